@@ -1,0 +1,32 @@
+import type { IsoTime } from './basic-types.ts';
+
+/** How the elements of a collection are told apart. */
+export type ElementKey = 'id' | 'mark' | 'week';
+
+/** One difference between two copies of a plan, holding what takes it back. */
+export type ChangeEntry =
+  | {
+      k: 'item';
+      key: string;
+      by: ElementKey;
+      id: string;
+      /** Absent when the element was added. */
+      before?: unknown;
+      /** Present only when the element existed on both sides. */
+      after?: unknown;
+      /** Position in the old collection; -1 when it was added. */
+      index: number;
+    }
+  | { k: 'order'; key: string; by: ElementKey; ids: string[] }
+  | { k: 'field'; key: string; sub: string; had: boolean; before?: unknown }
+  | { k: 'whole'; key: string; had: boolean; before?: unknown };
+
+/** A deletion that can be taken back for 30 days. */
+export interface TrashEntry {
+  id: string;
+  kind: string;
+  title: string;
+  count: number;
+  deletedAt: IsoTime;
+  changes: ChangeEntry[];
+}

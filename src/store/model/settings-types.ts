@@ -1,0 +1,188 @@
+import type { BoardKind, ClockTime, DayKey, Impact, IsoTime, Photo, Weekday } from './basic-types.ts';
+import type { EventType } from './calendar-types.ts';
+import type { SchedulingPreference, Stage } from './task-types.ts';
+
+/** When reminders may reach the person. */
+export interface ReminderPrefs {
+  enabled: boolean;
+  leadMinutes: number;
+  tasks: boolean;
+  recaps: boolean;
+  /** Hours of the day that bound the quiet night. */
+  quietBefore: number;
+  quietAfter: number;
+  [key: string]: unknown;
+}
+
+/** A time at which planning together with the Assistant is offered. */
+export interface HuddleSchedule {
+  id: string;
+  cadence: 'daily' | 'weekly' | 'monthly';
+  horizon: string;
+  at: ClockTime;
+  on: number;
+  enabled: boolean;
+  lastRunAt: DayKey | null;
+}
+
+export interface HuddlePrefs {
+  horizon: string;
+  lastAt: IsoTime | null;
+  schedules?: HuddleSchedule[];
+}
+
+export interface LeftoverPrefs {
+  collapsed: boolean;
+  snoozedUntil: DayKey | null;
+}
+
+/** When the Assistant checks in; a slot whose time is null is off. */
+export interface CheckInPrefs {
+  enabled: boolean;
+  morning: ClockTime | null;
+  midday: ClockTime | null;
+  evening: ClockTime | null;
+  weekly: ClockTime | null;
+  weeklyDay: Weekday;
+}
+
+/** Somebody to assign tasks to who has no account here. */
+export interface CustomAssignee {
+  id: string;
+  name: string;
+  description?: string;
+  image?: Photo | string;
+}
+
+export interface PillarGroup {
+  id: string;
+  name: string;
+}
+
+/** Which lists or notebooks feed a place. */
+export interface ViewPlacement {
+  mode: 'all' | 'pick' | 'out';
+  ids: string[];
+}
+
+/** A typed word that files a new task on a board. */
+export interface SmartKeyword {
+  word: string;
+  kind: BoardKind;
+  id: string;
+}
+
+export interface SomedayColumn {
+  id: string;
+  name: string;
+}
+
+/** A tab or page of the navigation. */
+export interface NavTab {
+  id: string;
+  hidden?: boolean;
+}
+
+/** The older way to say when things may be scheduled; read only to turn it into dedicated zones. */
+export interface LegacySchedule {
+  dayFrom?: ClockTime;
+  dayTo?: ClockTime;
+  blocked?: { days: Weekday[]; from: ClockTime; to: ClockTime }[];
+  rules?: (SchedulingPreference & {
+    label?: string;
+    appliesTo?: { kind: 'board' | 'pillar' | 'tag'; id: string };
+  })[];
+}
+
+/** The person's settings; they travel with the plan. A key that is absent has its default. */
+export interface PlanSettings {
+  ownerId: string;
+  displayName: string;
+  weekdayHours: number;
+  weekendHours: number;
+  workStart: ClockTime;
+  workEnd: ClockTime;
+  workDays: Weekday[];
+  shortlistSize: number;
+
+  /** Null follows the device. */
+  timeZone?: string | null;
+  clock?: string;
+  weekStartsOn?: number;
+  theme?: string;
+  experimental?: boolean;
+  impactOn?: boolean;
+  openOn?: string;
+  sounds?: boolean;
+
+  reminders?: ReminderPrefs;
+  huddle?: HuddlePrefs;
+  leftovers?: LeftoverPrefs;
+  checkIns?: CheckInPrefs;
+
+  defaultEstimateMin?: number;
+  defaultImpact?: Impact;
+  stages?: Stage[];
+  assignees?: CustomAssignee[];
+  pillarGroups?: PillarGroup[];
+  smartKeywords?: SmartKeyword[];
+  smartAdd?: Record<string, unknown>;
+  dayTimes?: { morning?: ClockTime; afternoon?: ClockTime; evening?: ClockTime };
+  quickTimes?: string[];
+  completed?: { show?: boolean; keep?: string };
+  taskHue?: number | null;
+
+  boardOrder?: string[];
+  boardShow?: Record<string, 'show' | 'hide' | 'auto'>;
+  boardSide?: Record<string, 'do' | 'plan' | 'both'>;
+  boardCols?: Record<string, string[]>;
+  boardViews?: Record<string, { group?: string; sort?: string }>;
+  boardFolded?: Record<string, true>;
+  foldedLanes?: string[];
+  listLook?: Record<string, Record<string, unknown>>;
+  placeLists?: Record<string, ViewPlacement>;
+  placeNotebooks?: Record<string, ViewPlacement>;
+  shareSpaces?: Record<string, string>;
+
+  layouts?: Record<string, string | null>;
+  layoutsPhone?: Record<string, string | null>;
+  viewDates?: Record<string, string>;
+  quickFilters?: Record<string, string[]>;
+  viewNames?: Record<string, string>;
+  hiddenViews?: string[];
+  autoHidden?: string[];
+  navOrder?: string[];
+  tabsDesktop?: NavTab[];
+  planViews?: { id: string; on?: boolean; [key: string]: unknown }[];
+  declaredTags?: string[];
+
+  hiddenEvents?: string[];
+  pinnedEvents?: string[];
+  showHiddenEvents?: boolean;
+  eventTypes?: Record<string, EventType>;
+  /** Event id to the time it was marked done, or to "-" and the time it was marked not done. */
+  eventsDone?: Record<string, string>;
+  schedule?: LegacySchedule;
+
+  goalsSomeday?: { columns?: SomedayColumn[]; [key: string]: unknown };
+  milestones?: string[];
+
+  tagsDefaulted?: boolean;
+  tagsRevealed?: boolean;
+  imagesFill?: boolean;
+  sampleTaskMade?: boolean;
+  phoneLayoutsRetired?: boolean;
+  defaultNotepadMade?: boolean;
+  todayStarSortSet?: boolean;
+  blocksPageHiddenSet?: boolean;
+  planPagesHiddenSet?: boolean;
+  planButtonsOffSet?: boolean;
+  assignedBlockSet?: boolean;
+  viewDatesSet?: boolean;
+  todayOverdueOffSet?: boolean;
+  tabsPlanOrderSet?: boolean;
+  listBoxesToViewsSet?: boolean;
+  notifyFollowsListSet?: boolean;
+  placeListsMoved?: boolean;
+  betaNoticeSeen?: boolean;
+}
