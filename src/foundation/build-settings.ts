@@ -1,0 +1,177 @@
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import { isNativeApp } from './phone-shell.ts';
+
+/** What differs from one deployment to the next. Fixed when the application is built; see `.env.example`. */
+export interface BuildConfig {
+  /** Base address of the backend. */
+  backendUrl: string;
+  /** The backend's public key: it names the project and opens nothing by itself. */
+  backendKey: string;
+  /** A phone build whose `backendUrl` contains this is a development build. */
+  devBackendProject: string;
+  /** Origins of the live application, its development copy and its public demo. */
+  appOrigin: string;
+  devOrigin: string;
+  demoOrigin: string;
+  /** The product's own domain, without a subdomain. */
+  ownDomain: string;
+  /** Where "Get Orvane" in the demo leads. */
+  siteUrl: string;
+  /** Where a person may write for help. */
+  supportEmail: string;
+  /** Accounts that may use test features, that are offered the Assistant, and that administer; in lower case. */
+  testerEmails: readonly string[];
+  ownerEmails: readonly string[];
+  adminAccounts: readonly string[];
+  googleClientId: string;
+  /** Public half of the key pair for web push; empty where there is no web push. */
+  pushPublicKey: string;
+  /** Measurement id of the site analytics, the hosts that it counts, and the domains measured together. */
+  analyticsId: string;
+  analyticsHosts: readonly string[];
+  analyticsDomains: readonly string[];
+  /** ISO time of the build; empty while developing. */
+  builtAt: string;
+}
+
+/** Reads the build settings; addresses that are not set are the page's own origin. */
+export function readBuildConfig(env: Record<string, unknown>, pageOrigin: string): BuildConfig {
+  const text = (name: string) => String(env[`ORVANE_${name}`] ?? '').trim();
+  const list = (name: string) =>
+    text(name)
+      .toLowerCase()
+      .split(/[\s,]+/)
+      .filter(Boolean);
+  const address = (name: string) => text(name).replace(/\/+$/, '') || pageOrigin;
+  return {
+    backendUrl: address('BACKEND_URL'),
+    backendKey: text('BACKEND_KEY'),
+    devBackendProject: text('DEV_BACKEND_PROJECT'),
+    appOrigin: address('APP_ORIGIN'),
+    devOrigin: address('DEV_ORIGIN'),
+    demoOrigin: address('DEMO_ORIGIN'),
+    ownDomain: text('OWN_DOMAIN').toLowerCase(),
+    siteUrl: address('SITE_URL'),
+    supportEmail: text('SUPPORT_EMAIL'),
+    testerEmails: list('TESTER_EMAILS'),
+    ownerEmails: list('OWNER_EMAILS'),
+    adminAccounts: list('ADMIN_ACCOUNTS'),
+    googleClientId: text('GOOGLE_CLIENT_ID'),
+    pushPublicKey: text('PUSH_PUBLIC_KEY'),
+    analyticsId: text('ANALYTICS_ID'),
+    analyticsHosts: list('ANALYTICS_HOSTS'),
+    analyticsDomains: list('ANALYTICS_DOMAINS'),
+    builtAt: text('BUILT_AT'),
+  };
+}
+
+/** The settings of this build. */
+export const buildConfig: BuildConfig = readBuildConfig(import.meta.env, globalThis.location?.origin ?? '');
+
+/** Whether this copy is for developing: everything runs on it, and its makers' tools are open. */
+export function isDevBuild(): boolean {
+  const page = globalThis.location;
+  if (!page) return true;
+  if (isNativeApp()) {
+    const { backendUrl, devBackendProject } = buildConfig;
+    return devBackendProject !== '' && backendUrl.includes(devBackendProject);
+  }
+  return page.hostname.startsWith('dev.') || page.hostname === 'localhost' || page.hostname === '127.0.0.1';
+}
+
+/** The address that opens the demo; with `start` it begins from the plan of a new account. */
+export function demoLink(start = false): string {
+  if (globalThis.location && isDevBuild()) return `${location.origin}/?demo${start ? '&start' : ''}#today`;
+  return `${buildConfig.demoOrigin}/${start ? '?start' : ''}#today`;
+}
+
+/** Rail modes, tabs and pages that exist only with test features on. */
+export const experimentalModes: readonly string[] = ['coach'];
+export const experimentalViews: readonly string[] = ['huddle', 'matrix', 'balance', 'belt'];
+
+let accountMayTest = (): boolean => false;
+
+/** Installs the account side's answer to whether the signed-in account may use test features. */
+export function setExperimentsHook(test: () => boolean): void {
+  accountMayTest = test;
+}
+
+/** Whether test features may be used here at all, whatever the person's setting says. */
+export function experimentsAllowed(): boolean {
+  if (isDevBuild()) return true;
+  try {
+    return accountMayTest();
+  } catch {
+    return false;
+  }
+}
+
+/** Whether test features are on: allowed here, and not switched off by the person. */
+export function experimentalOn(plan: PlanDocument): boolean {
+  return experimentsAllowed() && plan.settings.experimental !== false;
+}
+
+/** Whether a page stays out of menus and of the palette because test features are off. */
+export function experimentalViewBlocked(plan: PlanDocument, viewId: string): boolean {
+  return experimentalViews.includes(viewId) && !experimentalOn(plan);
+}
+
+/** Whether a rail mode or tab is offered, with test features `on` or off. */
+export function isViewAllowed(id: string | undefined, on: boolean): boolean {
+  return on || id === undefined || !experimentalModes.includes(id);
+}
+
+/** Whether a page may be opened, with test features `on` or off. */
+export function isPageAllowed(page: string, modeOfPage: string | undefined, on: boolean): boolean {
+  return isViewAllowed(modeOfPage, on) && (on || !experimentalViews.includes(page));
+}
+
+/** Whether workflow stages are shown. */
+export function stagesOn(plan: PlanDocument): boolean {
+  return experimentalOn(plan);
+}
+
+/** The fields that filter, sort and column pickers offer. */
+export function visibleFieldOptions<Option extends { id: string; label: string }>(
+  plan: PlanDocument,
+  options: readonly Option[],
+): Option[] {
+  const stages = stagesOn(plan);
+  const impact = plan.settings.impactOn !== false;
+  return options.filter(({ id, label }) => {
+    if (id === 'tag' || id === 'tags') return false;
+    if (id === 'stage') return stages;
+    return impact || (id !== 'impact' && !/impact/i.test(label));
+  });
+}
+
+/** The same choice over task fields' own names. */
+export function visibleFieldIds(plan: PlanDocument, ids: readonly string[]): string[] {
+  const stages = stagesOn(plan);
+  const impact = plan.settings.impactOn !== false;
+  return ids.filter((id) => {
+    if (id === 'tag' || id === 'tags') return false;
+    if (id === 'status') return stages;
+    return impact || id !== 'impact';
+  });
+}
+
+/** Tags are kept in the plan and stay out of the interface. */
+export function tagsOn(_plan: PlanDocument): boolean {
+  return false;
+}
+
+/** Goals are not boards of their own. */
+export function goalsAsBoards(): boolean {
+  return false;
+}
+
+/** Whether the sidebar and the lists of archived boards show boards of this kind. */
+export function isBoardKindShown(_plan: PlanDocument, board: { kind: string }): boolean {
+  return board.kind !== 'goal' || !goalsAsBoards();
+}
+
+/** A Feed Box offers visions beside tasks, notes and habits. */
+export function fullItemKindsOn(_plan: PlanDocument): boolean {
+  return true;
+}
