@@ -1,0 +1,476 @@
+import type { ClockTime, DayKey, MinuteStamp, Weekday } from '#store/model/basic-types.ts';
+
+const dayMs = 86_400_000;
+
+export const shortDayNames = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'] as const;
+export const longDayNames = [
+  'Sunday',
+  'Monday',
+  'Tuesday',
+  'Wednesday',
+  'Thursday',
+  'Friday',
+  'Saturday',
+] as const;
+export const monthNames = [
+  'January',
+  'February',
+  'March',
+  'April',
+  'May',
+  'June',
+  'July',
+  'August',
+  'September',
+  'October',
+  'November',
+  'December',
+] as const;
+
+/** Zones offered where the platform has no list of its own. */
+export const fallbackTimeZones: readonly string[] = [
+  'UTC',
+  'America/Los_Angeles',
+  'America/Denver',
+  'America/Phoenix',
+  'America/Chicago',
+  'America/New_York',
+  'America/Toronto',
+  'America/Vancouver',
+  'America/Sao_Paulo',
+  'Europe/London',
+  'Europe/Dublin',
+  'Europe/Paris',
+  'Europe/Berlin',
+  'Europe/Madrid',
+  'Europe/Rome',
+  'Europe/Warsaw',
+  'Europe/Athens',
+  'Europe/Moscow',
+  'Asia/Dubai',
+  'Asia/Kolkata',
+  'Asia/Bangkok',
+  'Asia/Singapore',
+  'Asia/Hong_Kong',
+  'Asia/Shanghai',
+  'Asia/Tokyo',
+  'Asia/Seoul',
+  'Australia/Perth',
+  'Australia/Sydney',
+  'Pacific/Auckland',
+];
+
+// Preferences of the plan on screen: they hold for every reader of the clock.
+let chosenZone: string | undefined;
+let twelveHours = true;
+let firstWeekday: 0 | 1 = 1;
+
+/** Sets the zone, the 12- or 24-hour clock and the first day of the week that everything here reads by. */
+export function setClockPrefs(
+  zone?: string | null,
+  clock?: string | null,
+  weekStartsOn?: number | null,
+): void {
+  chosenZone = zone && isValidTimeZone(zone) ? zone : undefined;
+  twelveHours = clock !== '24h';
+  firstWeekday = weekStartsOn === 0 ? 0 : 1;
+  keptMinute = Number.NaN;
+}
+
+/** The first day of the week: 0 Sunday or 1 Monday. */
+export function weekStartDay(): 0 | 1 {
+  return firstWeekday;
+}
+
+/** Whether times are written on the 12-hour clock. */
+export function isClock12h(): boolean {
+  return twelveHours;
+}
+
+/** The zone in which today and now are read. */
+export function currentTimeZone(): string {
+  return chosenZone ?? deviceTimeZone();
+}
+
+/** The zone that the device reports, or "UTC". */
+export function deviceTimeZone(): string {
+  try {
+    return new Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC';
+  } catch {
+    return 'UTC';
+  }
+}
+
+// Making a formatter costs far more than using it.
+const formatters = new Map<string, Intl.DateTimeFormat>();
+
+function formatterOf(zone: string): Intl.DateTimeFormat {
+  const known = formatters.get(zone);
+  if (known) return known;
+  const made = new Intl.DateTimeFormat('en-CA', {
+    timeZone: zone,
+    year: 'numeric',
+    month: '2-digit',
+    day: '2-digit',
+    hour: '2-digit',
+    minute: '2-digit',
+    hourCycle: 'h23',
+  });
+  formatters.set(zone, made);
+  return made;
+}
+
+/** Whether the time-zone database knows a zone. */
+export function isValidTimeZone(zone: string): boolean {
+  try {
+    formatterOf(zone);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+interface WallClock {
+  year: number;
+  month: number;
+  day: number;
+  hour: number;
+  minute: number;
+}
+
+function wallClockIn(zone: string, moment: Date): WallClock {
+  const clock: WallClock = { year: 0, month: 0, day: 0, hour: 0, minute: 0 };
+  for (const { type, value } of formatterOf(zone).formatToParts(moment)) {
+    if (type in clock) clock[type as keyof WallClock] = Number(value);
+  }
+  clock.hour %= 24;
+  return clock;
+}
+
+function wallClock(moment: Date): WallClock {
+  if (chosenZone) {
+    try {
+      return wallClockIn(chosenZone, moment);
+    } catch {
+      // Formatting fails for moments out of range; the device's clock still has an answer.
+    }
+  }
+  return {
+    year: moment.getFullYear(),
+    month: moment.getMonth() + 1,
+    day: moment.getDate(),
+    hour: moment.getHours(),
+    minute: moment.getMinutes(),
+  };
+}
+
+/** Minutes by which a zone's wall clock is ahead of UTC at a moment. */
+export function zoneOffsetMinutes(zone: string, moment: Date = new Date()): number {
+  const { year, month, day, hour, minute } = wallClockIn(zone, moment);
+  const wall = Date.UTC(year, month - 1, day, hour, minute);
+  return Math.round((wall - Math.floor(moment.getTime() / 60_000) * 60_000) / 60_000);
+}
+
+/** Whether two zones show different times at a moment. */
+export function zonesDiffer(
+  zone: string | null | undefined,
+  other: string,
+  moment: Date = new Date(),
+): boolean {
+  if (!zone || zone === other || !isValidTimeZone(zone) || !isValidTimeZone(other)) return false;
+  return zoneOffsetMinutes(zone, moment) !== zoneOffsetMinutes(other, moment);
+}
+
+/** The city that a zone is named for. */
+export function zoneCityName(zone: string): string {
+  return zone.slice(zone.lastIndexOf('/') + 1).replaceAll('_', ' ');
+}
+
+/** Every zone that can be chosen, with the current one among them. */
+export function timeZoneList(current?: string | null): string[] {
+  let zones: readonly string[] = [];
+  try {
+    zones = Intl.supportedValuesOf('timeZone');
+  } catch {
+    // An older platform has no list.
+  }
+  if (!zones.length) zones = fallbackTimeZones;
+  return current && !zones.includes(current) ? [current, ...zones] : [...zones];
+}
+
+const two = (value: number) => String(value).padStart(2, '0');
+
+function keyOfParts(year: number, month: number, day: number): DayKey {
+  return `${String(year).padStart(4, '0')}-${two(month)}-${two(day)}`;
+}
+
+/** The day of a moment on the plan's wall clock. */
+export function localDateKey(moment: Date): DayKey {
+  const { year, month, day } = wallClock(moment);
+  return keyOfParts(year, month, day);
+}
+
+let keptMinute = Number.NaN;
+let keptToday: DayKey = '';
+
+/** Today in the plan's zone. */
+export function todayKey(): DayKey {
+  const now = Date.now();
+  const minute = Math.floor(now / 60_000);
+  if (minute !== keptMinute) {
+    keptToday = localDateKey(new Date(now));
+    keptMinute = minute;
+  }
+  return keptToday;
+}
+
+/** The day of a stored value, which may be a day or an ISO time. */
+export function dateKeyOf(value: string): DayKey {
+  if (!value.includes('T')) return value.slice(0, 10);
+  const moment = new Date(value);
+  return Number.isNaN(moment.getTime()) ? value.slice(0, 10) : localDateKey(moment);
+}
+
+/** Whether a day is today. */
+export function isToday(day: DayKey): boolean {
+  return day === todayKey();
+}
+
+/** A day as the date at its UTC midnight. */
+export function utcDateOfKey(day: DayKey): Date {
+  return new Date(`${day}T00:00:00.000Z`);
+}
+
+/** The day of a date at UTC midnight. */
+export function keyOfUtcDate(date: Date): DayKey {
+  return keyOfParts(date.getUTCFullYear(), date.getUTCMonth() + 1, date.getUTCDate());
+}
+
+/** A day as the device's own midnight. */
+export function localDateOfKey(day: DayKey): Date {
+  const date = new Date(2000, 0, 1);
+  date.setFullYear(Number(day.slice(0, 4)), Number(day.slice(5, 7)) - 1, Number(day.slice(8, 10)));
+  return date;
+}
+
+/** The day n days later; n may be negative. */
+export function addDays(day: DayKey, n: number): DayKey {
+  return keyOfUtcDate(new Date(utcDateOfKey(day).getTime() + n * dayMs));
+}
+
+/** Whole days from a to b, positive when a is earlier. */
+export function daysBetween(a: DayKey, b: DayKey = todayKey()): number {
+  return Math.round((utcDateOfKey(b).getTime() - utcDateOfKey(a).getTime()) / dayMs);
+}
+
+/** 0 Sunday to 6 Saturday. */
+export function weekdayOf(day: DayKey): Weekday {
+  return utcDateOfKey(day).getUTCDay();
+}
+
+/** The first day of the week that holds a day. */
+export function weekStart(day: DayKey = todayKey()): DayKey {
+  return addDays(day, -((weekdayOf(day) - firstWeekday + 7) % 7));
+}
+
+/** Seven days from a start. */
+export function weekDates(start: DayKey = weekStart()): DayKey[] {
+  return Array.from({ length: 7 }, (_, index) => addDays(start, index));
+}
+
+/** The initials of the weekdays, from the first day of the week. */
+export function weekdayInitials(): string[] {
+  return shortDayNames.map((_, index) => (shortDayNames[(index + firstWeekday) % 7] ?? '').charAt(0));
+}
+
+/** The first day of a day's month. */
+export function monthStart(day: DayKey = todayKey()): DayKey {
+  return `${day.slice(0, 7)}-01`;
+}
+
+/** How many days a day's month has. */
+export function daysInMonth(day: DayKey = todayKey()): number {
+  return lengthOfMonth(Number(day.slice(0, 4)), Number(day.slice(5, 7)) - 1);
+}
+
+function lengthOfMonth(year: number, monthIndex: number): number {
+  const date = new Date(0);
+  date.setUTCFullYear(year, monthIndex + 1, 0);
+  return date.getUTCDate();
+}
+
+/** The last day of a day's month. */
+export function monthEnd(day: DayKey = todayKey()): DayKey {
+  return `${day.slice(0, 7)}-${two(daysInMonth(day))}`;
+}
+
+/** The day n months later, on a day of the month held to the length of that month. */
+export function addMonths(day: DayKey, n: number, dayOfMonth: number = dayNumber(day)): DayKey {
+  const index = Number(day.slice(5, 7)) - 1 + n;
+  const year = Number(day.slice(0, 4)) + Math.floor(index / 12);
+  const month = ((index % 12) + 12) % 12;
+  return keyOfParts(year, month + 1, Math.min(dayOfMonth, lengthOfMonth(year, month)));
+}
+
+/** The Saturday on or after a day. */
+export function thisWeekendDay(day: DayKey = todayKey()): DayKey {
+  return addDays(day, 6 - weekdayOf(day));
+}
+
+/** Minutes after midnight on the plan's wall clock. */
+export function minutesNow(moment: Date = new Date()): number {
+  const { hour, minute } = wallClock(moment);
+  return hour * 60 + minute;
+}
+
+/** Hour and minute of a moment on the plan's wall clock. */
+export function zoneClockParts(moment: Date): { hour: number; minute: number } {
+  const { hour, minute } = wallClock(moment);
+  return { hour, minute };
+}
+
+/** The minute of a moment on the plan's wall clock. */
+export function nowStamp(moment: Date = new Date()): MinuteStamp {
+  return stampOf(localDateKey(moment), minutesNow(moment));
+}
+
+/** A minute of a day; minutes beyond midnight wrap inside the day. */
+export function stampOf(day: DayKey, minutes: number): MinuteStamp {
+  return `${day}T${padClock(((minutes % 1440) + 1440) % 1440)}`;
+}
+
+/** A stamp moved by minutes, into other days where needed; any other text stays as it is. */
+export function shiftStamp(stamp: MinuteStamp, minutes: number): MinuteStamp {
+  const parts = /^(\d{4}-\d{2}-\d{2})T(\d{2}):(\d{2})/.exec(stamp);
+  if (!parts) return stamp;
+  const [, day = '', hour, minute] = parts;
+  const total = Number(hour) * 60 + Number(minute) + minutes;
+  return stampOf(addDays(day, Math.floor(total / 1440)), total);
+}
+
+/** A clock time as minutes after midnight. */
+export function minutesOf(clock: ClockTime): number {
+  const [hour, minute] = clock.split(':');
+  return (Number(hour) || 0) * 60 + (Number(minute) || 0);
+}
+
+/** Minutes after midnight as a clock time, rounded and never below 0; hours are not wrapped. */
+export function clockOf(minutes: number): ClockTime {
+  return padClock(Math.max(0, Math.round(minutes)));
+}
+
+/** Whole minutes after midnight as a clock time. */
+export function padClock(minutes: number): ClockTime {
+  return `${two(Math.floor(minutes / 60))}:${two(minutes % 60)}`;
+}
+
+/** A clock time as hours with a fraction. */
+export function hoursOf(clock: ClockTime): number {
+  return minutesOf(clock) / 60;
+}
+
+/** Mon */
+export function dayNameShort(day: DayKey): string {
+  return shortDayNames[weekdayOf(day)] ?? '';
+}
+
+/** Monday */
+export function dayNameLong(day: DayKey): string {
+  return longDayNames[weekdayOf(day)] ?? '';
+}
+
+/** 1 to 31 */
+export function dayNumber(day: DayKey): number {
+  return Number(day.slice(8, 10));
+}
+
+/** January */
+export function monthName(day: DayKey): string {
+  return monthNames[Number(day.slice(5, 7)) - 1] ?? '';
+}
+
+const shortMonth = (day: DayKey) => monthName(day).slice(0, 3);
+
+/** Mon Jan 5 */
+export function shortDayLabel(day: DayKey): string {
+  return `${dayNameShort(day)} ${shortMonth(day)} ${dayNumber(day)}`;
+}
+
+/** 1st, 2nd, 3rd, 11th */
+export function ordinalText(n: number): string {
+  const ending = { 1: 'st', 2: 'nd', 3: 'rd' }[n % 10] ?? 'th';
+  return `${n}${n % 100 >= 11 && n % 100 <= 13 ? 'th' : ending}`;
+}
+
+/** Monday Jan 5th */
+export function longDateLabel(day: DayKey): string {
+  return `${dayNameLong(day)} ${shortMonth(day)} ${ordinalText(dayNumber(day))}`;
+}
+
+/** The title of a day, as day headers write it. */
+export function dayTitle(day: DayKey): string {
+  return longDateLabel(day);
+}
+
+/** Jan 5–9, or Jan 30 – Feb 2 */
+export function dateRangeLabel(from: DayKey, to: DayKey): string {
+  if (from.slice(0, 7) === to.slice(0, 7)) return `${shortMonth(from)} ${dayNumber(from)}–${dayNumber(to)}`;
+  return `${shortMonth(from)} ${dayNumber(from)} – ${shortMonth(to)} ${dayNumber(to)}`;
+}
+
+// From how many days on a unit is used, largest first, and how many days it has.
+const relativeUnits: readonly [from: number, days: number, unit: string][] = [
+  [365, 365, 'year'],
+  [30, 30, 'month'],
+  [14, 7, 'week'],
+  [0, 1, 'day'],
+];
+
+/** How far a day is from today: today, 3 days ago, in 2 weeks. */
+export function relativeDay(day: DayKey): string {
+  const past = daysBetween(day);
+  if (past === 0) return 'today';
+  if (past === 1) return 'yesterday';
+  if (past === -1) return 'tomorrow';
+  const distance = Math.abs(past);
+  const [, days, unit] = relativeUnits.find(([from]) => distance >= from) ?? [0, 1, 'day'];
+  const count = Math.round(distance / days);
+  const text = `${count} ${unit}${count === 1 ? '' : 's'}`;
+  return past > 0 ? `${text} ago` : `in ${text}`;
+}
+
+/** 45m, 2h, 2h 15m */
+export function durationLabel(minutes: number): string {
+  if (minutes < 60) return `${minutes}m`;
+  const hours = `${Math.floor(minutes / 60)}h`;
+  return minutes % 60 ? `${hours} ${minutes % 60}m` : hours;
+}
+
+/** Hours with a fraction as a time in the person's clock: 9 AM, 9:30 PM, 09:30. */
+export function clockTextOfHours(hours: number): string {
+  const hour = Math.floor(hours);
+  const minute = Math.round((hours - hour) * 60);
+  if (!twelveHours) return `${two(hour)}:${two(minute)}`;
+  return `${hour % 12 || 12}${minute ? `:${two(minute)}` : ''} ${hour < 12 ? 'AM' : 'PM'}`;
+}
+
+/** A clock time in the person's clock; any other text stays as it is. */
+export function clockText(clock: ClockTime | null | undefined): string {
+  if (!clock) return '';
+  const parts = /^(\d{1,2}):(\d{2})$/.exec(clock.trim());
+  if (!parts || Number(parts[1]) > 23 || Number(parts[2]) > 59) return clock;
+  return clockTextOfHours(Number(parts[1]) + Number(parts[2]) / 60);
+}
+
+/** The time of a moment in the person's clock, or nothing when it is no moment. */
+export function clockTextOfMoment(value: Date | string | number): string {
+  const moment = new Date(value);
+  if (Number.isNaN(moment.getTime())) return '';
+  const { hour, minute } = zoneClockParts(moment);
+  return clockTextOfHours(hour + minute / 60);
+}
+
+/** 9 AM–10:30 AM */
+export function clockRange(start: ClockTime, end: ClockTime): string {
+  return `${clockText(start)}–${clockText(end)}`;
+}

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { cutGraphemes, cutText, firstCharacter, sameName } from '#foundation/text.ts';
+
+const family = '👨‍👩‍👧';
+
+test('texts are cut between characters', () => {
+  expect(cutText('ab😀', 3)).toBe('ab');
+  expect(cutText('ab😀', 4)).toBe('ab😀');
+  expect(cutText('abcd', 2)).toBe('ab');
+  expect(cutGraphemes(family + 'x', 8)).toBe(family);
+  expect(cutGraphemes(family + family, 12)).toBe(family);
+  expect(firstCharacter('😀 fun')).toBe('😀');
+  expect(firstCharacter('')).toBe('');
+});
+
+test('names are compared without their spaces and case', () => {
+  expect(sameName(' Home   Office ', 'home office')).toBe(true);
+  expect(sameName('home', 'homes')).toBe(false);
+});

@@ -1,0 +1,33 @@
+/** The beginning of a text, at most `length` code units long; a character is never cut in two. */
+export function cutText(text: string, length: number): string {
+  if (text.length <= length) return text;
+  const last = text.charCodeAt(length - 1);
+  const splitsPair = last >= 0xd800 && last <= 0xdbff;
+  return text.slice(0, splitsPair ? length - 1 : length);
+}
+
+/** The whole signs at the beginning of a text that fit into `length` code units, joined emoji included. */
+export function cutGraphemes(text: string, length: number): string {
+  if (text.length <= length) return text;
+  let end = 0;
+  for (const { index, segment } of new Intl.Segmenter('en').segment(text)) {
+    if (index + segment.length > length) break;
+    end = index + segment.length;
+  }
+  return text.slice(0, end);
+}
+
+/** The first character of a text, or nothing. */
+export function firstCharacter(text: string): string {
+  return String.fromCodePoint(...[text.codePointAt(0)].filter((code) => code !== undefined));
+}
+
+/** A text without white space at its ends and with single blanks inside. */
+export function foldSpaces(text: string): string {
+  return text.trim().replace(/\s+/g, ' ');
+}
+
+/** Whether two names read the same: spaces folded, case ignored. */
+export function sameName(one: string, other: string): boolean {
+  return foldSpaces(one).toLowerCase() === foldSpaces(other).toLowerCase();
+}

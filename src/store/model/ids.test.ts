@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { emptyPlan, planIsEmpty } from './empty-plan.ts';
+import { migrationId, parseSeriesCopyId, seriesCopyId, stableId } from './ids.ts';
+
+test('the same source text gives the same id on every device', () => {
+  expect(stableId('t', 'next:t-abc')).toBe(stableId('t', 'next:t-abc'));
+  expect(stableId('t', 'next:t-abc')).not.toBe(stableId('t', 'next:t-abd'));
+  expect(stableId('t', '')).toBe(`t-${(2166136261).toString(36)}${(16777619).toString(36)}`);
+  expect(migrationId('l')).not.toBe(migrationId('l'));
+});
+
+test('the id of a copy tells its series and day', () => {
+  const id = seriesCopyId('lser-a_b', '2026-03-01');
+  expect(id).toBe('lser-a_b_20260301');
+  expect(parseSeriesCopyId(id)).toEqual({ seriesId: 'lser-a_b', day: '2026-03-01' });
+  expect(parseSeriesCopyId('lser-a_2026030')).toBeUndefined();
+  expect(parseSeriesCopyId('_20260301')).toBeUndefined();
+});
+
+test('a plan with only what it was made with is empty', () => {
+  const plan = emptyPlan();
+  plan.notes.push({ id: 'pg-week-notes', title: 'Week’s Notes', body: '', createdAt: '' });
+  expect(planIsEmpty(plan)).toBe(true);
+  plan.notes.push({ id: 'pg-today-notes', title: 'Today', body: 'Call the plumber', createdAt: '' });
+  expect(planIsEmpty(plan)).toBe(false);
+});
