@@ -1,6 +1,6 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
-import { chromiumPath } from './scripts/chromium.ts';
+import { findChromium } from './scripts/chromium.mjs';
 
 export default defineConfig({
   test: {
@@ -21,7 +21,7 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath: chromiumPath() } }),
+            provider: playwright({ launchOptions: { executablePath: findChromium() ?? 'chromium' } }),
             instances: [{ browser: 'chromium' }],
           },
         },
