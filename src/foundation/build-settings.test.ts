@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import { makePlan } from '#kit/plans.ts';
 import type { PlanSettings } from '#store/model/settings-types.ts';
 import {
   buildConfig,
@@ -15,7 +15,7 @@ import {
   visibleFieldOptions,
 } from './build-settings.ts';
 
-const plan = (settings: Partial<PlanSettings> = {}) => ({ settings }) as PlanDocument;
+const plan = (settings: Partial<PlanSettings> = {}) => makePlan({ settings });
 const openAt = (address: string) => vi.stubGlobal('location', new URL(address));
 
 afterEach(() => {

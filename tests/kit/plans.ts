@@ -1,0 +1,91 @@
+import type { PlanList } from '#store/model/board-types.ts';
+import type { CalendarEvent } from '#store/model/calendar-types.ts';
+import { emptyPlan } from '#store/model/empty-plan.ts';
+import type { Habit } from '#store/model/habit-types.ts';
+import type { Note } from '#store/model/note-types.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { PlanSettings } from '#store/model/settings-types.ts';
+import type { Task } from '#store/model/task-types.ts';
+
+// Records are called by their title in a test, so their ids are made of it: "Buy milk" is "t-buy-milk".
+const idOf = (prefix: string, title: string) => `${prefix}-${title.toLowerCase().replace(/\W+/g, '-')}`;
+
+const madeAt = '2024-01-01T09:00:00.000Z';
+
+/** A plan that holds the Inbox, the given settings, and the given records in place of what it would hold. */
+export function makePlan({
+  settings,
+  ...records
+}: Partial<Omit<PlanDocument, 'settings'>> & { settings?: Partial<PlanSettings> } = {}): PlanDocument {
+  const plan = emptyPlan();
+  const lists = [makeList('Inbox', { isInbox: true })];
+  return { ...plan, lists, ...records, settings: { ...plan.settings, ...settings } };
+}
+
+/** An open task on the Inbox, without a day. */
+export function makeTask(title: string, fields: Partial<Task> = {}): Task {
+  return {
+    id: idOf('t', title),
+    title,
+    kind: 'action',
+    listId: 'l-inbox',
+    goalId: null,
+    pillarId: null,
+    estimateMin: 30,
+    scheduledFor: null,
+    scheduledStart: null,
+    shortlisted: false,
+    status: 'open',
+    doneAt: null,
+    releasedAt: null,
+    releasedReason: null,
+    context: 'anytime',
+    createdAt: madeAt,
+    order: 0,
+    ...fields,
+  };
+}
+
+/** A plain list. */
+export function makeList(name: string, fields: Partial<PlanList> = {}): PlanList {
+  return {
+    id: idOf('l', name),
+    name,
+    pillarId: null,
+    goalId: null,
+    projectId: null,
+    isDefault: false,
+    isInbox: false,
+    order: 0,
+    createdAt: '2024-01-01',
+    ...fields,
+  };
+}
+
+/** A habit to be done every day. */
+export function makeHabit(label: string, fields: Partial<Habit> = {}): Habit {
+  return {
+    id: idOf('hb', label),
+    label,
+    letter: label.slice(0, 1),
+    pillarId: null,
+    goalId: null,
+    projectId: null,
+    recurrence: { kind: 'fixed', days: [0, 1, 2, 3, 4, 5, 6] },
+    timesPerWeek: 7,
+    graduatedAt: null,
+    createdAt: '2024-01-01',
+    order: 0,
+    ...fields,
+  };
+}
+
+/** A note of its own, outside the notebooks. */
+export function makeNote(title: string, fields: Partial<Note> = {}): Note {
+  return { id: idOf('n', title), title, body: '', createdAt: madeAt, ...fields };
+}
+
+/** An event from nine to ten. */
+export function makeEvent(title: string, date: string, fields: Partial<CalendarEvent> = {}): CalendarEvent {
+  return { id: idOf('ev', title), sourceId: 'home', title, date, start: '09:00', end: '10:00', ...fields };
+}
