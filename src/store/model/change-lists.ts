@@ -1,0 +1,295 @@
+import type { IsoTime } from './basic-types.ts';
+import type { ChangeEntry, ElementKey } from './change-types.ts';
+import type { PlanDocument } from './plan-document.ts';
+import { stampedCollections } from './stamped-collections.ts';
+import { bury, pruneTombs } from './tombs.ts';
+
+type Fields = Record<string, unknown>;
+
+/** The calendar source of events made in the application itself. */
+const ownSourceId = 'orvane-local';
+
+const gtaskFields = ['gtaskId', 'gtaskSeen', 'gtaskList', 'gtaskBase'];
+const gtaskBoardFields = ['gtaskListId', 'gtaskSyncedAt'];
+
+// What a sync with Google wrote since the step is about the Google side, so taking a step back leaves it alone.
+const keptFields: Readonly<Record<string, readonly string[]>> = {
+  tasks: gtaskFields,
+  lists: gtaskBoardFields,
+  goals: gtaskBoardFields,
+  projects: gtaskBoardFields,
+  pillars: gtaskBoardFields,
+};
+
+const stampedKeys: ReadonlySet<string> = new Set(stampedCollections.map((collection) => collection.key));
+
+/** Whether a value is an object that is no array. */
+export function isPlainObject(value: unknown): value is Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** Whether two values are written as the same JSON text. */
+export function sameJson(one: unknown, other: unknown): boolean {
+  return one === other || JSON.stringify(one) === JSON.stringify(other);
+}
+
+/** How the elements of a collection are told apart, or none when they can't be. */
+export function elementKeyOf(
+  collection: string,
+  ...sides: readonly (readonly unknown[])[]
+): ElementKey | undefined {
+  if (collection === 'habitEntries' || collection === 'habitMarks') return 'mark';
+  if (collection === 'weekPlans') return 'week';
+  const identified = sides.every((side) => side.every(hasId));
+  return identified ? 'id' : undefined;
+}
+
+function hasId(value: unknown): value is Fields & { id: string } {
+  return isPlainObject(value) && typeof value.id === 'string';
+}
+
+/** What names one element within its collection. */
+export function identityOf(by: ElementKey, element: unknown): string {
+  const fields = element as Fields;
+  if (by === 'mark') return `${fields.habitId}|${fields.date}`;
+  return String(by === 'week' ? fields.weekStart : fields.id);
+}
+
+const arrayOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+const fieldsOf = (value: unknown): Fields => (isPlainObject(value) ? value : {});
+
+/** What has to be taken back to get from a plan to the plan it was before. */
+export function diffPlan(before: PlanDocument, after: PlanDocument): ChangeEntry[] {
+  const old = before as unknown as Fields;
+  const now = after as unknown as Fields;
+  return [...new Set([...Object.keys(old), ...Object.keys(now)])].flatMap((key) => diffValue(key, old, now));
+}
+
+function diffValue(key: string, old: Fields, now: Fields): ChangeEntry[] {
+  const was = orEmptyLike(old[key], now[key]);
+  const is = orEmptyLike(now[key], old[key]);
+  if (Array.isArray(was) && Array.isArray(is)) {
+    const by = elementKeyOf(key, was, is);
+    if (by) return diffElements(key, by, was, is);
+  } else if (isPlainObject(was) && isPlainObject(is)) {
+    return diffFields(key, was, is);
+  }
+  return sameJson(was, is) ? [] : [wholeChange(key, old)];
+}
+
+// An absent collection and an empty one mean the same.
+function orEmptyLike(value: unknown, other: unknown): unknown {
+  if (value !== undefined) return value;
+  if (Array.isArray(other)) return [];
+  return isPlainObject(other) ? {} : undefined;
+}
+
+function wholeChange(key: string, old: Fields): ChangeEntry {
+  return key in old ? { k: 'whole', key, had: true, before: old[key] } : { k: 'whole', key, had: false };
+}
+
+function diffFields(key: string, was: Fields, is: Fields): ChangeEntry[] {
+  const changes: ChangeEntry[] = [];
+  for (const sub of new Set([...Object.keys(was), ...Object.keys(is)])) {
+    if (sameJson(was[sub], is[sub])) continue;
+    changes.push(
+      sub in was
+        ? { k: 'field', key, sub, had: true, before: was[sub] }
+        : { k: 'field', key, sub, had: false },
+    );
+  }
+  return changes;
+}
+
+function diffElements(key: string, by: ElementKey, was: unknown[], is: unknown[]): ChangeEntry[] {
+  const positions = new Map(was.map((element, index) => [identityOf(by, element), index]));
+  const changes: ChangeEntry[] = [];
+  const present = new Set<string>();
+  for (const element of is) {
+    const id = identityOf(by, element);
+    present.add(id);
+    const index = positions.get(id);
+    if (index === undefined) {
+      changes.push({ k: 'item', key, by, id, index: -1 });
+    } else if (!sameJson(was[index], element)) {
+      changes.push({ k: 'item', key, by, id, before: was[index], after: structuredClone(element), index });
+    }
+  }
+  for (const [id, index] of positions) {
+    if (!present.has(id)) changes.push({ k: 'item', key, by, id, before: was[index], index });
+  }
+  if (changes.length > 0) return changes;
+  const ids = was.map((element) => identityOf(by, element));
+  const reordered = is.some((element, index) => identityOf(by, element) !== ids[index]);
+  return reordered ? [{ k: 'order', key, by, ids }] : [];
+}
+
+/** Whether what a change touched reads the same in two plans. */
+export function changeStillHolds(one: PlanDocument, other: PlanDocument, change: ChangeEntry): boolean {
+  const a = (one as unknown as Fields)[change.key];
+  const b = (other as unknown as Fields)[change.key];
+  switch (change.k) {
+    case 'item': {
+      const find = (value: unknown) =>
+        arrayOf(value).find((element) => identityOf(change.by, element) === change.id);
+      return sameJson(find(a), find(b));
+    }
+    case 'order': {
+      const ids = (value: unknown) => arrayOf(value).map((element) => identityOf(change.by, element));
+      return sameJson(ids(a), ids(b));
+    }
+    case 'field':
+      return sameJson(fieldsOf(a)[change.sub], fieldsOf(b)[change.sub]);
+    case 'whole':
+      return sameJson(a, b);
+  }
+}
+
+/** A value with the step from `before` to `after` taken back, and what happened to it since kept. */
+export function mergeThreeWay(current: unknown, before: unknown, after: unknown): unknown {
+  if (sameJson(before, after)) return current;
+  if (isPlainObject(current) && isPlainObject(before) && isPlainObject(after)) {
+    return mergeFields(current, before, after);
+  }
+  if (isRecordList(current) && isRecordList(before) && isRecordList(after)) {
+    return mergeRecords(current, before, after);
+  }
+  return before;
+}
+
+function mergeFields(current: Fields, before: Fields, after: Fields): Fields {
+  const merged = { ...current };
+  for (const field of new Set([...Object.keys(before), ...Object.keys(after)])) {
+    if (sameJson(before[field], after[field])) continue;
+    if (!(field in before)) delete merged[field];
+    else if (field in current) merged[field] = mergeThreeWay(current[field], before[field], after[field]);
+    else merged[field] = before[field];
+  }
+  return merged;
+}
+
+type RecordList = (Fields & { id: string })[];
+
+function isRecordList(value: unknown): value is RecordList {
+  return Array.isArray(value) && value.every(hasId);
+}
+
+function mergeRecords(current: RecordList, before: RecordList, after: RecordList): unknown[] {
+  const was = new Map(before.map((record) => [record.id, record]));
+  const became = new Map(after.map((record) => [record.id, record]));
+  const merged: RecordList = [];
+  for (const record of current) {
+    const old = was.get(record.id);
+    const next = became.get(record.id);
+    if (next && !old) continue;
+    merged.push(old && next ? (mergeThreeWay(record, old, next) as RecordList[number]) : record);
+  }
+  before.forEach((record, index) => {
+    if (became.has(record.id) || merged.some((kept) => kept.id === record.id)) return;
+    merged.splice(index, 0, record);
+  });
+  const onlyReordered =
+    before.length === after.length && before.every((record) => sameJson(record, became.get(record.id)));
+  if (onlyReordered) sortByIds(merged, 'id', [...was.keys()]);
+  return merged;
+}
+
+/** Sorts elements as a list of identities has them; those it lacks go last in the order they have. */
+function sortByIds(elements: unknown[], by: ElementKey, ids: readonly string[]): void {
+  const places = new Map(ids.map((id, index) => [id, index]));
+  const placeOf = (element: unknown) => places.get(identityOf(by, element)) ?? ids.length;
+  elements.sort((a, b) => placeOf(a) - placeOf(b));
+}
+
+type ItemChange = Extract<ChangeEntry, { k: 'item' }>;
+
+/**
+ * Takes changes back in a plan and keeps what was edited since.
+ *
+ * What comes back counts as changed now, and what goes leaves a tomb, so that the next merge with another
+ * device does not turn the undo around. The `before` sides become part of the plan.
+ */
+export function applyChanges(plan: PlanDocument, changes: readonly ChangeEntry[]): void {
+  const now = new Date().toISOString();
+  const fields = plan as unknown as Fields;
+  const sent = new Set((plan.gtaskGone ?? []).filter((entry) => entry.sent).map((entry) => entry.id));
+  const buried: string[] = [];
+  for (const change of changes) {
+    const { key } = change;
+    if (change.k === 'item') {
+      if (!Array.isArray(fields[key])) fields[key] = [];
+      takeBackItem(fields[key] as unknown[], change, now, sent, buried);
+    } else if (change.k === 'order') {
+      if (Array.isArray(fields[key])) sortByIds(fields[key], change.by, change.ids);
+    } else if (change.k === 'field') {
+      if (!isPlainObject(fields[key])) fields[key] = {};
+      putBack(fields[key] as Fields, change.sub, change);
+    } else {
+      putBack(fields, key, change);
+    }
+  }
+  // Last, because the changes may hold an older tomb of the same record.
+  for (const id of buried) bury(plan, id, now, false);
+  if (buried.length > 0) pruneTombs(plan);
+}
+
+function putBack(target: Fields, name: string, change: { had: boolean; before?: unknown }): void {
+  if (change.had) target[name] = change.before;
+  else delete target[name];
+}
+
+function takeBackItem(
+  elements: unknown[],
+  change: ItemChange,
+  now: IsoTime,
+  sent: ReadonlySet<string>,
+  buried: string[],
+): void {
+  const { key } = change;
+  const index = elements.findIndex((element) => identityOf(change.by, element) === change.id);
+  const current = elements[index];
+  if (key === 'gtaskGone' && isPlainObject(current) && current.sent) return;
+
+  if (change.before === undefined) {
+    if (index < 0) return;
+    elements.splice(index, 1);
+    if (needsOwnTomb(key, current)) buried.push(change.id);
+    return;
+  }
+  if (index >= 0) {
+    const edited = change.after !== undefined && !sameJson(current, change.after);
+    const restored = edited ? mergeThreeWay(current, change.before, change.after) : change.before;
+    if (isPlainObject(restored) && isPlainObject(current)) {
+      for (const field of keptFields[key] ?? []) {
+        if (field in current) restored[field] = current[field];
+        else delete restored[field];
+      }
+    }
+    stampRestored(key, restored, now);
+    elements[index] = restored;
+    return;
+  }
+  const restored = change.before;
+  if (isPlainObject(restored)) {
+    if (stampedKeys.has(key)) restored.updatedAt = now;
+    if (key === 'tasks' && sent.has(String(restored.gtaskId))) {
+      for (const field of gtaskFields) delete restored[field];
+    }
+  }
+  stampRestored(key, restored, now);
+  elements.splice(Math.min(Math.max(change.index, 0), elements.length), 0, restored);
+}
+
+/** Writes the stamp that a merge reads where no commit writes it. */
+function stampRestored(key: string, value: unknown, now: IsoTime): void {
+  if (!isPlainObject(value)) return;
+  if (key === 'notes') value.updatedAt = now;
+  if (key === 'habitEntries') value.markedAt = now;
+  if (key === 'events' && value.sourceId === ownSourceId) value.syncedAt = now;
+}
+
+/** Whether a removed element leaves no tomb at the next commit by itself. */
+function needsOwnTomb(key: string, element: unknown): boolean {
+  if (key === 'habitEntries' || key === 'activity') return true;
+  return key === 'events' && isPlainObject(element) && element.sourceId === ownSourceId;
+}

@@ -1,0 +1,45 @@
+import type { PlanDocument } from './plan-document.ts';
+
+/** A collection whose records are told apart by when they were last changed. */
+export interface StampedCollection {
+  key: keyof PlanDocument;
+  /** Fields whose change does not count as a change of the record. */
+  unsigned: ReadonlySet<string>;
+  /** Whether a commit writes `updatedAt`; notes are stamped by their own operations. */
+  stamps: boolean;
+}
+
+const stamped = (key: keyof PlanDocument, ...unsigned: string[]): StampedCollection => ({
+  key,
+  unsigned: new Set(['updatedAt', ...unsigned]),
+  stamps: true,
+});
+
+/** Every collection whose records are stamped when they change and leave a tomb when they go, in stamping order. */
+export const stampedCollections: readonly StampedCollection[] = [
+  stamped('tasks', 'gtaskSeen', 'gtaskList', 'gtaskId', 'gtaskBase', 'fieldAt'),
+  { key: 'notes', unsigned: new Set(), stamps: false },
+  stamped('lists', 'gtaskSyncedAt'),
+  stamped('goals', 'gtaskSyncedAt'),
+  stamped('projects', 'gtaskSyncedAt'),
+  stamped('habits'),
+  stamped('notepads'),
+  stamped('pillars', 'gtaskSyncedAt'),
+  stamped('pillarVisions'),
+  stamped('localSeries'),
+  stamped('threads'),
+  stamped('spaces'),
+];
+
+/** Fields of a task that never get a time of their own in `fieldAt`. */
+export const untimedTaskFields: ReadonlySet<string> = new Set([
+  'id',
+  'updatedAt',
+  'fieldAt',
+  'comments',
+  'history',
+  'gtaskSeen',
+  'gtaskList',
+  'gtaskId',
+  'gtaskBase',
+]);
