@@ -1,6 +1,7 @@
 import type { PlanList } from '#store/model/board-types.ts';
 import type { CalendarEvent } from '#store/model/calendar-types.ts';
 import { emptyPlan } from '#store/model/empty-plan.ts';
+import type { Goal, Pillar, Project } from '#store/model/goal-types.ts';
 import type { Habit } from '#store/model/habit-types.ts';
 import type { Note } from '#store/model/note-types.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
@@ -18,7 +19,7 @@ export function makePlan({
   ...records
 }: Partial<Omit<PlanDocument, 'settings'>> & { settings?: Partial<PlanSettings> } = {}): PlanDocument {
   const plan = emptyPlan();
-  const lists = [makeList('Inbox', { isInbox: true })];
+  const lists = [makeList('Inbox', { isInbox: true, isDefault: true, order: -1 })];
   return { ...plan, lists, ...records, settings: { ...plan.settings, ...settings } };
 }
 
@@ -88,4 +89,54 @@ export function makeNote(title: string, fields: Partial<Note> = {}): Note {
 /** An event from nine to ten. */
 export function makeEvent(title: string, date: string, fields: Partial<CalendarEvent> = {}): CalendarEvent {
   return { id: idOf('ev', title), sourceId: 'home', title, date, start: '09:00', end: '10:00', ...fields };
+}
+
+/** An active goal without a pillar. */
+export function makeGoal(title: string, fields: Partial<Goal> = {}): Goal {
+  return {
+    id: idOf('g', title),
+    title,
+    pillarId: null,
+    measure: { kind: 'binary', done: false },
+    status: 'active',
+    createdAt: '2024-01-01',
+    order: 0,
+    ...fields,
+  };
+}
+
+/** An active project under the pillar "Home". */
+export function makeProject(title: string, fields: Partial<Project> = {}): Project {
+  return {
+    id: idOf('pr', title),
+    title,
+    pillarId: 'p-home',
+    goalId: null,
+    status: 'active',
+    createdAt: '2024-01-01',
+    order: 0,
+    ...fields,
+  };
+}
+
+/** A pillar that nobody has rated yet. */
+export function makePillar(name: string, fields: Partial<Pillar> = {}): Pillar {
+  return {
+    id: idOf('p', name),
+    name,
+    glyph: name.slice(0, 1),
+    hue: 0,
+    satisfaction: null,
+    desiredSatisfaction: null,
+    energy: 'none',
+    desiredEnergy: 'none',
+    targetHoursPerWeek: null,
+    stance: 'untracked',
+    deferredUntil: null,
+    missing: false,
+    notes: [],
+    order: 0,
+    system: null,
+    ...fields,
+  };
 }

@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import type { Lane } from '#store/model/board-types.ts';
 import type { RuleGroup } from '#store/model/rule-types.ts';
 import type { Task } from '#store/model/task-types.ts';
-import { makeTask } from '../../../tests/kit/records.ts';
+import { makeTask } from '../../../tests/kit/plans.ts';
 import {
   columnDropPatch,
   columnRules,
