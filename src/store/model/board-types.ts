@@ -114,13 +114,13 @@ export interface BoardEntry {
   kind: BoardKind;
   route: BoardKind;
   name: string;
-  glyph?: string;
-  hue?: number;
-  calendarId?: string;
+  glyph?: string | undefined;
+  hue?: number | undefined;
+  calendarId?: string | undefined;
   pillarId: string | null;
   order: number;
   hidden: boolean;
-  folderId?: string;
-  archivedAt?: IsoTime;
-  goalId?: string;
+  folderId?: string | undefined;
+  archivedAt?: IsoTime | undefined;
+  goalId?: string | undefined;
 }
