@@ -1,5 +1,4 @@
 import { defineConfig } from 'vite';
+import { siteConfig } from './scripts/site.ts';
 
-export default defineConfig({
-  build: { target: 'es2022' },
-});
+export default defineConfig(siteConfig('.data'));

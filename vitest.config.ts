@@ -15,6 +15,15 @@ export default defineConfig({
       },
       {
         test: {
+          name: 'journeys',
+          environment: 'node',
+          include: ['tests/**/*.test.ts'],
+          globalSetup: ['tests/kit/site.ts'],
+          testTimeout: 30_000,
+        },
+      },
+      {
+        test: {
           name: 'screens',
           include: ['src/**/*.browser.test.ts'],
           browser: {

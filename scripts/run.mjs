@@ -1,0 +1,35 @@
+import { spawnSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+
+// Runs scripts/<name>.ts. Until the packages are there, nothing but Node can be used: hence no TypeScript here.
+
+process.chdir(fileURLToPath(new URL('..', import.meta.url)));
+
+if (!packagesInstalled()) {
+  console.log('Installing packages…');
+  const npm = spawnSync('npm', ['ci'], { stdio: 'inherit', shell: process.platform === 'win32' });
+  if (npm.status !== 0) process.exit(npm.status ?? 1);
+}
+
+const { runnerImport } = await import('vite');
+await runnerImport(`./scripts/${process.argv[2]}.ts`);
+
+function packagesInstalled() {
+  const present = packagesIn('node_modules/.package-lock.json');
+  return Object.entries(packagesIn('package-lock.json')).every(
+    ([path, { version, optional }]) => path === '' || optional || present[path]?.version === version,
+  );
+}
+
+/**
+ * @param {string} lockFile
+ * @returns {Record<string, { version?: string, optional?: boolean }>}
+ */
+function packagesIn(lockFile) {
+  try {
+    return JSON.parse(readFileSync(lockFile, 'utf8')).packages;
+  } catch {
+    return {};
+  }
+}

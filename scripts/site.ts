@@ -1,0 +1,56 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { build, type InlineConfig, type PreviewServer, preview, type UserConfig } from 'vite';
+import { buildStamp } from './build-stamp.ts';
+
+export const port = 4173;
+
+// One address for the application and everything that it talks to, reached from this machine only.
+const address = { host: '127.0.0.1', port, strictPort: true };
+
+/** How the application is built and served, together with the stand-in, which keeps its data in a folder. */
+export function siteConfig(_dataFolder: string): UserConfig {
+  return {
+    envPrefix: 'ORVANE_',
+    plugins: [buildStamp()],
+    build: { target: 'es2022' },
+    server: address,
+    preview: address,
+  };
+}
+
+/** Builds the application and serves what was built. */
+export async function serveBuilt(config: InlineConfig = {}): Promise<PreviewServer> {
+  // A NODE_ENV that is set already, as by a test runner, would make it a development build.
+  const before = process.env.NODE_ENV;
+  process.env.NODE_ENV = 'production';
+  try {
+    await build(config);
+  } finally {
+    process.env.NODE_ENV = before;
+  }
+  return preview(config);
+}
+
+/** Serves a copy of its own: an empty stand-in, a free port, and none of this machine's settings. */
+export async function serveFresh(): Promise<{ address: string; close: () => Promise<void> }> {
+  const folder = await mkdtemp(join(tmpdir(), 'orvane-'));
+  const site = siteConfig(join(folder, 'data'));
+  const server = await serveBuilt({
+    ...site,
+    configFile: false,
+    envDir: false,
+    envPrefix: 'NOT_FROM_HERE_',
+    logLevel: 'warn',
+    build: { ...site.build, outDir: join(folder, 'site'), emptyOutDir: false },
+    preview: { ...address, port: 0 },
+  });
+  return {
+    address: server.resolvedUrls?.local[0] ?? '',
+    async close() {
+      await server.close();
+      await rm(folder, { recursive: true, force: true });
+    },
+  };
+}
