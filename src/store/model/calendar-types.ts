@@ -22,6 +22,8 @@ export interface CalendarSource {
   icsError?: string | null;
   offBalance?: boolean;
   taskListId?: string;
+  /** How tasks on the calendar's lists are drawn in its hue; light when absent. */
+  taskShade?: 'dark' | 'same' | 'light' | 'muted';
   pillarId?: string | null;
   pillarIds?: string[];
   links?: ItemLink[];
@@ -30,11 +32,11 @@ export interface CalendarSource {
   primary?: boolean;
 }
 
-/** A guest of an event. */
+/** A guest or the organizer of an event. */
 export interface Attendee {
-  name?: string;
-  email?: string;
-  response?: string;
+  name: string | null;
+  email: string | null;
+  response?: string | undefined;
   organizer?: boolean;
   self?: boolean;
 }
@@ -62,7 +64,7 @@ export interface CalendarEvent {
   meetLink?: string | null;
   colorId?: string | null;
   myResponse?: string | null;
-  organizer?: string | null;
+  organizer?: Attendee | null;
   attendees?: Attendee[];
   boardId?: string | null;
   pillarId?: string | null;
