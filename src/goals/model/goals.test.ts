@@ -1,6 +1,8 @@
 import { describe, expect, test } from 'vitest';
+import type { PlanList } from '#store/model/board-types.ts';
 import { emptyPlan } from '#store/model/empty-plan.ts';
 import type { Goal, GoalMeasure, GoalMilestone } from '#store/model/goal-types.ts';
+import type { Task } from '#store/model/task-types.ts';
 import { activeGoals, goalCategory, goalKindLabel, sortedGoals } from './goal-categories.ts';
 import {
   goalMeasureProgress,
@@ -10,6 +12,7 @@ import {
   measureSummary,
 } from './goal-measures.ts';
 import { goalPace, timeLeftText } from './goal-pace.ts';
+import { goalOpenTasks } from './goal-queries.ts';
 import { compareHorizons, horizonBandOf, horizonLabel, horizonMonths, parseHorizon } from './horizons.ts';
 import {
   autoMilestones,
@@ -229,4 +232,27 @@ test('horizons are read, worded, banded and sorted', () => {
       .sort(compareHorizons)
       .map(({ horizon }) => horizon?.n),
   ).toEqual([3, 2, undefined]);
+});
+
+test('a goal has the open tasks linked to it and those on the lists tied to it', () => {
+  const plan = emptyPlan();
+  const lists: Partial<PlanList>[] = [
+    { id: 'own', goalId: 'g' },
+    { id: 'serving', servesGoalId: 'g', archivedAt: '2026-02-01T00:00:00.000Z' },
+    { id: 'other', goalId: null },
+  ];
+  plan.lists = lists as PlanList[];
+  const tasks: Partial<Task>[] = [
+    { id: 'on its list', listId: 'own', goalId: 'g' },
+    { id: 'on a serving list', listId: 'serving', goalId: null },
+    { id: 'linked', listId: 'other', goalId: 'x', links: [{ kind: 'goal', id: 'g' }] },
+    { id: 'elsewhere', listId: 'other', goalId: 'x' },
+    { id: 'done', listId: 'own', goalId: 'g', status: 'done' },
+  ];
+  plan.tasks = tasks.map((task) => ({ status: 'open', ...task })) as Task[];
+  expect(goalOpenTasks(plan, { id: 'g' }).map(({ id }) => id)).toEqual([
+    'on its list',
+    'on a serving list',
+    'linked',
+  ]);
 });

@@ -1,0 +1,34 @@
+import { derived } from '#foundation/derived.ts';
+import { goalsOfHabit, goalsOfTask, goalsServedByList, uniqueIds } from '#foundation/record-links.ts';
+import type { Goal } from '#store/model/goal-types.ts';
+import type { Habit } from '#store/model/habit-types.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { Task } from '#store/model/task-types.ts';
+
+const openTasksByGoal = derived((plan: PlanDocument) => {
+  const goalsByList = new Map(
+    (plan.lists ?? []).map((list) => [list.id, [...goalsServedByList(list), list.goalId ?? '']]),
+  );
+  const tasks = new Map<string, Task[]>();
+  for (const task of plan.tasks) {
+    if (task.status !== 'open') continue;
+    for (const id of uniqueIds([...goalsOfTask(task), ...(goalsByList.get(task.listId) ?? [])])) {
+      const known = tasks.get(id);
+      if (known) known.push(task);
+      else tasks.set(id, [task]);
+    }
+  }
+  return tasks;
+});
+
+/** The open tasks that work towards a goal: linked to it, or on a list that serves it or is its own. */
+export function goalOpenTasks(plan: PlanDocument, goal: Pick<Goal, 'id'>): readonly Task[] {
+  return openTasksByGoal(plan).get(goal.id) ?? [];
+}
+
+/** The habits that are tracked for a goal. */
+export function goalTrackingHabits(plan: PlanDocument, goal: Pick<Goal, 'id'>): Habit[] {
+  return plan.habits.filter(
+    (habit) => (habit.status ?? 'tracking') === 'tracking' && goalsOfHabit(habit).includes(goal.id),
+  );
+}
