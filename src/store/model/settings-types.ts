@@ -2,6 +2,15 @@ import type { BoardKind, ClockTime, DayKey, Impact, IsoTime, Photo, Weekday } fr
 import type { EventType } from './calendar-types.ts';
 import type { SchedulingPreference, Stage } from './task-types.ts';
 
+/** Which theme shows by day and which by night, and when each begins on the device's clock. */
+export interface AutoThemePrefs {
+  on: boolean;
+  lightFrom?: ClockTime;
+  darkFrom?: ClockTime;
+  day?: string;
+  night?: string;
+}
+
 /** When reminders may reach the person. */
 export interface ReminderPrefs {
   enabled: boolean;
@@ -110,6 +119,8 @@ export interface PlanSettings {
   clock?: string;
   weekStartsOn?: number;
   theme?: string;
+  themeAuto?: AutoThemePrefs;
+  appIcon?: string;
   experimental?: boolean;
   impactOn?: boolean;
   openOn?: string;
