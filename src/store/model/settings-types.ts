@@ -103,6 +103,23 @@ export interface LegacySchedule {
   })[];
 }
 
+/** How a planner chooses the tasks that it shows and suggests. */
+export interface PlanViewConfig {
+  /** Kept in stored plans; nothing depends on it. */
+  on: boolean;
+  span: 'day' | 'week';
+  overdue: boolean;
+  noDate: boolean;
+  suggested: boolean;
+  someday: boolean;
+  boards: 'all' | 'pick';
+  boardIds?: string[];
+  /** Absent or empty: every pillar. */
+  pillarIds?: string[];
+  /** "sources": also the day's own tasks must be on the chosen boards and pillars. */
+  todayShows: 'all' | 'sources';
+}
+
 /** The person's settings; they travel with the plan. A key that is absent has its default. */
 export interface PlanSettings {
   ownerId: string;
@@ -164,7 +181,8 @@ export interface PlanSettings {
   autoHidden?: string[];
   navOrder?: string[];
   tabsDesktop?: NavTab[];
-  planViews?: { id: string; on?: boolean; [key: string]: unknown }[];
+  /** By planner: "today" plans days, "week" plans weeks. */
+  planViews?: Record<string, Partial<PlanViewConfig>>;
   declaredTags?: string[];
 
   hiddenEvents?: string[];
