@@ -18,10 +18,13 @@ function byTimeOfDay(a: CalendarEvent, b: CalendarEvent): number {
 }
 
 const enabledEventsByDay = derived((plan): ReadonlyMap<DayKey, CalendarEvent[]> => {
-  const days = Map.groupBy(
-    planEvents(plan).filter((event) => sourceById(plan, event.sourceId)?.enabled),
-    (event) => event.date,
-  );
+  const days = new Map<DayKey, CalendarEvent[]>();
+  for (const event of planEvents(plan)) {
+    if (!sourceById(plan, event.sourceId)?.enabled) continue;
+    const events = days.get(event.date);
+    if (events) events.push(event);
+    else days.set(event.date, [event]);
+  }
   for (const events of days.values()) events.sort(byTimeOfDay);
   return days;
 });

@@ -79,7 +79,7 @@ export function isTaskHiddenInView(
 
 /** Every list and notebook that is kept out of a place. */
 export function hiddenIdsInPlace(plan: PlanDocument, place: string): Set<string> {
-  const hidden = secludedListIds(plan).union(secludedNotebookIds(plan));
+  const hidden = new Set([...secludedListIds(plan), ...secludedNotebookIds(plan)]);
   const leaveOut = ({ mode, ids }: ViewPlacement, records: readonly { id: string }[] = []) => {
     const picked = new Set(ids);
     const left = mode === 'pick' ? records.map(({ id }) => id).filter((id) => !picked.has(id)) : ids;
@@ -117,7 +117,7 @@ export function movePlacementSettings(plan: PlanDocument): void {
     const placements = { ...stored };
     for (const record of records) {
       for (const place of legacyHiddenPlaces(record)) {
-        const { mode, ids } = placements[place] ?? { mode: 'out', ids: [] };
+        const { mode, ids = [] } = placements[place] ?? { mode: 'out' };
         if (mode === 'out' && !ids.includes(record.id))
           placements[place] = { mode, ids: [...ids, record.id] };
       }
