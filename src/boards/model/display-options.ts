@@ -1,0 +1,143 @@
+/** One choice that a person sees by its label; its id is what is stored. */
+export interface DisplayOption {
+  id: string;
+  label: string;
+}
+
+/** A part of an item's card that can be hidden; the card carries the class that hides it. */
+export interface CardField extends DisplayOption {
+  className: string;
+}
+
+/** The two kinds of box that hold items, as help and search explain them. */
+export const boxKinds = [
+  {
+    id: 'items',
+    name: 'Item Box',
+    kind: 'a place',
+    short: 'This list’s own items, in columns or rows.',
+    long: 'Holds this list’s own items, in columns or rows you set up. Things stay here until you move them.',
+  },
+  {
+    id: 'feed',
+    name: 'Feed Box',
+    kind: 'a live list',
+    short: 'A live list of items from any list that match your rules.',
+    long: 'Shows tasks, notes or habits from any list that match your rules (tag, pillar, date, status…). It holds nothing itself, so items join or leave on their own as they change.',
+  },
+] as const;
+
+/** The parts of a task's card that a block can hide. */
+export const taskCardFields: readonly CardField[] = [
+  { id: 'desc', label: 'Description', className: 'task-note' },
+  { id: 'where', label: 'List', className: 'm-where' },
+  { id: 'when', label: 'Scheduled day', className: 'm-when' },
+  { id: 'time', label: 'Time of day', className: 'm-time' },
+  { id: 'due', label: 'Deadline', className: 'm-due' },
+  { id: 'est', label: 'Duration', className: 'm-est' },
+  { id: 'tags', label: 'Tags', className: 'm-tags' },
+  { id: 'stage', label: 'Workflow', className: 'stage-chip' },
+  { id: 'extras', label: 'Repeat and reminder icons', className: 'm-extra' },
+];
+
+/** The parts of a habit's card that a block can hide. */
+export const habitCardFields: readonly CardField[] = [
+  { id: 'rule', label: 'How often', className: 'habit-card-rule' },
+  { id: 'week', label: 'This week’s dots', className: 'habit-card-week' },
+  { id: 'today', label: 'Today’s count', className: 'habit-card-today' },
+];
+
+/** The parts of a note's card that a block can hide. */
+export const noteCardFields: readonly CardField[] = [
+  { id: 'image', label: 'Picture', className: 'note-ref-image' },
+  { id: 'title', label: 'Title', className: 'note-ref-head' },
+  { id: 'body', label: 'Preview of the text', className: 'note-ref-body' },
+  { id: 'meta', label: 'When it was written', className: 'note-ref-meta' },
+];
+
+/** The parts of a goal's card in a Feed Box. */
+export const visionCardFields = [
+  { id: 'photo', label: 'Photo' },
+  { id: 'title', label: 'Title' },
+  { id: 'outcome', label: 'Finish line' },
+  { id: 'date', label: 'Target date' },
+  { id: 'pillar', label: 'Pillar' },
+  { id: 'stage', label: 'Stage' },
+] as const;
+
+/** A part of a goal's card in a Feed Box. */
+export type VisionCardField = (typeof visionCardFields)[number]['id'];
+
+/** Which parts a goal's card shows while nothing else was chosen. */
+export const visionCardDefaults: Readonly<Record<VisionCardField, boolean>> = {
+  photo: true,
+  title: true,
+  outcome: false,
+  date: true,
+  pillar: true,
+  stage: false,
+};
+
+/** How note cards look in a block; the first is the default. */
+export const noteCardStyles: readonly DisplayOption[] = [
+  { id: 'folded', label: 'Folded corner' },
+  { id: 'sticky', label: 'Sticky note' },
+  { id: 'card', label: 'Plain card' },
+];
+
+/** The colours that a note can have. */
+export const noteColors: readonly DisplayOption[] = [
+  { id: 'yellow', label: 'Yellow' },
+  { id: 'orange', label: 'Orange' },
+  { id: 'pink', label: 'Pink' },
+  { id: 'purple', label: 'Purple' },
+  { id: 'blue', label: 'Blue' },
+  { id: 'green', label: 'Green' },
+  { id: 'grey', label: 'Gray' },
+];
+
+/** The paper of a text box or note page; the first is the default. */
+export const textPaperStyles: readonly DisplayOption[] = [
+  { id: 'plain', label: 'Plain — no box' },
+  { id: 'white', label: 'White page' },
+  { id: 'lined', label: 'White, lined' },
+  { id: 'yellow', label: 'Yellow legal pad' },
+];
+
+/** The sizes of text, in pixels; the default is "medium". */
+export const textSizes: readonly (DisplayOption & { pixels: number })[] = [
+  { id: 'small', label: 'Small', pixels: 14 },
+  { id: 'medium', label: 'Medium', pixels: 16 },
+  { id: 'large', label: 'Large', pixels: 19 },
+  { id: 'huge', label: 'Extra large', pixels: 23 },
+];
+
+/** The heights of a text box in lines: 0 grows with the text, −1 is a strip one task high. The first is the default. */
+export const textHeights: readonly (DisplayOption & { lines: number })[] = [
+  { id: '0', label: 'Auto', lines: 0 },
+  { id: 'task', label: 'Super small (one task)', lines: -1 },
+  { id: '4', label: 'Small (4 lines)', lines: 4 },
+  { id: '8', label: 'Medium (8 lines)', lines: 8 },
+  { id: '15', label: 'Large (15 lines)', lines: 15 },
+  { id: '25', label: 'Extra large (25 lines)', lines: 25 },
+];
+
+/** The fonts of text; the first is the default. */
+export const textFonts: readonly DisplayOption[] = [
+  { id: 'app', label: 'The app’s font' },
+  { id: 'serif', label: 'Serif' },
+  { id: 'hand', label: 'Handwriting' },
+  { id: 'mono', label: 'Typewriter' },
+];
+
+/** The groups of the block palette, in order. */
+export const blockGroups = [
+  { id: 'list', label: 'Lists', blurb: 'Things you can work through.' },
+  { id: 'reading', label: 'At a glance', blurb: 'A number or a state, not a list.' },
+  { id: 'words', label: 'Words', blurb: 'Something you wrote.' },
+  { id: 'tools', label: 'Tools', blurb: 'Links and tabs.' },
+  { id: 'fun', label: 'Media and fun', blurb: 'Pictures, videos, music, websites, a clock, a countdown.' },
+] as const;
+
+/** A group of the block palette. */
+export type BlockGroup = (typeof blockGroups)[number]['id'];

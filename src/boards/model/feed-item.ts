@@ -1,0 +1,55 @@
+import type { Goal } from '#store/model/goal-types.ts';
+import type { Habit } from '#store/model/habit-types.ts';
+import type { Note } from '#store/model/note-types.ts';
+import type { Task } from '#store/model/task-types.ts';
+
+/** What a rule looks at and a Feed Box shows: one record, told apart by its kind. A vision is a goal. */
+export type FeedItem =
+  | { kind: 'task'; id: string; task: Task }
+  | { kind: 'note'; id: string; note: Note }
+  | { kind: 'habit'; id: string; habit: Habit }
+  | { kind: 'vision'; id: string; vision: Goal };
+
+/** The kinds of record that rules can look at. */
+export type FeedKind = FeedItem['kind'];
+
+/** What the kinds are called, in the plural. */
+export const feedKindLabels: Readonly<Record<FeedKind, string>> = {
+  task: 'Tasks',
+  note: 'Notes',
+  habit: 'Habits',
+  vision: 'Goals',
+};
+
+/** A task as rules look at it. */
+export function taskItem(task: Task): FeedItem {
+  return { kind: 'task', id: task.id, task };
+}
+
+/** The name of an item. */
+export function feedItemTitle(item: FeedItem): string {
+  switch (item.kind) {
+    case 'task':
+      return item.task.title;
+    case 'note':
+      return item.note.title;
+    case 'habit':
+      return item.habit.label;
+    case 'vision':
+      return item.vision.title;
+  }
+}
+
+/** The tags of an item. */
+export function feedItemTags(item: FeedItem): readonly string[] {
+  switch (item.kind) {
+    case 'task':
+      return item.task.tags ?? [];
+    case 'note':
+      return item.note.tags ?? [];
+    case 'habit':
+      return item.habit.tags ?? [];
+    case 'vision':
+      return item.vision.tags ?? [];
+  }
+}

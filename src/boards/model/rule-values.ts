@@ -1,0 +1,101 @@
+import { rootOfTask } from '#foundation/board-reads.ts';
+import { resolveTaskPillar } from '#foundation/pillars.ts';
+import { goalsOfTask, goalsServedByList, pillarIdsOf, uniqueIds } from '#foundation/record-links.ts';
+import { recordById } from '#foundation/records.ts';
+import type { Habit } from '#store/model/habit-types.ts';
+import type { Note } from '#store/model/note-types.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { Task } from '#store/model/task-types.ts';
+import { pillarsOfTask } from '#tasks/model/plan-reads.ts';
+import type { FeedItem } from './feed-item.ts';
+
+/** Stands for every list, goal and project in a condition on the list. */
+export const anyBoardValue = '*any-board';
+
+function boardOfHabit(plan: PlanDocument, habit: Habit): string | null {
+  return rootOfTask(plan, habit)?.id ?? habit.projectId ?? null;
+}
+
+function boardOfNote(plan: PlanDocument, note: Note): string | null {
+  const id = note.attachedToId ?? null;
+  switch (note.attachedToType) {
+    case 'goal':
+    case 'project':
+      return id;
+    case 'list':
+      return rootOfTask(plan, { listId: id })?.id ?? null;
+    case 'task': {
+      const task = recordById(plan.tasks, id);
+      return (task && rootOfTask(plan, task)?.id) ?? null;
+    }
+    default:
+      return null;
+  }
+}
+
+/** The goal, project or list that an item lives on. */
+export function boardOfItem(plan: PlanDocument, item: FeedItem): string | null {
+  switch (item.kind) {
+    case 'task':
+      return rootOfTask(plan, item.task)?.id ?? null;
+    case 'habit':
+      return boardOfHabit(plan, item.habit);
+    case 'note':
+      return boardOfNote(plan, item.note);
+    case 'vision':
+      return null;
+  }
+}
+
+/**
+ * The boards a task answers to: the one it lives on, and its own list beside it, unless that is the hidden list of
+ * a goal or project.
+ */
+export function boardsOfTask(plan: PlanDocument, task: Task): string[] {
+  const board = rootOfTask(plan, task)?.id;
+  const list = recordById(plan.lists, task.listId);
+  const ordinary = list && (!list.isDefault || list.isInbox);
+  return uniqueIds([board, ordinary ? list.id : null]);
+}
+
+/** The pillar of what a note is attached to. */
+export function attachedPillar(plan: PlanDocument, note: Note): string | null {
+  const id = note.attachedToId;
+  switch (note.attachedToType) {
+    case 'pillar':
+      return recordById(plan.pillars, id)?.id ?? null;
+    case 'goal':
+      return recordById(plan.goals, id)?.pillarId ?? null;
+    case 'project':
+      return recordById(plan.projects, id)?.pillarId ?? null;
+    case 'list':
+      return recordById(plan.lists, id)?.pillarId ?? null;
+    case 'task': {
+      const task = recordById(plan.tasks, id);
+      return task ? (resolveTaskPillar(plan, task) ?? null) : null;
+    }
+    default:
+      return null;
+  }
+}
+
+/** The pillars of a note: its own, else that of what it is attached to. */
+export function pillarsOfNote(plan: PlanDocument, note: Note): string[] {
+  const own = pillarIdsOf(note);
+  return own.length > 0 ? own : uniqueIds([attachedPillar(plan, note)]);
+}
+
+/** The choices of the simple column editor that hold for what a task is linked to. */
+export function linkBuckets(plan: PlanDocument, task: Task): string[] {
+  const list = recordById(plan.lists, task.listId);
+  const goals = uniqueIds([...goalsOfTask(task), ...(list ? goalsServedByList(list) : [])]);
+  const pillars = uniqueIds([
+    ...pillarsOfTask(plan, task),
+    ...goals.flatMap((id) => pillarIdsOf(recordById(plan.goals, id))),
+  ]);
+  if (goals.length + pillars.length === 0) return ['none'];
+  const buckets = ['*'];
+  if (goals.length > 0) buckets.push('anygoal', ...goals.map((id) => `goal:${id}`));
+  if (pillars.length > 0) buckets.push('anypillar', ...pillars.map((id) => `pillar:${id}`));
+  return buckets;
+}
