@@ -32,3 +32,15 @@ export function goalTrackingHabits(plan: PlanDocument, goal: Pick<Goal, 'id'>): 
     (habit) => (habit.status ?? 'tracking') === 'tracking' && goalsOfHabit(habit).includes(goal.id),
   );
 }
+
+/** The tasks filed under a goal itself, done and released ones too, in order. */
+export function goalTasks(plan: PlanDocument, goalId: string): Task[] {
+  return plan.tasks.filter((task) => task.goalId === goalId).sort((a, b) => a.order - b.order);
+}
+
+/** The active goals of a pillar, or all its goals, in order. */
+export function pillarGoals(plan: PlanDocument, pillarId: string, all = false): Goal[] {
+  return plan.goals
+    .filter((goal) => goal.pillarId === pillarId && (all || goal.status === 'active'))
+    .sort((a, b) => a.order - b.order);
+}

@@ -1,8 +1,7 @@
 import { describe, expect, test } from 'vitest';
-import type { PlanList } from '#store/model/board-types.ts';
 import { emptyPlan } from '#store/model/empty-plan.ts';
 import type { Goal, GoalMeasure, GoalMilestone } from '#store/model/goal-types.ts';
-import type { Task } from '#store/model/task-types.ts';
+import * as kit from '../../../tests/kit/plans.ts';
 import { activeGoals, goalCategory, goalKindLabel, sortedGoals } from './goal-categories.ts';
 import {
   goalMeasureProgress,
@@ -28,16 +27,12 @@ function quantity(start: number, current: number, target: number, milestoneStep:
 }
 
 function makeGoal(fields: Partial<Goal> = {}): Goal {
-  return {
+  return kit.makeGoal('Run far', {
     id: 'g',
-    pillarId: null,
-    title: 'Run far',
     measure: quantity(0, 45, 100),
-    status: 'active',
     createdAt: '2026-01-01',
-    order: 0,
     ...fields,
-  };
+  });
 }
 
 function ownMilestone(id: string, fields: Partial<GoalMilestone> = {}): GoalMilestone {
@@ -235,24 +230,23 @@ test('horizons are read, worded, banded and sorted', () => {
 });
 
 test('a goal has the open tasks linked to it and those on the lists tied to it', () => {
-  const plan = emptyPlan();
-  const lists: Partial<PlanList>[] = [
-    { id: 'own', goalId: 'g' },
-    { id: 'serving', servesGoalId: 'g', archivedAt: '2026-02-01T00:00:00.000Z' },
-    { id: 'other', goalId: null },
-  ];
-  plan.lists = lists as PlanList[];
-  const tasks: Partial<Task>[] = [
-    { id: 'on its list', listId: 'own', goalId: 'g' },
-    { id: 'on a serving list', listId: 'serving', goalId: null },
-    { id: 'linked', listId: 'other', goalId: 'x', links: [{ kind: 'goal', id: 'g' }] },
-    { id: 'elsewhere', listId: 'other', goalId: 'x' },
-    { id: 'done', listId: 'own', goalId: 'g', status: 'done' },
-  ];
-  plan.tasks = tasks.map((task) => ({ status: 'open', ...task })) as Task[];
-  expect(goalOpenTasks(plan, { id: 'g' }).map(({ id }) => id)).toEqual([
-    'on its list',
-    'on a serving list',
-    'linked',
+  const plan = kit.makePlan({
+    lists: [
+      kit.makeList('Own', { goalId: 'g' }),
+      kit.makeList('Serving', { servesGoalId: 'g', archivedAt: '2026-02-01T00:00:00.000Z' }),
+      kit.makeList('Other'),
+    ],
+    tasks: [
+      kit.makeTask('On its list', { listId: 'l-own', goalId: 'g' }),
+      kit.makeTask('On a serving list', { listId: 'l-serving' }),
+      kit.makeTask('Linked', { listId: 'l-other', goalId: 'x', links: [{ kind: 'goal', id: 'g' }] }),
+      kit.makeTask('Elsewhere', { listId: 'l-other', goalId: 'x' }),
+      kit.makeTask('Done', { listId: 'l-own', goalId: 'g', status: 'done' }),
+    ],
+  });
+  expect(goalOpenTasks(plan, { id: 'g' }).map(({ title }) => title)).toEqual([
+    'On its list',
+    'On a serving list',
+    'Linked',
   ]);
 });

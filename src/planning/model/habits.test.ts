@@ -1,8 +1,10 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { addDays, setClockPrefs } from '#foundation/dates.ts';
 import { emptyPlan } from '#store/model/empty-plan.ts';
 import type { Habit, HabitEntry, HabitMark, HabitRecurrence } from '#store/model/habit-types.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
+import { setClock } from '../../../tests/kit/clock.ts';
+import * as kit from '../../../tests/kit/plans.ts';
 import { habitPlanText, habitsOfDay, isHabitPlannable } from './habit-day-plan.ts';
 import { habitEntryCount, lastDoneDate, markedLate } from './habit-marks.ts';
 import {
@@ -30,30 +32,12 @@ const daily: HabitRecurrence = { kind: 'fixed', days: everyDay };
 // A Thursday.
 const today = '2026-04-16';
 
-beforeEach(() => {
-  vi.useFakeTimers({ now: new Date(`${today}T12:00:00Z`) });
-  setClockPrefs('UTC');
-});
-afterEach(() => {
-  vi.useRealTimers();
-  setClockPrefs();
-});
+beforeEach(() => setClock(`${today}T12:00:00Z`));
 
 function makeHabit(recurrence?: HabitRecurrence, fields: Partial<Habit> = {}): Habit {
-  return {
-    id: 'h',
-    label: 'Stretch',
-    letter: 'S',
-    pillarId: null,
-    goalId: null,
-    projectId: null,
-    ...(recurrence && { recurrence }),
-    timesPerWeek: 0,
-    graduatedAt: null,
-    createdAt: '2026-01-01',
-    order: 0,
-    ...fields,
-  };
+  const given = { id: 'h', createdAt: '2026-01-01', timesPerWeek: 0, ...fields };
+  const { recurrence: _, ...habit } = kit.makeHabit('Stretch', given);
+  return recurrence ? { ...habit, recurrence } : habit;
 }
 
 function planWith(marks: Record<string, HabitMark>, fields: Partial<HabitEntry> = {}): PlanDocument {
