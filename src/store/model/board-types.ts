@@ -40,7 +40,7 @@ export interface BoardFields extends GtaskBoardLink {
   spaceId?: string;
   /** False: its tasks are scheduled inside its dedicated zones only. */
   outsideZones?: false;
-  schedPref?: SchedulingPreference;
+  schedPref?: SchedulingPreference | null;
   hideIn?: string[];
   excludeFromViews?: boolean;
   updatedAt?: IsoTime;

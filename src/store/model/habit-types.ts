@@ -48,7 +48,7 @@ export interface Habit {
   tags?: string[];
   links?: ItemLink[];
   outsideZones?: false;
-  schedPref?: SchedulingPreference;
+  schedPref?: SchedulingPreference | null;
   spaceId?: string;
   comments?: Comment[];
   history?: HistoryEntry[];

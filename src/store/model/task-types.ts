@@ -151,7 +151,7 @@ export interface Task {
   reviewOff?: boolean;
   keptOn?: DayKey;
   zoneId?: string;
-  schedPref?: SchedulingPreference;
+  schedPref?: SchedulingPreference | null;
   createdBy?: 'coach';
   waiting?: TaskWaiting | null;
   decision?: TaskDecision | null;
