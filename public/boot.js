@@ -1,0 +1,44 @@
+// Runs in the head before anything is drawn: brings keys of the application's earlier name over, and paints
+// the theme last shown, so that a page opened at night does not begin with a white flash.
+(() => {
+  const oldPrefix = 'vindle.';
+  const newPrefix = 'orvane.';
+
+  function moveKeys(storage) {
+    const keys = Array.from({ length: storage.length }, (_, i) => storage.key(i));
+    for (const oldKey of keys) {
+      if (!oldKey?.startsWith(oldPrefix)) continue;
+      const newKey = newPrefix + oldKey.slice(oldPrefix.length);
+      const value = storage.getItem(oldKey);
+      const isTaken = storage.getItem(newKey) !== null;
+      // Taken away first: a full storage has no room for both.
+      storage.removeItem(oldKey);
+      if (isTaken || value === null) continue;
+      try {
+        storage.setItem(newKey, value);
+      } catch {
+        storage.setItem(oldKey, value);
+      }
+    }
+  }
+
+  for (const name of ['localStorage', 'sessionStorage']) {
+    try {
+      moveKeys(window[name]);
+    } catch {
+      // Storage that is closed to the page has nothing to bring over.
+    }
+  }
+
+  let theme = 'draft';
+  try {
+    theme = localStorage.getItem('orvane.theme') || theme;
+  } catch {
+    // The page then begins in the Light theme.
+  }
+  const darkPapers = { black: '#06080b', blueprint: '#0a1f3a' };
+  const root = document.documentElement;
+  root.dataset.theme = theme;
+  root.style.colorScheme = Object.hasOwn(darkPapers, theme) ? 'dark' : 'light';
+  root.style.background = Object.hasOwn(darkPapers, theme) ? darkPapers[theme] : '#f6f8fb';
+})();
