@@ -11,6 +11,22 @@ export interface AutoThemePrefs {
   night?: string;
 }
 
+/** When the person is reminded to plan; times are minutes after midnight. */
+export interface PlanReminderPrefs {
+  day: { on: boolean; at: number; days: Weekday[] };
+  tomorrow: { on: boolean; at: number; days: Weekday[] };
+  /** `every` 2 reminds every other week. */
+  week: { on: boolean; at: number; weekday: Weekday; every: number };
+  /** `dom` is the day of the month that was picked. */
+  month: { on: boolean; at: number; when: 'first' | 'last' | 'pick'; dom: number };
+}
+
+export type ReminderGroup = 'tasks' | 'habits' | 'events' | 'plan' | 'assistant';
+export type ReminderDevice = 'phone' | 'watch' | 'computer';
+
+/** Which groups of reminders show on which device; a switch that is absent is on. */
+export type ReminderRoutes = Partial<Record<ReminderGroup, Partial<Record<ReminderDevice, boolean>>>>;
+
 /** When reminders may reach the person. */
 export interface ReminderPrefs {
   enabled: boolean;
@@ -20,6 +36,8 @@ export interface ReminderPrefs {
   /** Hours of the day that bound the quiet night. */
   quietBefore: number;
   quietAfter: number;
+  plan?: { [Which in keyof PlanReminderPrefs]?: Partial<PlanReminderPrefs[Which]> };
+  where?: ReminderRoutes;
   [key: string]: unknown;
 }
 
@@ -144,6 +162,12 @@ export interface PlanSettings {
   sounds?: boolean;
 
   reminders?: ReminderPrefs;
+  /** The day whose plan was finished last. */
+  dailyPlanDay?: DayKey;
+  /** Days, starts of weeks, and months written YYYY-MM whose plan was finished. */
+  plannedDays?: DayKey[];
+  plannedWeeks?: DayKey[];
+  plannedMonths?: string[];
   huddle?: HuddlePrefs;
   leftovers?: LeftoverPrefs;
   checkIns?: CheckInPrefs;
