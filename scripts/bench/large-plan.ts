@@ -1,0 +1,70 @@
+import { addDays, todayKey } from '#foundation/dates.ts';
+import { schemaVersion } from '#foundation/plan-constants.ts';
+import { makeEvent, makeHabit, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+
+const words =
+  `call buy write read plan check send book fix clean draft review order pack paint train cook measure
+  sort mend the a new old next last weekly small garden report kitchen letter ticket invoice bicycle window lamp
+  coat passport budget slides recipe contract for with from before after dinner school office trip winter`.split(
+    /\s+/,
+  );
+
+/** A plan of years of use, the same at every run but for its days, which lie around today. */
+export function largePlan(): PlanDocument {
+  const random = randomFrom(20_240_605);
+  const below = (n: number) => Math.floor(random() * n);
+  const text = (length: number) => Array.from({ length }, () => words[below(words.length)]).join(' ');
+  const many = <Item>(count: number, make: (index: number) => Item) =>
+    Array.from({ length: count }, (_, i) => make(i));
+  const person = { name: 'Ann' };
+  const today = todayKey();
+  const stamp = (day: string) => `${day}T${String(8 + below(12)).padStart(2, '0')}:15:00.000Z`;
+
+  const pillars = many(8, (i) => `p-${i}`);
+  const lists = many(200, (i) =>
+    makeList(text(2), { id: `l-${i}`, order: i, pillarId: pillars[i % pillars.length] ?? null }),
+  );
+  const tasks = many(10_000, (i) => {
+    const done = i < 7_000;
+    const day = addDays(today, done ? -below(900) : below(120) - 20);
+    const changed = stamp(day);
+    return makeTask(text(3 + below(5)), {
+      id: `t-${i}`,
+      listId: `l-${below(200)}`,
+      order: i,
+      scheduledFor: done || i % 3 ? day : null,
+      status: done ? 'done' : 'open',
+      doneAt: done ? changed : null,
+      createdAt: stamp(addDays(day, -below(60))),
+      updatedAt: changed,
+      fieldAt: { title: changed, scheduledFor: changed, status: changed, order: changed },
+      note: i % 4 ? '' : text(30),
+      history: many(2, (n) => ({ id: `h-${i}-${n}`, at: changed, by: person, what: text(3), how: 'app' })),
+    });
+  });
+  const habits = many(30, (i) => makeHabit(text(3), { id: `hb-${i}`, order: i }));
+  const habitEntries = many(30_000, (i) => {
+    const date = addDays(today, -Math.floor(i / habits.length));
+    return { habitId: `hb-${i % habits.length}`, date, state: 'done' as const, markedAt: stamp(date) };
+  });
+  const notes = many(2_000, (i) => {
+    const body = text(90);
+    return makeNote(text(4), { id: `n-${i}`, body, html: `<p>${body}</p>`, updatedAt: stamp(today) });
+  });
+  const events = many(3_000, (i) =>
+    makeEvent(text(3), addDays(today, below(400) - 300), { id: `ev-${i}`, description: text(10) }),
+  );
+  return { ...makePlan({ lists, tasks, habits, habitEntries, notes, events }), version: schemaVersion };
+}
+
+/** Numbers from 0 to 1 that follow from the seed alone. */
+function randomFrom(seed: number): () => number {
+  let state = seed;
+  return () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let value = Math.imul(state ^ (state >>> 15), 1 | state);
+    value = (value + Math.imul(value ^ (value >>> 7), 61 | value)) ^ value;
+    return ((value ^ (value >>> 14)) >>> 0) / 4_294_967_296;
+  };
+}

@@ -1,0 +1,42 @@
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import { hotPaths } from './hot-paths.ts';
+import { largePlan } from './large-plan.ts';
+
+const rounds = 21;
+
+/** What a hot path took, in times of one `JSON.stringify` of the large plan. */
+export interface Measured {
+  name: string;
+  atMost: number;
+  ratio: number;
+}
+
+/** Measures every hot path in this page. */
+export async function measure(): Promise<{ megabytes: number; paths: Measured[] }> {
+  // Read from text, as every plan is: texts that were joined piece by piece cost far more to write.
+  const stored = JSON.stringify(largePlan());
+  const plan: PlanDocument = JSON.parse(stored);
+  const paths: Measured[] = [];
+  for (const { name, atMost, prepare } of hotPaths) {
+    const run = prepare(JSON.parse(stored));
+    const taken: number[] = [];
+    const stringified: number[] = [];
+    // Taken in turns, so that whatever else the machine does weighs on both alike.
+    for (let round = 0; round < rounds; round += 1) {
+      stringified.push(await time(() => JSON.stringify(plan)));
+      taken.push(await time(run));
+    }
+    paths.push({ name, atMost, ratio: median(taken) / median(stringified) });
+  }
+  return { megabytes: stored.length / 1e6, paths };
+}
+
+async function time(run: () => unknown): Promise<number> {
+  const start = performance.now();
+  await run();
+  return performance.now() - start;
+}
+
+function median(values: number[]): number {
+  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
+}
