@@ -2,7 +2,7 @@ import { rootOfTask } from '#foundation/board-reads.ts';
 import { resolveTaskPillar } from '#foundation/pillars.ts';
 import { goalsOfTask, goalsServedByList, pillarIdsOf, uniqueIds } from '#foundation/record-links.ts';
 import { recordById } from '#foundation/records.ts';
-import type { Habit } from '#store/model/habit-types.ts';
+import { containerOfThing } from '#foundation/spaces.ts';
 import type { Note } from '#store/model/note-types.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
 import type { Task } from '#store/model/task-types.ts';
@@ -12,39 +12,10 @@ import type { FeedItem } from './feed-item.ts';
 /** Stands for every list, goal and project in a condition on the list. */
 export const anyBoardValue = '*any-board';
 
-function boardOfHabit(plan: PlanDocument, habit: Habit): string | null {
-  return rootOfTask(plan, habit)?.id ?? habit.projectId ?? null;
-}
-
-function boardOfNote(plan: PlanDocument, note: Note): string | null {
-  const id = note.attachedToId ?? null;
-  switch (note.attachedToType) {
-    case 'goal':
-    case 'project':
-      return id;
-    case 'list':
-      return rootOfTask(plan, { listId: id })?.id ?? null;
-    case 'task': {
-      const task = recordById(plan.tasks, id);
-      return (task && rootOfTask(plan, task)?.id) ?? null;
-    }
-    default:
-      return null;
-  }
-}
-
 /** The goal, project or list that an item lives on. */
 export function boardOfItem(plan: PlanDocument, item: FeedItem): string | null {
-  switch (item.kind) {
-    case 'task':
-      return rootOfTask(plan, item.task)?.id ?? null;
-    case 'habit':
-      return boardOfHabit(plan, item.habit);
-    case 'note':
-      return boardOfNote(plan, item.note);
-    case 'vision':
-      return null;
-  }
+  const board = item.kind === 'task' ? rootOfTask(plan, item.task)?.id : containerOfThing(plan, item);
+  return board ?? null;
 }
 
 /**
