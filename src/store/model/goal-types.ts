@@ -90,6 +90,7 @@ export interface Goal extends BoardFields {
   showOnBoard?: boolean;
   pinned?: boolean;
   somedayCol?: string;
+  createdBy?: 'coach';
   createdAt: DayKey;
   order: number;
 }
