@@ -20,6 +20,11 @@ export interface DateWindow {
   to?: DayKey;
 }
 
+/** Whether a day lies in a window. */
+export function isWithin(day: DayKey, { from, to }: DateWindow): boolean {
+  return (!from || day >= from) && (!to || day <= to);
+}
+
 /** Whether a value is a day written YYYY-MM-DD. */
 function isDayKey(value: string): boolean {
   return /^\d{4}-\d{2}-\d{2}$/.test(value);

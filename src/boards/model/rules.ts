@@ -9,7 +9,7 @@ import type { Task } from '#store/model/task-types.ts';
 import { hasTag } from '#tasks/model/tag-paths.ts';
 import { viewScopeNow } from '#tasks/model/view-scope.ts';
 import { type FeedItem, taskItem } from './feed-item.ts';
-import { type DateWindow, dateWindow } from './rule-dates.ts';
+import { dateWindow, isWithin } from './rule-dates.ts';
 import { type RuleFieldKind, type RuleFieldValue, ruleFieldById, ruleFieldValue } from './rule-fields.ts';
 import { isRuleGroup, newRuleId, type RuleNode, ruleValues } from './rule-nodes.ts';
 import { anyBoardValue } from './rule-values.ts';
@@ -106,10 +106,6 @@ function textTest({ op, value }: RuleCondition): ValueTest {
       .toLowerCase()
       .includes(wanted) ===
     (op !== 'hasNot');
-}
-
-function isWithin(day: DayKey, { from, to }: DateWindow): boolean {
-  return (!from || day >= from) && (!to || day <= to);
 }
 
 function dateTest({ op, value }: RuleCondition, day: DayKey): ValueTest {
