@@ -59,7 +59,7 @@ export function isHiddenInPlace(plan: PlanDocument, id: string | null | undefine
   if (!id) return false;
   const list = recordById(plan.lists, id);
   if (list?.secluded || keepsOut(listPlacement(plan, place), id, list !== undefined)) return true;
-  const notebook = recordById(plan.notepads, id);
+  const notebook = list ? undefined : recordById(plan.notepads, id);
   if (!notebook) return false;
   return notebook.secluded === true || keepsOut(notebookPlacement(plan, place), id, true);
 }

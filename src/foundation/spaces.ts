@@ -1,3 +1,4 @@
+import type { PlanList } from '#store/model/board-types.ts';
 import type { Habit } from '#store/model/habit-types.ts';
 import type { Note } from '#store/model/note-types.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
@@ -14,16 +15,22 @@ export interface SpaceThing {
   vision?: { spaceId?: string } | undefined;
 }
 
-/** The space of a list, goal or notebook; a goal's list without one is in the goal's space. */
+/** The space of a list; one without a space of its own is in that of the goal whose hidden list it is. */
+function spaceOfList(plan: PlanDocument, list: PlanList): string | undefined {
+  return list.spaceId ?? recordById(plan.goals, list.goalId)?.spaceId;
+}
+
+/** The space of a list, goal or notebook. */
 export function spaceOfContainer(plan: PlanDocument, id: string | null | undefined): string | undefined {
   const list = recordById(plan.lists, id);
-  if (list) return list.spaceId ?? recordById(plan.goals, list.goalId)?.spaceId;
+  if (list) return spaceOfList(plan, list);
   return recordById(plan.goals, id)?.spaceId ?? recordById(plan.notepads, id)?.spaceId;
 }
 
-/** The space of a task: that of its list, else that of the board on which it hangs. */
+/** The space of a task: that of its list, else that of its goal. */
 export function spaceOfTask(plan: PlanDocument, task: Pick<Task, 'goalId' | 'listId'>): string | undefined {
-  return spaceOfContainer(plan, task.listId) ?? spaceOfContainer(plan, rootOfTask(plan, task)?.id);
+  const list = recordById(plan.lists, task.listId);
+  return (list && spaceOfList(plan, list)) ?? recordById(plan.goals, task.goalId)?.spaceId;
 }
 
 /** The board to which a habit or a note belongs, by its id. */
