@@ -113,6 +113,9 @@ export const iconPaths = {
   bolt: 'M13 3L5 13.5h6L10.5 21 19 10.5h-6z',
 } as const;
 
+/** The outline of the Priority Pin, drawn filled. */
+export const pinIconPath = 'M16 12V4h1V2H7v2h1v8l-2 2v2h5.2v6h1.6v-6H18v-2l-2-2z';
+
 /** The name of one of the line icons. */
 export type IconName = keyof typeof iconPaths;
 

@@ -1,0 +1,105 @@
+import './controls.css';
+import { buildElement, makeDiv, makeSpan } from './element.ts';
+
+/** A field for one line of text. */
+export function textInput(placeholder: string, value = ''): HTMLInputElement {
+  return buildElement('input', {
+    class: 'cmp-input',
+    type: 'text',
+    placeholder,
+    value,
+    autocomplete: 'off',
+    // Set as an attribute: the builder passes over `false`.
+    spellcheck: 'false',
+  });
+}
+
+/** A small box to tick. */
+export function smallCheckbox(on: boolean, label: string): HTMLInputElement {
+  return buildElement('input', { class: 'check-small', type: 'checkbox', checked: on, 'aria-label': label });
+}
+
+/** Says under a field what is wrong with it, until the person types there again. */
+export function showFieldError(input: HTMLInputElement, message: string): void {
+  const next = input.nextElementSibling;
+  const shown = next?.classList.contains('name-error') ? next : undefined;
+  const block = shown ?? makeDiv('name-error');
+  if (!shown) {
+    block.setAttribute('role', 'alert');
+    input.after(block);
+    input.addEventListener(
+      'input',
+      () => {
+        input.removeAttribute('aria-invalid');
+        block.remove();
+      },
+      { once: true },
+    );
+  }
+  block.textContent = message;
+  input.setAttribute('aria-invalid', 'true');
+  input.focus();
+  input.select();
+}
+
+/**
+ * A name that turns into a field when it is pressed.
+ * With a placeholder a blank name has a meaning: it is shown as the placeholder and may be saved.
+ */
+export function renameableLabel(
+  text: string,
+  className: string,
+  onSave: (name: string) => void,
+  placeholder?: string,
+): HTMLSpanElement {
+  const isBlank = text.trim() === '' && placeholder !== undefined;
+  const label = makeSpan(className, isBlank ? placeholder : text);
+  if (isBlank) label.classList.add('is-blank');
+  label.title = 'Click to rename';
+  label.style.cursor = 'text';
+  label.tabIndex = 0;
+  label.role = 'button';
+
+  const edit = () => {
+    const field = buildElement('input', {
+      class: `${className} inline-edit`,
+      value: text,
+      placeholder,
+      'aria-label': 'Name',
+    });
+    // Taking the field out blurs it, so whatever ends the edit first must be the only one.
+    let isOver = false;
+    const finish = (save: boolean, byKey: boolean) => {
+      if (isOver) return;
+      isOver = true;
+      field.replaceWith(label);
+      if (byKey) label.focus();
+      const name = field.value.trim();
+      if (save && name !== text && (name !== '' || placeholder !== undefined)) onSave(name);
+    };
+    field.addEventListener('click', (event) => event.stopPropagation());
+    field.addEventListener('blur', () => finish(true, false));
+    field.addEventListener('keydown', (event) => {
+      if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+      // The window around it must not take the key as its own.
+      event.preventDefault();
+      event.stopPropagation();
+      finish(event.key === 'Enter', true);
+    });
+    label.replaceWith(field);
+    field.focus();
+    field.select();
+  };
+
+  label.addEventListener('click', (event) => {
+    event.stopPropagation();
+    edit();
+  });
+  label.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' && event.key !== ' ') return;
+    event.preventDefault();
+    event.stopPropagation();
+    edit();
+  });
+  return label;
+}

@@ -1,0 +1,36 @@
+import './controls.css';
+import { buildElement } from './element.ts';
+
+const labels: Readonly<Record<string, string>> = { high: 'High', medium: 'Medium', low: 'Low' };
+const sizes: Readonly<Record<string, number>> = { high: 1, medium: 0.74 };
+
+/** Draws how much something brings forward as a cube: the more, the larger. */
+export function impactCube(level: string, size = 14): SVGSVGElement {
+  const scale = sizes[level] ?? 0.5;
+  const [side, slope, height] = [6 * scale, 3.4 * scale, 6.5 * scale];
+  const top = 7 - (2 * slope + height) / 2;
+  const face = (name: string, points: readonly (readonly [number, number])[]) =>
+    `<path class="${name}" d="M${points.map(([x, y]) => `${7 + x} ${top + y}`).join('L')}z"/>`;
+  const middle = [0, 2 * slope] as const;
+  const foot = [0, 2 * slope + height] as const;
+  const holder = buildElement('span', {
+    html:
+      `<svg class="impact-cube" viewBox="0 0 14 14" width="${size}" height="${size}" aria-hidden="true">` +
+      face('ic-top', [[0, 0], [side, slope], middle, [-side, slope]]) +
+      face('ic-left', [[-side, slope], middle, foot, [-side, slope + height]]) +
+      face('ic-right', [middle, [side, slope], [side, slope + height], foot]) +
+      '</svg>',
+  });
+  return holder.firstElementChild as SVGSVGElement;
+}
+
+/** A chip that tells how much something brings forward. */
+export function impactChip(level: string): HTMLSpanElement {
+  const label = labels[level] ?? level;
+  return buildElement(
+    'span',
+    { class: `prio-chip is-${level}`, title: `${label} impact` },
+    impactCube(level),
+    label,
+  );
+}
