@@ -65,6 +65,10 @@ let chosenZone: string | undefined;
 let twelveHours = true;
 let firstWeekday: 0 | 1 = 1;
 
+// Days of stored times in the chosen zone; a plan asks for the same ones at every redraw.
+const dayOfMoment = new Map<string, DayKey>();
+const mostMoments = 100_000;
+
 /** Sets the zone, the 12- or 24-hour clock and the first day of the week that everything here reads by. */
 export function setClockPrefs(
   zone?: string | null,
@@ -75,6 +79,7 @@ export function setClockPrefs(
   twelveHours = clock !== '24h';
   firstWeekday = weekStartsOn === 0 ? 0 : 1;
   keptMinute = Number.NaN;
+  dayOfMoment.clear();
 }
 
 /** The first day of the week: 0 Sunday or 1 Monday. */
@@ -227,8 +232,13 @@ export function todayKey(): DayKey {
 /** The day of a stored value, which may be a day or an ISO time. */
 export function dateKeyOf(value: string): DayKey {
   if (!value.includes('T')) return value.slice(0, 10);
+  const known = dayOfMoment.get(value);
+  if (known) return known;
   const moment = new Date(value);
-  return Number.isNaN(moment.getTime()) ? value.slice(0, 10) : localDateKey(moment);
+  const day = Number.isNaN(moment.getTime()) ? value.slice(0, 10) : localDateKey(moment);
+  // Without a chosen zone the device may travel while the page is open.
+  if (chosenZone && dayOfMoment.size < mostMoments) dayOfMoment.set(value, day);
+  return day;
 }
 
 /** Whether a day is today. */
