@@ -1,5 +1,6 @@
 import type { DayKey, Impact, IsoTime, Photo } from './basic-types.ts';
 import type { BoardFields, GtaskBoardLink } from './board-types.ts';
+import type { Comment, HistoryEntry } from './history-types.ts';
 
 /** Progress by a number that moves from `start` to `target`. */
 export interface QuantityMeasure {
@@ -90,6 +91,8 @@ export interface Goal extends BoardFields {
   showOnBoard?: boolean;
   pinned?: boolean;
   somedayCol?: string;
+  comments?: Comment[];
+  history?: HistoryEntry[];
   createdBy?: 'coach';
   createdAt: DayKey;
   order: number;

@@ -12,7 +12,11 @@ export interface ActorRef {
 export type HistoryHow =
   'created' | 'set' | 'changed' | 'cleared' | 'edited' | 'Marked done' | 'Marked not done';
 
-/** One line of a record's history; the texts are formatted when the entry is made. */
+/**
+ * One line of a record's history; the texts are formatted when the entry is made.
+ *
+ * A history is never changed in place: whoever adds to it gives the record a new array.
+ */
 export interface HistoryEntry {
   id: string;
   at: IsoTime;
@@ -30,7 +34,8 @@ export interface Comment {
   at: IsoTime;
   by: ActorRef;
   text: string;
-  mentions?: ActorRef[];
+  /** Names or e-mail addresses of the people it calls. */
+  mentions?: string[];
   editedAt?: IsoTime;
   deletedAt?: IsoTime;
 }

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { makeGoal, makeList, makePlan, makeProject } from '#kit/plans.ts';
+import { freeItemName, nameTaken } from './names.ts';
+
+const plan = makePlan({
+  goals: [makeGoal('Garden')],
+  projects: [makeProject('New  shed')],
+  lists: [
+    makeList('Work'),
+    makeList('work 2'),
+    makeList('Old', { archivedAt: '2024-01-02T00:00:00Z' }),
+    makeList('Hidden', { isDefault: true, goalId: 'g-garden' }),
+  ],
+});
+
+test('a name is taken by what the person sees of the same kind, however it is spaced and written', () => {
+  expect(['  WORK ', 'new shed'].filter((name) => !nameTaken(plan, 'board', name))).toEqual([]);
+  const free = ['Old', 'Hidden', 'Garden', ' '];
+  expect(free.filter((name) => nameTaken(plan, 'board', name))).toEqual([]);
+  expect(nameTaken(plan, 'vision', 'garden')).toBe(true);
+  expect(nameTaken(plan, 'board', 'Work', 'l-work')).toBe(false);
+});
+
+test('a taken name gets the first free number', () => {
+  expect(freeItemName(plan, 'board', ' Work ')).toBe('Work 3');
+  expect(freeItemName(plan, 'board', ' Play ')).toBe('Play');
+});
