@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { makeGoal, makeList, makePillar, makePlan, makeTask } from '../../../tests/kit/plans.ts';
-import { boardColor, taskItemColor } from './item-colours.ts';
+import { makeGoal, makeHabit, makeList, makePillar, makePlan, makeTask } from '../../../tests/kit/plans.ts';
+import { boardColor, habitItemColor, taskItemColor } from './item-colours.ts';
 
 const plan = makePlan({
   pillars: [makePillar('Home', { hue: 20 })],
@@ -32,4 +32,12 @@ test('a board takes its own colour, then its calendar’s, then its pillar’s',
   expect(boardColor(plan, { ...board, hue: 0, calendarId: 'cal' })).toMatch(/^hsl\(0 /);
   expect(boardColor(plan, { ...board, calendarId: 'cal' })).toMatch(/^hsl\(300 /);
   expect(boardColor(plan, { ...board, calendarId: 'gone' })).toMatch(/^hsl\(20 /);
+});
+
+test('a habit takes the colour of its goal, then of its pillar', () => {
+  const colour = (fields: Parameters<typeof makeHabit>[1]) =>
+    habitItemColor(plan, makeHabit('Stretch', fields));
+  expect(colour({ goalId: 'g-run', pillarId: 'p-home' })).toMatch(/^hsl\(0 /);
+  expect(colour({ goalId: 'g-sing' })).toMatch(/^hsl\(20 /);
+  expect(colour({ pillarId: 'p-home' })).toMatch(/^hsl\(20 /);
 });

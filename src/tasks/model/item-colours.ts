@@ -2,9 +2,11 @@ import { boardRecord, calendarOfRoot, rootOfTask } from '#foundation/board-reads
 import { type HueShade, hueColor, hueShade, pillarColor, taskDotColor } from '#foundation/hues.ts';
 import { pillarById, resolveTaskPillar } from '#foundation/pillars.ts';
 import { recordById } from '#foundation/records.ts';
+import { habitRoot, pillarOfHabit } from '#planning/model/habit-roots.ts';
 import type { BoardRef } from '#store/model/basic-types.ts';
 import type { BoardEntry } from '#store/model/board-types.ts';
 import type { CalendarSource } from '#store/model/calendar-types.ts';
+import type { Habit } from '#store/model/habit-types.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
 import type { Task } from '#store/model/task-types.ts';
 
@@ -48,4 +50,14 @@ export function taskItemColor(
     colourFromRoot(plan, rootOfTask(plan, task)) ??
     taskDotColor(plan, pillarById(plan, resolveTaskPillar(plan, task)))
   );
+}
+
+/** The colour of a habit: from the goal or project it hangs on, else from its pillar. */
+export function habitItemColor(
+  plan: PlanDocument,
+  habit: Pick<Habit, 'goalId' | 'projectId' | 'pillarId'>,
+): string {
+  const { kind, id } = habitRoot(habit);
+  const root: BoardRef | undefined = kind === 'goal' || kind === 'project' ? { kind, id } : undefined;
+  return colourFromRoot(plan, root) ?? taskDotColor(plan, pillarById(plan, pillarOfHabit(plan, habit)));
 }

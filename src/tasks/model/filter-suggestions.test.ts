@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import { makeGoal, makeList, makePillar, makePlan, makeTask } from '../../../tests/kit/plans.ts';
+import { describeSearchFilters, isTypingFilterToken, suggestSearchFilters } from './filter-suggestions.ts';
+import { matchSearchFilters, parseSearchFilters } from './filter-tokens.ts';
+
+const day = '2026-03-10';
+const plan = makePlan({
+  pillars: [makePillar('Health'), makePillar('Home')],
+  goals: [makeGoal('Marathon', { pillarId: 'p-health' })],
+  lists: [
+    makeList('Inbox', { isInbox: true }),
+    makeList('Home repairs', { pillarId: 'p-home' }),
+    makeList('Errands'),
+  ],
+  tasks: [
+    makeTask('Call the doctor', { pillarId: 'p-health', scheduledFor: day }),
+    makeTask('Call the plumber', { listId: 'l-home-repairs' }),
+    makeTask('Long run', { goalId: 'g-marathon', listId: 'l-errands' }),
+    makeTask('Call the bank', { status: 'done', scheduledFor: day }),
+  ],
+});
+
+test('a token being typed is completed, the one that finds most first', () => {
+  const suggest = (text: string) =>
+    suggestSearchFilters(plan, text, day).map(({ insert, count }) => `${insert} ${count}`);
+  expect(suggest('call is:t')).toEqual(['call is:today 1']);
+  expect(suggest('in:rep')).toEqual(['in:home 1']);
+  expect(suggest('g:')[0]).toBe('p:health 2');
+  expect(suggest('call').concat(suggest('note:x'), suggest(':today'), suggest('tag:ho'))).toEqual([]);
+});
+
+test('each count is what the query then finds', () => {
+  for (const text of ['', 'call ', 'is:unscheduled p:', 'in:errands p:', 'in:errands is:', 'p:zebra in:']) {
+    const suggestions = suggestSearchFilters(plan, text, day, 20);
+    expect(suggestions.length).toBeGreaterThan(4);
+    for (const { insert, count } of suggestions) {
+      const filters = parseSearchFilters(plan, insert);
+      const found = plan.tasks.filter(
+        (task) =>
+          task.status === 'open' &&
+          task.title.toLowerCase().includes(filters.text) &&
+          matchSearchFilters(plan, task, filters, day),
+      );
+      expect(`${insert}: ${count}`).toBe(`${insert}: ${found.length}`);
+    }
+  }
+});
+
+test('a query is told in words', () => {
+  const told = (text: string) => describeSearchFilters(parseSearchFilters(plan, text));
+  expect(told('is:open is:today p:health in:errands call')).toBe('open, today, in Health or Errands');
+  expect(told('call')).toBeNull();
+  expect(told('p:zebra')).toBeNull();
+});
+
+test.each([
+  ['call i', true],
+  ['pil', true],
+  ['IN:he', true],
+  ['', false],
+  ['call ', false],
+  ['note:x', false],
+  ['call', false],
+  [':today', false],
+])('"%s" ends in a token: %s', (text, typing) => {
+  expect(isTypingFilterToken(text)).toBe(typing);
+});
