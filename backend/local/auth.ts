@@ -1,0 +1,179 @@
+import { isPurpose, type Purpose, sendCode, useCode } from './codes.ts';
+import type { Claims, Database, Sql } from './database.ts';
+import { type Call, json, Refusal, type Routes, readJson } from './exchange.ts';
+import { sendMessage } from './outbox.ts';
+import { hashPassword, passwordFits } from './passwords.ts';
+import type { Account, Sessions } from './sessions.ts';
+import { listFactors, requireSecondStep } from './two-step.ts';
+
+const shortestPassword = 6;
+/** After this many seconds a new password wants a fresh proof of who is asking. */
+const recentSignIn = 24 * 3600;
+
+interface User extends Account {
+  password: string | null;
+  confirmed: boolean;
+}
+
+/** Codes, passwords and sessions. */
+export function authRoutes(database: Database, sessions: Sessions): Routes {
+  const signIn = async (sql: Sql, account: Account, method: string) =>
+    json(await sessions.start(sql, account, { aal: 'aal1', method, signedInAt: Date.now() / 1000 }));
+
+  return {
+    'GET /auth/v1/settings': () => json({ external: { email: true, google: true } }),
+
+    'POST /auth/v1/otp': (call) =>
+      database.asHost(async (sql) => {
+        const email = readEmail(call);
+        await sql('insert into auth.users (email) values ($1) on conflict do nothing', [email]);
+        return sendCodeIfKnown(sql, email, 'email');
+      }),
+
+    'POST /auth/v1/signup': async (call) => {
+      const email = readEmail(call);
+      const password = await hashPassword(readNewPassword(call));
+      return database.asHost(async (sql) => {
+        const [created] = await sql<Account>(
+          `insert into auth.users (email, encrypted_password) values ($1, $2)
+           on conflict (email) do update set encrypted_password = excluded.encrypted_password
+             where users.email_confirmed_at is null
+           returning id, email`,
+          [email, password],
+        );
+        // The page learns nothing about who has an account; the owner of the address does.
+        if (created) await sendCode(sql, created, 'signup');
+        else await sendMessage(sql, { to: email, ...alreadySignedUp });
+        return json({ email });
+      });
+    },
+
+    'POST /auth/v1/resend': (call) =>
+      database.asHost(async (sql) => {
+        const user = await findUser(sql, readEmail(call));
+        if (user && !user.confirmed) await sendCode(sql, user, 'signup');
+        return json({});
+      }),
+
+    'POST /auth/v1/recover': (call) =>
+      database.asHost((sql) => sendCodeIfKnown(sql, readEmail(call), 'recovery')),
+
+    'POST /auth/v1/verify': (call) =>
+      database.asHost(async (sql) => {
+        const purpose = readText(call, 'type');
+        if (!isPurpose(purpose) || purpose === 'reauthentication') {
+          throw refusal(400, 'validation_failed', 'Verify type is not known');
+        }
+        const account = await useCode(sql, readEmail(call), purpose, readText(call, 'token'));
+        await confirmEmail(sql, account, purpose === 'signup');
+        return signIn(sql, account, purpose);
+      }),
+
+    'POST /auth/v1/token': async (call) => {
+      const grant = call.query.get('grant_type');
+      if (grant === 'refresh_token') {
+        return json(await database.asHost((sql) => sessions.renew(sql, readText(call, 'refresh_token'))));
+      }
+      if (grant !== 'password') throw refusal(400, 'validation_failed', 'Grant type is not known');
+      const user = await database.asHost((sql) => findUser(sql, readEmail(call)));
+      if (!user || !(await passwordFits(readText(call, 'password'), user.password))) {
+        throw refusal(400, 'invalid_credentials', 'Invalid login credentials');
+      }
+      if (!user.confirmed) throw refusal(400, 'email_not_confirmed', 'Email not confirmed');
+      return database.asHost((sql) => signIn(sql, { id: user.id, email: user.email }, 'password'));
+    },
+
+    'GET /auth/v1/user': async (call) => {
+      const { sub, email } = await sessions.require(call);
+      return json({ id: sub, email, factors: await database.asHost((sql) => listFactors(sql, sub)) });
+    },
+
+    'GET /auth/v1/reauthenticate': async (call) => {
+      const { sub, email } = await sessions.require(call);
+      await database.asHost((sql) => sendCode(sql, { id: sub, email }, 'reauthentication'));
+      return json({});
+    },
+
+    'PUT /auth/v1/user': async (call) => {
+      const claims = await sessions.require(call);
+      const password = readNewPassword(call);
+      const hash = await hashPassword(password);
+      return database.asHost(async (sql) => {
+        await proveOwner(sql, call, claims);
+        const user = await findUser(sql, claims.email);
+        if (await passwordFits(password, user?.password ?? null)) {
+          throw refusal(422, 'same_password', 'New password should be different from the old password.');
+        }
+        await sql('update auth.users set encrypted_password = $1 where id = $2', [hash, claims.sub]);
+        return json({ id: claims.sub, email: claims.email });
+      });
+    },
+  };
+}
+
+const alreadySignedUp = {
+  subject: 'You already have an account',
+  text: 'Somebody signed up for Orvane with this address, which has an account. Sign in, or reset your password.',
+};
+
+/**
+ * Marks the address as the account's own. A password chosen before that may be a stranger's, and stays only
+ * when the code answered that very sign-up.
+ */
+export async function confirmEmail(sql: Sql, account: Account, keepPassword: boolean): Promise<void> {
+  await sql(
+    `update auth.users set email_confirmed_at = now(),
+       encrypted_password = case when $2::boolean then encrypted_password end
+     where id = $1 and email_confirmed_at is null`,
+    [account.id, keepPassword],
+  );
+}
+
+/** A session left open somewhere must not be enough to take an account over with a new password. */
+async function proveOwner(sql: Sql, call: Call, claims: Claims): Promise<void> {
+  const recent = Date.now() / 1000 - claims.signedInAt < recentSignIn;
+  // Who lost the password proves the e-mail address instead, and still meets the second step afterwards.
+  if (!(recent && claims.method === 'recovery')) await requireSecondStep(sql, claims);
+  if (readJson(call).nonce !== undefined) {
+    await useCode(sql, claims.email, 'reauthentication', readText(call, 'nonce'));
+  } else if (!recent) {
+    throw refusal(400, 'reauthentication_needed', 'Password update requires reauthentication');
+  }
+}
+
+async function sendCodeIfKnown(sql: Sql, email: string, purpose: Purpose) {
+  const user = await findUser(sql, email);
+  if (user) await sendCode(sql, user, purpose);
+  return json({});
+}
+
+async function findUser(sql: Sql, email: string): Promise<User | undefined> {
+  const [user] = await sql<User>(
+    `select id, email, encrypted_password as password, email_confirmed_at is not null as confirmed
+     from auth.users where email = $1`,
+    [email],
+  );
+  return user;
+}
+
+function refusal(status: number, code: string, text: string): Refusal {
+  return new Refusal(status, { error_code: code, msg: text });
+}
+
+function readText(call: Call, name: string): string {
+  const value = readJson(call)[name];
+  if (typeof value !== 'string') throw refusal(400, 'validation_failed', `Send "${name}" as text`);
+  return value;
+}
+
+function readEmail(call: Call): string {
+  const email = readText(call, 'email').trim().toLowerCase();
+  if (!/^\S+@\S+$/.test(email)) throw refusal(400, 'validation_failed', 'That is not an email address');
+  return email;
+}
+
+function readNewPassword(call: Call): string {
+  const password = readText(call, 'password');
+  if (password.length >= shortestPassword) return password;
+  throw refusal(422, 'weak_password', `Password should be at least ${shortestPassword} characters.`);
+}

@@ -1,0 +1,83 @@
+import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { cp, mkdir, mkdtemp, readFile, realpath, rename, rm } from 'node:fs/promises';
+import { connect, createServer, type Server } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { PGlite } from '@electric-sql/pglite';
+
+const packages = join(import.meta.dirname, '../../node_modules');
+
+/** A folder with a database in it that nobody else opens until it is released. */
+export interface DataFolder {
+  database: string;
+  release(): Promise<void>;
+}
+
+/** Takes the folder, laying an empty database in it at first; without a name, one that is gone when released. */
+export async function takeDataFolder(name?: string): Promise<DataFolder> {
+  const folder = name ?? (await mkdtemp(join(tmpdir(), 'orvane-')));
+  await mkdir(folder, { recursive: true });
+  const guard = await guardFolder(await realpath(folder));
+  const database = join(folder, 'database');
+  if (!existsSync(database)) await layDatabase(database);
+  return {
+    database,
+    async release() {
+      await new Promise((done) => guard.close(done));
+      if (name === undefined) await rm(folder, { recursive: true, force: true });
+    },
+  };
+}
+
+/**
+ * Two processes on one database would destroy it. The guard is a socket, since the system itself closes that
+ * when its owner is killed; a file with a process number could outlive its meaning.
+ */
+async function guardFolder(folder: string): Promise<Server> {
+  const id = `orvane-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`;
+  const address = process.platform === 'win32' ? `\\\\.\\pipe\\${id}` : join(tmpdir(), `${id}.sock`);
+  const guard = createServer((visitor) => visitor.destroy());
+  const listen = () =>
+    new Promise<boolean>((done, fail) => {
+      guard.once('error', (error: NodeJS.ErrnoException) =>
+        error.code === 'EADDRINUSE' ? done(false) : fail(error),
+      );
+      guard.listen(address, () => done(true));
+    });
+  if (await listen()) return guard.unref();
+  if (await answers(address)) throw new Error(`Orvane is already running with the data in ${folder}.`);
+  await rm(address, { force: true });
+  if (await listen()) return guard.unref();
+  throw new Error(`Orvane is already running with the data in ${folder}.`);
+}
+
+function answers(address: string): Promise<boolean> {
+  return new Promise((done) => {
+    const visitor = connect(address, () => {
+      visitor.destroy();
+      done(true);
+    });
+    visitor.once('error', () => done(false));
+  });
+}
+
+/** Making a database takes seconds, copying an empty one does not. Only a whole one ever gets the name. */
+async function layDatabase(database: string): Promise<void> {
+  const { version } = JSON.parse(await readFile(join(packages, '@electric-sql/pglite/package.json'), 'utf8'));
+  const cache = join(packages, '.cache/orvane');
+  const empty = join(cache, `empty-database-${version}`);
+  if (!existsSync(empty)) {
+    await mkdir(cache, { recursive: true });
+    const making = await mkdtemp(join(cache, 'making-'));
+    const postgres = await PGlite.create(join(making, 'database'));
+    await postgres.close();
+    // Another process may have been first: its copy is as good.
+    await rename(join(making, 'database'), empty).catch(() => undefined);
+    await rm(making, { recursive: true, force: true });
+  }
+  const copy = `${database}.new`;
+  await rm(copy, { recursive: true, force: true });
+  await cp(empty, copy, { recursive: true });
+  await rename(copy, database);
+}

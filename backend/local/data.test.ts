@@ -1,0 +1,141 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type RunningStandIn, startStandIn } from './start.ts';
+import { Visitor } from './test-visitor.ts';
+
+let standIn: RunningStandIn;
+let ann: Visitor;
+beforeAll(async () => {
+  standIn = await startStandIn();
+  ann = await Visitor.arrive(standIn, 'ann@example.com');
+}, 60_000);
+afterAll(() => standIn.close());
+
+const written = { prefer: 'return=representation' };
+const merged = { prefer: 'resolution=merge-duplicates,return=representation' };
+
+test('the plan is written only over the revision that was read', async () => {
+  const row = `/rest/v1/orvane_store?user_id=eq.${ann.id}`;
+  const doc = { version: 26, tasks: [{ title: 'Öl & "Brot" 🥖' }] };
+  const at = '2026-03-01T08:00:00.123Z';
+  expect(await ann.ask('GET', `${row}&select=rev`)).toEqual({ status: 200, body: [] });
+  const first = await ann.ask(
+    'POST',
+    '/rest/v1/orvane_store',
+    { user_id: ann.id, rev: 1, doc, device: 'dev-a' },
+    merged,
+  );
+  expect(first).toMatchObject({ status: 201, body: [{ rev: 1, doc }] });
+
+  const next = (base: number, device: string) =>
+    ann.ask('PATCH', `${row}&rev=eq.${base}`, { rev: base + 1, doc, device, updated_at: at }, written);
+  const race = await Promise.all([next(1, 'dev-a'), next(1, 'dev-b')]);
+  expect(race.map(({ status, body }) => [status, body.length]).sort()).toEqual([
+    [200, 0],
+    [200, 1],
+  ]);
+  const [last] = (await ann.ask('GET', `${row}&select=rev,updated_at`)).body;
+  expect([last.rev, Date.parse(last.updated_at)]).toEqual([2, Date.parse(at)]);
+
+  await ann.ask(
+    'POST',
+    '/rest/v1/orvane_store',
+    { user_id: ann.id, rev: 9, doc: {}, device: 'dev-c' },
+    merged,
+  );
+  const [replaced] = (await ann.ask('GET', `${row}&select=rev,updated_at,device,doc`)).body;
+  expect(replaced).toMatchObject({ rev: 9, device: 'dev-c', doc: {} });
+  expect(Date.now() - Date.parse(replaced.updated_at)).toBeLessThan(60_000);
+});
+
+test('the newest accepted terms come first', async () => {
+  for (const version of ['2026-11-11', '2026-01-01']) {
+    const accept = { user_id: ann.id, terms_version: version };
+    const answer = await ann.ask('POST', '/rest/v1/terms_acceptance', accept, { prefer: 'return=minimal' });
+    expect(answer).toEqual({ status: 201, body: null });
+  }
+  const newest = `user_id=eq.${ann.id}&select=terms_version&order=accepted_at.desc&limit=1`;
+  expect((await ann.ask('GET', `/rest/v1/terms_acceptance?${newest}`)).body).toEqual([
+    { terms_version: '2026-01-01' },
+  ]);
+});
+
+test('events are logged by the batch, and an unknown procedure is told as such', async () => {
+  const event = { at: '2026-03-01T08:00:00.000Z', name: 'app_opened', source: 'web', props: { via: 1 } };
+  const log = (count: number) => ann.call('log_events', { p_rows: Array(count).fill(event) });
+  expect(await log(500)).toEqual({ status: 204, body: null });
+  expect((await log(501)).status).toBe(400);
+  const source = { p_source: 'friend', p_other: null, p_first: { page: '/' } };
+  expect((await ann.call('save_account_source', source)).status).toBe(204);
+  for (const answer of [await ann.call('no_such_thing'), await ann.call('log_events', { rows: [] })]) {
+    expect(answer).toMatchObject({ status: 404, body: { code: 'PGRST202' } });
+    expect(answer.body.message).toContain('Could not find the function');
+  }
+});
+
+test('what a phone recorded while the application was closed is handed out once, in order', async () => {
+  expect((await ann.call('register_push_device', { p_token: 'phone-1', p_platform: 'android' })).status).toBe(
+    204,
+  );
+  const { body: token } = await ann.call('register_press_device');
+  expect(token.length).toBeGreaterThanOrEqual(20);
+
+  const phone = new Visitor(standIn, '');
+  const press = (minute: string, action: string, p_token = token) =>
+    phone.call('record_reminder_press', {
+      p_token,
+      p_action: action,
+      p_kind: 'task',
+      p_object_id: 't1',
+      p_pressed_at: `2026-03-01T08:${minute}:00Z`,
+    });
+  await press('05', 'undo');
+  await press('01', 'done');
+  expect((await press('02', 'done', 'made up')).status).toBe(403);
+  const edit = { p_token: token, p_note_id: 'n1', p_title: 'Shop', p_body: 'Milk\nEggs', p_base: 'Milk' };
+  await phone.call('record_note_edit', { ...edit, p_edited_at: '2026-03-01T08:00:00Z' });
+
+  const claims = await Promise.all([1, 2].map(() => ann.call('claim_reminder_presses')));
+  expect(claims.flatMap(({ body }) => body.map(({ action }: { action: string }) => action))).toEqual([
+    'done',
+    'undo',
+  ]);
+  expect((await ann.call('claim_note_edits')).body).toMatchObject([
+    { note_id: 'n1', body: 'Milk\nEggs', base: 'Milk' },
+  ]);
+  expect((await ann.call('claim_note_edits')).body).toEqual([]);
+});
+
+test('a photo is stored, replaced, read and deleted, unless it is too large', async () => {
+  const path = (image: string, read = '') => `/storage/v1/object/${read}photos/${ann.id}/${image}`;
+  const send = (bytes: Uint8Array, image = 'a%2Fb') =>
+    ann.ask('POST', path(image), bytes, {
+      'content-type': 'image/png',
+      'x-upsert': 'true',
+      'cache-control': '31536000',
+    });
+  expect((await send(new Uint8Array([1]))).status).toBe(200);
+  expect((await send(new Uint8Array([0, 255, 10]))).status).toBe(200);
+  const read = await fetch(standIn.url + path('a%2Fb', 'authenticated/'), {
+    headers: { apikey: standIn.key, authorization: `Bearer ${ann.token}` },
+  });
+  expect(read.headers.get('content-type')).toBe('image/png');
+  expect(new Uint8Array(await read.arrayBuffer())).toEqual(new Uint8Array([0, 255, 10]));
+  expect((await send(new Uint8Array(10 * 1024 * 1024 + 1), 'big')).status).toBe(413);
+  expect((await ann.ask('DELETE', path('a%2Fb'))).status).toBe(200);
+  expect((await ann.ask('GET', path('a%2Fb', 'authenticated/'))).status).toBe(404);
+});
+
+test('deleting an account takes the typed address, everything it stored and its sessions', async () => {
+  const bea = await Visitor.arrive(standIn, 'bea@example.com');
+  await bea.ask('POST', '/rest/v1/orvane_store', { rev: 1, doc: {} });
+  await bea.ask('POST', `/storage/v1/object/photos/${bea.id}/p1`, new Uint8Array([1]));
+  const remove = (email: string) => bea.ask('POST', '/api/account/delete', { email });
+  expect(await remove('ann@example.com')).toMatchObject({ status: 400, body: { error: expect.any(String) } });
+  expect((await remove(' Bea@example.com ')).status).toBe(200);
+  expect((await bea.ask('GET', '/rest/v1/orvane_store')).status).toBe(401);
+  expect(
+    (await bea.ask('POST', '/auth/v1/token?grant_type=refresh_token', { refresh_token: bea.refreshToken }))
+      .status,
+  ).toBe(400);
+  expect((await bea.signIn()).status).toBe(400);
+});

@@ -1,0 +1,106 @@
+import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http';
+
+/** One request, read to its end. */
+export interface Call {
+  method: string;
+  path: string;
+  query: URLSearchParams;
+  headers: IncomingHttpHeaders;
+  body: Buffer;
+}
+
+export interface Answer {
+  status: number;
+  headers?: Record<string, string>;
+  body?: string | Uint8Array;
+}
+
+/**
+ * What is answered where: "PUT /auth/v1/user" and the like. A ":" in the path stands for any one part, which
+ * the function is handed after the call, decoded.
+ */
+export type Routes = Record<string, (call: Call, ...parts: string[]) => Answer | Promise<Answer>>;
+
+/** Thrown anywhere on the way to an answer: the request is refused with this status and body. */
+export class Refusal extends Error {
+  readonly status: number;
+  readonly body: object;
+
+  constructor(status: number, body: object) {
+    super(`Refused with ${status}`);
+    this.status = status;
+    this.body = body;
+  }
+}
+
+const largestBody = 64 * 1024 * 1024;
+
+export async function readCall(request: IncomingMessage): Promise<Call> {
+  const url = new URL(request.url ?? '/', 'http://localhost');
+  const pieces: Buffer[] = [];
+  let size = 0;
+  for await (const piece of request) {
+    size += piece.length;
+    // Read on to the end all the same: a sender that is cut off never sees the answer.
+    if (size <= largestBody) pieces.push(piece);
+  }
+  if (size > largestBody) throw new Refusal(413, { message: 'The request is too large.' });
+  return {
+    method: request.method ?? 'GET',
+    path: url.pathname,
+    query: url.searchParams,
+    headers: request.headers,
+    body: Buffer.concat(pieces),
+  };
+}
+
+/** Answers a call from the first entry that fits it, or not at all. */
+export function answerFrom(routes: Routes, call: Call): Answer | Promise<Answer> | undefined {
+  const asked = call.path.split('/');
+  for (const [route, answer] of Object.entries(routes)) {
+    const [method, path = ''] = route.split(' ');
+    const expected = path.split('/');
+    if (method !== call.method || expected.length !== asked.length) continue;
+    if (!expected.every((part, at) => part === ':' || part === asked[at])) continue;
+    return answer(call, ...asked.filter((_, at) => expected[at] === ':').map(decodePart));
+  }
+  return undefined;
+}
+
+function decodePart(part: string): string {
+  try {
+    return decodeURIComponent(part);
+  } catch {
+    throw new Refusal(400, { message: 'The address is not well formed.' });
+  }
+}
+
+/** The object sent as JSON. Other pages cannot send that type here without being asked first. */
+export function readJson(call: Call): Record<string, unknown> {
+  if (!call.headers['content-type']?.startsWith('application/json')) {
+    throw new Refusal(415, { message: 'Send JSON.' });
+  }
+  let value: unknown;
+  try {
+    value = JSON.parse(call.body.toString('utf8'));
+  } catch {
+    value = undefined;
+  }
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) {
+    throw new Refusal(400, { message: 'Send a JSON object.' });
+  }
+  return value as Record<string, unknown>;
+}
+
+export function json(body: unknown, status = 200): Answer {
+  return { status, body: JSON.stringify(body), headers: { 'content-type': 'application/json' } };
+}
+
+export function sendAnswer(response: ServerResponse, answer: Answer): void {
+  response.writeHead(answer.status, {
+    'cache-control': 'no-store',
+    'x-content-type-options': 'nosniff',
+    ...answer.headers,
+  });
+  response.end(answer.body);
+}

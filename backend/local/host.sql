@@ -1,0 +1,106 @@
+-- What a hosted project has before its own schema is laid: the roles that requests run as, accounts and
+-- their sign-ins, and the files of the storage. The second half is the stand-in's own.
+
+do $$
+begin
+  create role anon nologin;
+  create role authenticated nologin;
+exception when duplicate_object then null;
+end;
+$$;
+
+create schema if not exists auth;
+create schema if not exists storage;
+create schema if not exists stand_in;
+grant usage on schema public, auth, storage to anon, authenticated;
+
+-- A host opens everything new in "public" to both roles: the schema must close what is not theirs.
+alter default privileges in schema public grant all on tables to anon, authenticated;
+alter default privileges in schema public grant execute on functions to anon, authenticated;
+
+create or replace function auth.jwt() returns jsonb language sql stable
+as $$ select coalesce(nullif(current_setting('request.jwt.claims', true), ''), '{}')::jsonb $$;
+
+create or replace function auth.uid() returns uuid language sql stable
+as $$ select (auth.jwt() ->> 'sub')::uuid $$;
+
+create table if not exists auth.users (
+  id uuid primary key default gen_random_uuid(),
+  email text not null unique,
+  encrypted_password text,
+  email_confirmed_at timestamptz,
+  created_at timestamptz not null default now()
+);
+
+-- Accounts elsewhere that a person signs in with.
+create table if not exists auth.identities (
+  user_id uuid not null references auth.users (id) on delete cascade,
+  provider text not null,
+  primary key (user_id, provider)
+);
+
+create table if not exists auth.mfa_factors (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references auth.users (id) on delete cascade,
+  friendly_name text,
+  factor_type text not null default 'totp',
+  status text not null default 'unverified',
+  secret text not null,
+  created_at timestamptz not null default now()
+);
+
+create table if not exists auth.mfa_challenges (
+  id uuid primary key default gen_random_uuid(),
+  factor_id uuid not null references auth.mfa_factors (id) on delete cascade,
+  created_at timestamptz not null default now()
+);
+
+create table if not exists storage.buckets (
+  id text primary key,
+  name text not null,
+  public boolean not null default false,
+  file_size_limit bigint
+);
+
+create table if not exists storage.objects (
+  bucket_id text not null references storage.buckets (id),
+  name text not null,
+  type text not null,
+  cache_control text,
+  content bytea not null,
+  primary key (bucket_id, name)
+);
+alter table storage.objects enable row level security;
+grant select, insert, update, delete on storage.objects to authenticated;
+
+create or replace function storage.foldername(name text) returns text[] language sql immutable
+as $$ select (string_to_array(name, '/'))[:cardinality(string_to_array(name, '/')) - 1] $$;
+
+-- One row for each sign-in that can still be renewed. Using a token takes its row away.
+create table if not exists stand_in.refresh_tokens (
+  digest text primary key,
+  user_id uuid not null references auth.users (id) on delete cascade,
+  aal text not null,
+  method text not null,
+  signed_in_at timestamptz not null
+);
+
+-- The code last e-mailed to an account for each purpose.
+create table if not exists stand_in.codes (
+  user_id uuid not null references auth.users (id) on delete cascade,
+  purpose text not null,
+  digest text not null,
+  sent_at timestamptz not null,
+  primary key (user_id, purpose)
+);
+
+create table if not exists stand_in.outbox (
+  id bigint generated always as identity primary key,
+  sent_at timestamptz not null default now(),
+  recipient text not null,
+  subject text not null,
+  text text not null,
+  code text
+);
+
+create table if not exists stand_in.signing_key (secret text not null);

@@ -1,0 +1,24 @@
+import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
+
+const length = 32;
+
+/** The form in which a password is stored: its salt and its scrypt digest. */
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16);
+  return `${salt.toString('base64')}.${(await digest(password, salt)).toString('base64')}`;
+}
+
+export async function passwordFits(password: string, stored: string | null): Promise<boolean> {
+  const [salt, expected] = (stored ?? '').split('.');
+  if (!salt || !expected) return false;
+  return timingSafeEqual(
+    await digest(password, Buffer.from(salt, 'base64')),
+    Buffer.from(expected, 'base64'),
+  );
+}
+
+function digest(password: string, salt: Buffer): Promise<Buffer> {
+  return new Promise((done, fail) =>
+    scrypt(password, salt, length, (error, key) => (error ? fail(error) : done(key))),
+  );
+}

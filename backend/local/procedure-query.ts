@@ -1,0 +1,33 @@
+import type { Catalog } from './catalog.ts';
+import { type Call, Refusal, readJson } from './exchange.ts';
+import type { Query } from './table-query.ts';
+
+/** A call of a procedure as SQL, its arguments matched by name with what the schema declares. */
+export function procedureQuery(catalog: Catalog, name: string, call: Call): Query {
+  const procedure = catalog.procedures.get(name);
+  const given = Object.keys(readJson(call));
+  const known = procedure?.parameters.filter((parameter) => given.includes(parameter.name)) ?? [];
+  const missing = procedure?.parameters.some(({ name, optional }) => !optional && !given.includes(name));
+  if (!procedure || missing || known.length < given.length) throw unknownProcedure(name, given);
+
+  const named = known.map((parameter) => `"${parameter.name}" => sent."${parameter.name}"`).join(', ');
+  const types = known.map((parameter) => `"${parameter.name}" ${parameter.type}`).join(', ');
+  const sent = known.length > 0 ? `json_to_record($1::json) as sent (${types}), ` : '';
+  const results = `from ${sent}public."${name}"(${named}) as result`;
+  const answers = procedure.result !== 'nothing';
+  const body = procedure.result === 'rows' ? "coalesce(json_agg(result), '[]')" : 'to_json(result)';
+  return {
+    text: answers ? `select ${body}::text as body ${results}` : `select ${results}`,
+    values: known.length > 0 ? [call.body.toString('utf8')] : [],
+    status: answers ? 200 : 204,
+    answers,
+  };
+}
+
+/** The answer by which clients tell that the backend lacks a procedure. */
+export function unknownProcedure(name: string, parameters: string[] = []): Refusal {
+  return new Refusal(404, {
+    code: 'PGRST202',
+    message: `Could not find the function public.${name}(${parameters.join(', ')}) in the schema cache`,
+  });
+}

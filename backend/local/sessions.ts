@@ -1,0 +1,126 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { errors, jwtVerify, SignJWT } from 'jose';
+import type { Claims, Database, Sql } from './database.ts';
+import { type Call, Refusal } from './exchange.ts';
+import { standInKey } from './stand-in-key.ts';
+
+export interface Account {
+  id: string;
+  email: string;
+}
+
+/** How a person came in: renewed tokens carry it on. */
+export type SignIn = Pick<Claims, 'aal' | 'method' | 'signedInAt'>;
+
+/** A session as it is handed to the page. */
+export interface SessionAnswer {
+  access_token: string;
+  token_type: 'bearer';
+  expires_in: number;
+  expires_at: number;
+  refresh_token: string;
+  user: Account;
+}
+
+const lifetime = 3600;
+
+/** Hands out sessions and tells from a request's token whose it is. */
+export class Sessions {
+  private readonly database: Database;
+  private readonly key: Uint8Array;
+
+  private constructor(database: Database, key: Uint8Array) {
+    this.database = database;
+    this.key = key;
+  }
+
+  /** Tokens are signed with a key made when the database is first opened. */
+  static async open(database: Database): Promise<Sessions> {
+    const secret = await database.asHost(async (sql) => {
+      await sql(
+        'insert into stand_in.signing_key select $1 where not exists (select from stand_in.signing_key)',
+        [randomBytes(32).toString('base64')],
+      );
+      const [row] = await sql<{ secret: string }>('select secret from stand_in.signing_key');
+      return row?.secret ?? '';
+    });
+    return new Sessions(database, Buffer.from(secret, 'base64'));
+  }
+
+  async start(sql: Sql, account: Account, signIn: SignIn): Promise<SessionAnswer> {
+    const refreshToken = randomBytes(24).toString('base64url');
+    await sql(
+      `insert into stand_in.refresh_tokens (digest, user_id, aal, method, signed_in_at)
+       values ($1, $2, $3, $4, to_timestamp($5::float8))`,
+      [digestOf(refreshToken), account.id, signIn.aal, signIn.method, signIn.signedInAt],
+    );
+    const expiresAt = Math.floor(Date.now() / 1000) + lifetime;
+    const accessToken = await new SignJWT({ email: account.email, role: 'authenticated', ...signIn })
+      .setProtectedHeader({ alg: 'HS256', typ: 'JWT' })
+      .setSubject(account.id)
+      .setIssuedAt()
+      .setExpirationTime(expiresAt)
+      .sign(this.key);
+    return {
+      access_token: accessToken,
+      token_type: 'bearer',
+      expires_in: lifetime,
+      expires_at: expiresAt,
+      refresh_token: refreshToken,
+      user: account,
+    };
+  }
+
+  /** A refresh token works once: its row goes with it. */
+  async renew(sql: Sql, refreshToken: string): Promise<SessionAnswer> {
+    const [known] = await sql<Account & SignIn>(
+      `delete from stand_in.refresh_tokens t using auth.users u
+       where t.digest = $1 and u.id = t.user_id
+       returning u.id, u.email, t.aal, t.method, extract(epoch from t.signed_in_at)::float8 as "signedInAt"`,
+      [digestOf(refreshToken)],
+    );
+    if (!known) {
+      throw new Refusal(400, {
+        error_code: 'refresh_token_not_found',
+        msg: 'This refresh token was used before or is not known.',
+      });
+    }
+    const { id, email, ...signIn } = known;
+    return this.start(sql, { id, email }, signIn);
+  }
+
+  /** The person asking, or nobody when the request carries no token. A bad token is refused. */
+  async read(call: Call): Promise<Claims | undefined> {
+    const token = call.headers.authorization?.replace(/^Bearer /i, '');
+    if (!token || token === standInKey()) return undefined;
+    const claims = await this.verify(token);
+    const [account] = await this.database.asHost((sql) =>
+      sql('select id from auth.users where id = $1', [claims.sub]),
+    );
+    if (!account) throw badToken('This account is gone.');
+    return claims;
+  }
+
+  async require(call: Call): Promise<Claims> {
+    const claims = await this.read(call);
+    if (!claims) throw badToken('Sign in first.');
+    return claims;
+  }
+
+  private async verify(token: string): Promise<Claims> {
+    try {
+      return (await jwtVerify<Claims>(token, this.key, { algorithms: ['HS256'] })).payload;
+    } catch (error) {
+      throw badToken(error instanceof errors.JWTExpired ? 'JWT expired' : 'Invalid JWT');
+    }
+  }
+}
+
+function badToken(text: string): Refusal {
+  return new Refusal(401, { error_code: 'bad_jwt', msg: text, message: text, error: text });
+}
+
+/** How a long secret is kept: enough to recognise it, not to use it. */
+export function digestOf(secret: string): string {
+  return createHash('sha256').update(secret).digest('base64');
+}

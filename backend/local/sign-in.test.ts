@@ -1,0 +1,165 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { type RunningStandIn, startStandIn } from './start.ts';
+import { codeOf, password, Visitor } from './test-visitor.ts';
+
+let standIn: RunningStandIn;
+beforeAll(async () => {
+  standIn = await startStandIn();
+}, 60_000);
+afterAll(() => standIn.close());
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+/** Lets hours pass for the clock, not for the timers of the connection. */
+function letHoursPass(hours: number): void {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + hours * 3_600_000 });
+}
+
+const day = 24;
+
+test('a person signs up with a password and the code sent, then signs in', async () => {
+  const ann = new Visitor(standIn, 'Ann@Example.com');
+  expect(await ann.ask('GET', '/auth/v1/settings')).toMatchObject({ body: { external: { email: true } } });
+  await ann.ask('POST', '/auth/v1/signup', { email: ann.email, password });
+  const first = await ann.readCode();
+
+  expect(await ann.signIn()).toMatchObject({ status: 400, body: { msg: 'Email not confirmed' } });
+  await ann.ask('POST', '/auth/v1/resend', { email: ann.email, type: 'signup' });
+  const second = await ann.readCode();
+  if (first !== second) expect((await ann.verify('signup', first)).status).toBe(403);
+  expect((await ann.verify('recovery', second)).status).toBe(403);
+
+  const session = await ann.verify('signup', second);
+  expect(session.body).toMatchObject({ expires_in: 3600, user: { email: 'ann@example.com' } });
+  expect(await ann.verify('signup', second)).toMatchObject({
+    body: { msg: 'Token has expired or is invalid' },
+  });
+
+  expect(await ann.signIn('wrong')).toMatchObject({
+    status: 400,
+    body: { msg: 'Invalid login credentials' },
+  });
+  expect((await ann.signIn()).body.user).toEqual(session.body.user);
+});
+
+test('signing up again changes nothing for the owner of an account', async () => {
+  const bea = await Visitor.arrive(standIn, 'bea@example.com');
+  const stranger = new Visitor(standIn, bea.email);
+  const answer = await stranger.ask('POST', '/auth/v1/signup', { email: bea.email, password: 'another77' });
+  expect(answer.status).toBe(200);
+  expect(await bea.readCode()).toBe('');
+  expect((await stranger.signIn('another77')).status).toBe(400);
+  expect((await bea.signIn()).status).toBe(200);
+});
+
+test('a password chosen before the address was proven does not outlive a sign-in by its owner', async () => {
+  const owner = new Visitor(standIn, 'cleo@example.com');
+  await owner.ask('POST', '/auth/v1/signup', { email: owner.email, password: 'strangers7' });
+  await owner.ask('POST', '/auth/v1/otp', { email: owner.email, create_user: true });
+  owner.take(await owner.verify('email', await owner.readCode()));
+  expect((await owner.signIn('strangers7')).status).toBe(400);
+  expect((await owner.call('my_sign_in_methods')).body).toEqual({ password: false, google: false });
+});
+
+test('codes work for an hour, sessions too, and a refresh token once', async () => {
+  const dan = new Visitor(standIn, 'dan@example.com');
+  await dan.ask('POST', '/auth/v1/otp', { email: dan.email, create_user: true });
+  letHoursPass(1.1);
+  expect((await dan.verify('email', await dan.readCode())).status).toBe(403);
+  await dan.ask('POST', '/auth/v1/otp', { email: dan.email, create_user: true });
+  dan.take(await dan.verify('email', await dan.readCode()));
+
+  letHoursPass(1.1);
+  expect(await dan.ask('GET', '/auth/v1/user')).toMatchObject({ status: 401, body: { msg: 'JWT expired' } });
+  const old = { refresh_token: dan.refreshToken };
+  const renewals = await Promise.all(
+    [1, 2].map(() => dan.ask('POST', '/auth/v1/token?grant_type=refresh_token', old)),
+  );
+  expect(renewals.map(({ status }) => status).sort()).toEqual([200, 400]);
+  expect(renewals.find(({ status }) => status === 400)?.body.msg).toMatch(/refresh token/i);
+  dan.take(renewals.find(({ status }) => status === 200) ?? expect.fail());
+  expect((await dan.ask('GET', '/auth/v1/user')).status).toBe(200);
+});
+
+test('a forgotten password is replaced with a code, and an old sign-in proves itself before a change', async () => {
+  const eve = await Visitor.arrive(standIn, 'eve@example.com');
+  await eve.ask('POST', '/auth/v1/recover', { email: eve.email });
+  eve.take(await eve.verify('recovery', await eve.readCode()));
+  expect((await eve.ask('PUT', '/auth/v1/user', { password })).body.error_code).toBe('same_password');
+  expect((await eve.ask('PUT', '/auth/v1/user', { password: 'meadow88' })).status).toBe(200);
+  expect((await eve.signIn()).status).toBe(400);
+  eve.take(await eve.signIn('meadow88'));
+
+  letHoursPass(day + 1);
+  eve.take(
+    await eve.ask('POST', '/auth/v1/token?grant_type=refresh_token', { refresh_token: eve.refreshToken }),
+  );
+  const change = (nonce?: string) => eve.ask('PUT', '/auth/v1/user', { password: 'harbour99', nonce });
+  expect((await change()).body.error_code).toBe('reauthentication_needed');
+  await eve.ask('GET', '/auth/v1/reauthenticate');
+  expect((await change('12345')).status).toBe(422);
+  expect((await change(await eve.readCode())).status).toBe(200);
+  expect((await eve.signIn('harbour99')).status).toBe(200);
+});
+
+test('an account with an authenticator is closed to a session that has only the password', async () => {
+  const fay = await Visitor.arrive(standIn, 'fay@example.com');
+  const left = await fay.ask('POST', '/auth/v1/factors', { factor_type: 'totp', friendly_name: 'left over' });
+  expect(left.body.totp.qr_code).toMatch(/^data:image\/svg/);
+  await fay.ask('POST', '/rest/v1/orvane_store', { rev: 1, doc: { version: 26 }, device: 'dev-1' });
+  await fay.ask('POST', `/storage/v1/object/photos/${fay.id}/p1`, new Uint8Array([1]));
+  expect((await fay.call('two_step_ok')).body).toBe(true);
+  const { factor, secret } = await fay.turnOnTwoStep();
+
+  const thief = new Visitor(standIn, fay.email);
+  thief.take(await thief.signIn());
+  expect((await thief.call('two_step_ok')).body).toBe(false);
+  expect((await thief.ask('GET', '/rest/v1/orvane_store?select=rev')).body).toEqual([]);
+  const refused = await Promise.all([
+    thief.ask('POST', '/rest/v1/orvane_store', { user_id: fay.id, rev: 2, doc: {} }),
+    thief.ask('POST', '/auth/v1/factors', { factor_type: 'totp', friendly_name: 'mine' }),
+    thief.passSecondStep(left.body.id, codeOf(left.body.totp.secret)),
+    thief.ask('DELETE', `/auth/v1/factors/${factor}`),
+    thief.ask('PUT', '/auth/v1/user', { password: 'stolen777' }),
+    thief.ask('POST', '/api/account/delete', { email: fay.email }),
+    thief.call('register_push_device', { p_token: 'phone', p_platform: 'android' }),
+    thief.call('claim_note_edits'),
+  ]);
+  expect(refused.map(({ status }) => status)).toEqual(refused.map(() => 403));
+  expect((await thief.ask('GET', `/storage/v1/object/authenticated/photos/${fay.id}/p1`)).status).toBe(404);
+
+  const wrong = await thief.passSecondStep(factor, codeOf(secret) === '000000' ? '000001' : '000000');
+  expect(wrong).toMatchObject({ status: 422, body: { msg: 'Invalid TOTP code entered' } });
+  fay.take(await fay.signIn());
+  const factors = (await fay.ask('GET', '/auth/v1/user')).body.factors;
+  expect(factors).toContainEqual(
+    expect.objectContaining({ id: factor, factor_type: 'totp', status: 'verified' }),
+  );
+  fay.take(await fay.passSecondStep(factor, codeOf(secret)));
+  expect((await fay.ask('GET', '/rest/v1/orvane_store?select=rev')).body).toEqual([{ rev: 1 }]);
+  await fay.ask('DELETE', `/auth/v1/factors/${factor}`);
+  thief.take(await thief.signIn());
+  expect((await thief.call('two_step_ok')).body).toBe(true);
+});
+
+test('Google signs in to the same account, hands tokens to this machine only, and can replace the password', async () => {
+  const gil = await Visitor.arrive(standIn, 'gil@example.com');
+  expect((await gil.call('remove_my_password')).status).toBe(400);
+  const authorize = (back: string) =>
+    fetch(`${standIn.url}/auth/v1/authorize`, {
+      method: 'POST',
+      body: new URLSearchParams({ email: gil.email, redirect_to: back }),
+      redirect: 'manual',
+    });
+  expect((await authorize('https://elsewhere.example/')).status).toBe(400);
+  expect((await authorize('http://localhost.elsewhere.example/')).status).toBe(400);
+
+  const location = (await authorize('http://localhost:4173/app')).headers.get('location') ?? '';
+  expect(location).toMatch(/^http:\/\/localhost:4173\/app#access_token=/);
+  gil.token = new URLSearchParams(new URL(location).hash.slice(1)).get('access_token') ?? '';
+  expect((await gil.ask('GET', '/auth/v1/user')).body.id).toBe(gil.id);
+  expect((await gil.call('my_sign_in_methods')).body).toEqual({ password: true, google: true });
+  expect((await gil.call('remove_my_password')).status).toBe(204);
+  expect((await gil.signIn()).status).toBe(400);
+});

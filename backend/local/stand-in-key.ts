@@ -1,0 +1,12 @@
+/**
+ * The public key that pages send to the stand-in. It has the form of a hosted backend's key and is no secret:
+ * it opens nothing without a signed-in session.
+ */
+export function standInKey(): string {
+  const part = (value: string) => Buffer.from(value).toString('base64url');
+  return [
+    part(JSON.stringify({ alg: 'none', typ: 'JWT' })),
+    part(JSON.stringify({ iss: 'orvane-stand-in', role: 'anon' })),
+    part('on this machine only'),
+  ].join('.');
+}

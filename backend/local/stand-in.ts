@@ -1,0 +1,84 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { setTimeout as wait } from 'node:timers/promises';
+import { accountServerRoutes } from './account-server.ts';
+import { authRoutes } from './auth.ts';
+import { dataRoutes } from './data-api.ts';
+import { openDatabase } from './database.ts';
+import { type Answer, answerFrom, type Call, json, Refusal, readCall, sendAnswer } from './exchange.ts';
+import { Faults, faultRoutes, faultyAnswer } from './faults.ts';
+import { googleRoutes } from './google-sign-in.ts';
+import { isLocalRequest } from './loopback.ts';
+import { outboxRoutes } from './outbox.ts';
+import { Sessions } from './sessions.ts';
+import { standInKey } from './stand-in-key.ts';
+import { storageRoutes } from './storage.ts';
+import { twoStepRoutes } from './two-step.ts';
+
+/** Everything outside the application, answering on this machine. */
+export interface StandIn {
+  /** Answers the requests that are the stand-in's and leaves the others to `next`. */
+  handle(request: IncomingMessage, response: ServerResponse, next: () => void): void;
+  faults: Faults;
+  close(): Promise<void>;
+}
+
+const answeredHere = /^\/(auth|rest|storage|api|stand-in|outbox)(?=[/.?]|$)/;
+const needsKey = /^\/(auth|rest|storage)\/(?!v1\/authorize$)/;
+const neverFails = /^\/(stand-in|outbox)/;
+
+/** Opens the stand-in on the data in a folder; without one, on data that is gone when it closes. */
+export async function openStandIn(folder?: string): Promise<StandIn> {
+  const database = await openDatabase(folder);
+  const sessions = await Sessions.open(database);
+  const faults = new Faults();
+  const routes = {
+    ...authRoutes(database, sessions),
+    ...twoStepRoutes(database, sessions),
+    ...googleRoutes(database, sessions),
+    ...(await dataRoutes(database, sessions)),
+    ...storageRoutes(database, sessions),
+    ...accountServerRoutes(database, sessions),
+    ...outboxRoutes(database),
+    ...faultRoutes(faults),
+  };
+
+  async function answer(call: Call): Promise<Answer> {
+    if (needsKey.test(call.path) && call.headers.apikey !== standInKey()) {
+      throw new Refusal(401, { message: 'Invalid API key', msg: 'Invalid API key' });
+    }
+    return (await answerFrom(routes, call)) ?? json({ message: 'Nothing answers here.' }, 404);
+  }
+
+  async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (!isLocalRequest(request)) throw new Refusal(403, { message: 'Only this machine is served.' });
+    const address = request.url ?? '/';
+    const fault = neverFails.test(address) ? undefined : faults.take(request.method ?? 'GET', address);
+    if (fault?.fault === 'no-answer') return breakOff(response);
+    const call = await readCall(request);
+    if (fault?.fault === 'slow') await wait(fault.delay ?? 3000);
+    const given = (fault && faultyAnswer(fault, call)) ?? (await answer(call));
+    if (fault?.fault === 'lost-answer') return breakOff(response);
+    sendAnswer(response, given);
+  }
+
+  return {
+    handle(request, response, next) {
+      if (!answeredHere.test(request.url ?? '')) return next();
+      serve(request, response).catch((error) => sendAnswer(response, refuse(error)));
+    },
+    faults,
+    close: () => database.close(),
+  };
+}
+
+function refuse(error: unknown): Answer {
+  if (error instanceof Refusal) return json(error.body, error.status);
+  // The error itself would also show what was sent, passwords included.
+  console.error('The stand-in failed:', error instanceof Error ? error.stack : error);
+  return json({ message: 'Something went wrong.' }, 500);
+}
+
+/** Browsers quietly repeat a request whose connection just closes; after a word of nonsense they report it. */
+function breakOff(response: ServerResponse): void {
+  response.socket?.end('no answer\r\n\r\n');
+}

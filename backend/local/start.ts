@@ -1,0 +1,39 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { Faults } from './faults.ts';
+import { openStandIn } from './stand-in.ts';
+import { standInKey } from './stand-in-key.ts';
+
+export interface RunningStandIn {
+  url: string;
+  key: string;
+  faults: Faults;
+  close(): Promise<void>;
+}
+
+/**
+ * Serves the stand-in by itself, for tests over HTTP: on any free port unless one is given, and on data that is
+ * gone at the end unless a folder is given.
+ */
+export async function startStandIn(
+  options: { port?: number; folder?: string } = {},
+): Promise<RunningStandIn> {
+  const standIn = await openStandIn(options.folder);
+  const server = createServer((request, response) =>
+    standIn.handle(request, response, () => response.writeHead(404).end()),
+  );
+  await new Promise<void>((done, fail) => {
+    server.once('error', fail);
+    server.listen(options.port ?? 0, '127.0.0.1', done);
+  });
+  return {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    key: standInKey(),
+    faults: standIn.faults,
+    async close() {
+      server.closeAllConnections();
+      await new Promise((done) => server.close(done));
+      await standIn.close();
+    },
+  };
+}

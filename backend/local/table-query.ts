@@ -1,0 +1,123 @@
+import type { Catalog, Table } from './catalog.ts';
+import { type Call, Refusal, readJson } from './exchange.ts';
+
+/** One statement with its values, and how its result is answered. */
+export interface Query {
+  text: string;
+  values: unknown[];
+  status: number;
+  /** Whether the column "body" of the first row is sent back. */
+  answers: boolean;
+}
+
+const comparisons = new Map([
+  ['eq', '='],
+  ['gt', '>'],
+]);
+const instructions = ['select', 'order', 'limit', 'on_conflict'];
+
+/** A request on a table as SQL: each name in it is one that the schema has, and every value travels beside it. */
+export function tableQuery(catalog: Catalog, name: string, call: Call): Query {
+  const table = catalog.tables.get(name);
+  if (!table) throw new Refusal(404, { code: '42P01', message: `Could not find the table "${name}"` });
+  const target = `public."${name}"`;
+  const values: unknown[] = [];
+  const place = (value: unknown) => `$${values.push(value)}`;
+
+  const select = call.query.get('select') ?? '*';
+  const shown = select === '*' ? '*' : columnList(table, select.split(','));
+  if (call.method === 'GET') {
+    const rows = `select ${shown} from ${target}${where(table, call, place)}${order(table, call)}${limit(call, place)}`;
+    return { text: asList(rows), values, status: 200, answers: true };
+  }
+
+  const prefer = String(call.headers.prefer ?? '').split(/\s*,\s*/);
+  const answers = prefer.includes('return=representation');
+  const statement = change(table, target, call, place, prefer.includes('resolution=merge-duplicates'));
+  return {
+    text: answers ? asList(`${statement} returning ${shown}`) : statement,
+    values,
+    status: call.method === 'POST' ? 201 : answers ? 200 : 204,
+    answers,
+  };
+}
+
+type Place = (value: unknown) => string;
+
+function change(table: Table, target: string, call: Call, place: Place, merge: boolean): string {
+  if (call.method !== 'DELETE') {
+    const names = Object.keys(readJson(call));
+    const columns = columnList(table, names);
+    // The text goes on as it came: the database reads each value by its column's type.
+    const sent = `select ${columns} from json_populate_record(null::${target}, ${place(call.body.toString('utf8'))}::json)`;
+    if (call.method === 'POST') {
+      const rule = merge
+        ? ` on conflict (${conflictColumns(table, call)}) do update set ${overwrite(names)}`
+        : '';
+      return `insert into ${target} (${columns}) ${sent}${rule}`;
+    }
+    return `update ${target} set (${columns}) = (${sent})${whereSome(table, call, place)}`;
+  }
+  return `delete from ${target}${whereSome(table, call, place)}`;
+}
+
+function asList(rows: string): string {
+  return `with answer as (${rows}) select coalesce(json_agg(answer), '[]')::text as body from answer`;
+}
+
+function conflictColumns(table: Table, call: Call): string {
+  return columnList(table, call.query.get('on_conflict')?.split(',') ?? table.key);
+}
+
+function overwrite(names: string[]): string {
+  return names.map((name) => `"${name}" = excluded."${name}"`).join(', ');
+}
+
+function where(table: Table, call: Call, place: Place): string {
+  const conditions = [...call.query]
+    .filter(([name]) => !instructions.includes(name))
+    .map(([name, filter]) => {
+      const [, operator = '', value = ''] = /^(\w+)\.(.*)$/s.exec(filter) ?? [];
+      const comparison = comparisons.get(operator);
+      if (!comparison) throw notUnderstood(`${name}=${filter}`);
+      return `${columnList(table, [name])} ${comparison} ${place(value)}::text::${table.columns.get(name)}`;
+    });
+  return conditions.length > 0 ? ` where ${conditions.join(' and ')}` : '';
+}
+
+/** A change without a filter is a slip, never a wish. */
+function whereSome(table: Table, call: Call, place: Place): string {
+  const conditions = where(table, call, place);
+  if (!conditions) throw new Refusal(400, { code: '21000', message: 'Say which rows to change.' });
+  return conditions;
+}
+
+function order(table: Table, call: Call): string {
+  const wanted = call.query.get('order');
+  if (!wanted) return '';
+  const columns = wanted.split(',').map((part) => {
+    const [, name = '', direction = 'asc'] = /^(\w+)(?:\.(asc|desc))?$/.exec(part) ?? [];
+    return `${columnList(table, [name])} ${direction}`;
+  });
+  return ` order by ${columns.join(', ')}`;
+}
+
+function limit(call: Call, place: Place): string {
+  const wanted = call.query.get('limit');
+  if (wanted === null) return '';
+  if (!/^\d{1,9}$/.test(wanted)) throw notUnderstood(`limit=${wanted}`);
+  return ` limit ${place(wanted)}::text::integer`;
+}
+
+function columnList(table: Table, names: string[]): string {
+  const unknown = names.find((name) => !table.columns.has(name));
+  if (unknown !== undefined) {
+    throw new Refusal(400, { code: '42703', message: `Could not find the column "${unknown}"` });
+  }
+  if (names.length === 0) throw notUnderstood('no columns');
+  return names.map((name) => `"${name}"`).join(', ');
+}
+
+function notUnderstood(text: string): Refusal {
+  return new Refusal(400, { code: 'PGRST100', message: `Could not understand "${text}"` });
+}

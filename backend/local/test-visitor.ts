@@ -1,0 +1,109 @@
+import { TOTP } from 'otpauth';
+import type { Message } from './outbox.ts';
+import type { SessionAnswer } from './sessions.ts';
+import type { RunningStandIn } from './start.ts';
+
+export interface Reply {
+  status: number;
+  // biome-ignore lint/suspicious/noExplicitAny: tests read answers of every shape.
+  body: any;
+}
+
+export const password = 'orchard7lane';
+
+/** Somebody who talks to the stand-in over HTTP, signed in or not. */
+export class Visitor {
+  readonly standIn: Pick<RunningStandIn, 'url' | 'key'>;
+  readonly email: string;
+  token = '';
+  refreshToken = '';
+  id = '';
+
+  constructor(standIn: Pick<RunningStandIn, 'url' | 'key'>, email: string) {
+    this.standIn = standIn;
+    this.email = email;
+  }
+
+  /** Signs a new person up with the code from the outbox. */
+  static async arrive(standIn: Pick<RunningStandIn, 'url' | 'key'>, email: string): Promise<Visitor> {
+    const visitor = new Visitor(standIn, email);
+    await visitor.ask('POST', '/auth/v1/signup', { email, password });
+    visitor.take(await visitor.verify('signup', await visitor.readCode()));
+    return visitor;
+  }
+
+  async ask(
+    method: string,
+    path: string,
+    body?: unknown,
+    headers: Record<string, string> = {},
+  ): Promise<Reply> {
+    const response = await fetch(this.standIn.url + path, {
+      method,
+      headers: {
+        apikey: this.standIn.key,
+        ...(this.token && { authorization: `Bearer ${this.token}` }),
+        'content-type': body instanceof Uint8Array ? 'text/plain' : 'application/json',
+        ...headers,
+      },
+      ...(body !== undefined && {
+        body: body instanceof Uint8Array ? (body as BodyInit) : JSON.stringify(body),
+      }),
+      redirect: 'manual',
+    });
+    const text = await response.text();
+    const isJson = response.headers.get('content-type') === 'application/json';
+    return {
+      status: response.status,
+      body: isJson ? JSON.parse(text) : text || response.headers.get('location'),
+    };
+  }
+
+  call(procedure: string, body: object = {}): Promise<Reply> {
+    return this.ask('POST', `/rest/v1/rpc/${procedure}`, body);
+  }
+
+  async readCode(): Promise<string> {
+    const { body } = await this.ask('GET', `/outbox.json?to=${encodeURIComponent(this.email)}`);
+    return (body as Message[])[0]?.code ?? '';
+  }
+
+  verify(type: string, token: string): Promise<Reply> {
+    return this.ask('POST', '/auth/v1/verify', { email: this.email, token, type });
+  }
+
+  signIn(typed = password): Promise<Reply> {
+    return this.ask('POST', '/auth/v1/token?grant_type=password', { email: this.email, password: typed });
+  }
+
+  /** Goes on with the session of an answer. */
+  take({ status, body }: Reply): void {
+    if (status !== 200) throw new Error(`No session: ${JSON.stringify(body)}`);
+    const session = body as SessionAnswer;
+    this.token = session.access_token;
+    this.refreshToken = session.refresh_token;
+    this.id = session.user.id;
+  }
+
+  /** Turns the second step on and gives what the authenticator app then holds. */
+  async turnOnTwoStep(): Promise<{ factor: string; secret: string }> {
+    const { body } = await this.ask('POST', '/auth/v1/factors', {
+      factor_type: 'totp',
+      friendly_name: `Orvane ${Date.now()}`,
+      issuer: 'Orvane',
+    });
+    const made = { factor: body.id, secret: body.totp.secret };
+    this.take(await this.passSecondStep(made.factor, codeOf(made.secret)));
+    return made;
+  }
+
+  async passSecondStep(factor: string, code: string): Promise<Reply> {
+    const challenge = await this.ask('POST', `/auth/v1/factors/${factor}/challenge`, {});
+    return this.ask('POST', `/auth/v1/factors/${factor}/verify`, { challenge_id: challenge.body.id, code });
+  }
+}
+
+/** What an authenticator app shows now. */
+export function codeOf(secret: string): string {
+  return new TOTP({ secret }).generate();
+}

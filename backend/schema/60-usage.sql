@@ -1,0 +1,57 @@
+-- What happens in the application, and where its people come from. Written through procedures only.
+
+create table if not exists public.usage_events (
+  id bigint generated always as identity primary key,
+  user_id uuid not null references auth.users (id) on delete cascade,
+  at timestamptz not null,
+  name text not null,
+  source text,
+  device text,
+  object_type text,
+  object_id text,
+  props jsonb
+);
+
+create index if not exists usage_events_by_user on public.usage_events (user_id, at);
+
+-- One row per account: the answer to "where did you hear of us" and the first visit's record.
+create table if not exists public.account_sources (
+  user_id uuid primary key references auth.users (id) on delete cascade,
+  source text,
+  other text,
+  first_touch jsonb,
+  saved_at timestamptz not null default now()
+);
+
+alter table public.usage_events enable row level security;
+alter table public.account_sources enable row level security;
+revoke all on public.usage_events, public.account_sources from public, anon, authenticated;
+
+create or replace function public.log_events(p_rows jsonb) returns void
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  if jsonb_array_length(p_rows) > 500 then
+    raise exception 'At most 500 events at once.';
+  end if;
+  insert into public.usage_events (user_id, at, name, source, device, object_type, object_id, props)
+  select auth.uid(), at, name, source, device, object_type, object_id, props
+  from jsonb_to_recordset(p_rows) as event (
+    at timestamptz, name text, source text, device text, object_type text, object_id text, props jsonb
+  );
+end;
+$$;
+
+-- The first answer stays.
+create or replace function public.save_account_source(p_source text, p_other text, p_first jsonb) returns void
+language sql security definer set search_path = ''
+as $$
+  insert into public.account_sources (user_id, source, other, first_touch)
+  values (auth.uid(), p_source, p_other, p_first)
+  on conflict (user_id) do nothing;
+$$;
+
+revoke execute on function public.log_events(jsonb), public.save_account_source(text, text, jsonb)
+  from public, anon;
+grant execute on function public.log_events(jsonb), public.save_account_source(text, text, jsonb)
+  to authenticated;

@@ -1,0 +1,145 @@
+-- What a phone does while the application is closed: it is reached through its push token, and it records
+-- presses on notifications and notes edited on widgets, which the application claims when it opens.
+
+create table if not exists public.push_devices (
+  token text primary key,
+  user_id uuid not null references auth.users (id) on delete cascade,
+  platform text not null,
+  registered_at timestamptz not null default now()
+);
+
+-- A phone without a session shows the token it was given once; only its digest is kept.
+create table if not exists public.press_devices (
+  digest bytea primary key,
+  user_id uuid not null references auth.users (id) on delete cascade,
+  registered_at timestamptz not null default now()
+);
+
+create table if not exists public.reminder_presses (
+  id bigint generated always as identity primary key,
+  user_id uuid not null references auth.users (id) on delete cascade,
+  action text not null,
+  kind text not null,
+  object_id text not null,
+  pressed_at timestamptz not null
+);
+
+create table if not exists public.note_edits (
+  id bigint generated always as identity primary key,
+  user_id uuid not null references auth.users (id) on delete cascade,
+  note_id text not null,
+  title text,
+  body text,
+  -- The text that the phone showed when the edit began.
+  base text,
+  edited_at timestamptz not null
+);
+
+alter table public.push_devices enable row level security;
+alter table public.press_devices enable row level security;
+alter table public.reminder_presses enable row level security;
+alter table public.note_edits enable row level security;
+revoke all on public.push_devices, public.press_devices, public.reminder_presses, public.note_edits
+  from public, anon, authenticated;
+
+-- A phone belongs to whoever signed in on it last.
+create or replace function public.register_push_device(p_token text, p_platform text) returns void
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  perform public.require_two_step();
+  insert into public.push_devices (token, user_id, platform) values (p_token, auth.uid(), p_platform)
+  on conflict (token) do update
+    set user_id = excluded.user_id, platform = excluded.platform, registered_at = now();
+end;
+$$;
+
+create or replace function public.register_press_device() returns text
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  token text := replace(gen_random_uuid()::text || gen_random_uuid()::text, '-', '');
+begin
+  perform public.require_two_step();
+  insert into public.press_devices (digest, user_id) values (sha256(convert_to(token, 'UTF8')), auth.uid());
+  return token;
+end;
+$$;
+
+create or replace function public.press_device_owner(p_token text) returns uuid
+language plpgsql stable security definer set search_path = ''
+as $$
+declare
+  owner uuid := (select user_id from public.press_devices where digest = sha256(convert_to(p_token, 'UTF8')));
+begin
+  if owner is null then
+    raise exception 'This phone is not registered.' using errcode = '42501';
+  end if;
+  return owner;
+end;
+$$;
+
+create or replace function public.record_reminder_press(
+  p_token text, p_action text, p_kind text, p_object_id text, p_pressed_at timestamptz
+) returns void
+language sql security definer set search_path = ''
+as $$
+  insert into public.reminder_presses (user_id, action, kind, object_id, pressed_at)
+  values (public.press_device_owner(p_token), p_action, p_kind, p_object_id, p_pressed_at);
+$$;
+
+create or replace function public.record_note_edit(
+  p_token text, p_note_id text, p_title text, p_body text, p_base text, p_edited_at timestamptz
+) returns void
+language sql security definer set search_path = ''
+as $$
+  insert into public.note_edits (user_id, note_id, title, body, base, edited_at)
+  values (public.press_device_owner(p_token), p_note_id, p_title, p_body, p_base, p_edited_at);
+$$;
+
+-- Claiming takes the rows away: each is handed out once.
+create or replace function public.claim_reminder_presses()
+returns table (action text, kind text, object_id text, pressed_at timestamptz)
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  perform public.require_two_step();
+  return query with claimed as (
+    delete from public.reminder_presses where user_id = auth.uid() returning *
+  )
+  select c.action, c.kind, c.object_id, c.pressed_at from claimed c order by c.pressed_at, c.id;
+end;
+$$;
+
+create or replace function public.claim_note_edits()
+returns table (note_id text, title text, body text, base text, edited_at timestamptz)
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  perform public.require_two_step();
+  return query with claimed as (
+    delete from public.note_edits where user_id = auth.uid() returning *
+  )
+  select c.note_id, c.title, c.body, c.base, c.edited_at from claimed c order by c.edited_at, c.id;
+end;
+$$;
+
+revoke execute on function
+  public.register_push_device(text, text),
+  public.register_press_device(),
+  public.press_device_owner(text),
+  public.record_reminder_press(text, text, text, text, timestamptz),
+  public.record_note_edit(text, text, text, text, text, timestamptz),
+  public.claim_reminder_presses(),
+  public.claim_note_edits()
+from public, anon, authenticated;
+grant execute on function
+  public.register_push_device(text, text),
+  public.register_press_device(),
+  public.claim_reminder_presses(),
+  public.claim_note_edits()
+to authenticated;
+grant execute on function
+  public.record_reminder_press(text, text, text, text, timestamptz),
+  public.record_note_edit(text, text, text, text, text, timestamptz)
+to anon, authenticated;
