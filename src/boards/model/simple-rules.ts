@@ -1,4 +1,5 @@
 import { sortedGoals } from '#goals/model/goal-categories.ts';
+import { impactLevels } from '#planning/model/impact.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
 import type { RuleCondition, RuleGroup } from '#store/model/rule-types.ts';
 import { isRuleGroup, newSimpleRuleId, ruleValues } from './rule-nodes.ts';
@@ -68,11 +69,7 @@ export function simpleRuleChoices(field: SimpleRuleField, plan?: PlanDocument): 
     case 'deadline':
       return [...dateChoices, { id: 'none', label: 'No deadline' }];
     case 'impact':
-      return [
-        { id: 'high', label: 'High' },
-        { id: 'medium', label: 'Medium' },
-        { id: 'low', label: 'Low' },
-      ];
+      return [...impactLevels];
     case 'links':
       if (!plan) return [];
       return [
