@@ -1,4 +1,4 @@
-import { defineConfig } from 'vite';
+import { defineConfig, loadEnv } from 'vite';
 import { siteConfig } from './scripts/site.ts';
 
-export default defineConfig(siteConfig('.data'));
+export default defineConfig(({ mode }) => siteConfig('.data', loadEnv(mode, import.meta.dirname, 'ORVANE_')));

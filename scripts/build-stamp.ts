@@ -13,7 +13,9 @@ export function buildStamp(): Plugin {
     config: () => ({ define: { 'import.meta.env.ORVANE_BUILT_AT': JSON.stringify(builtAt) } }),
     generateBundle() {
       // Without git, as in an unpacked archive, the commit stays empty.
-      const commit = spawnSync('git', ['rev-parse', 'HEAD'], { encoding: 'utf8' }).stdout?.trim() ?? '';
+      const commit =
+        spawnSync('git', ['rev-parse', '--verify', '--quiet', 'HEAD'], { encoding: 'utf8' }).stdout?.trim() ??
+        '';
       const source = JSON.stringify({ commit, builtAt, needsNative });
       this.emitFile({ type: 'asset', fileName: 'build.json', source });
     },

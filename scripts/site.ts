@@ -1,7 +1,10 @@
+import { readFileSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { build, type InlineConfig, type PreviewServer, preview, type UserConfig } from 'vite';
+import { join, resolve } from 'node:path';
+import { build, type InlineConfig, type Plugin, type PreviewServer, preview, type UserConfig } from 'vite';
+import { standIn } from '../backend/local/plugin.ts';
+import { standInKey } from '../backend/local/stand-in-key.ts';
 import { buildStamp } from './build-stamp.ts';
 
 export const port = 4173;
@@ -9,14 +12,41 @@ export const port = 4173;
 // One address for the application and everything that it talks to, reached from this machine only.
 const address = { host: '127.0.0.1', port, strictPort: true };
 
-/** How the application is built and served, together with the stand-in, which keeps its data in a folder. */
-export function siteConfig(_dataFolder: string): UserConfig {
+/**
+ * How the application is built and served, together with the stand-in, which keeps its data in the folder.
+ * Settings are those of `.env.example`.
+ */
+export function siteConfig(dataFolder: string, settings: Record<string, string> = {}): UserConfig {
+  const key = settings.ORVANE_BACKEND_URL ? {} : { ORVANE_BACKEND_KEY: standInKey() };
   return {
-    envPrefix: 'ORVANE_',
-    plugins: [buildStamp()],
+    plugins: [standIn({ folder: dataFolder }), hostHeaders(), buildStamp()],
+    define: Object.fromEntries(
+      Object.entries({ ...settings, ...key }).map(([name, value]) => [
+        `import.meta.env.${name}`,
+        JSON.stringify(value),
+      ]),
+    ),
     build: { target: 'es2022' },
     server: address,
     preview: address,
+  };
+}
+
+/** Sends what the web host will send with every page, so that what it forbids is seen here first. */
+function hostHeaders(): Plugin {
+  return {
+    name: 'host-headers',
+    configurePreviewServer(server) {
+      const { root, build } = server.config;
+      const lines = readFileSync(resolve(root, build.outDir, '_headers'), 'utf8').matchAll(
+        /^ +([\w-]+): (.+)$/gm,
+      );
+      const headers = new Headers([...lines].map(([, name = '', value = '']) => [name, value]));
+      server.middlewares.use((_request, response, next) => {
+        response.setHeaders(headers);
+        next();
+      });
+    },
   };
 }
 
@@ -40,8 +70,6 @@ export async function serveFresh(): Promise<{ address: string; close: () => Prom
   const server = await serveBuilt({
     ...site,
     configFile: false,
-    envDir: false,
-    envPrefix: 'NOT_FROM_HERE_',
     logLevel: 'warn',
     build: { ...site.build, outDir: join(folder, 'site'), emptyOutDir: false },
     preview: { ...address, port: 0 },

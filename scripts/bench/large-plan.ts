@@ -40,7 +40,13 @@ export function largePlan(): PlanDocument {
       updatedAt: changed,
       fieldAt: { title: changed, scheduledFor: changed, status: changed, order: changed },
       note: i % 4 ? '' : text(30),
-      history: many(2, (n) => ({ id: `h-${i}-${n}`, at: changed, by: person, what: text(3), how: 'app' })),
+      history: many(2, (n) => ({
+        id: `h-${i}-${n}`,
+        at: changed,
+        by: person,
+        what: text(3),
+        how: 'changed',
+      })),
     });
   });
   const habits = many(30, (i) => makeHabit(text(3), { id: `hb-${i}`, order: i }));
@@ -49,7 +55,7 @@ export function largePlan(): PlanDocument {
     return { habitId: `hb-${i % habits.length}`, date, state: 'done' as const, markedAt: stamp(date) };
   });
   const notes = many(2_000, (i) => {
-    const body = text(90);
+    const body = text(60);
     return makeNote(text(4), { id: `n-${i}`, body, html: `<p>${body}</p>`, updatedAt: stamp(today) });
   });
   const events = many(3_000, (i) =>

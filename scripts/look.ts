@@ -1,0 +1,77 @@
+import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { chromium } from 'playwright';
+import { requireChromium } from './chromium.mjs';
+import { serveFresh } from './site.ts';
+
+/** What is pictured: a name for the file, and the address. The demo shows the sample plan. */
+const pages = {
+  start: '/?demo',
+  terms: '/terms.html',
+  privacy: '/privacy.html',
+};
+
+const devices = {
+  wide: { viewport: { width: 1440, height: 900 } },
+  phone: { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true, deviceScaleFactor: 2 },
+};
+
+const themes = {
+  light: { id: 'draft', colorScheme: 'light' },
+  dark: { id: 'black', colorScheme: 'dark' },
+} as const;
+
+const folder = resolve('.look');
+await rm(folder, { recursive: true, force: true });
+await mkdir(folder);
+const site = await serveFresh();
+const browser = await chromium.launch({ executablePath: requireChromium() });
+
+async function picture(device: keyof typeof devices, theme: keyof typeof themes): Promise<void> {
+  const { id, colorScheme } = themes[theme];
+  const context = await browser.newContext({ ...devices[device], colorScheme, reducedMotion: 'reduce' });
+  const page = await context.newPage();
+  for (const [name, path] of Object.entries(pages)) {
+    await page.goto(new URL(path, site.address).href);
+    await page.evaluate(
+      async ([id, colorScheme]) => {
+        document.documentElement.dataset.theme = id;
+        document.documentElement.style.colorScheme = colorScheme;
+        await document.fonts.ready;
+      },
+      [id, colorScheme] as const,
+    );
+    await page.screenshot({ path: `${folder}/${name}-${device}-${theme}.png`, animations: 'disabled' });
+  }
+  await context.close();
+}
+
+const looks = [
+  ['wide', 'light'],
+  ['wide', 'dark'],
+  ['phone', 'light'],
+  ['phone', 'dark'],
+] as const;
+await Promise.all(looks.map(([device, theme]) => picture(device, theme)));
+await site.close();
+
+// All of them on one sheet, a page beside its other looks.
+const figures = Object.keys(pages).flatMap((name) =>
+  looks.map(([device, theme]) => {
+    const file = `${name}-${device}-${theme}`;
+    return `<figure><img src="${file}.png" height="300" alt=""><figcaption>${file}</figcaption></figure>`;
+  }),
+);
+await writeFile(
+  `${folder}/index.html`,
+  `<!doctype html><meta charset="utf-8"><title>All pages</title>
+<style>body { display: flex; flex-wrap: wrap; font: 12px sans-serif; background: #999 } figure { margin: 8px }</style>
+${figures.join('\n')}`,
+);
+const sheet = await browser.newPage({ viewport: { width: 2700, height: 900 } });
+await sheet.goto(pathToFileURL(`${folder}/index.html`).href);
+await sheet.screenshot({ path: `${folder}/sheet.png`, fullPage: true });
+await browser.close();
+console.log(`${figures.length} pictures, and all of them in .look/sheet.png`);
+process.exit();
