@@ -1,0 +1,39 @@
+const reachable = 'a[href], button, input, select, textarea, [tabindex], [contenteditable="true"]';
+
+/** What the Tab key reaches within an element, in order. */
+function tabStops(root: HTMLElement): HTMLElement[] {
+  return [...root.querySelectorAll<HTMLElement>(reachable)].filter(
+    (element) => element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility(),
+  );
+}
+
+/** Keeps the Tab key within a window that covers the page: after the last stop comes the first. */
+export function holdTab(root: HTMLElement, event: KeyboardEvent): void {
+  if (event.key !== 'Tab') return;
+  const stops = tabStops(root);
+  const edge = event.shiftKey ? stops[0] : stops.at(-1);
+  const active = document.activeElement;
+  if (active !== edge && active !== root && root.contains(active)) return;
+  if (active === root && !event.shiftKey && stops.length > 0) return;
+  event.preventDefault();
+  (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
+}
+
+/**
+ * Redraws what is in an element. A field that is being edited saves first, so that the drawing shows it; and the
+ * focus then stands on what took the place of the control that had it.
+ */
+export function keepFocus(root: HTMLElement, redraw: () => void): void {
+  const before = document.activeElement;
+  const isWithin = before instanceof HTMLElement && before !== root && root.contains(before);
+  const place = isWithin ? tabStops(root).indexOf(before) : -1;
+  if (isWithin) before.blur();
+  redraw();
+  if (place < 0) return;
+  // After the buttons that stand in for menus are there.
+  queueMicrotask(() => {
+    if (document.activeElement !== document.body) return;
+    const next = tabStops(root)[place];
+    (next?.tagName === before?.tagName ? next : root)?.focus({ preventScroll: true });
+  });
+}

@@ -1,0 +1,273 @@
+import './side-window.css';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan, setChildren } from './element.ts';
+import { holdTab, keepFocus } from './focus.ts';
+import { afterPointerUp } from './pointer-press.ts';
+
+/** One page of a side window. It is shown only when there is something in it. */
+export interface SidePane {
+  id: string;
+  label: string;
+  body: readonly (HTMLElement | false | null | undefined)[];
+  /** Holds what destroys: it comes last and is marked. */
+  danger?: boolean;
+  /** Makes the pane's tab a way out: pressing it closes the window and runs this. */
+  go?: () => void;
+}
+
+/** What a side window shows. */
+export interface SideWindowLayout {
+  name: string;
+  /** A small word above the title, such as "Calendar". */
+  kind?: string;
+  glyph?: HTMLElement | SVGElement | null | undefined;
+  /** The window is about one thing itself, not about its settings. */
+  item?: boolean;
+  /** Stands beside the panes, headed "Live preview". */
+  preview?: HTMLElement | null | undefined;
+  previewWidth?: number;
+  panes: readonly SidePane[];
+}
+
+/** How a side window is opened. */
+export interface SideWindowOptions {
+  key: string;
+  pane?: string | undefined;
+  /** Gives what to show now, or nothing when what the window was about is gone: it then closes. */
+  draw: (redraw: () => void, close: () => void) => SideWindowLayout | null | undefined;
+  /** Called when the window closes by itself, not when another takes its place. */
+  onClose?: (() => void) | undefined;
+}
+
+interface OpenSideWindow {
+  options: SideWindowOptions;
+  scrim: HTMLElement;
+  box: HTMLElement;
+  redraw: () => void;
+  close: () => void;
+}
+
+/** The open side window; there is one at most. */
+export let sideWindowState: OpenSideWindow | undefined;
+
+/** The pane last shown in each window, by the window's key. */
+export const sidePaneMemory = new Map<string, string>();
+
+/** Whether a side window is open: any, or the one of a key. */
+export function isSideWindowOpen(key?: string): boolean {
+  return sideWindowState !== undefined && (key === undefined || sideWindowState.options.key === key);
+}
+
+/** Takes the open side window away at once, without telling its owner. */
+export function closeSideWindow(): void {
+  if (!sideWindowState) return;
+  const { scrim } = sideWindowState;
+  sideWindowState = undefined;
+  scrim.remove();
+  document.body.classList.remove('sw-open');
+}
+
+function blurFocused(): void {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+}
+
+const coversWindow = '.key-sheet-back, .glyph-pop';
+const textField = [
+  'textarea',
+  'select',
+  'input:not([type="checkbox"], [type="radio"], [type="button"], [type="submit"], [type="range"])',
+].join(', ');
+
+/** Opens the side window; the open one of the same key stays as it is, another one gives way. */
+export function openSideWindow(options: SideWindowOptions): void {
+  const { key, pane, draw, onClose } = options;
+  if (isSideWindowOpen(key)) return;
+  closeSideWindow();
+  if (pane) sidePaneMemory.set(key, pane);
+
+  const openedFrom = document.activeElement;
+  const box = buildElement('div', { role: 'dialog', 'aria-modal': 'true', tabIndex: -1 });
+  const scrim = makeDiv('sw-scrim', box);
+  const isOpen = () => sideWindowState?.scrim === scrim;
+
+  const close = () => {
+    if (!isOpen()) return;
+    // A field that is being edited saves first, and that may close the window by itself.
+    blurFocused();
+    if (!isOpen()) return;
+    closeSideWindow();
+    if (openedFrom instanceof HTMLElement && openedFrom.isConnected)
+      openedFrom.focus({ preventScroll: true });
+    onClose?.();
+  };
+  const drawNow = () => {
+    if (!isOpen()) return;
+    keepFocus(box, () => {
+      const layout = draw(redraw, close);
+      if (layout) renderSideWindow(box, key, layout, redraw, close);
+      else close();
+    });
+  };
+  const redraw = () => afterPointerUp(drawNow);
+
+  // A drag that begins or ends in the window is no press beside it.
+  let isPressBeside = false;
+  scrim.addEventListener('pointerdown', (event) => {
+    isPressBeside = event.target === scrim;
+  });
+  scrim.addEventListener('pointerup', (event) => {
+    isPressBeside &&= event.target === scrim;
+  });
+  scrim.addEventListener('click', (event) => {
+    if (event.target === scrim && isPressBeside) close();
+  });
+
+  const onKey = (event: KeyboardEvent) => {
+    if (!scrim.isConnected) {
+      document.removeEventListener('keydown', onKey);
+      return;
+    }
+    if (document.querySelector(coversWindow)) return;
+    holdTab(box, event);
+    if (event.key !== 'Escape') return;
+    const active = document.activeElement;
+    if (active && box.contains(active) && active.matches(textField)) box.focus();
+    else close();
+  };
+  document.addEventListener('keydown', onKey);
+
+  sideWindowState = { options, scrim, box, redraw, close };
+  document.body.append(scrim);
+  document.body.classList.add('sw-open');
+  drawNow();
+  requestAnimationFrame(() => scrim.classList.add('in'));
+  setTimeout(() => {
+    if (isOpen() && !box.contains(document.activeElement)) box.focus();
+  }, 40);
+}
+
+/** Lays out one drawing of a side window. */
+export function renderSideWindow(
+  box: HTMLElement,
+  key: string,
+  layout: SideWindowLayout,
+  redraw: () => void,
+  close: () => void,
+): void {
+  const { name, kind, glyph, item, preview, previewWidth } = layout;
+  const filled = layout.panes.filter((pane) => pane.body.some(Boolean));
+  const panes = [...filled.filter((pane) => !pane.danger), ...filled.filter((pane) => pane.danger)];
+  const current = panes.find((pane) => pane.id === sidePaneMemory.get(key)) ?? panes[0];
+  const title = item ? name : `${name} Settings`;
+
+  const scrolledTo = box.querySelector('.sw-body')?.scrollTop ?? 0;
+  const tabsScrolledTo = box.querySelector('.sw-tabs')?.scrollLeft ?? 0;
+
+  const choose = (pane: SidePane) => {
+    if (pane.go) {
+      close();
+      pane.go();
+      return;
+    }
+    if (pane !== current) box.querySelector('.sw-body')?.scrollTo(0, 0);
+    sidePaneMemory.set(key, pane.id);
+    redraw();
+  };
+  const tabList = (className: string) =>
+    buildElement(
+      'nav',
+      { class: className, 'aria-label': 'Sections' },
+      panes.map((pane) =>
+        buildElement(
+          'button',
+          {
+            class: ['sw-tab', pane === current && 'on', pane.danger && 'is-danger'].filter(Boolean).join(' '),
+            type: 'button',
+            'aria-current': pane === current && 'true',
+            onClick: () => choose(pane),
+          },
+          pane.label,
+        ),
+      ),
+    );
+
+  const tabs = panes.length > 1 && tabList('sw-tabs');
+  const side = panes.length > 1 && !preview && tabList('sw-side');
+  const rows = current && makeDiv(`sw-rows${current.danger ? ' is-danger' : ''}`, current.body);
+  const body = makeDiv(
+    'sw-body',
+    panes.length > 1 && !preview && current && buildElement('h3', { class: 'sw-pane-name' }, current.label),
+    rows,
+  );
+  const done = makeButton(
+    'mini-btn sw-done',
+    () => {
+      blurFocused();
+      close();
+    },
+    'Close',
+  );
+  // The field that is being edited keeps the focus until the click, and saves then.
+  done.addEventListener('mousedown', (event) => event.preventDefault());
+
+  box.className = ['sw', preview && 'has-preview', panes.length > 1 && 'has-panes'].filter(Boolean).join(' ');
+  box.ariaLabel = title;
+  setChildren(
+    box,
+    preview &&
+      buildElement(
+        'section',
+        {
+          class: 'sw-preview',
+          style: { '--preview-width': previewWidth && `${Math.round(previewWidth)}px` },
+        },
+        buildElement('h3', { class: 'sw-preview-name' }, 'Live preview'),
+        makeDiv('sw-preview-box', preview),
+      ),
+    makeDiv(
+      'sw-main',
+      buildElement(
+        'header',
+        { class: 'sw-head' },
+        makeDiv(
+          'sw-titles',
+          kind && makeSpan('sw-kind', kind),
+          buildElement('h2', null, glyph, makeSpan('sw-name', title)),
+        ),
+        buildElement(
+          'button',
+          { class: 'icon-btn sw-x', type: 'button', title: 'Close', 'aria-label': 'Close', onClick: close },
+          '×',
+        ),
+      ),
+      tabs,
+      side,
+      body,
+      buildElement('footer', { class: 'sw-foot' }, done),
+    ),
+  );
+
+  body.scrollTop = scrolledTo;
+  if (!tabs) return;
+  tabs.scrollLeft = tabsScrolledTo;
+  requestAnimationFrame(() => {
+    const tab = tabs.querySelector<HTMLElement>('.on');
+    if (!tab) return;
+    const from = tab.offsetLeft - 16;
+    const isCut =
+      from < tabs.scrollLeft || tab.offsetLeft + tab.offsetWidth > tabs.scrollLeft + tabs.clientWidth;
+    if (isCut) tabs.scrollLeft = from;
+  });
+}
+
+/** A row of a side window or sheet: what is set, and the control that sets it. */
+export function settingsRow(
+  label: string,
+  control: Child,
+  options: { blurb?: string | undefined; wide?: boolean | undefined } = {},
+): HTMLDivElement {
+  return makeDiv(
+    options.wide ? 'sw-row is-wide' : 'sw-row',
+    buildElement('div', { class: 'sw-row-name', title: options.blurb }, label),
+    control !== null && control !== undefined && control !== false && makeDiv('sw-row-control', control),
+  );
+}

@@ -1,0 +1,96 @@
+import './toasts.css';
+import type { StoreCore } from '#store/store-core.ts';
+import { type Child, makeButton, makeDiv, makeSpan } from './element.ts';
+import { toastLifetime } from './timings.ts';
+
+const shortestRest = 1_500;
+
+/** Takes a toast away after a while; the time stands still while someone points at it or has the focus in it. */
+export function autoDismissToast(toast: HTMLElement, done?: () => void, ms = toastLifetime): void {
+  let left = ms;
+  let startedAt = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let isPointedAt = false;
+
+  const run = () => {
+    startedAt = performance.now();
+    timer = setTimeout(() => {
+      timer = undefined;
+      if (!toast.isConnected) return;
+      toast.remove();
+      done?.();
+    }, left);
+  };
+  const pause = () => {
+    if (timer === undefined) return;
+    clearTimeout(timer);
+    timer = undefined;
+    left = Math.max(shortestRest, left - (performance.now() - startedAt));
+  };
+  const resume = () => {
+    if (timer !== undefined || !toast.isConnected) return;
+    if (!isPointedAt && !toast.contains(document.activeElement)) run();
+  };
+
+  toast.addEventListener('pointerenter', () => {
+    isPointedAt = true;
+    pause();
+  });
+  toast.addEventListener('pointerleave', () => {
+    isPointedAt = false;
+    resume();
+  });
+  toast.addEventListener('focusin', pause);
+  // The focus has moved on only by the next task.
+  toast.addEventListener('focusout', () => setTimeout(resume));
+  run();
+}
+
+function showToast(className: string, ms: number, ...children: Child[]): HTMLElement {
+  for (const open of document.querySelectorAll('.toast')) open.remove();
+  const toast = makeDiv(`toast ${className}`.trim());
+  toast.role = 'status';
+  document.body.append(toast);
+  // Filled after it stands in the page: a status tells what changes in it.
+  toast.append(...children.map((child) => (child instanceof Node ? child : makeSpan('toast-text', child))));
+  autoDismissToast(toast, undefined, ms);
+  return toast;
+}
+
+/** Shows a toast with one thing to do about what it says. */
+export function actionToast(text: string, label: string, action: () => void): void {
+  const button = makeButton(
+    'toast-act',
+    () => {
+      toast.remove();
+      action();
+    },
+    label,
+  );
+  const toast = showToast('', toastLifetime, text, button);
+}
+
+/**
+ * Shows a toast that can take back what was just done: the store's newest step as the toast appears, whatever
+ * follows it. Only for what opened a step of its own, or it takes back something older.
+ */
+export function undoToast(
+  store: Pick<StoreCore, 'lastUndo' | 'undoThis'>,
+  text: string,
+  after?: () => void,
+): void {
+  const step = store.lastUndo;
+  actionToast(text, 'Undo', () => {
+    if (store.undoThis(step) !== undefined) after?.();
+  });
+}
+
+/** Shows a short word in passing. */
+export function showLightToast(text: string, ms = 2_400, className = ''): void {
+  showToast(`toast-light ${className}`.trim(), ms, text);
+}
+
+/** Shows a plain message for a little longer. */
+export function showPlainToast(text: string): void {
+  showToast('', 4_000, text);
+}
