@@ -1,9 +1,33 @@
 import { expect, test } from 'vitest';
-import { expectAccessible, visit } from './kit/visit.ts';
+import { standInKey } from '../backend/local/stand-in-key.ts';
+import { signedIn } from './kit/account.ts';
+import { expectAccessible, press, visit } from './kit/visit.ts';
 
 test.each(['draft', 'black'])('the page opens in the theme "%s" of the last visit', async (theme) => {
   const page = await visit('/', { stored: { 'orvane.theme': theme } });
   await expect.poll(() => page.locator('#app').textContent()).not.toBe('');
   expect(await page.locator('html').getAttribute('data-theme')).toBe(theme);
   await expectAccessible(page);
+});
+
+test('the terms and the privacy policy lead to each other and back', async () => {
+  const page = await visit('/terms');
+  for (const name of ['Privacy', 'Terms']) {
+    await press(page, name);
+    await page.getByRole('heading', { level: 1, name }).waitFor();
+    await expectAccessible(page);
+  }
+  await press(page, 'Orvane');
+  await page.locator('#app').waitFor();
+});
+
+test('a page reaches the backend behind it with the session that the device keeps', async () => {
+  const page = await visit('/', { stored: await signedIn('ann@example.org') });
+  const answer = await page.evaluate(async (apikey) => {
+    const { accessToken, email } = JSON.parse(localStorage.getItem('orvane.session.v1') ?? '{}');
+    const headers = { apikey, authorization: `Bearer ${accessToken}` };
+    const user = await (await fetch('/auth/v1/user', { headers })).json();
+    return { asked: email, answered: user.email };
+  }, standInKey());
+  expect(answer).toEqual({ asked: 'ann@example.org', answered: 'ann@example.org' });
 });

@@ -26,11 +26,20 @@ export async function visit(path = '/', { stored = {}, ...device }: Visitor = {}
   onTestFinished(() => context.close());
 
   const page = await context.newPage();
-  const errors: Error[] = [];
-  page.on('pageerror', (error) => errors.push(error));
+  const errors: string[] = [];
+  page.on('pageerror', (error) => errors.push(String(error.stack)));
+  page.on('console', (message) => {
+    if (message.text().includes('Content Security Policy')) errors.push(message.text());
+  });
   onTestFinished(() => expect(errors).toEqual([]));
   await page.goto(path);
   return page;
+}
+
+/** Presses the button or follows the link of that name. */
+export async function press(page: Page, name: string): Promise<void> {
+  const exact = { name, exact: true };
+  await page.getByRole('button', exact).or(page.getByRole('link', exact)).click();
 }
 
 const axe = await readFile(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');

@@ -1,0 +1,26 @@
+import { inject } from 'vitest';
+import { standInKey } from '../../backend/local/stand-in-key.ts';
+import { Visitor } from '../../backend/local/test-visitor.ts';
+import { makePlan } from './plans.ts';
+
+/**
+ * Signs a new person up and gives what their device keeps from then on: a session, the terms agreed to and a plan
+ * with the welcome behind it. A visit with that begins where their work does.
+ */
+export async function signedIn(email: string): Promise<Record<string, string>> {
+  const url = new URL(inject('address')).origin;
+  const { id, token, refreshToken } = await Visitor.arrive({ url, key: standInKey() }, email);
+  const kept = {
+    'orvane.session.v1': {
+      accessToken: token,
+      refreshToken,
+      expiresAt: Math.floor(Date.now() / 1000) + 3600,
+      userId: id,
+      email,
+    },
+    'orvane.terms.v1': { userId: id, version: '2026-11-11' },
+    'orvane.welcomed': 1,
+    'orvane.data.v1': makePlan({ settings: { betaNoticeSeen: true } }),
+  };
+  return Object.fromEntries(Object.entries(kept).map(([key, value]) => [key, JSON.stringify(value)]));
+}
