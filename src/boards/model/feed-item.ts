@@ -26,30 +26,22 @@ export function taskItem(task: Task): FeedItem {
   return { kind: 'task', id: task.id, task };
 }
 
-/** The name of an item. */
-export function feedItemTitle(item: FeedItem): string {
+/** The record of an item. */
+export function feedItemRecord(item: FeedItem): Task | Note | Habit | Goal {
   switch (item.kind) {
     case 'task':
-      return item.task.title;
+      return item.task;
     case 'note':
-      return item.note.title;
+      return item.note;
     case 'habit':
-      return item.habit.label;
+      return item.habit;
     case 'vision':
-      return item.vision.title;
+      return item.vision;
   }
 }
 
-/** The tags of an item. */
-export function feedItemTags(item: FeedItem): readonly string[] {
-  switch (item.kind) {
-    case 'task':
-      return item.task.tags ?? [];
-    case 'note':
-      return item.note.tags ?? [];
-    case 'habit':
-      return item.habit.tags ?? [];
-    case 'vision':
-      return item.vision.tags ?? [];
-  }
+/** The name of an item. */
+export function feedItemTitle(item: FeedItem): string {
+  const record = feedItemRecord(item);
+  return 'label' in record ? record.label : record.title;
 }
