@@ -1,62 +1,67 @@
+import { setFilterLaneTest } from '#boards/model/column-rules.ts';
+import { laneFilterTakes } from '#boards/model/rules.ts';
 import { planChanged } from '#foundation/derived.ts';
 import { sameName } from '#foundation/text.ts';
+import { type TaskChange, taskActivity } from './model/activity.ts';
 import type { IsoTime } from './model/basic-types.ts';
-import { applyChanges, changeStillHolds, diffPlan } from './model/change-lists.ts';
+import { applyChanges, changesStillHold } from './model/change-lists.ts';
 import type { ChangeEntry } from './model/change-types.ts';
+import { goneInGoogle } from './model/google-removals.ts';
 import type { ActorRef } from './model/history-types.ts';
 import { randomId } from './model/ids.ts';
 import { freeItemName, type NamedKind, nameTaken, nameTakenMessage, renamedMessage } from './model/names.ts';
 import type { PlanDocument } from './model/plan-document.ts';
-import { stampedCollections, untimedTaskFields } from './model/stamped-collections.ts';
-import { bury } from './model/tombs.ts';
+import { stampedCollections } from './model/stamped-collections.ts';
+import type { Task } from './model/task-types.ts';
+import { bury, pruneTombs } from './model/tombs.ts';
+import { putInTrash, trashEntryOf } from './model/trash.ts';
 import { trackEvent } from './model/usage-hooks.ts';
-
-/** Where a store saves its plan. */
-export interface PlanKeeper {
-  /** Resolves when the plan is stored; `text` is the plan as JSON. */
-  save(plan: PlanDocument, text: string): Promise<void>;
-  /** For a page that is going away: returns before the plan is stored. */
-  saveSync?(plan: PlanDocument, text: string): void;
-}
+import { diffPictures, type PlanPicture, retakePicture, takePicture } from './plan-picture.ts';
+import {
+  historyKinds,
+  type RecordVersions,
+  stampRecord,
+  versionsIn,
+  writeHistory,
+} from './record-versions.ts';
+import { type PlanKeeper, SavedPlan } from './saved-plan.ts';
 
 /** One operation that the person can take back. */
 export interface UndoStep {
-  label: string;
-  /** The plan when the step opened; gone once the changes are known. */
-  before?: PlanDocument;
-  changes: ChangeEntry[];
-  /** It goes to the trash once its changes are known. */
-  trash: boolean;
+  readonly label: string;
+  /** What takes the step back; empty until the operation has ended. */
+  changes: readonly ChangeEntry[];
+  /** The entry that the trash got from it. */
   trashId?: string;
 }
 
-const undoLimit = 12;
-const saveDelayMs = 150;
+/** The plan when a step opened, for a step whose changes are not known yet. */
+interface OpenStep {
+  before: PlanPicture;
+  /** The last commit before the step. */
+  committed: PlanPicture;
+  trash: boolean;
+}
 
-/** What every operation of the plan store stands on: changing, committing, undoing and saving. */
-export class StoreCore {
-  /** The plan; only store operations change it. */
-  readonly data: PlanDocument;
-  readonly repo: PlanKeeper;
-  /** The person at this device, and whoever acts instead inside `asActor`. */
+const undoLimit = 12;
+
+// Clears every record: what is asked is only whether records were added, removed or moved.
+const trustRecords = () => false;
+
+/**
+ * What every operation of the plan store stands on: changing, committing and undoing.
+ *
+ * An operation that can be taken back calls `checkpoint` before its first change (or wraps all in `batch`),
+ * changes `data` in place and calls `commit` at the end. Stamps, tombs, history and activity are written by the
+ * commit, which finds out by itself what has changed.
+ */
+export class StoreCore extends SavedPlan {
+  /** The person at this device. */
   me: ActorRef = { name: 'You' };
-  actorOverride: ActorRef | undefined;
 
   /** Shows a message about a name that is taken. */
   onNameClash: ((message: string) => void) | undefined;
   onNothingToUndo: (() => void) | undefined;
-  onSaved: ((revision: number, at: IsoTime) => void) | undefined;
-  beforeSave: (() => Promise<void>) | undefined;
-  /** Runs a save so that no other tab saves at the same time. */
-  saveLock: ((save: () => Promise<void>) => Promise<void>) | undefined;
-
-  /** Number of commits so far. */
-  revision = 0;
-  savedRevision = 0;
-  saveError: string | undefined;
-  /** When saving first failed since the last good save. */
-  saveErrorAt: IsoTime | undefined;
-  lastSavedAt: IsoTime | undefined;
 
   /** Ids of tasks that the person deleted; an operation adds them before it commits. */
   readonly deletedByHand = new Set<string>();
@@ -64,125 +69,218 @@ export class StoreCore {
   readonly fresh = new Set<string>();
   /** Ids of tasks whose impact was filled in by default in the current turn. */
   readonly impactDefaulted = new Set<string>();
-  /** The commit that follows writes neither activity nor history. */
+  /** Set before a commit that is to write neither activity nor history. */
   quietActivity = false;
 
-  readonly #listeners = new Set<() => void>();
-  #undoStack: UndoStep[] = [];
-  #undoAim: UndoStep | undefined;
+  #actorOverride: ActorRef | undefined;
+  #applyingOutside = false;
   #batching = false;
   #discarding = false;
-  #saveTimer: ReturnType<typeof setTimeout> | undefined;
-  readonly #signatures = new Map<string, Map<string, string>>();
+  #undoStack: UndoStep[] = [];
+  #undoAim: UndoStep | undefined;
+  readonly #openSteps = new Map<UndoStep, OpenStep>();
+  // A record that comes back is compared with what it was, not taken for a new one.
+  readonly #removedRecords = new Map<string, NonNullable<RecordVersions['before']>>();
 
   constructor(data: PlanDocument, repo: PlanKeeper) {
-    this.data = data;
-    this.repo = repo;
+    super(data, repo);
     this.touched();
-    this.primeSigs();
+    setFilterLaneTest((filter, task) => laneFilterTakes(this.data, filter, task));
   }
 
-  /** Calls a function after every commit; the result ends that. */
-  subscribe(listener: () => void): () => void {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  }
-
-  /** Tells that the plan has changed before the commit that will tell it anyway, for an operation that reads groupings. */
+  /**
+   * Tells that the plan has changed. Every commit does; an operation calls it only when it reads a grouping of
+   * the plan between its own changes and its commit.
+   */
   touched(): void {
     planChanged(this.data);
   }
 
-  /** Opens an undo step around all that the caller now changes without awaiting anything. */
+  /** Opens an undo step that covers all that is changed until the running code ends or awaits something. */
   checkpoint(label: string): void {
     if (this.#batching) return;
     const last = this.#undoStack.at(-1);
     if (last) this.#settle(last);
-    const step: UndoStep = {
-      label,
-      before: structuredClone(this.data),
-      changes: [],
+    const step: UndoStep = { label, changes: [] };
+    this.#openSteps.set(step, {
+      before: takePicture(this.data, this.picture, trustRecords),
+      committed: this.picture,
       trash: !this.#discarding && /^Deleted\b/.test(label),
-    };
+    });
     this.#undoStack.push(step);
     if (this.#undoStack.length > undoLimit) this.#undoStack.shift();
     queueMicrotask(() => this.#settle(step));
+  }
+
+  /** Finds out what a step changed, once it is over. */
+  #settle(step: UndoStep): void {
+    const open = this.#openSteps.get(step);
+    if (!open) return;
+    this.#openSteps.delete(step);
+    // Without a commit since, nobody has looked at the records yet.
+    const unseen = this.picture === open.committed;
+    const now = takePicture(this.data, this.picture, unseen ? undefined : trustRecords);
+    step.changes = diffPictures(open.before, now);
+    if (!open.trash) return;
+    const entry = trashEntryOf(this.data, step.changes, this.id('tr'));
+    if (!entry) return;
+    step.trashId = entry.id;
+    putInTrash(this.data, entry);
+    this.commit();
   }
 
   /** Runs several operations as one undo step with one commit, and returns what they return. */
   batch<T>(label: string, work: () => T): T {
     if (this.#batching) return work();
     this.checkpoint(label);
-    this.#batching = true;
-    try {
-      return work();
-    } finally {
-      this.#batching = false;
-      this.commit();
-    }
+    return this.#withoutCommits(work, () => this.commit());
   }
 
   /** Runs operations whose deletions do not go to the trash. */
   discard<T>(work: () => T): T {
+    const before = this.#discarding;
     this.#discarding = true;
     try {
       return work();
     } finally {
-      this.#discarding = false;
+      this.#discarding = before;
     }
   }
 
-  /** Runs changes that do not come from the person: no undo step, no history, one commit or quiet commit. */
+  /**
+   * Runs changes that do not come from the person's hand: no undo step, no history, and one commit at the end,
+   * which is a quiet one if asked.
+   */
   applying<T>(work: () => T, quiet = false): T {
     if (this.#batching) return work();
+    const before = this.#applyingOutside;
+    this.#applyingOutside = !this.#actorOverride;
+    return this.#withoutCommits(work, () => {
+      if (quiet) this.commitQuiet();
+      else this.commit();
+      this.#applyingOutside = before;
+    });
+  }
+
+  #withoutCommits<T>(work: () => T, finish: () => void): T {
     this.#batching = true;
     try {
       return work();
     } finally {
       this.#batching = false;
-      if (quiet) this.commitQuiet();
-      else this.commit();
+      finish();
     }
   }
 
-  /** Finishes a change: stamps it, tells the subscribers and schedules a save. */
+  /** Who does what is done now. */
+  get actor(): ActorRef {
+    return this.#actorOverride ?? this.me;
+  }
+
+  /** Runs work in the name of somebody else. */
+  asActor<T>(actor: ActorRef, work: () => T): T {
+    const before = this.#actorOverride;
+    this.#actorOverride = actor;
+    try {
+      return work();
+    } finally {
+      this.#actorOverride = before;
+    }
+  }
+
+  /** Whether somebody else than the person at this device is acting. */
+  get actsForAnother(): boolean {
+    return this.#actorOverride !== undefined;
+  }
+
+  /** Finishes a change: stamps it, tells the listeners and saves it in a moment. */
   commit(): void {
     if (this.#batching) return;
     this.revision++;
-    this.#finishChange();
-    for (const listener of this.#listeners) listener();
-    this.#scheduleSave();
+    this.#record(this.quietActivity);
+    this.tellListeners();
+    this.scheduleSave();
   }
 
   /** Finishes bookkeeping that is saved but neither redrawn nor counted as unsaved. */
   commitQuiet(): void {
     if (this.#batching) return;
-    this.#finishChange();
-    this.#scheduleSave();
+    this.#record(true);
+    this.scheduleSave();
   }
 
-  #finishChange(): void {
+  /** Writes activity, stamps, tombs and history for all that has changed since the last commit. */
+  #record(withoutHistory: boolean): void {
     this.touched();
+    const now = takePicture(this.data, this.picture);
+    const at = new Date().toISOString();
+    const changes = new Map(
+      stampedCollections.map(({ key }) => [key, versionsIn(this.picture, now, key)] as const),
+    );
+    if (!this.quietActivity) {
+      taskActivity(this.data, (changes.get('tasks') ?? []) as unknown as TaskChange[], this.deletedByHand, at);
+    }
     this.quietActivity = false;
-    this.stampChanged();
+    for (const collection of stampedCollections) {
+      for (const versions of changes.get(collection.key) ?? []) stampRecord(collection, versions, at);
+    }
+    this.#rememberRemoved([...changes.values()].flat(), at);
+    this.#writeHistories(changes, withoutHistory || this.#applyingOutside, at);
+    // What the commit itself wrote is no change for the next one.
+    for (const { picture } of [...changes.values()].flat()) if (picture) retakePicture(picture);
+    this.picture = takePicture(this.data, now, trustRecords);
+  }
+
+  #rememberRemoved(changes: readonly RecordVersions[], at: IsoTime): void {
+    const removed = changes.filter(({ after }) => !after);
+    if (removed.length === 0) return;
+    for (const { id } of removed) this.bury(id, at, false);
+    pruneTombs(this.data);
+    const linked = new Set(
+      removed.some(({ before }) => before?.gtaskId) ? this.data.tasks.map((task) => task.gtaskId) : [],
+    );
+    for (const { id, before } of removed) {
+      const byHand = this.deletedByHand.delete(id);
+      const { gtaskId, gtaskList } = before as Partial<Task>;
+      if (!gtaskId || linked.has(gtaskId)) continue;
+      const entry = { id: gtaskId, list: gtaskList ?? null, at, task: id };
+      goneInGoogle(this.data, byHand ? { ...entry, why: 'deleted' } : { ...entry, why: 'gone', kept: true });
+    }
+  }
+
+  #writeHistories(
+    changes: ReadonlyMap<string, readonly RecordVersions[]>,
+    silent: boolean,
+    at: IsoTime,
+  ): void {
+    for (const [kind, key] of historyKinds) {
+      for (const versions of changes.get(key) ?? []) {
+        const before = versions.before ?? this.#removedRecords.get(versions.id);
+        if (!before) {
+          if (!silent) writeHistory(this.data, kind, versions, this.actor, at, this.id);
+        } else if (versions.after) {
+          this.#removedRecords.delete(versions.id);
+          if (!silent) writeHistory(this.data, kind, { ...versions, before }, this.actor, at, this.id);
+        } else this.#removedRecords.set(versions.id, before);
+      }
+    }
   }
 
   /** Takes back the aimed or the newest step and returns its label. */
   undo(): string | undefined {
-    const step = this.#undoAim ?? this.#undoStack.at(-1);
+    const step = this.#undoAim ?? this.lastUndo;
     this.#undoAim = undefined;
     return this.undoThis(step);
   }
 
-  /** Takes back one step, whatever came after it, and returns its label. */
+  /** Takes back one step and keeps what was done after it; returns its label. */
   undoThis(step: UndoStep | undefined): string | undefined {
-    const position = step ? this.#undoStack.indexOf(step) : -1;
-    if (!step || position < 0) {
+    if (!step || !this.#undoStack.includes(step)) {
       this.onNothingToUndo?.();
       return undefined;
     }
-    this.#undoStack.splice(position, 1);
     this.#settle(step);
+    this.#undoStack = this.#undoStack.filter((other) => other !== step);
     applyChanges(this.data, step.changes);
     if (step.trashId) this.data.trash = this.data.trash?.filter((entry) => entry.id !== step.trashId) ?? [];
     this.quietActivity = true;
@@ -192,15 +290,16 @@ export class StoreCore {
 
   /** Runs work in which `undo` takes back the given step instead of the newest. */
   aimUndo<T>(step: UndoStep | undefined, work: () => T): T {
-    const aim = this.#undoAim;
+    const before = this.#undoAim;
     this.#undoAim = step;
     try {
       return work();
     } finally {
-      this.#undoAim = aim;
+      this.#undoAim = before;
     }
   }
 
+  /** The newest step. */
   get lastUndo(): UndoStep | undefined {
     return this.#undoStack.at(-1);
   }
@@ -213,37 +312,32 @@ export class StoreCore {
     return this.#undoStack.length > 0;
   }
 
-  #settle(step: UndoStep): void {
-    if (!step.before) return;
-    step.changes = diffPlan(step.before, this.data);
-    delete step.before;
-  }
-
-  /** Whether every step could still be taken back if the plan were replaced by another. */
+  /** Whether every step could be taken back in another plan as well. */
   undoSurvives(plan: PlanDocument): boolean {
     for (const step of this.#undoStack) this.#settle(step);
-    return this.#undoStack.every((step) =>
-      step.changes.every((change) => changeStillHolds(this.data, plan, change)),
+    return changesStillHold(
+      this.data,
+      plan,
+      this.#undoStack.flatMap(({ changes }) => changes),
     );
   }
 
-  get hasUnsaved(): boolean {
-    return this.revision !== this.savedRevision;
+  /** Puts another plan in the place of this one; the undo steps stay when all of them still hold. */
+  replaceAll(plan: PlanDocument): void {
+    if (!this.undoSurvives(plan)) this.#undoStack = [];
+    // Copied first: the new plan may be this one.
+    const entries = { ...plan };
+    for (const key of Object.keys(this.data)) delete this.data[key as keyof PlanDocument];
+    Object.assign(this.data, entries);
+    this.picture = takePicture(this.data, this.picture);
+    this.#removedRecords.clear();
+    this.commit();
   }
 
-  #scheduleSave(): void {
-    clearTimeout(this.#saveTimer);
-    this.#saveTimer = setTimeout(() => {
-      this.#saveTimer = undefined;
-      void this.persist();
-    }, saveDelayMs);
-  }
-
-  /** Saves now. */
-  async persist(): Promise<void> {
-    const { revision } = this;
-    await this.repo.save(this.data, JSON.stringify(this.data));
-    this.savedRevision = revision;
+  /** Puts another plan in the place of this one and saves it. */
+  async reset(plan: PlanDocument): Promise<void> {
+    this.replaceAll(plan);
+    await this.flush();
   }
 
   /** Makes a new id; the prefix tells the kind of record. */
@@ -251,12 +345,12 @@ export class StoreCore {
     return randomId(prefix);
   }
 
-  /** Leaves a tomb for a record that no commit leaves one for. */
+  /** Leaves a tomb for something removed that no commit leaves one for. */
   bury(id: string, at?: IsoTime, prune?: boolean): void {
     bury(this.data, id, at, prune);
   }
 
-  /** Whether a new name of a record is refused because another one has it; the person is told so. */
+  /** Whether a record may not take a new name because another has it; the person is told so. */
   nameRefused(kind: NamedKind, name: string, id: string, oldName?: string): boolean {
     if (oldName !== undefined && sameName(oldName, name)) return false;
     if (!nameTaken(this.data, kind, name, id)) return false;
@@ -264,7 +358,7 @@ export class StoreCore {
     return true;
   }
 
-  /** The name to give a new record: the wanted one or a free one like it; the person is told when it differs. */
+  /** The name for a new record: the wanted one, or a free one like it, of which the person is told. */
   freeName(kind: NamedKind, name: string): string {
     const free = freeItemName(this.data, kind, name);
     if (free !== name.trim()) this.onNameClash?.(renamedMessage(kind, name, free));
@@ -279,44 +373,4 @@ export class StoreCore {
     settings.milestones = [...reached, name];
     trackEvent(`setup_${name}`);
   }
-
-  /** Takes the records as they are for unchanged. */
-  primeSigs(): void {
-    this.stampChanged(true);
-  }
-
-  /** Stamps what changed since the last commit and leaves tombs for what is gone. */
-  stampChanged(priming = false): Set<string> {
-    const now = new Date().toISOString();
-    const changed = new Set<string>();
-    for (const { key, unsigned, stamps } of stampedCollections) {
-      const old = this.#signatures.get(key) ?? new Map<string, string>();
-      const signatures = new Map<string, string>();
-      this.#signatures.set(key, signatures);
-      for (const record of (this.data[key] ?? []) as unknown as Record<string, unknown>[]) {
-        const id = String(record.id);
-        const signed = Object.entries(record).filter(([field]) => !unsigned.has(field));
-        const signature = stamps ? JSON.stringify(Object.fromEntries(signed)) : '';
-        signatures.set(id, signature);
-        const was = old.get(id);
-        if (priming || was === signature) continue;
-        changed.add(id);
-        if (stamps) record.updatedAt = now;
-        if (key === 'tasks' && was !== undefined) stampFields(record, JSON.parse(was), now);
-      }
-      for (const id of old.keys()) if (!priming && !signatures.has(id)) this.bury(id, now);
-    }
-    return changed;
-  }
-}
-
-function stampFields(task: Record<string, unknown>, was: Record<string, unknown>, now: IsoTime): void {
-  const fields = new Set([...Object.keys(was), ...Object.keys(task)]);
-  const changed = [...fields].filter(
-    (field) =>
-      !untimedTaskFields.has(field) &&
-      JSON.stringify(was[field] ?? null) !== JSON.stringify(task[field] ?? null),
-  );
-  if (changed.length === 0) return;
-  task.fieldAt = { ...(task.fieldAt as object), ...Object.fromEntries(changed.map((field) => [field, now])) };
 }

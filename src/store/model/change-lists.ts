@@ -124,25 +124,42 @@ function diffElements(key: string, by: ElementKey, was: unknown[], is: unknown[]
   return reordered ? [{ k: 'order', key, by, ids }] : [];
 }
 
-/** Whether what a change touched reads the same in two plans. */
-export function changeStillHolds(one: PlanDocument, other: PlanDocument, change: ChangeEntry): boolean {
-  const a = (one as unknown as Fields)[change.key];
-  const b = (other as unknown as Fields)[change.key];
-  switch (change.k) {
-    case 'item': {
-      const find = (value: unknown) =>
-        arrayOf(value).find((element) => identityOf(change.by, element) === change.id);
-      return sameJson(find(a), find(b));
+/** Whether what the changes touched reads the same in two plans. */
+export function changesStillHold(
+  one: PlanDocument,
+  other: PlanDocument,
+  changes: readonly ChangeEntry[],
+): boolean {
+  const sides = [one, other].map((plan) => ({
+    fields: plan as unknown as Fields,
+    find: elementFinder(plan),
+  }));
+  return changes.every((change) => {
+    const [a, b] = sides.map(({ fields, find }) => {
+      const value = fields[change.key];
+      if (change.k === 'item') return find(change.key, change.by, change.id);
+      if (change.k === 'order') return arrayOf(value).map((element) => identityOf(change.by, element));
+      return change.k === 'field' ? fieldsOf(value)[change.sub] : value;
+    });
+    return sameJson(a, b);
+  });
+}
+
+/** Finds elements of a plan that does not change meanwhile; each collection is gone through once. */
+function elementFinder(plan: PlanDocument): (key: string, by: ElementKey, id: string) => unknown {
+  const found = new Map<string, Map<string, unknown>>();
+  return (key, by, id) => {
+    let elements = found.get(key);
+    if (!elements) {
+      elements = elementsById(by, arrayOf((plan as unknown as Fields)[key]));
+      found.set(key, elements);
     }
-    case 'order': {
-      const ids = (value: unknown) => arrayOf(value).map((element) => identityOf(change.by, element));
-      return sameJson(ids(a), ids(b));
-    }
-    case 'field':
-      return sameJson(fieldsOf(a)[change.sub], fieldsOf(b)[change.sub]);
-    case 'whole':
-      return sameJson(a, b);
-  }
+    return elements.get(id);
+  };
+}
+
+function elementsById(by: ElementKey, elements: readonly unknown[]): Map<string, unknown> {
+  return new Map(elements.map((element) => [identityOf(by, element), element]));
 }
 
 /** A value with the step from `before` to `after` taken back, and what happened to it since kept. */
@@ -214,11 +231,20 @@ export function applyChanges(plan: PlanDocument, changes: readonly ChangeEntry[]
   const fields = plan as unknown as Fields;
   const sent = new Set((plan.gtaskGone ?? []).filter((entry) => entry.sent).map((entry) => entry.id));
   const buried: string[] = [];
+  const collections = new Map<string, Map<string, unknown>>();
   for (const change of changes) {
     const { key } = change;
     if (change.k === 'item') {
       if (!Array.isArray(fields[key])) fields[key] = [];
-      takeBackItem(fields[key] as unknown[], change, now, sent, buried);
+      const elements = fields[key] as unknown[];
+      const byId = collections.get(key) ?? elementsById(change.by, elements);
+      collections.set(key, byId);
+      const current = byId.get(change.id);
+      const restored = takenBack(change, current, now, sent);
+      if (restored === current) continue;
+      putElement(elements, change.index, current, restored);
+      if (restored !== undefined) byId.set(change.id, restored);
+      else if (needsOwnTomb(key, current)) buried.push(change.id);
     } else if (change.k === 'order') {
       if (Array.isArray(fields[key])) sortByIds(fields[key], change.by, change.ids);
     } else if (change.k === 'field') {
@@ -238,51 +264,40 @@ function putBack(target: Fields, name: string, change: { had: boolean; before?: 
   else delete target[name];
 }
 
-function takeBackItem(
-  elements: unknown[],
-  change: ItemChange,
-  now: IsoTime,
-  sent: ReadonlySet<string>,
-  buried: string[],
-): void {
-  const { key } = change;
-  const index = elements.findIndex((element) => identityOf(change.by, element) === change.id);
-  const current = elements[index];
-  if (key === 'gtaskGone' && isPlainObject(current) && current.sent) return;
+/** Puts one element in the place of another; either may be missing. */
+function putElement(elements: unknown[], index: number, old: unknown, element: unknown): void {
+  if (old === undefined) elements.splice(Math.min(Math.max(index, 0), elements.length), 0, element);
+  else if (element === undefined) elements.splice(elements.indexOf(old), 1);
+  else elements[elements.indexOf(old)] = element;
+}
 
-  if (change.before === undefined) {
-    if (index < 0) return;
-    elements.splice(index, 1);
-    if (needsOwnTomb(key, current)) buried.push(change.id);
-    return;
-  }
-  if (index >= 0) {
-    const edited = change.after !== undefined && !sameJson(current, change.after);
-    const restored = edited ? mergeThreeWay(current, change.before, change.after) : change.before;
-    if (isPlainObject(restored) && isPlainObject(current)) {
-      for (const field of keptFields[key] ?? []) {
-        if (field in current) restored[field] = current[field];
-        else delete restored[field];
-      }
+/** What an element is once the change is taken back; nothing when the change had added it. */
+function takenBack(change: ItemChange, current: unknown, now: IsoTime, sent: ReadonlySet<string>): unknown {
+  const { key, before, after } = change;
+  // A removal that Google knows of can't be called back.
+  if (key === 'gtaskGone' && isPlainObject(current) && current.sent) return current;
+  if (before === undefined) return undefined;
+
+  const edited = current !== undefined && after !== undefined && !sameJson(current, after);
+  const restored = edited ? mergeThreeWay(current, before, after) : before;
+  if (!isPlainObject(restored)) return restored;
+  if (isPlainObject(current)) {
+    for (const field of keptFields[key] ?? []) {
+      if (field in current) restored[field] = current[field];
+      else delete restored[field];
     }
-    stampRestored(key, restored, now);
-    elements[index] = restored;
-    return;
-  }
-  const restored = change.before;
-  if (isPlainObject(restored)) {
+  } else {
     if (stampedKeys.has(key)) restored.updatedAt = now;
     if (key === 'tasks' && sent.has(String(restored.gtaskId))) {
       for (const field of gtaskFields) delete restored[field];
     }
   }
   stampRestored(key, restored, now);
-  elements.splice(Math.min(Math.max(change.index, 0), elements.length), 0, restored);
+  return restored;
 }
 
 /** Writes the stamp that a merge reads where no commit writes it. */
-function stampRestored(key: string, value: unknown, now: IsoTime): void {
-  if (!isPlainObject(value)) return;
+function stampRestored(key: string, value: Fields, now: IsoTime): void {
   if (key === 'notes') value.updatedAt = now;
   if (key === 'habitEntries') value.markedAt = now;
   if (key === 'events' && value.sourceId === ownSourceId) value.syncedAt = now;

@@ -1,0 +1,259 @@
+import { diffPlan, elementKeyOf, identityOf, sameJson } from './model/change-lists.ts';
+import type { ChangeEntry, ElementKey } from './model/change-types.ts';
+import type { PlanDocument } from './model/plan-document.ts';
+import { matchesTrace, type Trace, traceOf, valueOfTrace } from './value-trace.ts';
+
+// A picture holds what the plan was at a moment. Taking one after another costs little more than one look at
+// every value: what has not changed since the last picture is shared with it, so that two pictures are compared
+// by identity, and nothing is copied or written as text but what did change.
+
+/** One record as it was. */
+export interface RecordPicture {
+  readonly id: string;
+  /** The record itself, which may have changed since. */
+  readonly record: object;
+  trace: Trace;
+  /** Stays with a record while it changes and moves; it decides which records are written to text together. */
+  readonly serial: number;
+}
+
+interface ListPicture {
+  readonly by: ElementKey;
+  readonly items: readonly RecordPicture[];
+}
+
+type ValuePicture = ListPicture | { readonly by?: undefined; readonly trace: Trace };
+
+/** The whole plan as it was, by its top-level keys. */
+export type PlanPicture = ReadonlyMap<string, ValuePicture>;
+
+type Suspect = (record: object) => boolean;
+
+let serials = 0;
+
+/**
+ * Takes a picture of a plan; `last` is an earlier one of the same plan.
+ *
+ * Records that `suspect` clears are taken for unchanged unless they are new. Everything else is looked at.
+ */
+export function takePicture(
+  plan: PlanDocument,
+  last: PlanPicture = new Map(),
+  suspect: Suspect = () => true,
+): PlanPicture {
+  const picture = new Map<string, ValuePicture>();
+  for (const [key, value] of Object.entries(plan)) {
+    if (value !== undefined) picture.set(key, pictureOfValue(key, value, last.get(key), suspect));
+  }
+  return picture;
+}
+
+function pictureOfValue(
+  key: string,
+  value: unknown,
+  last: ValuePicture | undefined,
+  suspect: Suspect,
+): ValuePicture {
+  if (Array.isArray(value)) {
+    const kept = last?.by ? last.items : [];
+    // The start of a collection is nearly always all of it.
+    let same = 0;
+    while (same < value.length && stillTrue(value[same], kept[same], suspect)) same++;
+    if (last?.by && same === value.length && same === kept.length) return last;
+    const by = elementKeyOf(key, value);
+    if (by) return { by, items: picturesFrom(same, value, by, last?.by === by ? kept : [], suspect) };
+  }
+  if (last && !last.by && matchesTrace(value, last.trace)) return last;
+  return { trace: traceOf(value) };
+}
+
+/** The old picture of a record when it is still true. */
+function stillTrue(
+  record: unknown,
+  old: RecordPicture | undefined,
+  suspect: Suspect,
+): RecordPicture | undefined {
+  if (!old || old.record !== record) return undefined;
+  return !suspect(old.record) || matchesTrace(record, old.trace) ? old : undefined;
+}
+
+function picturesFrom(
+  start: number,
+  records: readonly object[],
+  by: ElementKey,
+  last: readonly RecordPicture[],
+  suspect: Suspect,
+): RecordPicture[] {
+  const items = last.slice(0, start);
+  let positions: Map<string, number> | undefined;
+  let next = start;
+  for (let index = start; index < records.length; index++) {
+    const record = records[index] as object;
+    let old = last[next];
+    const kept = stillTrue(record, old, suspect);
+    if (kept) {
+      items.push(kept);
+      next++;
+      continue;
+    }
+    const id = identityOf(by, record);
+    if (last.length > 0 && old?.id !== id) {
+      // Records were added, removed or moved here: find where the old order goes on.
+      positions ??= new Map(last.map((item, position) => [item.id, position]));
+      const position = positions.get(id);
+      old = position === undefined ? undefined : last[position];
+      next = position ?? next;
+    }
+    if (old) next++;
+    items.push(stillTrue(record, old, suspect) ?? pictureOfRecord(id, record, old));
+  }
+  return items;
+}
+
+function pictureOfRecord(id: string, record: object, old: RecordPicture | undefined): RecordPicture {
+  const serial = old?.serial ?? serials++;
+  // Another object can still hold what the old one did.
+  const trace = old && matchesTrace(record, old.trace) ? old.trace : traceOf(record);
+  return { id, record, trace, serial };
+}
+
+/** Brings the picture of one record up to date, for whoever took it and shares it with nobody yet. */
+export function retakePicture(picture: RecordPicture): void {
+  picture.trace = traceOf(picture.record);
+}
+
+/** What happened to one record between two pictures. */
+export interface RecordChange {
+  readonly id: string;
+  /** Missing when the record was added. */
+  readonly was?: RecordPicture;
+  /** Missing when the record was removed. */
+  readonly is?: RecordPicture;
+  /** Its position before; -1 when it was added. */
+  readonly index: number;
+}
+
+const noList: ListPicture = { by: 'id', items: [] };
+
+/** What happened to a collection's records: first those that are there now, in their order, then the removed. */
+export function recordChanges(before: PlanPicture, after: PlanPicture, key: string): RecordChange[] {
+  const was = before.get(key) ?? noList;
+  const is = after.get(key) ?? noList;
+  return was.by && is.by && was !== is ? changesOfList(was.items, is.items) : [];
+}
+
+function changesOfList(was: readonly RecordPicture[], is: readonly RecordPicture[]): RecordChange[] {
+  let start = 0;
+  while (start < is.length && was[start]?.trace === is[start]?.trace) start++;
+  let oldEnd = was.length;
+  let newEnd = is.length;
+  while (oldEnd > start && newEnd > start && was[oldEnd - 1]?.trace === is[newEnd - 1]?.trace) {
+    oldEnd--;
+    newEnd--;
+  }
+  const gone = new Map(was.slice(start, oldEnd).map((old, offset) => [old.id, start + offset]));
+  const changes: RecordChange[] = [];
+  for (const now of is.slice(start, newEnd)) {
+    const index = gone.get(now.id) ?? -1;
+    const old = was[index];
+    gone.delete(now.id);
+    if (!old) changes.push({ id: now.id, is: now, index });
+    else if (old.trace !== now.trace) changes.push({ id: now.id, was: old, is: now, index });
+  }
+  for (const [id, index] of gone) {
+    const old = was[index];
+    if (old) changes.push({ id, was: old, index });
+  }
+  return changes;
+}
+
+/** What has to be taken back to get from one picture to an earlier one. */
+export function diffPictures(before: PlanPicture, after: PlanPicture): ChangeEntry[] {
+  return [...new Set([...before.keys(), ...after.keys()])].flatMap((key) => {
+    const was = before.get(key);
+    const is = after.get(key);
+    if (was === is) return [];
+    const by = was?.by ?? is?.by;
+    const old = itemsBy(by, was);
+    const now = itemsBy(by, is);
+    if (by && old && now) return diffLists(key, by, old, now);
+    return diffPlan(planOf(key, was), planOf(key, is));
+  });
+}
+
+/** The records of a collection that is keyed in a given way; an absent one is empty. */
+function itemsBy(
+  by: ElementKey | undefined,
+  picture: ValuePicture | undefined,
+): readonly RecordPicture[] | undefined {
+  if (!picture) return [];
+  return picture.by && picture.by === by ? picture.items : undefined;
+}
+
+function diffLists(
+  key: string,
+  by: ElementKey,
+  was: readonly RecordPicture[],
+  is: readonly RecordPicture[],
+): ChangeEntry[] {
+  const changes = changesOfList(was, is).flatMap(({ id, index, ...record }): ChangeEntry[] => {
+    if (!record.was) return [{ k: 'item', key, by, id, index }];
+    const before = valueOfTrace(record.was.trace);
+    if (!record.is) return [{ k: 'item', key, by, id, before, index }];
+    const after = valueOfTrace(record.is.trace);
+    return sameJson(before, after) ? [] : [{ k: 'item', key, by, id, before, after, index }];
+  });
+  if (changes.length > 0 || is.every(({ id }, index) => id === was[index]?.id)) return changes;
+  return [{ k: 'order', key, by, ids: was.map(({ id }) => id) }];
+}
+
+/** A plan that holds nothing but one value of a picture. */
+function planOf(key: string, picture: ValuePicture | undefined): PlanDocument {
+  if (!picture) return {} as PlanDocument;
+  const value = picture.by
+    ? picture.items.map(({ trace }) => valueOfTrace(trace))
+    : valueOfTrace(picture.trace);
+  return { [key]: value } as unknown as PlanDocument;
+}
+
+// Records are written to text some dozens at a time, and a group keeps its text until one of them changes. Groups
+// begin at certain records rather than at certain positions, so that a record put in front moves no border.
+const groupSize = 32;
+const groupTexts = new WeakMap<Trace, { traces: readonly Trace[]; text: string }>();
+
+/** The plan as JSON, the same text that `JSON.stringify` gives; `last` is an earlier picture of it. */
+export function planText(plan: PlanDocument, last?: PlanPicture): string {
+  let text = '';
+  for (const [key, picture] of takePicture(plan, last)) {
+    const value = picture.by ? listText(picture.items) : JSON.stringify(plan[key as keyof PlanDocument]);
+    text += `${text ? ',' : ''}${JSON.stringify(key)}:${value}`;
+  }
+  return `{${text}}`;
+}
+
+function listText(items: readonly RecordPicture[]): string {
+  let text = '';
+  let start = 0;
+  for (let end = 1; end <= items.length; end++) {
+    const next = items[end];
+    if (next && next.serial % groupSize !== 0) continue;
+    text += `${text ? ',' : ''}${groupText(items.slice(start, end))}`;
+    start = end;
+  }
+  return `[${text}]`;
+}
+
+function groupText(items: readonly RecordPicture[]): string {
+  const traces = items.map(({ trace }) => trace);
+  const [first] = traces;
+  const known = first && groupTexts.get(first);
+  if (
+    known?.traces.length === traces.length &&
+    known.traces.every((trace, index) => trace === traces[index])
+  ) {
+    return known.text;
+  }
+  const text = JSON.stringify(items.map(({ record }) => record)).slice(1, -1);
+  if (first) groupTexts.set(first, { traces, text });
+  return text;
+}

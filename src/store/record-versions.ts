@@ -1,0 +1,92 @@
+import { recordById } from '#foundation/records.ts';
+import type { IsoTime } from './model/basic-types.ts';
+import { addHistoryEntries, fieldChanges, type HistoryChange, type HistoryKind } from './model/history.ts';
+import type { ActorRef, HistoryEntry } from './model/history-types.ts';
+import type { IdMaker } from './model/ids.ts';
+import type { PlanDocument } from './model/plan-document.ts';
+import { type StampedCollection, untimedTaskFields } from './model/stamped-collections.ts';
+import { type PlanPicture, type RecordPicture, recordChanges } from './plan-picture.ts';
+import { valueOfTrace } from './value-trace.ts';
+
+type Fields = Record<string, unknown>;
+
+/** A record before and after a commit: without `before` it was added, without `after` it was removed. */
+export interface RecordVersions {
+  id: string;
+  /** A copy of what it was. */
+  before?: Fields;
+  /** The record itself. */
+  after?: Fields;
+  picture?: RecordPicture;
+}
+
+/** What a commit finds changed in a collection. */
+export function versionsIn(last: PlanPicture, now: PlanPicture, key: string): RecordVersions[] {
+  return recordChanges(last, now, key).map(({ id, was, is }) => ({
+    id,
+    ...(was && { before: valueOfTrace(was.trace) as Fields }),
+    ...(is && { after: is.record as Fields, picture: is }),
+  }));
+}
+
+/** Stamps a record that was added or changed; false when nothing changed that counts. */
+export function stampRecord(
+  { key, unsigned, stamps }: StampedCollection,
+  { before, after }: RecordVersions,
+  now: IsoTime,
+): boolean {
+  if (!after || !stamps || (before && signature(before, unsigned) === signature(after, unsigned))) {
+    return false;
+  }
+  after.updatedAt = now;
+  if (key === 'tasks' && before) stampFields(before, after, now);
+  return true;
+}
+
+/** What tells whether a record changed: its text without the fields that do not count. */
+function signature(record: Fields, unsigned: ReadonlySet<string>): string {
+  const signed: Fields = {};
+  for (const field in record) if (!unsigned.has(field)) signed[field] = record[field];
+  return JSON.stringify(signed);
+}
+
+function stampFields(before: Fields, task: Fields, now: IsoTime): void {
+  const stamps: Record<string, IsoTime> = {};
+  for (const field of new Set([...Object.keys(before), ...Object.keys(task)])) {
+    if (untimedTaskFields.has(field)) continue;
+    if (JSON.stringify(before[field] ?? null) !== JSON.stringify(task[field] ?? null)) stamps[field] = now;
+  }
+  if (Object.keys(stamps).length > 0) task.fieldAt = { ...(task.fieldAt as object), ...stamps };
+}
+
+/** The kinds of record that carry their own history, with their collections. */
+export const historyKinds = [
+  ['task', 'tasks'],
+  ['note', 'notes'],
+  ['goal', 'goals'],
+  ['habit', 'habits'],
+] as const;
+
+/** Writes into a record's history what happened to it; false when that is nothing. */
+export function writeHistory(
+  plan: PlanDocument,
+  kind: HistoryKind,
+  { before, after }: RecordVersions,
+  actor: ActorRef,
+  now: IsoTime,
+  makeId: IdMaker,
+): boolean {
+  if (!after) return false;
+  const history = after.history as HistoryEntry[] | undefined;
+  // A record that arrives with a history was made on another device.
+  if (!before && history?.length) return false;
+  const changes = before ? fieldChanges(kind, before, after, plan) : [creation(plan, kind, after)];
+  if (changes.length === 0) return false;
+  after.history = addHistoryEntries(history, changes, actor, now, makeId);
+  return true;
+}
+
+function creation(plan: PlanDocument, kind: HistoryKind, record: Fields): HistoryChange {
+  const list = kind === 'task' ? recordById(plan.lists, record.listId as string) : undefined;
+  return { what: '', how: 'created', ...(list && { to: list.name }) };
+}

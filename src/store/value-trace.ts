@@ -1,0 +1,130 @@
+// A trace is a value written flat: all that it holds, in the order of its keys, with a mark where an object or an
+// array begins. Comparing a value with its trace reads one short list in order instead of a second tree of
+// objects, and costs a fraction of writing the value as text.
+
+/** A value as it was, written flat. */
+export type Trace = readonly unknown[];
+
+/** Where an object begins: the names of the fields that follow. */
+class Shape {
+  readonly keys: readonly string[];
+  constructor(keys: readonly string[]) {
+    this.keys = keys;
+  }
+}
+
+/** Where an array begins. */
+class Row {
+  readonly length: number;
+  constructor(length: number) {
+    this.length = length;
+  }
+}
+
+// Nobody changes these in place: they are replaced whole. One comparison by identity then does for a history of
+// any length.
+const replacedWhole: ReadonlySet<string> = new Set(['history', 'fieldAt', 'changes']);
+
+const rows: Row[] = [];
+
+function rowOf(length: number): Row {
+  rows[length] ??= new Row(length);
+  return rows[length];
+}
+
+const shapeLimit = 40;
+const widestShape = 100;
+const shapesByLastKey = new Map<string, Shape[]>();
+
+/** The mark of an object; objects with the same keys share theirs. */
+function shapeOf(value: object): Shape {
+  const keys = Object.keys(value);
+  if (keys.length > widestShape) return new Shape(keys);
+  const lastKey = keys.at(-1) ?? '';
+  const known = shapesByLastKey.get(lastKey) ?? [];
+  const shape = known.find(
+    (each) => each.keys.length === keys.length && each.keys.every((key, index) => key === keys[index]),
+  );
+  if (shape) return shape;
+  const made = new Shape(keys);
+  if (known.length < shapeLimit) shapesByLastKey.set(lastKey, [...known, made]);
+  return made;
+}
+
+const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null;
+
+// Written here first, because a list that grows costs several times as much as one cut to its length.
+const scratch: unknown[] = [];
+let written = 0;
+
+function write(value: unknown): void {
+  if (!isObject(value)) {
+    scratch[written++] = value;
+  } else if (Array.isArray(value)) {
+    scratch[written++] = rowOf(value.length);
+    for (let index = 0; index < value.length; index++) write(value[index]);
+  } else {
+    scratch[written++] = shapeOf(value);
+    const fields = value as Record<string, unknown>;
+    for (const key in fields) {
+      const field = fields[key];
+      if (isObject(field) && !replacedWhole.has(key)) write(field);
+      else scratch[written++] = field;
+    }
+  }
+}
+
+/** Writes down what a plain value is now. */
+export function traceOf(value: unknown): Trace {
+  written = 0;
+  write(value);
+  return scratch.slice(0, written);
+}
+
+let reading: Trace = [];
+let at = 0;
+
+function matches(value: unknown): boolean {
+  const mark = reading[at++];
+  if (!isObject(value)) return mark === value;
+  if (Array.isArray(value)) {
+    if (!(mark instanceof Row) || mark.length !== value.length) return false;
+    for (let index = 0; index < value.length; index++) if (!matches(value[index])) return false;
+    return true;
+  }
+  if (!(mark instanceof Shape)) return false;
+  const { keys } = mark;
+  const fields = value as Record<string, unknown>;
+  let count = 0;
+  for (const key in fields) {
+    if (keys[count++] !== key) return false;
+    const field = fields[key];
+    if (isObject(field) && !replacedWhole.has(key)) {
+      if (!matches(field)) return false;
+    } else if (reading[at++] !== field) return false;
+  }
+  return count === keys.length;
+}
+
+/** Whether a value is still what its trace says, the order of its keys included. */
+export function matchesTrace(value: unknown, trace: Trace): boolean {
+  reading = trace;
+  at = 0;
+  return matches(value);
+}
+
+function read(): unknown {
+  const mark = reading[at++];
+  if (mark instanceof Row) return Array.from({ length: mark.length }, read);
+  if (!(mark instanceof Shape)) return mark;
+  const value: Record<string, unknown> = {};
+  for (const key of mark.keys) value[key] = read();
+  return value;
+}
+
+/** A new copy of the value that a trace was taken of. */
+export function valueOfTrace(trace: Trace): unknown {
+  reading = trace;
+  at = 0;
+  return read();
+}
