@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { setClock } from '../../../tests/kit/clock.ts';
-import { makePlan, makeTask } from '../../../tests/kit/plans.ts';
+import { setClock } from '#kit/clock.ts';
+import { makePlan, makeTask } from '#kit/plans.ts';
 import {
   type CompletedOverride,
   completedDisplayFor,

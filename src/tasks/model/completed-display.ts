@@ -1,4 +1,4 @@
-import { dateKeyOf, todayKey, weekStart } from '#foundation/dates.ts';
+import { addDays, dateKeyOf, todayKey, weekStart } from '#foundation/dates.ts';
 import type { DayKey } from '#store/model/basic-types.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
 import type { Task } from '#store/model/task-types.ts';
@@ -64,18 +64,34 @@ export function completedDisplayFor(
   return mode === 'show' ? { show: true, keep: completedKeepOf(override) } : { show: false, keep: 'day' };
 }
 
-/** Whether a task is in sight: while it is open, and after it was done for as long as the display says. */
+/**
+ * Makes the test of whether a task is in sight: while it is open, and after it was done for as long as the display
+ * says.
+ */
+export function shownWithDoneTest(
+  display: CompletedDisplay,
+  today: DayKey = todayKey(),
+): (task: Pick<Task, 'status' | 'doneAt'>) => boolean {
+  const from = display.keep === 'week' ? weekStart(today) : today;
+  // A day begins at most one day before it does in UTC, so most of what was done long ago needs no look at the zone.
+  const longAgo = addDays(from, -1);
+  return ({ status, doneAt }) => {
+    if (status !== 'done') return status === 'open';
+    if (!display.show) return false;
+    if (display.keep === 'always') return true;
+    if (!doneAt || doneAt < longAgo) return false;
+    const doneOn = dateKeyOf(doneAt);
+    return doneOn >= from && doneOn <= today;
+  };
+}
+
+/** Whether a task is in sight under a display of done tasks. */
 export function isShownWithDone(
   task: Pick<Task, 'status' | 'doneAt'>,
   display: CompletedDisplay,
   today: DayKey = todayKey(),
 ): boolean {
-  if (task.status !== 'done') return task.status === 'open';
-  if (!display.show) return false;
-  if (display.keep === 'always') return true;
-  if (!task.doneAt) return false;
-  const doneOn = dateKeyOf(task.doneAt);
-  return display.keep === 'day' ? doneOn === today : doneOn >= weekStart(today) && doneOn <= today;
+  return shownWithDoneTest(display, today)(task);
 }
 
 /** The items with those of done tasks after the others. */

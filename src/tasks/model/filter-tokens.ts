@@ -1,4 +1,4 @@
-import { dateKeyOf, daysBetween, todayKey } from '#foundation/dates.ts';
+import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
 import { goalOfTask } from '#foundation/pillars.ts';
 import { recordById } from '#foundation/records.ts';
 import { isGhosting, isWaiting, taskKind } from '#planning/model/task-queries.ts';
@@ -52,7 +52,20 @@ export const searchPrefixes: ReadonlyMap<string, 'state' | 'place' | 'tag'> = ne
   ['t', 'tag'],
 ]);
 
-const sittingDays = 10;
+// The last day on which a task was made that has been there for ten days, with the days around it. Kept, since a
+// search asks for thousands of tasks.
+let sitting = { day: '', before: '', last: '', after: '' };
+
+/** Whether a task has been there for ten days or more. */
+function isSitting({ createdAt }: Task, day: DayKey): boolean {
+  if (sitting.day !== day) {
+    sitting = { day, before: addDays(day, -11), last: addDays(day, -10), after: addDays(day, -9) };
+  }
+  // No zone is more than a day away from UTC, so the text alone tells of most tasks.
+  const made = createdAt.slice(0, 10);
+  if (made < sitting.before || made > sitting.after) return made < sitting.before;
+  return dateKeyOf(createdAt) <= sitting.last;
+}
 
 /** The states that a task can be searched by; of those that start like a typed one, the first is meant. */
 export const searchStates: readonly SearchState[] = [
@@ -86,8 +99,7 @@ export const searchStates: readonly SearchState[] = [
   {
     name: 'sitting',
     hint: 'open ten days or more',
-    test: (_plan, task, day) =>
-      task.status === 'open' && daysBetween(dateKeyOf(task.createdAt), day) >= sittingDays,
+    test: (_plan, task, day) => task.status === 'open' && isSitting(task, day),
   },
   {
     name: 'silent',

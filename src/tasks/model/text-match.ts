@@ -16,7 +16,8 @@ export function loweredScore(text: string, query: string, fuzzy = true): number 
   if (at === 0) return text === query ? 1000 : 800 - length;
   if (at > 0) {
     const word = text.split(/[^a-z0-9]+/).findIndex((part) => part.startsWith(query));
-    return word >= 0 ? 600 - length - word : 400 - length;
+    // A word far down a long text still counts as much as any place inside.
+    return Math.max(400, word < 0 ? 0 : 600 - word) - length;
   }
   return fuzzy && query.length >= 3 && text.length <= 40 ? scoreApart(text, query) : 0;
 }
