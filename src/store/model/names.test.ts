@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { makeGoal, makeList, makePlan, makeProject } from '#kit/plans.ts';
-import { freeItemName, nameTaken } from './names.ts';
+import { copyName, freeItemName, nameTaken } from './names.ts';
 
 const plan = makePlan({
   goals: [makeGoal('Garden')],
@@ -24,4 +24,9 @@ test('a name is taken by what the person sees of the same kind, however it is sp
 test('a taken name gets the first free number', () => {
   expect(freeItemName(plan, 'board', ' Work ')).toBe('Work 3');
   expect(freeItemName(plan, 'board', ' Play ')).toBe('Play');
+});
+
+test('a copy gets the first free number', () => {
+  expect(copyName('Home', ['Home'])).toBe('Home copy');
+  expect(copyName('Home', ['Home copy', 'Home copy 2'])).toBe('Home copy 3');
 });

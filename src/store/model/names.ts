@@ -54,3 +54,14 @@ export function freeItemName(plan: PlanDocument, kind: NamedKind, name: string, 
   }
   return wanted;
 }
+
+/** A name for a copy that none of the taken names equals. */
+export function copyName(name: string, takenNames: readonly string[]): string {
+  const copy = `${name} copy`;
+  const taken = new Set(takenNames);
+  if (!taken.has(copy)) return copy;
+  for (let n = 2; n <= 499; n++) {
+    if (!taken.has(`${copy} ${n}`)) return `${copy} ${n}`;
+  }
+  return `${copy} ${Date.now()}`;
+}

@@ -1,0 +1,26 @@
+import type { CalendarEvent } from './calendar-types.ts';
+
+/** The records with one for each id: the last of those that share one. */
+export function keepLastById<T extends { id: string }>(records: readonly T[]): readonly T[] {
+  const last = new Map(records.map((record) => [record.id, record]));
+  return last.size === records.length ? records : records.filter((record) => last.get(record.id) === record);
+}
+
+// Keys in one order, so that equal events read equal however they were put together.
+function eventText({ syncedAt: _, ...event }: CalendarEvent): string {
+  return JSON.stringify(event, (_key, value) =>
+    value && typeof value === 'object' && !Array.isArray(value)
+      ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1)))
+      : value,
+  );
+}
+
+/** Whether two lists hold the same events, in whatever order and whenever they were fetched. */
+export function sameEventList(one: readonly CalendarEvent[], other: readonly CalendarEvent[]): boolean {
+  if (one.length !== other.length) return false;
+  const texts = other.map(eventText).sort();
+  return one
+    .map(eventText)
+    .sort()
+    .every((text, index) => text === texts[index]);
+}

@@ -1,0 +1,13 @@
+import { isInFolder } from '#foundation/folders.ts';
+import { recordById } from '#foundation/records.ts';
+import type { PlanDocument } from './plan-document.ts';
+
+/** Whether a folder or board of the sidebar lies in a folder, at any depth. */
+export function liesInFolder(plan: PlanDocument, entryId: string, folderId: string): boolean {
+  if (recordById(plan.boardFolders, entryId)) {
+    return entryId !== folderId && isInFolder(plan, entryId, folderId);
+  }
+  const board =
+    recordById(plan.goals, entryId) ?? recordById(plan.projects, entryId) ?? recordById(plan.lists, entryId);
+  return Boolean(board?.folderId && isInFolder(plan, board.folderId, folderId));
+}

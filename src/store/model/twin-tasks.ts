@@ -1,0 +1,78 @@
+import { groupBy } from '#foundation/grouping.ts';
+import { foldSpaces } from '#foundation/text.ts';
+import { impactOf } from '#planning/model/impact.ts';
+import type { Task } from './task-types.ts';
+
+/** Tasks that are one task written down several times. */
+export interface TwinGroup {
+  keep: Task;
+  /** To be merged into the kept one. */
+  drop: Task[];
+}
+
+const plainTitle = (title: string): string =>
+  foldSpaces(title)
+    .replace(/[. ]+$/, '')
+    .toLowerCase();
+
+/** Two tasks with the same key say the same in everything that a person would tell them apart by. */
+export function twinTaskKey(task: Task): string {
+  return JSON.stringify([
+    plainTitle(task.title),
+    task.status,
+    task.status === 'done' ? (task.doneAt ?? '').slice(0, 10) : '',
+    task.scheduledFor ?? null,
+    task.scheduledStart ?? null,
+    task.deadline ?? null,
+    task.listId ?? null,
+    task.goalId ?? null,
+    task.pillarId ?? null,
+    task.repeat ? JSON.stringify(task.repeat) : null,
+    (task.note ?? '').trim(),
+    impactOf(task),
+    Boolean(task.starred),
+  ]);
+}
+
+const shared = (groups: Map<string, Task[]>): Task[][] =>
+  [...groups.values()].filter((group) => group.length > 1);
+
+const compare = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
+
+// Two devices or two syncs made a task each for one Google task: the one changed last says what holds.
+function googleTwins(group: readonly Task[]): TwinGroup {
+  const changedAt = (task: Task) => task.updatedAt ?? task.createdAt ?? '';
+  const [keep, ...drop] = [...group].sort((a, b) => compare(changedAt(b), changedAt(a))) as [Task, ...Task[]];
+  return { keep, drop };
+}
+
+function twinsByContents(group: readonly Task[]): TwinGroup {
+  const oldestFirst = [...group].sort(
+    (a, b) => compare(a.createdAt ?? '', b.createdAt ?? '') || compare(a.id, b.id),
+  ) as [Task, ...Task[]];
+  const keep = oldestFirst.find((task) => task.gtaskId) ?? oldestFirst[0];
+  return { keep, drop: oldestFirst.filter((task) => task !== keep) };
+}
+
+/**
+ * The tasks that are there more than once: linked to one Google task, or with the same contents.
+ *
+ * A task that the person keeps apart on purpose is no twin by its contents.
+ */
+export function findTwinTasks(tasks: readonly Task[]): TwinGroup[] {
+  const live = tasks.filter((task) => task.status !== 'released');
+  const linked = live.filter((task) => task.gtaskId);
+  const sameGoogleTask = shared(groupBy(linked, (task) => task.gtaskId ?? ''));
+  const settled = new Set(sameGoogleTask.flat());
+
+  // Most titles are there once, so that few tasks need a whole key.
+  const others = live.filter((task) => !task.twinKept && !settled.has(task));
+  const sameTitle = shared(groupBy(others, (task) => plainTitle(task.title))).flat();
+  const sameContents = shared(groupBy(sameTitle, twinTaskKey));
+  return [...sameGoogleTask.map(googleTwins), ...sameContents.map(twinsByContents)];
+}
+
+/** Whether a dropped task has a Google task of its own, which has to go as well. */
+export function twinHasOtherGoogleId({ keep }: Pick<TwinGroup, 'keep'>, dropped: Task): boolean {
+  return Boolean(keep.gtaskId && dropped.gtaskId && keep.gtaskId !== dropped.gtaskId);
+}
