@@ -18,7 +18,7 @@ import type { PlanDocument } from '#store/model/plan-document.ts';
 import type { RepeatRule } from '#store/model/task-types.ts';
 import { weekdayWords } from './phrase-words.ts';
 import { possibleDay } from './possible-days.ts';
-import { nextRepeatDate, weekdayInMonth } from './repeat-rules.ts';
+import { nextRepeatDate, weekdayInMonth, workWeek } from './repeat-rules.ts';
 
 // The readers here look at the end of a list of words, lower-cased and each without a stop or comma behind it,
 // and tell in `n` how many of them they read.
@@ -52,8 +52,6 @@ export interface TypedClock {
   mm: number;
   ambiguous: boolean;
 }
-
-const workWeek: readonly Weekday[] = [1, 2, 3, 4, 5];
 
 const repeatUnits: ReadonlyMap<string, RepeatRule['unit']> = new Map([
   ['day', 'day'],

@@ -27,6 +27,9 @@ export interface NextOccurrence {
 /** The rule that a new repeat starts from. */
 export const defaultRepeatRule: Readonly<RepeatRule> = { unit: 'week', n: 1, from: 'scheduled' };
 
+/** Monday to Friday. */
+export const workWeek: readonly Weekday[] = [1, 2, 3, 4, 5];
+
 // A task that lies long untouched is stepped on at most so often.
 const maxCatchUpSteps = 500;
 

@@ -7,6 +7,7 @@ import {
   nextRepeatDate,
   normalizeRepeatRule,
   type RepeatRuleDraft,
+  workWeek,
 } from './repeat-rules.ts';
 
 /** Weekdays as they are typed in a repeat, Sunday being 0. */
@@ -42,8 +43,6 @@ export const repeatUnitWords: ReadonlyMap<string, RepeatRule['unit']> = new Map(
     [`${unit}s`, unit],
   ]),
 );
-
-const workWeek: readonly Weekday[] = [1, 2, 3, 4, 5];
 
 const wholePhrases: ReadonlyMap<string, RepeatRuleDraft> = new Map<string, RepeatRuleDraft>([
   ['daily', { unit: 'day' }],
