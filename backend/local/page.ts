@@ -4,6 +4,7 @@ const style = `
   :root { color-scheme: light dark; font: 16px/1.5 system-ui, sans-serif; }
   body { max-width: 40rem; margin: 3rem auto; padding: 0 1.25rem; }
   h1 { font-size: 1.5rem; }
+  h1 + p { margin-bottom: 1.5rem; }
   h2 { font-size: 1rem; margin: 0; }
   article { padding: 1rem 0; border-top: 1px solid color-mix(in srgb, currentColor 20%, transparent); }
   p { margin: 0.25rem 0; }

@@ -1,3 +1,4 @@
+import { isAbsolute } from 'node:path';
 import type { Plugin, PreviewServer, ViteDevServer } from 'vite';
 import { openStandIn, type StandIn } from './stand-in.ts';
 
@@ -20,21 +21,15 @@ export function standIn({ folder = '.data' }: { folder?: string } = {}): Plugin 
     });
     server.middlewares.use(opened.handle);
   };
+  const files = `${isAbsolute(folder) ? '' : '**/'}${folder}/**`;
   return {
     name: 'orvane-stand-in',
     config: () => ({
       server: {
-        watch: { ignored: [`**/${folder}/**`] },
+        watch: { ignored: [files] },
         // Naming one folder drops the server's own list, so that is here again.
         fs: {
-          deny: [
-            '.env',
-            '.env.*',
-            '*.{crt,pem,key,p12,pfx,cer,der}',
-            '.npmrc',
-            '**/.git/**',
-            `**/${folder}/**`,
-          ],
+          deny: ['.env', '.env.*', '*.{crt,pem,key,p12,pfx,cer,der}', '.npmrc', '**/.git/**', files],
         },
       },
     }),
