@@ -109,9 +109,9 @@ export interface Task {
   /** When each field was last changed; merging two copies reads it field by field. */
   fieldAt?: Record<string, IsoTime>;
   order: number;
-  impact?: Impact;
+  impact?: Impact | null;
   /** Older name of `impact`, always kept equal to it. */
-  priority?: Impact;
+  priority?: Impact | null;
   /** The Priority Pin. */
   starred?: boolean;
   starredAt?: IsoTime;
