@@ -1,7 +1,10 @@
 import type { DayKey } from './basic-types.ts';
 import type { TaskLens } from './rule-types.ts';
 
-export type ScreenChoice = 'both' | 'desktop' | 'phone';
+/** The two presentations of every page. */
+export type ScreenKind = 'desktop' | 'phone';
+
+export type ScreenChoice = 'both' | ScreenKind;
 
 /** One block of a page; `config` belongs to its kind. */
 export interface Block {
@@ -15,6 +18,13 @@ export interface Block {
   height?: number;
   /** Shared by the copies of one block in other layouts. */
   twin?: string;
+}
+
+/** One tab of a tabs block, which keeps them in its `config.tabs`; its id is unique in that block. */
+export interface BlockTab {
+  id: string;
+  name: string;
+  block: Block | null;
 }
 
 /** Settings of a block; each kind reads the keys it knows and checks what it finds. */

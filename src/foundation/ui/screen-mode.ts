@@ -1,0 +1,39 @@
+import type { ScreenKind } from '#store/model/layout-types.ts';
+
+/** Holds on screens that get the phone presentation. */
+export const phoneWidthQuery = '(max-width: 860px)';
+
+let forced: ScreenKind | undefined;
+
+/** Whether the window is as narrow as a phone. */
+export function isPhoneWidth(): boolean {
+  try {
+    return window.matchMedia(phoneWidthQuery).matches;
+  } catch {
+    return false;
+  }
+}
+
+function screenOfWindow(): ScreenKind {
+  return isPhoneWidth() ? 'phone' : 'desktop';
+}
+
+/** The presentation that pages are drawn in. */
+export function currentScreen(): ScreenKind {
+  return forced ?? screenOfWindow();
+}
+
+/** Draws pages for one screen whatever the window is, as a preview does; nothing ends it. */
+export function forceScreen(screen: ScreenKind | null | undefined): void {
+  forced = screen ?? undefined;
+}
+
+/** The screen that pages are drawn for whatever the window is. */
+export function forcedScreen(): ScreenKind | undefined {
+  return forced;
+}
+
+/** Whether pages are drawn for another screen than the one in use. */
+export function screenIsForced(): boolean {
+  return forced !== undefined && forced !== screenOfWindow();
+}
