@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
+import { makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import type { Lane } from '#store/model/board-types.ts';
-import { makeList, makePillar, makePlan, makeTask } from '../../../tests/kit/plans.ts';
 import { type BoardColumn, groupIntoColumns, splitColumn } from './board-columns.ts';
 import { deadlineDropMove, dueDropMove, noDropReason, timeOrImpactDropMove } from './board-drops.ts';
 import { isDefaultBoardView, normalizeBoardView, splitOf, swimlaneGroupOf } from './board-view.ts';

@@ -1,7 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { setCurrentSpace } from '#foundation/current-space.ts';
-import type { RuleCondition, RuleGroup } from '#store/model/rule-types.ts';
-import { setClock } from '../../../tests/kit/clock.ts';
+import { setClock } from '#kit/clock.ts';
 import {
   makeGoal,
   makeHabit,
@@ -11,7 +10,8 @@ import {
   makePlan,
   makeProject,
   makeTask,
-} from '../../../tests/kit/plans.ts';
+} from '#kit/plans.ts';
+import type { RuleCondition, RuleGroup } from '#store/model/rule-types.ts';
 import { evaluateFeed, type FeedOptions, feedWouldShow } from './feed.ts';
 import { feedBoardOf, feedDayOf, feedNewItemDefaults } from './feed-defaults.ts';
 import { feedItemTitle, taskItem } from './feed-item.ts';

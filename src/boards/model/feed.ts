@@ -10,7 +10,7 @@ import type { DayKey } from '#store/model/basic-types.ts';
 import type { Note } from '#store/model/note-types.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
 import type { TaskLens } from '#store/model/rule-types.ts';
-import { type CompletedDisplay, doneLast, isShownWithDone } from '#tasks/model/completed-display.ts';
+import { type CompletedDisplay, doneLast, shownWithDoneTest } from '#tasks/model/completed-display.ts';
 import { type FeedColumn, groupFeedItems } from './feed-columns.ts';
 import { type FeedItem, type FeedKind, taskItem } from './feed-item.ts';
 import { sortFeedItems } from './feed-sorting.ts';
@@ -65,7 +65,8 @@ const kindOrder: readonly FeedKind[] = ['task', 'note', 'habit', 'vision'];
 export function gatherFeedItems(plan: PlanDocument, kinds: readonly FeedKind[]): FeedItem[] {
   const asked = kinds.length > 0 ? kinds : ['task'];
   const items = itemsByKind(plan);
-  return kindOrder.filter((kind) => asked.includes(kind)).flatMap((kind) => items[kind]);
+  const none: FeedItem[] = [];
+  return none.concat(...kindOrder.filter((kind) => asked.includes(kind)).map((kind) => items[kind]));
 }
 
 /** Whether a rule tree asks anything of a field. */
@@ -121,11 +122,11 @@ function stateTest(
   done: CompletedDisplay | undefined,
   day: DayKey,
 ): RuleTest {
+  const isInSight = shownWithDoneTest(done ?? { show: false, keep: 'day' }, day);
   const trackedOnly = !rulesMention(spec.rules, 'habitStatus');
   return (item) => {
     if (item.kind === 'habit') return !trackedOnly || (item.habit.status ?? 'tracking') === 'tracking';
-    if (item.kind !== 'task' || !openOnly || item.task.status === 'open') return true;
-    return !!done && isShownWithDone(item.task, done, day);
+    return item.kind !== 'task' || !openOnly || isInSight(item.task);
   };
 }
 

@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
+import { makeTask } from '#kit/plans.ts';
 import type { Lane } from '#store/model/board-types.ts';
 import type { RuleGroup } from '#store/model/rule-types.ts';
 import type { Task } from '#store/model/task-types.ts';
-import { makeTask } from '../../../tests/kit/plans.ts';
 import {
   columnDropPatch,
   columnRules,

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import type { TaskLens } from '#store/model/rule-types.ts';
 import {
   makeGoal,
   makeHabit,
@@ -9,7 +8,8 @@ import {
   makePlan,
   makeProject,
   makeTask,
-} from '../../../tests/kit/plans.ts';
+} from '#kit/plans.ts';
+import type { TaskLens } from '#store/model/rule-types.ts';
 import {
   goalMatchesFilter,
   habitMatchesFilter,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { makeGoal, makeList, makePlan, makeProject, makeTask } from '../../../tests/kit/plans.ts';
+import { makeGoal, makeList, makePlan, makeProject, makeTask } from '#kit/plans.ts';
 import { classifyTask, groupByQuadrant } from './quadrants.ts';
 
 const day = '2026-03-10';

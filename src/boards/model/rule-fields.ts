@@ -343,18 +343,17 @@ export function ruleFieldsFor(kinds: readonly FeedKind[]): RuleField[] {
 export function ruleFieldValue(
   plan: PlanDocument,
   item: FeedItem,
-  fieldId: string,
+  { read }: RuleField,
   day: DayKey = todayKey(),
 ): RuleFieldValue {
-  const read = fieldById.get(fieldId)?.read;
   switch (item.kind) {
     case 'task':
-      return read?.task?.(plan, item.task, day);
+      return read.task?.(plan, item.task, day);
     case 'note':
-      return read?.note?.(plan, item.note, day);
+      return read.note?.(plan, item.note, day);
     case 'habit':
-      return read?.habit?.(plan, item.habit, day);
+      return read.habit?.(plan, item.habit, day);
     case 'vision':
-      return read?.vision?.(plan, item.vision, day);
+      return read.vision?.(plan, item.vision, day);
   }
 }

@@ -1,9 +1,6 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import type { RuleCondition, RuleGroup } from '#store/model/rule-types.ts';
-import type { Task } from '#store/model/task-types.ts';
-import { withViewScope } from '#tasks/model/view-scope.ts';
-import { setClock } from '../../../tests/kit/clock.ts';
+import { setClock } from '#kit/clock.ts';
 import {
   makeGoal,
   makeHabit,
@@ -13,7 +10,10 @@ import {
   makePlan,
   makeProject,
   makeTask,
-} from '../../../tests/kit/plans.ts';
+} from '#kit/plans.ts';
+import type { RuleCondition, RuleGroup } from '#store/model/rule-types.ts';
+import type { Task } from '#store/model/task-types.ts';
+import { withViewScope } from '#tasks/model/view-scope.ts';
 import { type FeedItem, taskItem } from './feed-item.ts';
 import { ruleFields, ruleFieldsFor } from './rule-fields.ts';
 import type { RuleNode } from './rule-nodes.ts';

@@ -168,7 +168,7 @@ function compileCondition(plan: PlanDocument, condition: RuleCondition, day: Day
   const habitTest = field.id === 'day' ? habitDueWithin(plan, condition, day) : undefined;
   return (item) => {
     if (habitTest && item.kind === 'habit') return habitTest(item.habit);
-    const held = ruleFieldValue(plan, item, field.id, day);
+    const held = ruleFieldValue(plan, item, field, day);
     return held !== undefined && test(held);
   };
 }

@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
+import { makeGoal, makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import type { RuleCondition, RuleGroup } from '#store/model/rule-types.ts';
-import { makeGoal, makeList, makePillar, makePlan, makeTask } from '../../../tests/kit/plans.ts';
 import { taskItem } from './feed-item.ts';
 import type { RuleNode } from './rule-nodes.ts';
 import { describeRule, ruleWarnings } from './rule-sentences.ts';
