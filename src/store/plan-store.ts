@@ -1,12 +1,43 @@
 // biome-ignore-all lint/suspicious/noUnsafeDeclarationMerging: the assign at the end gives the class what the interface names.
 
+import { taskStages } from '#planning/model/task-queries.ts';
 import type { Space } from './model/board-types.ts';
+import type { TrashEntry } from './model/change-types.ts';
+import type { HuddleSchedule } from './model/settings-types.ts';
+import type { Stage } from './model/task-types.ts';
+import { currentTrash } from './model/trash.ts';
+import type { agentChangeOperations } from './operations/agent-changes.ts';
+import type { assigneeOperations } from './operations/assignees.ts';
+import { commentOperations } from './operations/comments.ts';
+import type { eventLinkOperations } from './operations/event-links.ts';
+import type { laneRuleOperations } from './operations/lane-rules.ts';
+import type { orderingOperations } from './operations/ordering.ts';
+import type { pillarGroupOperations } from './operations/pillar-groups.ts';
+import type { preferenceOperations } from './operations/preferences.ts';
+import type { repeatOperations } from './operations/repeats.ts';
 import { spaceOperations } from './operations/spaces.ts';
+import type { stageOperations } from './operations/stages.ts';
+import type { taskDayOperations } from './operations/task-days.ts';
+import type { taskOperations } from './operations/tasks.ts';
+import { trashOperations } from './operations/trash.ts';
 import { StoreCore } from './store-core.ts';
 
 // An area of operations is added in three places: its import, its name in the interface, its name in the assign.
 
+type CommentOperations = typeof commentOperations;
 type SpaceOperations = typeof spaceOperations;
+type AgentChangeOperations = typeof agentChangeOperations;
+type AssigneeOperations = typeof assigneeOperations;
+type EventLinkOperations = typeof eventLinkOperations;
+type LaneRuleOperations = typeof laneRuleOperations;
+type OrderingOperations = typeof orderingOperations;
+type PillarGroupOperations = typeof pillarGroupOperations;
+type PreferenceOperations = typeof preferenceOperations;
+type RepeatOperations = typeof repeatOperations;
+type StageOperations = typeof stageOperations;
+type TaskDayOperations = typeof taskDayOperations;
+type TaskOperations = typeof taskOperations;
+type TrashOperations = typeof trashOperations;
 
 /** The one owner of the plan while the application runs. */
 export class PlanStore extends StoreCore {
@@ -14,8 +45,24 @@ export class PlanStore extends StoreCore {
     this.data.spaces ??= [];
     return this.data.spaces;
   }
+
+  /** The workflow statuses, in order. */
+  get stages(): Stage[] {
+    return taskStages(this.data);
+  }
+
+  get huddleSchedules(): HuddleSchedule[] {
+    return this.data.settings.huddle?.schedules ?? [];
+  }
+
+  /** What was deleted in the last 30 days, newest first. */
+  get trash(): TrashEntry[] {
+    const trash = currentTrash(this.data);
+    if (this.data.trash) this.data.trash = trash;
+    return trash;
+  }
 }
 
-export interface PlanStore extends SpaceOperations {}
+export interface PlanStore extends CommentOperations, SpaceOperations, TrashOperations {}
 
-Object.assign(PlanStore.prototype, spaceOperations);
+Object.assign(PlanStore.prototype, commentOperations, spaceOperations, trashOperations);

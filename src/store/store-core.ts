@@ -218,7 +218,12 @@ export class StoreCore extends SavedPlan {
       stampedCollections.map(({ key }) => [key, versionsIn(this.picture, now, key)] as const),
     );
     if (!this.quietActivity) {
-      taskActivity(this.data, (changes.get('tasks') ?? []) as unknown as TaskChange[], this.deletedByHand, at);
+      taskActivity(
+        this.data,
+        (changes.get('tasks') ?? []) as unknown as TaskChange[],
+        this.deletedByHand,
+        at,
+      );
     }
     this.quietActivity = false;
     for (const collection of stampedCollections) {

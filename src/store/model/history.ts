@@ -17,7 +17,8 @@ type Formatter = (value: unknown, plan: PlanDocument) => string;
 /** What happened to one field. */
 export type HistoryChange = Omit<HistoryEntry, 'id' | 'at' | 'by'>;
 
-const historyLimit = 60;
+/** The most entries that a history holds. */
+export const historyLimit = 60;
 const foldingMs = 10 * 60_000;
 
 const isBlank = (value: unknown) => value === undefined || value === null || value === '';

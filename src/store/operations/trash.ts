@@ -1,0 +1,51 @@
+import { captureList } from '#foundation/board-reads.ts';
+import { recordById } from '#foundation/records.ts';
+import { applyChanges } from '#store/model/change-lists.ts';
+import type { ChangeEntry } from '#store/model/change-types.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import { removalsIn } from '#store/model/trash.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** What brings the removed records back: themselves, and what their removal told Google and other devices. */
+function restoring(plan: PlanDocument, changes: readonly ChangeEntry[]): ChangeEntry[] {
+  const removals = new Set<ChangeEntry>(removalsIn(plan, changes));
+  return changes.filter(
+    (change) =>
+      removals.has(change) ||
+      (change.k === 'item' && change.key === 'gtaskGone' && change.before === undefined) ||
+      (change.k === 'field' && change.key === 'tombs'),
+  );
+}
+
+/** Taking deletions back, or for good. */
+export const trashOperations = {
+  /** Puts back what an entry removed; false when the entry is gone. */
+  restoreFromTrash(this: PlanStore, id: string): boolean {
+    const entry = recordById(this.trash, id);
+    if (!entry) return false;
+    this.checkpoint('Restored');
+    const changes = restoring(this.data, structuredClone(entry.changes));
+    applyChanges(this.data, changes);
+
+    // Where a list was deleted meanwhile, its tasks would be seen nowhere.
+    const home = captureList(this.data);
+    for (const change of changes) {
+      if (change.k !== 'item' || change.key !== 'tasks') continue;
+      const task = recordById(this.data.tasks, change.id);
+      if (task && home && !recordById(this.data.lists, task.listId)) task.listId = home.id;
+    }
+    this.data.trash = this.trash.filter((other) => other !== entry);
+    this.commit();
+    return true;
+  },
+
+  deleteFromTrash(this: PlanStore, id: string): void {
+    this.data.trash = this.trash.filter((entry) => entry.id !== id);
+    this.commit();
+  },
+
+  emptyTrash(this: PlanStore): void {
+    this.data.trash = [];
+    this.commit();
+  },
+};
