@@ -37,8 +37,14 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
 
   const onOutside = (event: Event) => {
     // A redraw took this host away; the one that replaced it listens for itself.
-    if (!host.isConnected) stopListening();
-    else if (event instanceof KeyboardEvent ? event.key === 'Escape' : !event.composedPath().includes(host)) {
+    if (!host.isConnected) {
+      stopListening();
+    } else if (event instanceof KeyboardEvent) {
+      if (event.key !== 'Escape') return;
+      // One press of the key takes back one thing: the window around the button stays open.
+      event.stopPropagation();
+      disarm();
+    } else if (!event.composedPath().includes(host)) {
       disarm();
     }
   };

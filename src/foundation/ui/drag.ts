@@ -102,8 +102,8 @@ function endDrag(element: Element): void {
   for (const target of document.querySelectorAll('.drop-on')) target.classList.remove('drop-on');
 }
 
-// A drop redraws the page, and an element that has left the page is never told that its drag has ended. But the
-// pointer tells no moves during a drag, so the next one says it.
+// A drop redraws the page, and some browsers never tell an element that has left it that its drag has ended. But
+// the pointer tells no moves during a drag, so the next one says it.
 let dragged: Element | undefined;
 function onPointerBack(): void {
   if (dragged) endDrag(dragged);

@@ -1,5 +1,3 @@
-const svgSpace = 'http://www.w3.org/2000/svg';
-
 /** A box with rounded corners. */
 function box(x: number, y: number, width: number, height: number, r = 2.5): string {
   const corner = (dx: number, dy: number) => `a${r} ${r} 0 0 1 ${dx} ${dy}`;
@@ -119,10 +117,19 @@ export const pinIconPath = 'M16 12V4h1V2H7v2h1v8l-2 2v2h5.2v6h1.6v-6H18v-2l-2-2z
 /** The name of one of the line icons. */
 export type IconName = keyof typeof iconPaths;
 
+/** Makes an element of a drawing with its attributes. */
+export function buildSvg<K extends keyof SVGElementTagNameMap>(
+  tag: K,
+  attributes: Readonly<Record<string, string | number | boolean>>,
+): SVGElementTagNameMap[K] {
+  const element = document.createElementNS('http://www.w3.org/2000/svg', tag);
+  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, String(value));
+  return element;
+}
+
 /** Draws an outline as an icon, decorative and in the colour of the text around it. */
 export function buildIcon(path: string, size = 16): SVGSVGElement {
-  const icon = document.createElementNS(svgSpace, 'svg');
-  const attributes = {
+  const icon = buildSvg('svg', {
     viewBox: '0 0 24 24',
     width: size,
     height: size,
@@ -132,10 +139,7 @@ export function buildIcon(path: string, size = 16): SVGSVGElement {
     'stroke-linecap': 'round',
     'stroke-linejoin': 'round',
     'aria-hidden': true,
-  };
-  for (const [name, value] of Object.entries(attributes)) icon.setAttribute(name, String(value));
-  const line = document.createElementNS(svgSpace, 'path');
-  line.setAttribute('d', path);
-  icon.append(line);
+  });
+  icon.append(buildSvg('path', { d: path }));
   return icon;
 }

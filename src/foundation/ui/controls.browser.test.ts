@@ -1,0 +1,191 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { buildCheckList, buildSwitchSelect } from './choices.ts';
+import { huePicker, nearestPaletteHue } from './colours.ts';
+import { confirmButton } from './confirm-button.ts';
+import { buildElement, makeDiv, setChildren } from './element.ts';
+import { renameableLabel, showFieldError, textInput } from './fields.ts';
+import { enhanceSelect, isSegmentable, watchSelects } from './select-buttons.ts';
+import { armedConfirms } from './timings.ts';
+
+const host = makeDiv('');
+beforeEach(() => document.body.append(host));
+afterEach(() => {
+  vi.useRealTimers();
+  setChildren(host);
+  armedConfirms.clear();
+});
+
+const menu = (...entries: [value: string, text: string][]) =>
+  buildElement(
+    'select',
+    { 'aria-label': 'Sort' },
+    entries.map(([value, text]) => buildElement('option', { value }, text)),
+  );
+const pressed = () => [...host.querySelectorAll('[aria-pressed="true"]')].map((button) => button.textContent);
+const press = (text: string) =>
+  [...host.querySelectorAll('button')].find((button) => button.textContent === text)?.click();
+
+test('a short menu becomes buttons, and the handlers of the menu hear them', () => {
+  const select = menu(['a', 'Day'], ['b', ' Week ']);
+  const heard: string[] = [];
+  select.addEventListener('input', () => heard.push(`input ${select.value}`));
+  select.addEventListener('change', () => heard.push(`change ${select.value}`));
+  setChildren(host, select);
+  enhanceSelect(select);
+  enhanceSelect(select);
+  expect(host.querySelectorAll('[role="group"][aria-label="Sort"]')).toHaveLength(1);
+  press('Week');
+  press('Week');
+  expect([heard, pressed()]).toEqual([['input b', 'change b'], ['Week']]);
+  select.value = 'a';
+  expect(pressed()).toEqual(['Day']);
+});
+
+test('the buttons of a menu follow what disables or hides it, and come along on a redraw', async () => {
+  const select = menu(['a', 'Day'], ['b', 'Week']);
+  watchSelects();
+  setChildren(host, makeDiv('', select));
+  await vi.waitFor(() => expect(host.querySelector('.seg-toggle')).not.toBeNull());
+  select.disabled = true;
+  select.style.display = 'none';
+  await vi.waitFor(() => {
+    expect(host.querySelectorAll('.seg-b:disabled')).toHaveLength(2);
+    expect(host.querySelector<HTMLElement>('.seg-toggle')?.hidden).toBe(true);
+  });
+  setChildren(host, select);
+  await vi.waitFor(() => expect(select.nextElementSibling?.className).toBe('seg-toggle'));
+});
+
+test.each([
+  [true, 'two entries, one without a value', menu(['', 'None'], ['a', 'Day'])],
+  [false, 'three entries, one without a value', menu(['', 'None'], ['a', 'Day'], ['b', 'Week'])],
+  [true, '44 characters', menu(['a', 'x'.repeat(20)], ['b', 'x'.repeat(24)])],
+  [false, '45 characters', menu(['a', 'x'.repeat(20)], ['b', 'x'.repeat(25)])],
+  [false, 'four entries', menu(['a', 'A'], ['b', 'B'], ['c', 'C'], ['d', 'D'])],
+  [false, 'one entry', menu(['a', 'A'])],
+  [
+    false,
+    'a menu that asks to stay',
+    buildElement('select', { 'data-keep-select': '' }, [...menu(['a', 'A'], ['b', 'B']).children]),
+  ],
+])('becomes buttons: %s for %s', (expected, _what, select) => {
+  expect(isSegmentable(select)).toBe(expected);
+});
+
+test('a switch tells only a change of sides, and shows that it is at work on the chosen side', () => {
+  const flip = vi.fn();
+  const select = buildSwitchSelect({ label: 'Sync', on: true, busyWord: 'Syncing…', flip });
+  expect([...select.options].map((entry) => entry.text)).toEqual(['Syncing…', 'No']);
+  select.dispatchEvent(new Event('change'));
+  expect(flip).not.toHaveBeenCalled();
+  select.value = 'off';
+  select.dispatchEvent(new Event('change'));
+  expect(flip).toHaveBeenCalledOnce();
+});
+
+test('a check list reports what is picked in the order of its choices', () => {
+  const onChange = vi.fn();
+  const choices = ['a', 'b', 'c'].map((id) => ({ id, label: id }));
+  setChildren(host, buildCheckList(choices, ['gone', 'c'], onChange));
+  press('b');
+  press('c');
+  expect(onChange.mock.calls).toEqual([[['b', 'c']], [['b']]]);
+});
+
+test('a hue is shown as the nearest of the palette, and picked as a number', () => {
+  expect([200, 355, 0, 229].map(nearestPaletteHue)).toEqual([190, 10, 10, 215]);
+  const onPick = vi.fn();
+  setChildren(host, huePicker({ value: 200, onPick, inherit: 'As the list' }));
+  expect(host.querySelector('.on')?.getAttribute('aria-label')).toBe('Teal');
+  host.querySelector<HTMLElement>('[aria-label="Blue"]')?.click();
+  host.querySelector<HTMLElement>('[aria-label="As the list"]')?.click();
+  expect(onPick.mock.calls).toEqual([[215], [null]]);
+});
+
+test('what is wrong with a field stands under it once, until the person types', async () => {
+  const input = textInput('Name', 'Home');
+  setChildren(host, input, 'after');
+  showFieldError(input, 'Taken');
+  showFieldError(input, 'Still taken');
+  expect(host.querySelectorAll('[role="alert"]')).toHaveLength(1);
+  expect([host.textContent, input.ariaInvalid]).toEqual(['Still takenafter', 'true']);
+  await userEvent.keyboard('x');
+  expect([host.textContent, input.ariaInvalid, input.value]).toEqual(['after', null, 'x']);
+});
+
+test.each([
+  ['Enter saves the trimmed name', ' Garden {Enter}', undefined, ['Garden']],
+  ['Escape keeps the name', 'Garden{Escape}', undefined, []],
+  ['leaving saves', 'Garden{Tab}', undefined, ['Garden']],
+  ['an empty name is not saved', '{Backspace}{Enter}', undefined, []],
+  ['an empty name is saved where blank has a meaning', '{Backspace}{Enter}', 'Untitled', ['']],
+  ['an unchanged name is not saved', '{Enter}', undefined, []],
+])('renaming: %s', async (_what, keys, placeholder, saved) => {
+  const onSave = vi.fn();
+  const onRow = vi.fn();
+  const label = renameableLabel('Home', 'name', onSave, placeholder);
+  const row = makeDiv('', label, buildElement('button', null, 'next'));
+  row.addEventListener('click', onRow);
+  row.addEventListener('keydown', (event) => event.key === 'Escape' && onRow());
+  setChildren(host, row);
+  label.click();
+  await userEvent.keyboard(keys);
+  expect(onSave.mock.calls.flat()).toEqual(saved);
+  expect([label.isConnected, label.textContent]).toEqual([true, 'Home']);
+  expect(onRow).not.toHaveBeenCalled();
+});
+
+const deleteButton = (onConfirm = vi.fn(), guard?: () => string | undefined) =>
+  confirmButton({ label: 'Delete', confirm: 'Delete it', key: 'list-1', onConfirm, ...(guard && { guard }) });
+
+test('a two-step button acts on the second press, and gives up on Escape, Keep or a press elsewhere', () => {
+  vi.useFakeTimers();
+  const onConfirm = vi.fn();
+  setChildren(host, deleteButton(onConfirm), buildElement('button', null, 'Other'));
+  const ways = [
+    () => press('Keep'),
+    () => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })),
+    () =>
+      host.lastElementChild?.dispatchEvent(
+        new PointerEvent('pointerdown', { bubbles: true, composed: true }),
+      ),
+  ];
+  for (const giveUp of ways) {
+    press('Delete');
+    expect(host.textContent).toBe('Delete itKeepOther');
+    vi.advanceTimersByTime(1);
+    giveUp();
+    expect([host.textContent, armedConfirms.size]).toEqual(['DeleteOther', 0]);
+  }
+  press('Delete');
+  press('Delete it');
+  expect([onConfirm.mock.calls.length, armedConfirms.size]).toEqual([1, 0]);
+});
+
+test('a redraw keeps a two-step button armed for a minute from the first press, and arms no other', () => {
+  vi.useFakeTimers();
+  setChildren(host, deleteButton());
+  press('Delete');
+  vi.advanceTimersByTime(50_000);
+  const other = confirmButton({ label: 'Delete', confirm: 'Delete it', key: 'list-2', onConfirm() {} });
+  setChildren(host, deleteButton(), other);
+  expect(host.textContent).toBe('Delete itKeepDelete');
+  vi.advanceTimersByTime(10_000);
+  expect(host.textContent).toBe('DeleteDelete');
+  armedConfirms.set('list-1', Date.now() - 61_000);
+  setChildren(host, deleteButton());
+  expect([host.textContent, armedConfirms.size]).toEqual(['Delete', 0]);
+});
+
+test('a guarded button says why it may not run, and comes back', () => {
+  vi.useFakeTimers();
+  setChildren(
+    host,
+    deleteButton(vi.fn(), () => 'The Inbox stays.'),
+  );
+  press('Delete');
+  expect([host.textContent, armedConfirms.size]).toEqual(['The Inbox stays.', 0]);
+  vi.advanceTimersByTime(4_500);
+  expect(host.textContent).toBe('Delete');
+});

@@ -1,0 +1,146 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import {
+  bindItemDropTarget,
+  bindSortableDrop,
+  bindTaskDropTarget,
+  currentDragItem,
+  type MoveDirection,
+  makeDraggable,
+  moveInSortable,
+  sortMoveIndex,
+} from './drag.ts';
+import { makeButton, makeDiv, setChildren } from './element.ts';
+
+afterEach(() => setChildren(document.body));
+
+const row = (id: string, kind?: string) => {
+  const element = makeDiv('row', makeButton('', null, id));
+  Object.assign(element.style, { height: '40px', width: '200px' });
+  return makeDraggable(element, id, kind);
+};
+const marks = () =>
+  document.querySelectorAll('.drop-gap, .drop-on, .dragging, .is-dragging, .drag-lift').length;
+
+/** Drags by events alone, to look at what is shown on the way. */
+const event = (target: Element, type: string, y = 0) => {
+  const { top } = target.getBoundingClientRect();
+  const happened = new DragEvent(type, {
+    bubbles: true,
+    cancelable: true,
+    clientY: top + y,
+    dataTransfer: new DataTransfer(),
+  });
+  target.dispatchEvent(happened);
+  return happened.defaultPrevented;
+};
+
+test('a dragged row lands in the gap under the pointer, and nothing is left behind although the drop redraws', async () => {
+  const list = makeDiv('');
+  const drops: unknown[] = [];
+  let order = ['a', 'b', 'c'];
+  const draw = () => setChildren(list, ...order.map((id) => row(id)));
+  bindSortableDrop(
+    list,
+    '.row',
+    (id) => currentDragItem()?.kind === 'task' && id !== 'x',
+    (id, index) => {
+      drops.push([id, index]);
+      order = ['b', 'c', 'a'];
+      draw();
+    },
+  );
+  draw();
+  document.body.append(list);
+  const [first, , last] = list.querySelectorAll<HTMLElement>('.row');
+  if (!first || !last) throw new Error('no rows');
+  await userEvent.dragAndDrop(first, last, { targetPosition: { x: 20, y: 32 } });
+  expect(drops).toEqual([['a', 3]]);
+  expect(list.textContent).toBe('bca');
+  await userEvent.hover(list);
+  await vi.waitFor(() => expect([currentDragItem(), marks()]).toEqual([undefined, 0]));
+});
+
+test('the gap stands before the first row whose middle lies below the pointer', async () => {
+  const list = makeDiv('', row('a'), row('b'), row('c'));
+  const onDrop = vi.fn();
+  bindSortableDrop(list, '.row', (id) => id !== 'c', onDrop);
+  document.body.append(list);
+  const [a, , c] = list.querySelectorAll('.row');
+  if (!a || !c) throw new Error('no rows');
+  const gapAt = () => [...list.children].findIndex((child) => child.className === 'drop-gap');
+  event(a, 'dragstart');
+  expect([event(c, 'dragover', 10), gapAt()]).toEqual([true, 2]);
+  event(c, 'dragover', 30);
+  expect(gapAt()).toBe(3);
+  event(list, 'dragleave');
+  expect(gapAt()).toBe(-1);
+  event(c, 'drop');
+  expect(onDrop).not.toHaveBeenCalled();
+  event(a, 'dragend');
+  event(c, 'dragstart');
+  expect([event(a, 'dragover'), gapAt()]).toEqual([false, -1]);
+  event(c, 'dragend');
+  await vi.waitFor(() => expect(marks()).toBe(0));
+});
+
+test('what a task target refuses goes on to the target around it', async () => {
+  const day = makeDiv('', 'day');
+  const board = makeDiv('', day);
+  const onTask = vi.fn();
+  const onItem = vi.fn();
+  bindTaskDropTarget(day, (id) => id === 'a', onTask);
+  bindItemDropTarget(board, onItem);
+  const dragged = [row('a'), row('b'), row('n', 'note'), row('l', 'lane')];
+  document.body.append(board, ...dragged);
+  for (const each of dragged) {
+    event(each, 'dragstart');
+    event(day, 'dragover');
+    event(day, 'drop');
+    event(each, 'dragend');
+  }
+  expect(onTask.mock.calls).toEqual([['a']]);
+  expect(onItem.mock.calls).toEqual([[{ kind: 'task', id: 'b' }], [{ kind: 'note', id: 'n' }]]);
+  await vi.waitFor(() => expect(marks()).toBe(0));
+});
+
+test('a row within a draggable lane is dragged by itself', () => {
+  const task = row('a');
+  const lane = makeDraggable(makeDiv('', task), 'lane-1', 'lane');
+  document.body.append(lane);
+  event(task.querySelector('button') ?? task, 'dragstart');
+  expect(currentDragItem()).toEqual({ kind: 'task', id: 'a' });
+  event(task, 'dragend');
+  event(lane, 'dragstart');
+  expect(currentDragItem()).toEqual({ kind: 'lane', id: 'lane-1' });
+  event(lane, 'dragend');
+});
+
+test.each([
+  [2, 5, { top: 0, up: 1, down: 4 }],
+  [0, 5, { top: undefined, up: undefined, down: 2 }],
+  [4, 5, { top: 0, up: 3, down: undefined }],
+  [5, 5, { top: undefined, up: undefined, down: undefined }],
+])('row %i of %i moves by command', (position, count, targets) => {
+  for (const [direction, target] of Object.entries(targets)) {
+    expect(sortMoveIndex(position, count, direction as MoveDirection)).toBe(target);
+  }
+});
+
+test('a command moves a row through the list that sorts it, which may ask what is moved', () => {
+  const rows = ['a', 'b', 'c'].map((id) => row(id));
+  const list = makeDiv('', rows);
+  const asked: unknown[] = [];
+  const onDrop = vi.fn();
+  bindSortableDrop(list, '.row', () => Boolean(asked.push(currentDragItem())), onDrop);
+  document.body.append(list);
+  const [first, middle] = rows;
+  if (!first || !middle) throw new Error('no rows');
+  expect(moveInSortable(middle, 'b', 'note', 'down', false)).toBe(true);
+  expect(onDrop).not.toHaveBeenCalled();
+  expect(moveInSortable(middle, 'b', 'note', 'down')).toBe(true);
+  expect(onDrop.mock.calls).toEqual([['b', 3]]);
+  expect([asked[0], currentDragItem()]).toEqual([{ kind: 'note', id: 'b' }, undefined]);
+  expect(moveInSortable(first, 'a', 'note', 'up')).toBe(false);
+  expect(moveInSortable(makeDiv(''), 'x', 'task', 'up')).toBe(false);
+});

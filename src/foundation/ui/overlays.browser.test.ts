@@ -1,0 +1,283 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
+import { textInput } from './fields.ts';
+import { afterPointerUp } from './pointer-press.ts';
+import { closeRowMenu, openRowMenu } from './row-menu.ts';
+import {
+  closeSideWindow,
+  isSideWindowOpen,
+  openSideWindow,
+  type SidePane,
+  sidePaneMemory,
+} from './side-window.ts';
+import { inHorizontalScroller, makeSwipeable, swipeArmDistance } from './swipe.ts';
+import { actionToast, autoDismissToast, showLightToast, undoToast } from './toasts.ts';
+
+afterEach(() => {
+  vi.useRealTimers();
+  closeSideWindow();
+  closeRowMenu();
+  sidePaneMemory.clear();
+  setChildren(document.body);
+});
+
+const button = (name: string) =>
+  [...document.querySelectorAll('button')].find((each) => each.textContent === name);
+const keyDown = (key: string) =>
+  (document.activeElement ?? document.body).dispatchEvent(
+    new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }),
+  );
+const pointer = (type: string, target: Element | undefined = document.body) =>
+  target.dispatchEvent(new PointerEvent(type, { bubbles: true, composed: true }));
+
+test('a toast waits while someone points at it, and then stays a moment longer', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  const toast = makeDiv('toast', makeButton('', null, 'Undo'));
+  const done = vi.fn();
+  document.body.append(toast);
+  autoDismissToast(toast, done);
+  vi.advanceTimersByTime(7_000);
+  pointer('pointerenter', toast);
+  vi.advanceTimersByTime(10_000);
+  pointer('pointerleave', toast);
+  vi.advanceTimersByTime(1_400);
+  expect(toast.isConnected).toBe(true);
+  // The focus holds it as well.
+  button('Undo')?.focus();
+  vi.advanceTimersByTime(10_000);
+  expect(toast.isConnected).toBe(true);
+  button('Undo')?.blur();
+  vi.advanceTimersByTime(1_600);
+  expect([toast.isConnected, done.mock.calls.length]).toEqual([false, 1]);
+});
+
+test('a new toast takes the place of the last, whose end is then nobody’s business', () => {
+  vi.useFakeTimers();
+  const done = vi.fn();
+  const first = makeDiv('toast');
+  document.body.append(first);
+  autoDismissToast(first, done);
+  showLightToast('Copied', 2_400, 'is-small');
+  expect([...document.querySelectorAll('.toast')].map((toast) => toast.className)).toEqual([
+    'toast toast-light is-small',
+  ]);
+  vi.advanceTimersByTime(9_000);
+  expect([done.mock.calls.length, document.querySelector('.toast')]).toEqual([0, null]);
+});
+
+test('an undo toast takes back the step that it told of, not a later one', () => {
+  const steps = [{ label: 'Moved' }, { label: 'Deleted' }] as never[];
+  const undone: unknown[] = [];
+  const store = { lastUndo: steps[0], undoThis: (step: unknown) => void undone.push(step) };
+  const after = vi.fn();
+  undoToast(store, 'Moved', after);
+  store.lastUndo = steps[1];
+  button('Undo')?.click();
+  expect([undone, after.mock.calls.length, document.querySelector('.toast')]).toEqual([[steps[0]], 0, null]);
+  undoToast({ ...store, undoThis: () => '' }, 'Deleted', after);
+  button('Undo')?.click();
+  expect(after).toHaveBeenCalledOnce();
+  actionToast('Done', 'Show', after);
+  button('Show')?.click();
+  expect(after).toHaveBeenCalledTimes(2);
+});
+
+test('what would take away a pressed button waits until the press has ended', async () => {
+  const action = vi.fn();
+  pointer('pointerdown');
+  afterPointerUp(action);
+  afterPointerUp(action);
+  pointer('pointerup');
+  expect(action).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(action).toHaveBeenCalledOnce());
+  afterPointerUp(action);
+  expect(action).toHaveBeenCalledTimes(2);
+});
+
+const pane = (id: string, more: Partial<SidePane> = {}): SidePane => ({
+  id,
+  label: id,
+  body: [makeDiv('', `in ${id}`)],
+  ...more,
+});
+const dialog = () => document.querySelector<HTMLElement>('[role="dialog"]');
+
+test('a side window shows its filled panes, the dangerous last, and remembers the chosen one', () => {
+  const draw = vi.fn(() => ({
+    name: 'Home',
+    kind: 'List',
+    panes: [
+      pane('Delete', { danger: true }),
+      pane('Empty', { body: [null] }),
+      pane('General'),
+      pane('Sharing'),
+    ],
+  }));
+  openSideWindow({ key: 'a', draw });
+  openSideWindow({ key: 'a', draw });
+  expect(draw).toHaveBeenCalledOnce();
+  expect(dialog()?.ariaLabel).toBe('Home Settings');
+  const tabs = () => [...document.querySelectorAll('.sw-side button')].map((tab) => tab.textContent);
+  expect([tabs(), dialog()?.querySelector('.sw-rows')?.textContent]).toEqual([
+    ['General', 'Sharing', 'Delete'],
+    'in General',
+  ]);
+  button('Sharing')?.click();
+  expect(dialog()?.querySelector('.sw-rows')?.textContent).toBe('in Sharing');
+  openSideWindow({ key: 'b', draw: () => ({ name: 'Work', item: true, panes: [pane('x', { body: [] })] }) });
+  expect([document.querySelectorAll('[role="dialog"]').length, dialog()?.ariaLabel]).toEqual([1, 'Work']);
+  expect(document.querySelector('.sw-tab')).toBeNull();
+  openSideWindow({ key: 'a', draw });
+  expect(dialog()?.querySelector('.sw-rows')?.textContent).toBe('in Sharing');
+});
+
+test('Escape first leaves the field, which saves, and then closes the side window', async () => {
+  const opener = makeButton('', null, 'Gear');
+  document.body.append(opener);
+  opener.focus();
+  const onSave = vi.fn();
+  const onClose = vi.fn();
+  const field = textInput('Name');
+  field.addEventListener('change', () => onSave(field.value));
+  openSideWindow({
+    key: 'a',
+    onClose,
+    draw: () => ({ name: 'Home', panes: [pane('g', { body: [field] })] }),
+  });
+  field.focus();
+  await userEvent.keyboard('x');
+  const sheet = makeDiv('key-sheet-back');
+  document.body.append(sheet);
+  keyDown('Escape');
+  expect([onSave.mock.calls, isSideWindowOpen('a')]).toEqual([[], true]);
+  sheet.remove();
+  keyDown('Escape');
+  expect([onSave.mock.calls, isSideWindowOpen('a')]).toEqual([[['x']], true]);
+  keyDown('Escape');
+  expect([isSideWindowOpen(), onClose.mock.calls.length, document.activeElement]).toEqual([false, 1, opener]);
+  expect(document.body.classList.contains('sw-open')).toBe(false);
+});
+
+test('a press beside the side window closes it, a drag that ends there does not', () => {
+  openSideWindow({ key: 'a', draw: () => ({ name: 'Home', panes: [pane('g')] }) });
+  const scrim = dialog()?.parentElement ?? undefined;
+  pointer('pointerdown', dialog() ?? undefined);
+  pointer('pointerup', scrim);
+  scrim?.click();
+  expect(isSideWindowOpen()).toBe(true);
+  pointer('pointerdown', scrim);
+  pointer('pointerup', scrim);
+  scrim?.click();
+  expect(isSideWindowOpen()).toBe(false);
+});
+
+test('a redraw saves the field being edited first, shows what it saved, and keeps the focus', async () => {
+  let name = 'Home';
+  let redrawNow = () => {};
+  openSideWindow({
+    key: 'a',
+    draw: (redraw) => {
+      redrawNow = redraw;
+      const field = textInput('Name', name);
+      field.addEventListener('change', () => {
+        name = field.value;
+        redraw();
+      });
+      return { name, panes: [pane('g', { body: [field] })] };
+    },
+  });
+  dialog()?.querySelector('input')?.focus();
+  await userEvent.keyboard('{End}s');
+  redrawNow();
+  expect(dialog()?.querySelector('h2')?.textContent).toBe('Homes Settings');
+  await vi.waitFor(() => expect(document.activeElement).toBe(dialog()?.querySelector('input')));
+});
+
+test('a side window whose subject is gone closes, and a way out closes before it leads on', () => {
+  const onClose = vi.fn();
+  openSideWindow({ key: 'a', draw: () => null, onClose });
+  expect([isSideWindowOpen(), onClose.mock.calls.length]).toEqual([false, 1]);
+  const go = vi.fn(() => expect(isSideWindowOpen()).toBe(false));
+  openSideWindow({ key: 'a', draw: () => ({ name: 'Home', panes: [pane('g'), pane('Board', { go })] }) });
+  button('Board')?.click();
+  expect(go).toHaveBeenCalledOnce();
+});
+
+test('a row menu stays in the window, moves by arrow keys, and gives the focus back', async () => {
+  const anchor = makeButton('', null, 'More');
+  Object.assign(anchor.style, { position: 'fixed', top: '40px', height: '20px', right: '0', width: '30px' });
+  document.body.append(anchor);
+  const run = vi.fn();
+  const open = () =>
+    openRowMenu({ anchor, items: ['One', 'Two'].map((label) => ({ label, run: () => run(label) })) });
+  open();
+  open();
+  const menus = document.querySelectorAll<HTMLElement>('.row-menu');
+  expect(menus).toHaveLength(1);
+  const box = menus[0]?.getBoundingClientRect();
+  expect([Math.round(box?.right ?? 0), menus[0]?.style.top]).toEqual([window.innerWidth - 12, '66px']);
+  keyDown('ArrowUp');
+  expect(document.activeElement?.textContent).toBe('Two');
+  (document.activeElement as HTMLElement).click();
+  expect([run.mock.calls, document.querySelector('.row-menu')]).toEqual([[['Two']], null]);
+  open();
+  keyDown('Escape');
+  expect([document.querySelector('.row-menu'), document.activeElement]).toEqual([null, anchor]);
+  open();
+  await new Promise((done) => setTimeout(done));
+  pointer('pointerdown');
+  expect(document.querySelector('.row-menu')).toBeNull();
+});
+
+const touch = (target: Element, type: string, x: number, y = 0) => {
+  const at = new Touch({ identifier: 1, target, clientX: x, clientY: y });
+  const event = new TouchEvent(type, {
+    touches: type === 'touchend' ? [] : [at],
+    bubbles: true,
+    cancelable: true,
+  });
+  target.dispatchEvent(event);
+  return event.defaultPrevented;
+};
+
+test('a swipe far enough runs its action; a shorter one, a scroll and a side without action do not', async () => {
+  const run = vi.fn();
+  const row = makeSwipeable(makeDiv('', 'Call Mira'), { right: { label: 'Mark done', tone: 'go', run } });
+  row.style.width = '300px';
+  document.body.append(row);
+  const swipe = (x: number, y = 0) => {
+    touch(row, 'touchstart', 0);
+    const held = touch(row, 'touchmove', x, y);
+    const moved = row.style.transform;
+    touch(row, 'touchend', x, y);
+    return [held, moved];
+  };
+  expect(swipe(9, 30)).toEqual([false, '']);
+  expect(swipe(-120)).toEqual([false, '']);
+  expect(swipe(95)).toEqual([true, 'translateX(95px)']);
+  expect([row.style.transform, row.textContent]).toEqual(['', 'Call Mira']);
+  await new Promise((done) => setTimeout(done, 200));
+  expect(run).not.toHaveBeenCalled();
+  swipe(96);
+  await vi.waitFor(() => expect(run).toHaveBeenCalledOnce());
+});
+
+test('a swipe arms at a third of the row within bounds, and never inside what scrolls sideways', () => {
+  const row = makeDiv('', 'Call Mira');
+  const box = makeDiv('', row);
+  document.body.append(box);
+  for (const [width, distance] of [
+    [150, 56],
+    [240, 80],
+    [400, 96],
+  ]) {
+    row.style.width = `${width}px`;
+    expect(swipeArmDistance(row)).toBe(distance);
+  }
+  expect(inHorizontalScroller(row)).toBe(false);
+  Object.assign(box.style, { width: '100px', overflowX: 'auto' });
+  expect(inHorizontalScroller(row)).toBe(true);
+  const plain = buildElement('div');
+  expect(makeSwipeable(plain, {})).toBe(plain);
+});
