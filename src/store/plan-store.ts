@@ -6,34 +6,34 @@ import type { TrashEntry } from './model/change-types.ts';
 import type { HuddleSchedule } from './model/settings-types.ts';
 import type { Stage } from './model/task-types.ts';
 import { currentTrash } from './model/trash.ts';
-import type { agentChangeOperations } from './operations/agent-changes.ts';
-import type { assigneeOperations } from './operations/assignees.ts';
+import { agentChangeOperations } from './operations/agent-changes.ts';
+import { assigneeOperations } from './operations/assignees.ts';
 import { commentOperations } from './operations/comments.ts';
-import type { eventLinkOperations } from './operations/event-links.ts';
-import type { laneRuleOperations } from './operations/lane-rules.ts';
-import type { orderingOperations } from './operations/ordering.ts';
-import type { pillarGroupOperations } from './operations/pillar-groups.ts';
-import type { preferenceOperations } from './operations/preferences.ts';
-import type { repeatOperations } from './operations/repeats.ts';
+import { eventLinkOperations } from './operations/event-links.ts';
+import { laneRuleOperations } from './operations/lane-rules.ts';
+import { orderingOperations } from './operations/ordering.ts';
+import { pillarGroupOperations } from './operations/pillar-groups.ts';
+import { preferenceOperations } from './operations/preferences.ts';
+import { repeatOperations } from './operations/repeats.ts';
 import { spaceOperations } from './operations/spaces.ts';
-import type { stageOperations } from './operations/stages.ts';
-import type { taskDayOperations } from './operations/task-days.ts';
-import type { taskOperations } from './operations/tasks.ts';
+import { stageOperations } from './operations/stages.ts';
+import { taskDayOperations } from './operations/task-days.ts';
+import { taskOperations } from './operations/tasks.ts';
 import { trashOperations } from './operations/trash.ts';
 import { StoreCore } from './store-core.ts';
 
 // An area of operations is added in three places: its import, its name in the interface, its name in the assign.
 
-type CommentOperations = typeof commentOperations;
-type SpaceOperations = typeof spaceOperations;
 type AgentChangeOperations = typeof agentChangeOperations;
 type AssigneeOperations = typeof assigneeOperations;
+type CommentOperations = typeof commentOperations;
 type EventLinkOperations = typeof eventLinkOperations;
 type LaneRuleOperations = typeof laneRuleOperations;
 type OrderingOperations = typeof orderingOperations;
 type PillarGroupOperations = typeof pillarGroupOperations;
 type PreferenceOperations = typeof preferenceOperations;
 type RepeatOperations = typeof repeatOperations;
+type SpaceOperations = typeof spaceOperations;
 type StageOperations = typeof stageOperations;
 type TaskDayOperations = typeof taskDayOperations;
 type TaskOperations = typeof taskOperations;
@@ -63,6 +63,36 @@ export class PlanStore extends StoreCore {
   }
 }
 
-export interface PlanStore extends CommentOperations, SpaceOperations, TrashOperations {}
+export interface PlanStore
+  extends AgentChangeOperations,
+    AssigneeOperations,
+    CommentOperations,
+    EventLinkOperations,
+    LaneRuleOperations,
+    OrderingOperations,
+    PillarGroupOperations,
+    PreferenceOperations,
+    RepeatOperations,
+    SpaceOperations,
+    StageOperations,
+    TaskDayOperations,
+    TaskOperations,
+    TrashOperations {}
 
-Object.assign(PlanStore.prototype, commentOperations, spaceOperations, trashOperations);
+Object.assign(
+  PlanStore.prototype,
+  agentChangeOperations,
+  assigneeOperations,
+  commentOperations,
+  eventLinkOperations,
+  laneRuleOperations,
+  orderingOperations,
+  pillarGroupOperations,
+  preferenceOperations,
+  repeatOperations,
+  spaceOperations,
+  stageOperations,
+  taskDayOperations,
+  taskOperations,
+  trashOperations,
+);

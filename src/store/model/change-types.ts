@@ -1,4 +1,8 @@
-import type { IsoTime } from './basic-types.ts';
+import type { DayKey, IsoTime } from './basic-types.ts';
+import type { Goal } from './goal-types.ts';
+import type { Habit, HabitEntry } from './habit-types.ts';
+import type { Note } from './note-types.ts';
+import type { Task } from './task-types.ts';
 
 /** How the elements of a collection are told apart. */
 export type ElementKey = 'id' | 'mark' | 'week';
@@ -29,4 +33,13 @@ export interface TrashEntry {
   count: number;
   deletedAt: IsoTime;
   changes: ChangeEntry[];
+}
+
+/** What takes back a change that an outside AI app made; the server keeps it with the change. */
+export interface AgentChangeUndo {
+  /** The changed records as they were. */
+  before?: { tasks?: Task[]; notes?: Note[]; goals?: Goal[]; habits?: Habit[] };
+  created?: { kind: string; id: string }[];
+  /** The days of habits that were marked, and the marks that they had. */
+  habitEntries?: { keys: { habitId: string; date: DayKey }[]; before: HabitEntry[] };
 }

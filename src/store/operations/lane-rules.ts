@@ -1,0 +1,93 @@
+import { columnRules, filterRule } from '#boards/model/column-rules.ts';
+import { appendLane, mainSlot, renumberLanes } from '#boards/model/lanes.ts';
+import { newRuleGroup } from '#boards/model/rule-nodes.ts';
+import { boardRecord, captureList, rootOfTask } from '#foundation/board-reads.ts';
+import type { BoardKind } from '#store/model/basic-types.ts';
+import type { Lane } from '#store/model/board-types.ts';
+import type { RuleGroup } from '#store/model/rule-types.ts';
+import type { Task } from '#store/model/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const doneRule = 'done';
+const defaultRule = 'default';
+
+/** A lane that follows a rule, or none; its filter stays with it for the day it filters again. */
+function withRule({ done: _done, rule: _rule, ...lane }: Lane, rule: string | null): Lane {
+  if (rule === doneRule) return { ...lane, done: true };
+  if (rule === filterRule) return { ...lane, rule, filter: lane.filter ?? newRuleGroup() };
+  return rule ? { ...lane, rule } : lane;
+}
+
+/** A board has one done lane and one default lane: the others give way to a lane that becomes it. */
+function besideRule(lane: Lane, rule: string | null): Lane {
+  const gives = rule === doneRule ? lane.done : rule === defaultRule && lane.rule === defaultRule;
+  return gives ? withRule(lane, null) : lane;
+}
+
+/** The rules of a board's lanes, and the lanes that completed tasks move through. */
+export const laneRuleOperations = {
+  /** The lane in which the done tasks of a task's board gather, if it has one. */
+  doneLaneOf(this: PlanStore, task: Pick<Task, 'goalId' | 'listId'>): Lane | null {
+    const board = boardRecord(this.data, rootOfTask(this.data, task)) ?? captureList(this.data);
+    return board?.lanes?.find((lane) => lane.done) ?? null;
+  },
+
+  /** Where the next occurrence of a task goes: out of the done lane, back to where this one came from. */
+  laneForNext(this: PlanStore, task: Task): { laneId: string | null; doneFromLaneId: null } {
+    const doneLane = this.doneLaneOf(task)?.id;
+    const laneId = doneLane && task.laneId === doneLane ? task.doneFromLaneId : task.laneId;
+    return { laneId: laneId && laneId !== doneLane ? laneId : null, doneFromLaneId: null };
+  },
+
+  /** Makes a lane collect tasks by a rule, or makes it a plain one. */
+  setLaneRule(this: PlanStore, kind: BoardKind, boardId: string, laneId: string, rule: string | null): void {
+    const board = boardRecord(this.data, { kind, id: boardId });
+    const lanes = board ? this.laneBase(board, laneId) : [];
+    if (!board || !lanes.some((lane) => lane.id === laneId)) return;
+    this.checkpoint('Changed the column');
+    board.lanes = lanes.map((lane) => (lane.id === laneId ? withRule(lane, rule) : besideRule(lane, rule)));
+    this.commit();
+  },
+
+  /** Adds a lane that follows a rule, or a plain one, at the end of the columns. */
+  addRuleLane(
+    this: PlanStore,
+    kind: BoardKind,
+    boardId: string,
+    rule: string | null,
+    name?: string,
+    { beside = false }: { beside?: boolean } = {},
+  ): string | null {
+    const board = boardRecord(this.data, { kind, id: boardId });
+    if (!board) return null;
+    const id = this.id('ln');
+    const usualName = columnRules.find((each) => each.id === rule)?.name ?? 'New column';
+    this.batch('Added a column', () => {
+      const lanes = appendLane(this.laneBase(board, undefined, mainSlot), id, name ?? usualName);
+      board.lanes = beside ? lanes.map((lane) => (lane.id === id ? { ...lane, beside } : lane)) : lanes;
+      if (rule) this.setLaneRule(kind, boardId, id, rule);
+    });
+    return id;
+  },
+
+  /** Makes a lane collect what a filter finds. */
+  setLaneFilter(this: PlanStore, kind: BoardKind, boardId: string, laneId: string, filter: RuleGroup): void {
+    const board = boardRecord(this.data, { kind, id: boardId });
+    if (!board) return;
+    board.lanes = this.laneBase(board, laneId).map((lane) =>
+      lane.id === laneId ? { ...lane, rule: filterRule, filter } : lane,
+    );
+    this.commit();
+  },
+
+  /** Makes a stored lane the one in which done tasks gather; with null they stay where they are. */
+  setDoneLane(this: PlanStore, kind: BoardKind, boardId: string, laneId: string | null): void {
+    const board = boardRecord(this.data, { kind, id: boardId });
+    if (!board?.lanes) return;
+    for (const lane of board.lanes) {
+      if (lane.id === laneId) lane.done = true;
+      else delete lane.done;
+    }
+    this.commit();
+  },
+};

@@ -1,0 +1,70 @@
+import { recordById } from '#foundation/records.ts';
+import { dropIndex, moveInList, orderValuesFor } from '#pages/model/reorder.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+interface Ordered {
+  id: string;
+  order: number;
+}
+
+const named = (records: readonly Ordered[], ids: readonly string[]): Ordered[] =>
+  ids.flatMap((id) => recordById(records, id) ?? []);
+
+/** Deals the order values that some records have out along a sequence of their ids. */
+function dealOrders(store: PlanStore, records: readonly Ordered[], ids: readonly string[]): void {
+  const shown = named(records, ids);
+  if (shown.length < 2) return;
+  const orders = orderValuesFor(shown, ids);
+  const moved = shown.filter((record) => orders.get(record.id) !== record.order);
+  if (!moved.length) return;
+  for (const record of moved) record.order = orders.get(record.id) ?? record.order;
+  store.commit();
+}
+
+/** Records with the same order could not change places. */
+function spreadOrders(shown: readonly Ordered[]): void {
+  let last = Number.NEGATIVE_INFINITY;
+  for (const record of shown) {
+    if (record.order <= last) record.order = last + 0.001;
+    last = record.order;
+  }
+}
+
+/** Arranging records by hand; those that are not shown keep their places. */
+export const orderingOperations = {
+  /** Puts a record before the one shown at `index`, which counts the moved one in its old place. */
+  reorderOrdered(
+    this: PlanStore,
+    records: readonly Ordered[],
+    shownIds: readonly string[],
+    movedId: string,
+    index: number,
+  ): void {
+    const from = shownIds.indexOf(movedId);
+    if (from >= 0) dealOrders(this, records, moveInList(shownIds, movedId, dropIndex(from, index)));
+  },
+
+  /** Gives tasks the sequence of their ids. */
+  sequenceTasks(this: PlanStore, ids: readonly string[]): void {
+    dealOrders(this, this.data.tasks, ids);
+  },
+
+  reorderPillar(this: PlanStore, shownIds: readonly string[], movedId: string, index: number): void {
+    this.reorderOrdered(this.data.pillars, shownIds, movedId, index);
+  },
+
+  reorderFilter(this: PlanStore, shownIds: readonly string[], movedId: string, index: number): void {
+    this.reorderOrdered(this.data.filters ?? [], shownIds, movedId, index);
+  },
+
+  reorderGoal(this: PlanStore, shownIds: readonly string[], movedId: string, index: number): void {
+    spreadOrders(named(this.data.goals, shownIds));
+    this.reorderOrdered(this.data.goals, shownIds, movedId, index);
+  },
+
+  reorderPillarVision(this: PlanStore, shownIds: readonly string[], movedId: string, index: number): void {
+    const visions = this.data.pillarVisions ?? [];
+    spreadOrders(named(visions, shownIds));
+    this.reorderOrdered(visions, shownIds, movedId, index);
+  },
+};
