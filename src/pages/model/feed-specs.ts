@@ -1,5 +1,5 @@
 import { defaultFeedSpec, type FeedSpec } from '#boards/model/feed-spec.ts';
-import type { RuleCondition } from '#store/model/rule-types.ts';
+import type { RuleCondition, RuleGroup } from '#store/model/rule-types.ts';
 
 /** One test of the rule language; without a value when the operator needs none. */
 export function ruleCondition(field: string, op: string, value?: RuleCondition['value']): RuleCondition {
@@ -7,12 +7,17 @@ export function ruleCondition(field: string, op: string, value?: RuleCondition['
   return { id, field, op, ...(value !== undefined && { value }) };
 }
 
-/** A Feed Box of one flat list in the person's own order, holding what meets every condition. */
-export function flatFeedSpec(kind: FeedSpec['kinds'][number], conditions: RuleCondition[]): FeedSpec {
+/** The rules of a Feed Box: every condition must hold. */
+export function allOf(...conditions: RuleCondition[]): RuleGroup {
+  return { id: 'root', match: 'all', rules: conditions };
+}
+
+/** A Feed Box of one flat list in the person's own order, holding what meets a condition. */
+export function flatFeedSpec(kind: FeedSpec['kinds'][number], condition: RuleCondition): FeedSpec {
   return {
     ...defaultFeedSpec(),
     kinds: [kind],
-    rules: { id: 'root', match: 'all', rules: conditions },
+    rules: allOf(condition),
     group: 'none',
     sort: 'manual',
   };
@@ -20,12 +25,12 @@ export function flatFeedSpec(kind: FeedSpec['kinds'][number], conditions: RuleCo
 
 /** A Feed Box with the tasks of today, or of another window of days. */
 export function todayTasksFeedSpec(window = 'today'): FeedSpec {
-  return flatFeedSpec('task', [ruleCondition('day', 'within', window)]);
+  return flatFeedSpec('task', ruleCondition('day', 'within', window));
 }
 
 /** A Feed Box with the habits of today. */
 export function todayHabitsFeedSpec(): FeedSpec {
-  return flatFeedSpec('habit', [ruleCondition('day', 'within', 'today')]);
+  return flatFeedSpec('habit', ruleCondition('day', 'within', 'today'));
 }
 
 /** A Feed Box with every goal as a photo card, by stage. */

@@ -1,4 +1,3 @@
-import { namedTable } from '#foundation/named-table.ts';
 import type { Block, BlockConfig } from '#store/model/layout-types.ts';
 import type { RuleCondition } from '#store/model/rule-types.ts';
 import { flatFeedSpec, ruleCondition, todayHabitsFeedSpec } from './feed-specs.ts';
@@ -7,11 +6,11 @@ function keptLook({ showName, card }: BlockConfig): BlockConfig {
   return { ...(showName !== undefined && { showName }), ...(card !== undefined && { card }) };
 }
 
-const titlesOfScope = namedTable({
-  today: 'Today',
-  week: 'This week',
-  unscheduled: 'No date',
-});
+const titlesOfScope = new Map([
+  ['today', 'Today'],
+  ['week', 'This week'],
+  ['unscheduled', 'No date'],
+]);
 
 function conditionOfScope(
   scope: string,
@@ -44,11 +43,11 @@ export function convertLegacyListBlock(block: Block, inboxId: string | null | un
   const scope = String(config.scope || 'today');
   const condition = conditionOfScope(scope, config, inboxId);
   if (!condition) return undefined;
-  const feed = { ...flatFeedSpec('task', [condition]), limit: Number(config.limit) || 50 };
+  const feed = { ...flatFeedSpec('task', condition), limit: Number(config.limit) || 50 };
   return {
     ...block,
     kind: 'feed',
-    title: block.title || (titlesOfScope[scope] ?? ''),
+    title: block.title || (titlesOfScope.get(scope) ?? ''),
     config: { ...keptLook(config), feed },
   };
 }
