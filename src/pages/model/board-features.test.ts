@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { boardKindForFeatures, featureBlockers, featureRemovalCost } from './board-features.ts';
+
+test('the features of a board ask for the plainest kind that can have them', () => {
+  const kinds = [
+    ['progress', 'gtasks'],
+    ['progress', 'deadline'],
+    ['deadline', 'coach'],
+    ['unknown'],
+    [],
+  ].map((on) => boardKindForFeatures(new Set(on)));
+  expect(kinds).toEqual(['list', 'project', 'goal', 'list', 'list']);
+});
+
+test('a goal stays one while other features need it, and tells what is lost when nothing does', () => {
+  const used = new Set(['goal', 'goalbar', 'coach', 'deadline']);
+  expect(featureBlockers('goal', 'goal', used).map(({ id }) => id)).toEqual(['goalbar', 'coach']);
+  expect(featureRemovalCost('goal', 'goal', used)).toBe('');
+  const free = new Set(['goal', 'deadline', 'progress']);
+  expect(featureBlockers('goal', 'goal', free)).toEqual([]);
+  expect(featureRemovalCost('goal', 'goal', free)).toContain('Its measure and where it started');
+  expect(featureBlockers('goalbar', 'goal', used)).toEqual([]);
+  expect(featureRemovalCost('deadline', 'goal', free)).toBe('');
+});
