@@ -1,5 +1,5 @@
 import { columnRules, filterRule } from '#boards/model/column-rules.ts';
-import { appendLane, mainSlot, renumberLanes } from '#boards/model/lanes.ts';
+import { appendLane, mainSlot } from '#boards/model/lanes.ts';
 import { newRuleGroup } from '#boards/model/rule-nodes.ts';
 import { boardRecord, captureList, rootOfTask } from '#foundation/board-reads.ts';
 import type { BoardKind } from '#store/model/basic-types.ts';

@@ -1,0 +1,47 @@
+import { beforeEach, expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+
+beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
+
+test('a day brings tasks out of Someday, no day takes start and short list away, and done tasks stay', () => {
+  const day = '2026-03-09';
+  const planned = { scheduledFor: '2026-03-04', scheduledStart: '09:00', shortlisted: true };
+  const store = makeStore({
+    tasks: [
+      makeTask('Paint', { reviewOff: true }),
+      makeTask('Wash', planned),
+      makeTask('Old', { status: 'done' }),
+    ],
+  });
+  const before = structuredClone(store.data.tasks);
+  const [paint, wash, old] = store.data.tasks;
+  store.moveToDay(['t-paint', 't-wash', 't-old', 't-gone'], day, 'Moved to Monday');
+  expect(paint).toMatchObject({ scheduledFor: day, reviewOff: false });
+  expect(wash).toMatchObject({ scheduledFor: day, scheduledStart: '09:00' });
+  expect(old?.scheduledFor).toBeNull();
+
+  store.moveToDay(['t-wash'], null);
+  expect(wash).toMatchObject({ scheduledFor: null, scheduledStart: null, shortlisted: false });
+  store.undo();
+  expect(store.undo()).toBe('Moved to Monday');
+  expect(store.data.tasks.map((task) => task.scheduledFor)).toEqual(before.map((task) => task.scheduledFor));
+  store.moveToDay([], day);
+  expect(store.canUndo).toBe(false);
+});
+
+test('the short list of a day follows the task', () => {
+  const store = makeStore({ tasks: [makeTask('Wash')] });
+  const [wash] = store.data.tasks;
+  store.toggleShortlist('t-wash');
+  expect(wash).toMatchObject({ scheduledFor: '2026-03-04', shortlisted: true });
+  store.toggleShortlist('t-wash');
+  expect(wash).toMatchObject({ scheduledFor: '2026-03-04', shortlisted: false });
+  store.scheduleTask('t-wash', '2026-03-05', '08:00');
+  expect(wash).toMatchObject({ scheduledFor: '2026-03-05', scheduledStart: '08:00' });
+  store.dropTaskOnDay('t-wash', '2026-03-04');
+  expect(wash).toMatchObject({ scheduledStart: '08:00', shortlisted: true });
+  store.dropTaskOnDay('t-wash', '2026-03-05');
+  expect(wash?.shortlisted).toBe(false);
+});
