@@ -82,7 +82,7 @@ export interface Goal extends BoardFields {
   achievedAt?: DayKey | null;
   targetDate?: DayKey | null;
   horizon?: GoalHorizon | null;
-  cadencePerWeek?: number;
+  cadencePerWeek?: number | null;
   /** Absent: the milestones are worked out from the measure. */
   milestones?: GoalMilestone[];
   pinnedMilestones?: string[];

@@ -1,5 +1,16 @@
 import type { Impact } from './basic-types.ts';
 
+/** Changes to a record; undefined takes off a field that may be absent. */
+export type Changes<T> = { [Field in keyof T]?: T[Field] | undefined };
+
+/** Lays changes over a record. */
+export function assignChanges<T extends object>(record: T, changes: Changes<T>): void {
+  Object.assign(record, changes);
+  for (const field of Object.keys(changes) as (keyof T)[]) {
+    if (changes[field] === undefined) delete record[field];
+  }
+}
+
 /** A copy without the fields that have no value; null is a value. */
 export function withoutAbsent<T extends object>(
   record: T,
