@@ -1,0 +1,175 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { makePlan, makeTask } from '#kit/plans.ts';
+import { testRepository } from '#kit/repository-cases.ts';
+import { DeviceRepository } from './device-repository.ts';
+import type { PlanDocument } from './model/plan-document.ts';
+import { changeTexts, openPlanDatabase } from './plan-database.ts';
+
+const planKey = 'orvane.data.v1';
+const markerKey = 'orvane.data.v1.inLocalStorage';
+
+const planWith = (title: string): PlanDocument => makePlan({ tasks: [makeTask(title)] });
+const found = (title: string) => ({ kind: 'data', data: planWith(title) });
+
+async function withDatabase<T>(work: (database: IDBDatabase) => Promise<T>): Promise<T> {
+  const database = await openPlanDatabase();
+  if (!database) throw new Error('The browser has no database');
+  return await work(database).finally(() => database.close());
+}
+
+const plantInDatabase = (text: string) =>
+  withDatabase((database) => changeTexts(database, (texts) => texts.put(text, 'data')));
+
+function storedTexts(): Promise<string[]> {
+  return withDatabase(
+    (database) =>
+      new Promise((resolve) => {
+        const reading = database.transaction('kv').objectStore('kv').getAll();
+        reading.onsuccess = () => resolve(reading.result);
+      }),
+  );
+}
+
+async function visit(): Promise<DeviceRepository> {
+  const repository = new DeviceRepository();
+  await repository.load();
+  return repository;
+}
+
+beforeEach(async () => {
+  localStorage.clear();
+  await withDatabase((database) => changeTexts(database, (texts) => texts.clear()));
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+  localStorage.clear();
+});
+
+describe('in the database', () => {
+  testRepository(() => new DeviceRepository(), plantInDatabase);
+});
+
+describe('in local storage, where there is no database', () => {
+  beforeEach(() => vi.stubGlobal('indexedDB', undefined));
+  testRepository(
+    () => new DeviceRepository(),
+    async (text) => localStorage.setItem(planKey, text),
+  );
+});
+
+const full = () => {
+  throw new DOMException('The disk is full', 'QuotaExceededError');
+};
+
+/** Ways in which a write fails. */
+const failures: Record<string, () => void> = {
+  'at once': () => vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(full),
+  'half-way': () => {
+    const { put } = IDBObjectStore.prototype;
+    vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, ...args) {
+      const request = put.apply(this, args);
+      this.transaction.abort();
+      return request;
+    });
+  },
+  'because the database is closed': () => {
+    const { transaction } = IDBDatabase.prototype;
+    vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(function (this: IDBDatabase, ...args) {
+      this.close();
+      return transaction.apply(this, args);
+    });
+  },
+};
+
+describe.each(Object.keys(failures))('a database write that fails %s', (kind) => {
+  test.each(['save', 'saveSync'] as const)(
+    'leaves the plan of %s in local storage for the next visit',
+    async (how) => {
+      const page = await visit();
+      await page.save(planWith('Old'));
+      failures[kind]?.();
+      await page[how](planWith('New'));
+      vi.restoreAllMocks();
+
+      expect(await new DeviceRepository().load()).toEqual(found('New'));
+      expect(localStorage.getItem(planKey)).toBeNull();
+      // The text that had to make way is set aside.
+      const texts = await storedTexts();
+      expect(texts.map((text) => JSON.parse(text).tasks[0].title).sort()).toEqual(['New', 'Old']);
+    },
+  );
+
+  test('is told when local storage is full as well, and the earlier plan stays', async () => {
+    const page = await visit();
+    await page.save(planWith('Old'));
+    failures[kind]?.();
+    vi.spyOn(Storage.prototype, 'setItem').mockImplementation(full);
+    await expect(page.saveSync(planWith('New'))).rejects.toThrow('The disk is full');
+    await expect(page.save(planWith('Newer'))).rejects.toThrow('The disk is full');
+    vi.restoreAllMocks();
+    expect(await new DeviceRepository().load()).toEqual(found('Old'));
+  });
+});
+
+test.each([
+  ['opened', () => vi.spyOn(IDBFactory.prototype, 'open').mockImplementation(full)],
+  ['read', () => vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(full)],
+])('a plan in a database that can’t be %s is not taken for a first visit', async (_, breakDatabase) => {
+  await (await visit()).save(planWith('Mine'));
+  breakDatabase();
+  expect(await new DeviceRepository().load()).toEqual({
+    kind: 'unreadable',
+    reason: 'storage could not be read',
+  });
+
+  // Whoever starts afresh all the same gets the old plan set aside once it can be read again.
+  await (await visit()).quarantine(undefined);
+  const page = new DeviceRepository();
+  expect(await page.load()).toEqual({ kind: 'empty' });
+  await page.save(planWith('Fresh'));
+  vi.restoreAllMocks();
+  expect(await new DeviceRepository().load()).toEqual(found('Fresh'));
+  expect(await storedTexts()).toContain(JSON.stringify(planWith('Mine')));
+});
+
+test('copies kept by account sync make way when local storage is full, and nothing else does', async () => {
+  vi.stubGlobal('indexedDB', undefined);
+  const page = await visit();
+  localStorage.setItem('other', 'x'.repeat(1_000_000));
+  localStorage.setItem(`${planKey}.kept.2026-01-01`, 'x'.repeat(4_000_000));
+  const large = planWith('x'.repeat(2_000_000));
+  await page.save(large);
+  expect(await new DeviceRepository().load()).toEqual({ kind: 'data', data: large });
+  expect(localStorage.getItem('other')).toHaveLength(1_000_000);
+
+  await expect(page.save(planWith('x'.repeat(6_000_000)))).rejects.toThrow();
+  expect(await new DeviceRepository().load()).toEqual({ kind: 'data', data: large });
+});
+
+test('an older install’s copy moves into the database, a marked one even over what is there', async () => {
+  localStorage.setItem(planKey, JSON.stringify(planWith('Older install')));
+  expect(await new DeviceRepository().load()).toEqual(found('Older install'));
+  expect(localStorage.getItem(planKey)).toBeNull();
+
+  localStorage.setItem(planKey, JSON.stringify(planWith('Not the newest')));
+  expect(await new DeviceRepository().load()).toEqual(found('Older install'));
+  localStorage.setItem(markerKey, '2026-01-01T00:00:00.000Z');
+  expect(await new DeviceRepository().load()).toEqual(found('Not the newest'));
+});
+
+test('a late failure of an older save does not bring the older plan back', async () => {
+  const page = await visit();
+  const { put } = IDBObjectStore.prototype;
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, ...args) {
+    const request = put.apply(this, args);
+    request.onsuccess = () => this.transaction.abort();
+    return request;
+  });
+  const saves = [page.save(planWith('First')), page.save(planWith('Second'))];
+  await saves[0];
+  await page.save(planWith('Third'));
+  await saves[1];
+  vi.restoreAllMocks();
+  expect(await new DeviceRepository().load()).toEqual(found('Third'));
+});

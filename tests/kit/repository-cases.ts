@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import type { PlanRepository } from '#store/repository.ts';
+import { makePlan, makeTask } from './plans.ts';
+
+const planWith = (title: string) => makePlan({ tasks: [makeTask(title)] });
+
+/** What every place that keeps a plan has to do; `open` makes a new visit to it, on what was stored before. */
+export function testRepository(open: () => PlanRepository, plant: (text: string) => Promise<void>): void {
+  test('what was saved last is there at the next visit', async () => {
+    const visit = open();
+    expect(await visit.load()).toEqual({ kind: 'empty' });
+    await visit.save(planWith('First'));
+    await Promise.all([visit.save(planWith('Second')), visit.saveSync(planWith('Third'))]);
+    expect(await open().load()).toEqual({ kind: 'data', data: planWith('Third') });
+    await open().clear();
+    expect(await open().load()).toEqual({ kind: 'empty' });
+  });
+
+  test.each([
+    [' \n', 'the stored value was blank'],
+    ['{"pillars":', /^the stored value is not valid JSON \(.+\)$/],
+    ['null', 'the stored value is not an object'],
+    ['[]', 'the stored value has no pillars array'],
+  ])('the text %j is reported, and set aside only when asked', async (raw, reason) => {
+    await plant(raw);
+    expect(await open().load()).toEqual({ kind: 'unreadable', reason: expect.stringMatching(reason), raw });
+    const visit = open();
+    await visit.load();
+    await visit.quarantine(raw);
+    expect(await open().load()).toEqual({ kind: 'empty' });
+  });
+}
