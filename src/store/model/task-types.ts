@@ -166,9 +166,6 @@ export interface Task {
   twinKept?: true;
 }
 
-/** Fields for a new task, or changes to one: there, undefined takes a field off that may be absent. */
-export type TaskFields = { [Field in keyof Task]?: Task[Field] | undefined };
-
 /** A workflow status that a task can have. */
 export interface Stage {
   id: string;

@@ -2,6 +2,7 @@ import { defaultStages } from '#foundation/plan-constants.ts';
 import { recordById } from '#foundation/records.ts';
 import { moveInList } from '#pages/model/reorder.ts';
 import { taskStage, taskStages } from '#planning/model/task-queries.ts';
+import { assignChanges, type Changes } from '#store/model/record-fields.ts';
 import type { Stage, Task } from '#store/model/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -33,10 +34,10 @@ export const stageOperations = {
     return this.stageById(stage.id);
   },
 
-  updateStage(this: PlanStore, id: string, changes: Partial<Omit<Stage, 'id'>>): void {
+  updateStage(this: PlanStore, id: string, changes: Changes<Omit<Stage, 'id'>>): void {
     const stage = recordById(this.ownStages(), id);
     if (!stage) return;
-    Object.assign(stage, changes);
+    assignChanges(stage, changes);
     this.commit();
   },
 

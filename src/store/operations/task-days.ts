@@ -1,11 +1,12 @@
 import { isToday, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { ClockTime, DayKey } from '#store/model/basic-types.ts';
-import type { Task, TaskFields } from '#store/model/task-types.ts';
+import type { Changes } from '#store/model/record-fields.ts';
+import type { Task } from '#store/model/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** What a day changes in a task: one with a day leaves Someday, one without is on no short list. */
-function dayChanges(task: Task, day: DayKey | null): TaskFields {
+function dayChanges(task: Task, day: DayKey | null): Changes<Task> {
   if (day) return { scheduledFor: day, ...(task.reviewOff && { reviewOff: false }) };
   return { scheduledFor: null, scheduledStart: null, ...(task.shortlisted && { shortlisted: false }) };
 }

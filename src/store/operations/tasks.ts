@@ -4,10 +4,10 @@ import { defaultImpactLevel, storedImpact } from '#planning/model/impact.ts';
 import { defaultEstimate } from '#planning/model/task-queries.ts';
 import type { ClockTime, DayKey, MinuteStamp } from '#store/model/basic-types.ts';
 import { markOwnTime } from '#store/model/event-timing.ts';
-import { syncImpactAlias, withoutAbsent } from '#store/model/record-fields.ts';
+import { assignChanges, type Changes, syncImpactAlias, withoutAbsent } from '#store/model/record-fields.ts';
 import { noteReschedule } from '#store/model/reschedules.ts';
 import { seriesOf } from '#store/model/task-series.ts';
-import type { Task, TaskFields, TaskKind } from '#store/model/task-types.ts';
+import type { Task, TaskKind } from '#store/model/task-types.ts';
 import { logEvent, trackEvent, type UsageSubject } from '#store/model/usage-hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { rederiveReminder } from '#tasks/model/task-reminders.ts';
@@ -16,17 +16,10 @@ const subjectOf = ({ id }: Task): UsageSubject => ({ type: 'task', id });
 
 const ghostAfterDays = 14;
 
-function assignFields(task: Task, changes: TaskFields): void {
-  Object.assign(task, changes);
-  for (const [field, value] of Object.entries(changes)) {
-    if (value === undefined) delete task[field as keyof Task];
-  }
-}
-
 /** Adding, changing, completing and deleting tasks. */
 export const taskOperations = {
   /** Makes a task and puts it first; without a list it goes where new tasks go. */
-  addTask(this: PlanStore, title: string, fields: TaskFields = {}): Task {
+  addTask(this: PlanStore, title: string, fields: Changes<Task> = {}): Task {
     const given = withoutAbsent(fields);
     const home = () => (given.goalId ? this.inbox() : this.taskHome());
     const task: Task = {
@@ -71,7 +64,7 @@ export const taskOperations = {
   },
 
   /** Lays the defaults of a list over a new task, except where its maker gave a value; the caller commits. */
-  applyTaskDefaults(this: PlanStore, task: Task, listId: string, given: TaskFields = {}): void {
+  applyTaskDefaults(this: PlanStore, task: Task, listId: string, given: Changes<Task> = {}): void {
     this.fresh.delete(task.id);
     const defaults = recordById(this.data.lists, listId)?.taskDefaults;
     const hasOwnImpact = storedImpact(task) && !this.impactDefaulted.has(task.id);
@@ -85,14 +78,14 @@ export const taskOperations = {
   },
 
   /** Changes a task; its reminder and its tie to an event follow a new day or start. */
-  updateTask(this: PlanStore, id: string, changes: TaskFields): void {
+  updateTask(this: PlanStore, id: string, changes: Changes<Task>): void {
     const task = recordById(this.data.tasks, id);
     if (!task) return;
     noteReschedule(task, changes.scheduledFor);
     if (changes.listId && changes.listId !== task.listId && !this.fresh.has(id)) {
       logEvent('task_moved', { from: task.listId, to: changes.listId }, subjectOf(task));
     }
-    assignFields(task, syncImpactAlias(changes));
+    assignChanges(task, syncImpactAlias(changes));
 
     const retimed = 'scheduledFor' in changes || 'scheduledStart' in changes;
     if (!('eventOwnTime' in changes)) {
