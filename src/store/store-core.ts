@@ -284,7 +284,8 @@ export class StoreCore extends SavedPlan {
       this.onNothingToUndo?.();
       return undefined;
     }
-    this.#settle(step);
+    // The newest may still be open, and what is undone now is no part of it.
+    for (const open of this.#openSteps.keys()) this.#settle(open);
     this.#undoStack = this.#undoStack.filter((other) => other !== step);
     applyChanges(this.data, step.changes);
     if (step.trashId) this.data.trash = this.data.trash?.filter((entry) => entry.id !== step.trashId) ?? [];

@@ -1,0 +1,255 @@
+import { describe, expect, test, vi } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeHabit, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
+import type { PlanDocument } from './model/plan-document.ts';
+import type { Task } from './model/task-types.ts';
+import { PlanStore } from './plan-store.ts';
+import type { PlanKeeper } from './saved-plan.ts';
+
+const noRepository: PlanKeeper = { save: async () => {} };
+
+const storeWith = (records: Parameters<typeof makePlan>[0] = {}, repository = noRepository) =>
+  new PlanStore(makePlan(records), repository);
+
+const titles = (store: PlanStore) => store.data.tasks.map((task) => task.title);
+
+/** An operation as areas write them. */
+function addTask(store: PlanStore, title: string): Task {
+  store.checkpoint(`Added ${title}`);
+  const task = makeTask(title);
+  store.data.tasks.push(task);
+  store.commit();
+  return task;
+}
+
+function deleteTask(store: PlanStore, id: string): void {
+  store.checkpoint('Deleted the task');
+  store.deletedByHand.add(id);
+  store.data.tasks = store.data.tasks.filter((task) => task.id !== id);
+  store.commit();
+}
+
+describe('undo', () => {
+  test('takes back one operation at a time, also when several ran in one go', () => {
+    const store = storeWith();
+    for (const title of ['A', 'B', 'C']) addTask(store, title);
+    const [, b] = store.data.tasks;
+    expect(store.undo()).toBe('Added C');
+    Object.assign(b ?? {}, { title: 'B!' });
+    store.commit();
+    expect(store.undo()).toBe('Added B');
+    expect(titles(store)).toEqual(['A']);
+    expect(store.data.tombs).toHaveProperty(b?.id ?? '');
+  });
+
+  test('takes back a batch whole, with what was changed before an error', () => {
+    const store = storeWith();
+    const told = vi.fn();
+    store.subscribe(told);
+    expect(store.batch('Both', () => [addTask(store, 'A'), addTask(store, 'B')].length)).toBe(2);
+    expect(told).toHaveBeenCalledOnce();
+    const failing = () =>
+      store.batch('Failing', () => {
+        addTask(store, 'C');
+        throw new Error('half-way');
+      });
+    expect(failing).toThrow('half-way');
+    expect([store.undo(), titles(store)]).toEqual(['Failing', ['A', 'B']]);
+    expect([store.undo(), titles(store)]).toEqual(['Both', []]);
+  });
+
+  test('can aim at an older step, keeps twelve, and says when there is nothing left', () => {
+    const store = storeWith();
+    store.onNothingToUndo = vi.fn();
+    const steps = Array.from({ length: 13 }, (_, n) => {
+      addTask(store, `${n}`);
+      return store.lastUndo;
+    });
+    expect(store.undoThis(steps[0])).toBeUndefined();
+    expect(store.aimUndo(steps[5], () => store.undo())).toBe('Added 5');
+    expect(titles(store)).not.toContain('5');
+    while (store.canUndo) store.undo();
+    expect(titles(store)).toEqual(['0']);
+    store.undo();
+    expect(store.onNothingToUndo).toHaveBeenCalledTimes(2);
+  });
+
+  test('covers what an operation changed without a commit', async () => {
+    const store = storeWith({ tasks: [makeTask('A')] });
+    store.checkpoint('Renamed');
+    Object.assign(store.data.tasks[0] ?? {}, { title: 'B' });
+    await Promise.resolve();
+    store.undo();
+    expect(titles(store)).toEqual(['A']);
+  });
+
+  test('outlives another plan in which all of it still holds', () => {
+    const store = storeWith({ tasks: [makeTask('A')] });
+    addTask(store, 'B');
+    const other = structuredClone(store.data);
+    Object.assign(other.tasks[0] ?? {}, { title: 'A!' });
+    store.replaceAll(other);
+    expect([titles(store), store.undoLabel]).toEqual([['A!', 'B'], 'Added B']);
+    store.replaceAll(store.data);
+    expect(titles(store)).toEqual(['A!', 'B']);
+    store.replaceAll(makePlan());
+    expect([titles(store), store.canUndo, store.data.tombs]).toEqual([[], false, undefined]);
+  });
+});
+
+describe('the trash', () => {
+  test('gives back all that a deletion removed, on the capture list where its list is gone', () => {
+    const store = storeWith({
+      lists: [makeList('Inbox', { isInbox: true }), makeList('Work')],
+      tasks: [makeTask('Task', { listId: 'l-work' })],
+      habits: [makeHabit('Run')],
+      habitEntries: [
+        { habitId: 'hb-run', date: '2026-03-01', state: 'done', markedAt: '2026-03-01T00:00:00Z' },
+      ],
+    });
+    setClock('2026-03-04T10:00:00.000Z');
+    store.checkpoint('Deleted both');
+    Object.assign(store.data, { tasks: [], habits: [], habitEntries: [] });
+    store.bury('hb-run|2026-03-01');
+    store.commit();
+    store.checkpoint('Deleted the list');
+    store.data.lists = store.data.lists?.filter((list) => list.isInbox) ?? [];
+    store.commit();
+    store.undoSurvives(store.data);
+    expect(store.trash.map(({ kind, title, count }) => [kind, title, count])).toEqual([
+      ['board', 'Work', 1],
+      ['habit', 'Run', 1],
+    ]);
+
+    setClock('2026-03-05T10:00:00.000Z');
+    const [, entry] = store.trash;
+    expect(store.restoreFromTrash(entry?.id ?? '')).toBe(true);
+    expect(store.data.tasks).toMatchObject([{ title: 'Task', listId: 'l-inbox' }]);
+    expect(store.data.habitEntries).toMatchObject([{ markedAt: '2026-03-05T10:00:00.000Z' }]);
+    expect(Object.keys(store.data.tombs ?? {})).toEqual(['l-work']);
+    expect(store.restoreFromTrash(entry?.id ?? '')).toBe(false);
+    expect(store.undo()).toBe('Restored');
+    expect(store.data.tasks).toEqual([]);
+  });
+
+  test('gets no deletion that was discarded or undone, and forgets after 30 days', () => {
+    setClock('2026-03-04T10:00:00.000Z');
+    const store = storeWith({ tasks: ['A', 'B', 'C'].map((title) => makeTask(title)) });
+    store.discard(() => deleteTask(store, 't-a'));
+    deleteTask(store, 't-b');
+    store.undo();
+    deleteTask(store, 't-c');
+    store.undoSurvives(store.data);
+    expect(store.trash.map(({ title }) => title)).toEqual(['C']);
+    setClock('2026-04-04T10:00:00.000Z');
+    expect(store.trash).toEqual([]);
+  });
+});
+
+describe('a removed task that Google Tasks knows', () => {
+  const linked = (title: string, gtaskId = 'g1') => makeTask(title, { gtaskId, gtaskList: 'gl' });
+  test.each([
+    ['deleted by the person', (store: PlanStore) => deleteTask(store, 't-a'), { why: 'deleted' }],
+    [
+      'gone by a sync',
+      (store: PlanStore) => store.applying(() => store.data.tasks.shift()),
+      { why: 'gone', kept: true },
+    ],
+  ])('%s is queued for removal there', (_, remove, expected) => {
+    const store = storeWith({ tasks: [linked('A')] });
+    remove(store);
+    expect(store.data.gtaskGone).toEqual([
+      { id: 'g1', list: 'gl', task: 't-a', at: expect.any(String), ...expected },
+    ]);
+  });
+
+  test('stays there while another task stands for it', () => {
+    const store = storeWith({ tasks: [linked('A'), linked('B')] });
+    deleteTask(store, 't-a');
+    expect(store.data.gtaskGone).toBeUndefined();
+  });
+});
+
+test('history names who did it, and says nothing of what came from outside or was undone', () => {
+  const store = storeWith({ tasks: [makeTask('A')], notes: [makeNote('N')] });
+  const task = store.data.tasks[0] as Task;
+  const told = () => (task.history ?? []).map(({ by, field }) => [by.name, field]);
+  store.applying(() => Object.assign(task, { title: 'B' }));
+  expect(told()).toEqual([]);
+  store.asActor({ name: 'Helper', ai: 'Helper' }, () =>
+    store.applying(() => Object.assign(task, { title: 'C' })),
+  );
+  store.checkpoint('Pinned');
+  task.starred = true;
+  Object.assign(store.data.notes[0] ?? {}, { body: 'text' });
+  store.commit();
+  expect(told()).toEqual([
+    ['Helper', 'title'],
+    ['You', 'starred'],
+  ]);
+  expect(store.data.notes[0]?.history).toMatchObject([{ field: 'body', how: 'edited' }]);
+  const { updatedAt } = task;
+  store.commit();
+  expect(task.updatedAt).toBe(updatedAt);
+  store.undo();
+  expect(store.data.tasks[0]?.history).toMatchObject([{ field: 'title' }]);
+});
+
+describe('saving', () => {
+  const failing = (state: { broken: boolean }, saved: PlanDocument[] = []): PlanKeeper => ({
+    save: async (_, text = '') => {
+      if (state.broken) throw new Error('disk full');
+      saved.push(JSON.parse(text));
+    },
+  });
+
+  test('happens once after a run of changes, and again when a change came while it ran', async () => {
+    vi.useFakeTimers();
+    const saved: PlanDocument[] = [];
+    const store = storeWith({}, failing({ broken: false }, saved));
+    for (const title of ['A', 'B']) addTask(store, title);
+    store.beforeSave = async () => void addTask(store, 'C');
+    await vi.advanceTimersByTimeAsync(149);
+    expect(saved).toEqual([]);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(saved.map((plan) => plan.tasks.length)).toEqual([3]);
+    expect(store.hasUnsaved).toBe(false);
+    vi.useRealTimers();
+  });
+
+  test('tells when it begins to fail and when it works again', async () => {
+    const state = { broken: true };
+    const store = storeWith({}, failing(state));
+    addTask(store, 'A');
+    const told = vi.fn();
+    store.subscribe(told);
+    await store.flush();
+    const { saveErrorAt } = store;
+    expect([store.saveError, store.hasUnsaved]).toEqual(['disk full', true]);
+    await store.flush();
+    expect(store.saveErrorAt).toBe(saveErrorAt);
+    state.broken = false;
+    await store.flush();
+    expect([store.saveError, store.saveErrorAt, store.hasUnsaved]).toEqual([undefined, undefined, false]);
+    expect(told).toHaveBeenCalledTimes(3);
+  });
+
+  test('without waiting takes quiet changes along, and is taken back when it fails later', async () => {
+    const saveSync = vi.fn<() => Promise<void> | undefined>();
+    const store = storeWith({}, { ...noRepository, saveSync });
+    store.flushSync();
+    expect(saveSync).not.toHaveBeenCalled();
+    store.data.notified = { reminder: '2026-03-04T10:00:00.000Z' };
+    store.commitQuiet();
+    expect(store.hasUnsaved).toBe(false);
+    store.flushSync();
+    expect(saveSync).toHaveBeenCalledOnce();
+
+    addTask(store, 'A');
+    saveSync.mockReturnValue(Promise.reject(new Error('disk full')));
+    store.flushSync();
+    expect(store.hasUnsaved).toBe(false);
+    await vi.waitFor(() => expect(store.saveError).toBe('disk full'));
+    expect(store.hasUnsaved).toBe(true);
+  });
+});
