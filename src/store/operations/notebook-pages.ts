@@ -94,6 +94,7 @@ export const notebookPageOperations = {
 
   /** Deletes a page, unless it is the last one of its section. */
   deletePage(this: PlanStore, id: string): void {
+    this.touched();
     const place = this.findPage(id);
     if (place && this.sectionPages(place.section.id).length > 1) this.deleteNote(id);
   },
