@@ -1,4 +1,5 @@
 import type { PlanDocument } from '#store/model/plan-document.ts';
+import { PlanStore } from '#store/plan-store.ts';
 
 /** Something that a person waits for, however large their plan has become. */
 export interface HotPath {
@@ -9,6 +10,15 @@ export interface HotPath {
   prepare(plan: PlanDocument): () => unknown;
 }
 
+/** A store with a screen to tell and nowhere to save. */
+function storeOf(plan: PlanDocument): PlanStore {
+  const store = new PlanStore(plan, { save: async () => {} });
+  store.subscribe(() => {});
+  return store;
+}
+
+const openTaskId = 't-9000';
+
 export const hotPaths: readonly HotPath[] = [
   {
     name: 'Reading the text of a stored plan',
@@ -16,6 +26,56 @@ export const hotPaths: readonly HotPath[] = [
     prepare(plan) {
       const text = JSON.stringify(plan);
       return () => JSON.parse(text);
+    },
+  },
+  {
+    name: 'Opening a store on a plan',
+    atMost: 1,
+    prepare(plan) {
+      return () => storeOf(plan);
+    },
+  },
+  {
+    name: 'Ticking a task',
+    atMost: 1,
+    prepare(plan) {
+      const store = storeOf(plan);
+      return async () => store.toggleTaskDone(openTaskId);
+    },
+  },
+  {
+    name: 'Ticking a task and taking it back',
+    atMost: 2.5,
+    prepare(plan) {
+      const store = storeOf(plan);
+      return async () => {
+        await Promise.resolve(store.toggleTaskDone(openTaskId));
+        store.undo();
+      };
+    },
+  },
+  {
+    name: 'Typing a letter into a task',
+    atMost: 1,
+    prepare(plan) {
+      const store = storeOf(plan);
+      let title = '';
+      return () => {
+        title += 'a';
+        store.updateTask(openTaskId, { title });
+      };
+    },
+  },
+  {
+    name: 'Having the text to save after a change',
+    atMost: 1,
+    prepare(plan) {
+      const store = storeOf(plan);
+      const task = plan.tasks[9_000];
+      return async () => {
+        if (task) task.title += 'a';
+        await store.persist();
+      };
     },
   },
 ];
