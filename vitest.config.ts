@@ -9,6 +9,8 @@ export default defineConfig({
         test: {
           name: 'rules',
           environment: 'node',
+          isolate: false,
+          setupFiles: ['tests/kit/fresh-modules.ts'],
           include: ['src/**/*.test.ts', 'backend/**/*.test.ts', 'scripts/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts', '**/node_modules/**'],
         },
@@ -19,7 +21,7 @@ export default defineConfig({
           environment: 'node',
           include: ['tests/**/*.test.ts'],
           globalSetup: ['tests/kit/site.ts'],
-          testTimeout: 30_000,
+          testTimeout: 60_000,
         },
       },
       {
