@@ -28,6 +28,18 @@ export function boardRecord(
   }
 }
 
+/** The kind of the board with an id. */
+export function boardKindOf(plan: PlanDocument, id: string): BoardKind {
+  if (recordById(plan.goals, id)) return 'goal';
+  return recordById(plan.projects, id) ? 'project' : 'list';
+}
+
+/** What the board with an id is called. */
+export function boardTitleOf(plan: PlanDocument, id: string): string {
+  const titled = recordById(plan.goals, id) ?? recordById(plan.projects, id);
+  return titled?.title ?? recordById(plan.lists, id)?.name ?? 'that list';
+}
+
 /** The calendar that a board is linked to, while its calendar feature is on. */
 export function linkedCalendarId(record: Pick<BoardFields, 'calendarId' | 'features'>): string | undefined {
   return record.features?.includes('calendar') ? record.calendarId : undefined;

@@ -1,8 +1,9 @@
 // biome-ignore-all lint/suspicious/noUnsafeDeclarationMerging: the assign at the end gives the class what the interface names.
 
+import { sortedBoardFolders } from '#foundation/folders.ts';
 import { checkInDefaults } from '#foundation/plan-constants.ts';
 import { taskStages } from '#planning/model/task-queries.ts';
-import type { Space } from './model/board-types.ts';
+import type { BoardFolder, PlanList, Space, ViewFolder } from './model/board-types.ts';
 import type { TrashEntry } from './model/change-types.ts';
 import type { PillarVision, Project } from './model/goal-types.ts';
 import type { CheckIn, HabitEntry } from './model/habit-types.ts';
@@ -12,13 +13,25 @@ import type { Stage } from './model/task-types.ts';
 import { currentTrash } from './model/trash.ts';
 import { agentChangeOperations } from './operations/agent-changes.ts';
 import { assigneeOperations } from './operations/assignees.ts';
+import { boardConversionOperations } from './operations/board-conversion.ts';
+import { boardFeatureOperations } from './operations/board-features.ts';
+import { boardFolderOperations } from './operations/board-folders.ts';
+import { boardLaneOperations } from './operations/board-lanes.ts';
+import { boardLayoutOperations } from './operations/board-layouts.ts';
+import { boardLookOperations } from './operations/board-looks.ts';
 import { checkInOperations } from './operations/check-ins.ts';
 import { commentOperations } from './operations/comments.ts';
 import { eventLinkOperations } from './operations/event-links.ts';
+import { filingOperations } from './operations/filing.ts';
 import { goalOperations } from './operations/goals.ts';
 import { habitMarkOperations } from './operations/habit-marks.ts';
 import { habitOperations } from './operations/habits.ts';
+import { laneItemOperations } from './operations/lane-items.ts';
 import { laneRuleOperations } from './operations/lane-rules.ts';
+import { linkOperations } from './operations/links.ts';
+import { listCopyOperations } from './operations/list-copies.ts';
+import { listRemovalOperations } from './operations/list-removal.ts';
+import { listOperations } from './operations/lists.ts';
 import { measureOperations } from './operations/measures.ts';
 import { notebookPageOperations } from './operations/notebook-pages.ts';
 import { notebookOperations } from './operations/notebooks.ts';
@@ -29,11 +42,13 @@ import { pillarOperations } from './operations/pillars.ts';
 import { preferenceOperations } from './operations/preferences.ts';
 import { projectOperations } from './operations/projects.ts';
 import { repeatOperations } from './operations/repeats.ts';
+import { sharedBoardOperations } from './operations/shared-boards.ts';
 import { spaceOperations } from './operations/spaces.ts';
 import { stageOperations } from './operations/stages.ts';
 import { taskDayOperations } from './operations/task-days.ts';
 import { taskOperations } from './operations/tasks.ts';
 import { trashOperations } from './operations/trash.ts';
+import { viewFolderOperations } from './operations/view-folders.ts';
 import { visionOperations } from './operations/visions.ts';
 import { StoreCore } from './store-core.ts';
 
@@ -41,13 +56,25 @@ import { StoreCore } from './store-core.ts';
 
 type AgentChangeOperations = typeof agentChangeOperations;
 type AssigneeOperations = typeof assigneeOperations;
+type BoardConversionOperations = typeof boardConversionOperations;
+type BoardFeatureOperations = typeof boardFeatureOperations;
+type BoardFolderOperations = typeof boardFolderOperations;
+type BoardLaneOperations = typeof boardLaneOperations;
+type BoardLayoutOperations = typeof boardLayoutOperations;
+type BoardLookOperations = typeof boardLookOperations;
 type CheckInOperations = typeof checkInOperations;
 type CommentOperations = typeof commentOperations;
 type EventLinkOperations = typeof eventLinkOperations;
+type FilingOperations = typeof filingOperations;
 type GoalOperations = typeof goalOperations;
 type HabitMarkOperations = typeof habitMarkOperations;
 type HabitOperations = typeof habitOperations;
+type LaneItemOperations = typeof laneItemOperations;
 type LaneRuleOperations = typeof laneRuleOperations;
+type LinkOperations = typeof linkOperations;
+type ListCopyOperations = typeof listCopyOperations;
+type ListOperations = typeof listOperations;
+type ListRemovalOperations = typeof listRemovalOperations;
 type MeasureOperations = typeof measureOperations;
 type NoteOperations = typeof noteOperations;
 type NotebookOperations = typeof notebookOperations;
@@ -58,11 +85,13 @@ type PillarOperations = typeof pillarOperations;
 type PreferenceOperations = typeof preferenceOperations;
 type ProjectOperations = typeof projectOperations;
 type RepeatOperations = typeof repeatOperations;
+type SharedBoardOperations = typeof sharedBoardOperations;
 type SpaceOperations = typeof spaceOperations;
 type StageOperations = typeof stageOperations;
 type TaskDayOperations = typeof taskDayOperations;
 type TaskOperations = typeof taskOperations;
 type TrashOperations = typeof trashOperations;
+type ViewFolderOperations = typeof viewFolderOperations;
 type VisionOperations = typeof visionOperations;
 
 /** The one owner of the plan while the application runs. */
@@ -70,6 +99,21 @@ export class PlanStore extends StoreCore {
   get spaces(): Space[] {
     this.data.spaces ??= [];
     return this.data.spaces;
+  }
+
+  get lists(): PlanList[] {
+    this.data.lists ??= [];
+    return this.data.lists;
+  }
+
+  /** The sidebar's folders of boards, in order. */
+  get boardFolders(): BoardFolder[] {
+    return sortedBoardFolders(this.data);
+  }
+
+  /** The sidebar's folders of own views, in order. */
+  get viewFolders(): ViewFolder[] {
+    return (this.data.viewFolders ?? []).toSorted((a, b) => a.order - b.order);
   }
 
   get projects(): Project[] {
@@ -126,13 +170,25 @@ export class PlanStore extends StoreCore {
 export interface PlanStore
   extends AgentChangeOperations,
     AssigneeOperations,
+    BoardConversionOperations,
+    BoardFeatureOperations,
+    BoardFolderOperations,
+    BoardLaneOperations,
+    BoardLayoutOperations,
+    BoardLookOperations,
     CheckInOperations,
     CommentOperations,
     EventLinkOperations,
+    FilingOperations,
     GoalOperations,
     HabitMarkOperations,
     HabitOperations,
+    LaneItemOperations,
     LaneRuleOperations,
+    LinkOperations,
+    ListCopyOperations,
+    ListOperations,
+    ListRemovalOperations,
     MeasureOperations,
     NoteOperations,
     NotebookOperations,
@@ -143,24 +199,38 @@ export interface PlanStore
     PreferenceOperations,
     ProjectOperations,
     RepeatOperations,
+    SharedBoardOperations,
     SpaceOperations,
     StageOperations,
     TaskDayOperations,
     TaskOperations,
     TrashOperations,
+    ViewFolderOperations,
     VisionOperations {}
 
 Object.assign(
   PlanStore.prototype,
   agentChangeOperations,
   assigneeOperations,
+  boardConversionOperations,
+  boardFeatureOperations,
+  boardFolderOperations,
+  boardLaneOperations,
+  boardLayoutOperations,
+  boardLookOperations,
   checkInOperations,
   commentOperations,
   eventLinkOperations,
+  filingOperations,
   goalOperations,
   habitMarkOperations,
   habitOperations,
+  laneItemOperations,
   laneRuleOperations,
+  linkOperations,
+  listCopyOperations,
+  listOperations,
+  listRemovalOperations,
   measureOperations,
   noteOperations,
   notebookOperations,
@@ -171,10 +241,12 @@ Object.assign(
   preferenceOperations,
   projectOperations,
   repeatOperations,
+  sharedBoardOperations,
   spaceOperations,
   stageOperations,
   taskDayOperations,
   taskOperations,
   trashOperations,
+  viewFolderOperations,
   visionOperations,
 );

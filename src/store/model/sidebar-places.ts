@@ -1,3 +1,4 @@
+import { boardKindOf, boardRecord } from '#foundation/board-reads.ts';
 import { isInFolder } from '#foundation/folders.ts';
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from './plan-document.ts';
@@ -7,7 +8,6 @@ export function liesInFolder(plan: PlanDocument, entryId: string, folderId: stri
   if (recordById(plan.boardFolders, entryId)) {
     return entryId !== folderId && isInFolder(plan, entryId, folderId);
   }
-  const board =
-    recordById(plan.goals, entryId) ?? recordById(plan.projects, entryId) ?? recordById(plan.lists, entryId);
+  const board = boardRecord(plan, { kind: boardKindOf(plan, entryId), id: entryId });
   return Boolean(board?.folderId && isInFolder(plan, board.folderId, folderId));
 }

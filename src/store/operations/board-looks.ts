@@ -1,0 +1,102 @@
+import { boardRecord, boardShowMode } from '#foundation/board-reads.ts';
+import { recordById } from '#foundation/records.ts';
+import { cutGraphemes } from '#foundation/text.ts';
+import type { BoardKind } from '#store/model/basic-types.ts';
+import { assignChanges } from '#store/model/record-fields.ts';
+import type { ViewPlacement } from '#store/model/settings-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const glyphLimit = 24;
+
+/** A column that a board shown as a table can have; an optional one is off until the person shows it. */
+export interface TableColumn {
+  id: string;
+  optional?: boolean;
+}
+
+function setPlacement(
+  store: PlanStore,
+  key: 'placeLists' | 'placeNotebooks',
+  place: string,
+  { mode, ids }: ViewPlacement,
+): void {
+  const { [place]: _before, ...others } = store.data.settings[key] ?? {};
+  const isUsual = mode === 'all' && ids.length === 0;
+  store.updateSettings({ [key]: isUsual ? others : { ...others, [place]: { mode, ids: [...ids] } } });
+}
+
+/** How boards look and where they show. */
+export const boardLookOperations = {
+  /** Gives a board an emoji or a built-in icon as its sign; an empty text takes it off. */
+  setBoardGlyph(this: PlanStore, kind: BoardKind, id: string, text: string): void {
+    const board = boardRecord(this.data, { kind, id });
+    if (!board) return;
+    assignChanges(board, { glyph: cutGraphemes(text.trim(), glyphLimit) || undefined });
+    this.commit();
+  },
+
+  setBoardHue(this: PlanStore, kind: BoardKind, id: string, hue: number | null): void {
+    const board = boardRecord(this.data, { kind, id });
+    if (!board) return;
+    assignChanges(board, { hue: hue ?? undefined });
+    this.commit();
+  },
+
+  /** Sets whether the tasks of a board notify; with null they do what the plan's tasks do. */
+  setBoardNotify(this: PlanStore, kind: BoardKind, id: string, notify: boolean | null): void {
+    const board = boardRecord(this.data, { kind, id });
+    if (!board) return;
+    assignChanges(board, { notify: notify ?? undefined });
+    this.commit();
+  },
+
+  /** Sets whether the sidebar shows a board always, never, or while it holds something. */
+  setBoardShow(this: PlanStore, id: string, kind: BoardKind, mode: 'show' | 'hide' | 'auto'): void {
+    const { settings } = this.data;
+    const { [id]: _before, ...others } = settings.boardShow ?? {};
+    settings.boardShow = others;
+    // Only what differs from the usual is kept.
+    if (boardShowMode(this.data, { kind, id }) !== mode) settings.boardShow = { ...others, [id]: mode };
+    this.commit();
+  },
+
+  /** Archives a board or brings it back; the Inbox stays, because new tasks would vanish with it. */
+  archiveBoard(this: PlanStore, kind: BoardKind, id: string, archive = true): void {
+    const board = boardRecord(this.data, { kind, id });
+    if (!board || Boolean(board.archivedAt) === archive) return;
+    if (kind === 'list' && recordById(this.data.lists, id)?.isInbox) return;
+    this.checkpoint(archive ? 'Archived the list' : 'Brought the list back');
+    assignChanges(board, { archivedAt: archive ? new Date().toISOString() : undefined });
+    this.commit();
+  },
+
+  /** The columns that a board's table shows. */
+  boardColumnsShown(this: PlanStore, boardId: string, columns: readonly TableColumn[]): string[] {
+    const stored = this.data.settings.boardCols?.[boardId];
+    if (stored) return stored.filter((id) => columns.some((column) => column.id === id));
+    return columns.filter((column) => !column.optional).map(({ id }) => id);
+  },
+
+  /** Shows or hides a column of a board's table. */
+  toggleBoardColumn(
+    this: PlanStore,
+    boardId: string,
+    columnId: string,
+    columns: readonly TableColumn[],
+  ): void {
+    const shown = new Set(this.boardColumnsShown(boardId, columns));
+    if (!shown.delete(columnId)) shown.add(columnId);
+    const ids = columns.map(({ id }) => id).filter((id) => shown.has(id));
+    this.updateSettings({ boardCols: { ...this.data.settings.boardCols, [boardId]: ids } });
+  },
+
+  /** Sets which lists, goals and projects feed a place. */
+  setPlaceLists(this: PlanStore, place: string, placement: ViewPlacement): void {
+    setPlacement(this, 'placeLists', place, placement);
+  },
+
+  /** Sets which notebooks feed a place. */
+  setPlaceNotebooks(this: PlanStore, place: string, placement: ViewPlacement): void {
+    setPlacement(this, 'placeNotebooks', place, placement);
+  },
+};
