@@ -42,7 +42,7 @@ export function boardTitleOf(plan: PlanDocument, id: string): string {
 
 /** The calendar that a board is linked to, while its calendar feature is on. */
 export function linkedCalendarId(record: Pick<BoardFields, 'calendarId' | 'features'>): string | undefined {
-  return record.features?.includes('calendar') ? record.calendarId : undefined;
+  return (record.features?.includes('calendar') && record.calendarId) || undefined;
 }
 
 /** The calendar of a board, when the plan has that calendar. */

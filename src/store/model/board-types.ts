@@ -33,7 +33,7 @@ export interface BoardFields extends GtaskBoardLink {
   hue?: number;
   folderId?: string | null;
   features?: string[];
-  calendarId?: string;
+  calendarId?: string | null;
   notify?: boolean;
   archivedAt?: IsoTime;
   tags?: string[];

@@ -138,6 +138,11 @@ export interface PlanViewConfig {
   todayShows: 'all' | 'sources';
 }
 
+/** How the Assistant may act and speak; its own rules know the keys and check what they find. */
+export interface CoachPrefs {
+  [key: string]: unknown;
+}
+
 /** The person's settings; they travel with the plan. A key that is absent has its default. */
 export interface PlanSettings {
   ownerId: string;
@@ -171,6 +176,7 @@ export interface PlanSettings {
   huddle?: HuddlePrefs;
   leftovers?: LeftoverPrefs;
   checkIns?: CheckInPrefs;
+  coach?: CoachPrefs;
 
   defaultEstimateMin?: number;
   defaultImpact?: Impact;
