@@ -21,7 +21,7 @@ export interface CalendarSource {
   ics?: string;
   icsError?: string | null;
   offBalance?: boolean;
-  taskListId?: string;
+  taskListId?: string | null;
   /** How tasks on the calendar's lists are drawn in its hue; light when absent. */
   taskShade?: 'dark' | 'same' | 'light' | 'muted';
   pillarId?: string | null;
