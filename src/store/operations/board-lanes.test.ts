@@ -1,0 +1,100 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeList, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+
+beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
+
+const lane = (id: string, order: number, fields = {}) => ({ id, name: id, order, slot: 'main', ...fields });
+
+test('the first edit of a board stores the column that it showed until then', () => {
+  const store = makeStore({ lists: [makeList('Trip')] });
+  const names = () => store.lanes('list', 'l-trip').map(({ name, order }) => `${order} ${name}`);
+  const added = store.addLane('list', 'l-trip', ' Pack ');
+  expect(names()).toEqual(['0 Tasks', '1 Pack']);
+  store.renameLane('list', 'l-trip', 'lane-first-l-trip', 'To do');
+  store.renameLane('list', 'l-trip', 'lane-band-l-trip', 'Top');
+  expect(names()).toEqual(['0 To do', '1 Pack', '2 Top']);
+  store.placeLane('list', 'l-trip', added ?? '', 'lane-first-l-trip', false);
+  store.moveLane('list', 'l-trip', 'lane-band-l-trip', 1);
+  expect(names()).toEqual(['0 Pack', '1 To do', '2 Top']);
+  expect(store.addLane('list', 'l-gone', 'Pack')).toBeUndefined();
+});
+
+test('the only column of a board stays when it is deleted', () => {
+  const store = makeStore({ lists: [makeList('Trip', { lanes: [lane('a', 0), lane('b', 4)] })] });
+  store.deleteLane('list', 'l-trip', 'a');
+  store.deleteLane('list', 'l-trip', 'b');
+  expect(store.lists[0]?.lanes).toEqual([lane('b', 0)]);
+});
+
+test('the implied lane of a strip is stored once things are put into it, and any other is not made up', () => {
+  const store = makeStore({ lists: [makeList('Trip', { lanes: [lane('a', 0)] })] });
+  store.ensureLane('list', 'l-trip', 'lane-notes-l-trip', 'notes');
+  store.ensureLane('list', 'l-trip', 'lane-notes-l-trip', 'notes');
+  store.ensureLane('list', 'l-trip', 'ln-other', 'notes');
+  expect(store.lists[0]?.lanes).toMatchObject([{ name: 'Notes', slot: 'notes', order: 0 }, { id: 'a' }]);
+});
+
+describe('putting a task into a column', () => {
+  const board = () =>
+    makeStore({
+      lists: [
+        makeList('Trip', {
+          lanes: [
+            lane('plan', 0),
+            lane('finished', 1, { done: true }),
+            lane('today', 2, { rule: 'today' }),
+            lane('later', 3, { rule: 'later' }),
+            lane('overdue', 4, { rule: 'overdue' }),
+            lane('nodate', 5, { rule: 'nodate' }),
+          ],
+        }),
+      ],
+      tasks: [
+        makeTask('Pack', { listId: 'l-trip', laneId: 'plan', reviewOff: true }),
+        makeTask('Book', {
+          listId: 'l-trip',
+          laneId: 'finished',
+          status: 'done',
+          doneAt: '2026-03-01T10:00:00.000Z',
+          scheduledFor: '2026-03-01',
+          scheduledStart: '09:00',
+        }),
+      ],
+    });
+
+  test.each([
+    ['t-pack', 'today', { laneId: 'today', scheduledFor: '2026-03-04', reviewOff: false }],
+    ['t-pack', 'overdue', { laneId: 'plan', scheduledFor: null }],
+    ['t-pack', 'finished', { laneId: 'finished', doneFromLaneId: 'plan', status: 'done' }],
+    ['t-book', 'later', { laneId: 'later', status: 'open', scheduledFor: '2026-03-05' }],
+    ['t-book', 'nodate', { status: 'open', scheduledFor: null, scheduledStart: null }],
+    ['t-book', 'plan', { laneId: 'plan', doneFromLaneId: null, status: 'open', scheduledFor: '2026-03-01' }],
+  ])('%s into %s', (id, laneId, expected) => {
+    const store = board();
+    const task = () => store.data.tasks.find((each) => each.id === id);
+    const before = structuredClone(task());
+    store.setTaskLane(id, laneId);
+    expect(task()).toMatchObject(expected);
+    // What it changed comes back in one step.
+    if (store.canUndo) store.undo();
+    expect(task()).toMatchObject({ laneId: before?.laneId, status: before?.status });
+    expect(store.canUndo).toBe(false);
+  });
+
+  test('tasks of a deleted column move or go with it, and done ones stay done', () => {
+    const store = board();
+    store.deleteLaneWith('list', 'l-trip', 'finished', { move: 'plan' });
+    expect(store.data.tasks).toMatchObject([
+      { laneId: 'plan', status: 'open' },
+      { laneId: 'plan', status: 'done' },
+    ]);
+    expect(store.lastUndo?.label).toBe('Deleted the column');
+    store.deleteLaneWith('list', 'l-trip', 'plan', { remove: true });
+    expect(store.data.tasks).toEqual([]);
+    expect(store.undo()).toBe('Deleted the column and its tasks');
+    expect(store.data.tasks).toHaveLength(2);
+    expect(store.lanes('list', 'l-trip')).toHaveLength(5);
+  });
+});

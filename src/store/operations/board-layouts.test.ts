@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { makeGoal, makeList } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+
+test('the bands of a board are hidden, folded and shown again', () => {
+  const store = makeStore({ goals: [makeGoal('Run')] });
+  const states = () => ['band', 'notes'].map((slot) => store.boardBandState('goal', 'g-run', slot));
+  expect(states()).toEqual(['open', 'open']);
+  store.setBoardBandState('goal', 'g-run', 'band', 'off');
+  store.setBoardBandState('goal', 'g-run', 'notes', 'folded');
+  expect(states()).toEqual(['off', 'folded']);
+  expect(store.isBandFolded('g-run', 'notes')).toBe(true);
+
+  const layout = store.activeLayout('goal:g-run');
+  if (layout) layout.rows = layout.rows.filter(({ part }) => part === 'title' || part === 'body');
+  store.setBoardBandState('goal', 'g-run', 'band', 'open');
+  store.setBoardBandState('goal', 'g-run', 'notes', 'folded');
+  expect(layout?.rows.map(({ part }) => part)).toEqual(['title', 'header', 'body', 'footer']);
+  expect(states()).toEqual(['open', 'folded']);
+});
+
+test('the columns of a board keep how they are shown in the block that holds them', () => {
+  const store = makeStore({ lists: [makeList('Trip')] });
+  expect(store.mainBlockView('list', 'l-trip')).toEqual({});
+  store.setMainBlockView('list', 'l-trip', { group: 'due', pinnedFirst: false });
+  store.setMainBlockView('list', 'l-trip', { sort: 'title', pinnedFirst: undefined });
+  store.setBoardShape('list', 'l-trip', 'list');
+  store.setBoardShape('list', 'l-trip', 'kanban');
+  expect(store.mainBlockView('list', 'l-trip')).toEqual({
+    slot: 'main',
+    shape: 'list',
+    group: 'due',
+    sort: 'title',
+  });
+});

@@ -1,0 +1,75 @@
+import { beforeEach, expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeList, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+
+beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
+
+const kitchen = () =>
+  makeList('Kitchen', {
+    glyph: '🍳',
+    hue: 30,
+    lanes: [
+      { id: 'ln-buy', name: 'Buy', order: 0 },
+      { id: 'ln-top', name: 'Top', order: 1, slot: 'band' },
+    ],
+  });
+
+test('a copy has the columns and open tasks of its list, without their days, past and Google tasks', () => {
+  const store = makeStore({
+    settings: { placeLists: { today: { mode: 'out', ids: ['l-kitchen'] } } },
+    lists: [kitchen()],
+    tasks: [
+      makeTask('Pan', {
+        listId: 'l-kitchen',
+        laneId: 'ln-buy',
+        bandId: 'ln-top',
+        note: 'A heavy one',
+        deadline: '2026-05-01',
+        scheduledFor: '2026-03-05',
+        scheduledStart: '09:00',
+        remindAt: '2026-03-05T08:00',
+        eventId: 'ev-1',
+        seriesId: 't-pan',
+        spawnedFrom: 't-before',
+        repeat: { unit: 'week', n: 1, from: 'scheduled' },
+        gtaskId: 'google',
+        steps: [{ id: 'st-1', text: 'Measure', done: true, order: 0 }],
+      }),
+      makeTask('Cup', { listId: 'l-kitchen', status: 'done' }),
+    ],
+  });
+  const id = store.duplicateList('l-kitchen', { tasks: true });
+  const copy = store.lists[1];
+  const [column, band] = copy?.lanes ?? [];
+  expect(copy).toMatchObject({ id, name: 'Kitchen copy', glyph: '🍳', hue: 30 });
+  expect([column, band]).toMatchObject([{ name: 'Buy' }, { name: 'Top', slot: 'band' }]);
+  expect(column?.id).not.toBe('ln-buy');
+  expect(store.data.settings.placeLists?.today?.ids).toEqual(['l-kitchen', id]);
+
+  const copies = store.data.tasks.filter((task) => task.listId === id);
+  expect(copies).toHaveLength(1);
+  expect(copies[0]).toMatchObject({
+    title: 'Pan',
+    laneId: column?.id,
+    bandId: band?.id,
+    note: 'A heavy one',
+    deadline: '2026-05-01',
+    scheduledFor: null,
+    scheduledStart: null,
+    steps: [{ text: 'Measure', done: false }],
+  });
+  const ofTheOriginal = ['remindAt', 'eventId', 'seriesId', 'spawnedFrom', 'repeat', 'gtaskId'];
+  expect(Object.keys(copies[0] ?? {}).filter((key) => ofTheOriginal.includes(key))).toEqual([]);
+
+  expect(store.undo()).toBe('Duplicated the list');
+  expect([store.lists.length, store.data.tasks.length]).toEqual([1, 2]);
+});
+
+test('copying twice, without tasks', () => {
+  const store = makeStore({ lists: [kitchen()], tasks: [makeTask('Pan', { listId: 'l-kitchen' })] });
+  store.duplicateList('l-kitchen');
+  store.duplicateList('l-kitchen');
+  expect(store.lists.map(({ name }) => name)).toEqual(['Kitchen', 'Kitchen copy', 'Kitchen copy 2']);
+  expect(store.data.tasks).toHaveLength(1);
+});

@@ -1,0 +1,91 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeHabit, makeList, makeNote, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+
+const now = '2026-03-04T10:00:00.000Z';
+
+beforeEach(() => setClock(now));
+
+function storeWithLists() {
+  return makeStore({
+    lists: [
+      makeList('Inbox', { isInbox: true, isDefault: true, order: -1 }),
+      makeList('Attic'),
+      makeList('Garden', { pillarId: 'p-home', pillarIds: ['p-home'] }),
+      makeList('Sleeping', { someday: true }),
+      makeList('Hidden', { isDefault: true, goalId: 'g-run' }),
+    ],
+    tasks: [
+      makeTask('Call'),
+      makeTask('Sort boxes', { listId: 'l-attic', laneId: 'ln-1' }),
+      makeTask('Sweep', { listId: 'l-attic', status: 'done' }),
+    ],
+    habits: [makeHabit('Air the rooms', { listId: 'l-attic' })],
+    notes: [makeNote('Plan', { attachedToType: 'list', attachedToId: 'l-attic' })],
+  });
+}
+
+const listIds = (store: ReturnType<typeof storeWithLists>) => store.lists.map(({ id }) => id);
+
+test('a deleted list takes its tasks along and lets go of its notes and habits, until it is undone', () => {
+  const store = storeWithLists();
+  const before = structuredClone(store.data.tasks);
+  expect(store.deleteList('l-attic')).toBeUndefined();
+  expect(store.data.tasks.map(({ title }) => title)).toEqual(['Call']);
+  expect(store.data.habits[0]?.listId).toBeNull();
+  expect(store.data.notes[0]).toMatchObject({ attachedToType: null, attachedToId: null, updatedAt: now });
+  expect(store.undo()).toBe('Deleted the list');
+  expect(store.data.tasks.map(({ id }) => id)).toEqual(before.map(({ id }) => id));
+  expect(store.data.notes[0]?.attachedToId).toBe('l-attic');
+});
+
+test('its tasks and habits move to another list when one is named', () => {
+  const store = storeWithLists();
+  expect(store.deleteList('l-attic', 'l-garden')).toBeUndefined();
+  expect(store.data.tasks.slice(1)).toMatchObject([
+    { title: 'Sort boxes', listId: 'l-garden', laneId: null, pillarId: 'p-home' },
+    { title: 'Sweep', listId: 'l-garden', status: 'done' },
+  ]);
+  expect(store.data.habits[0]?.listId).toBe('l-garden');
+  expect(listIds(store)).not.toContain('l-attic');
+  expect(store.undo()).toBe('Moved its tasks and habits and deleted the list');
+});
+
+describe('what cannot be deleted stays, with everything on it', () => {
+  test.each([
+    ['a list that is gone', ['l-gone'], 'That list no longer exists.'],
+    ['to a list that is gone', ['l-attic', 'l-gone'], 'That list no longer exists.'],
+    [
+      'the list of a goal',
+      ['l-hidden'],
+      'That list belongs to its pillar, goal or project and goes with it.',
+    ],
+    [
+      'the Inbox without another',
+      ['l-inbox'],
+      'Pick the list that takes Inbox’s place first: new tasks need somewhere to go.',
+    ],
+    [
+      'the Inbox for a hidden list',
+      ['l-inbox', 'l-hidden'],
+      'Pick the list that takes Inbox’s place first: new tasks need somewhere to go.',
+    ],
+  ] as const)('%s', (_case, [id, target], refusal) => {
+    const store = storeWithLists();
+    const before = structuredClone(store.data);
+    expect(store.deleteList(id, target)).toBe(refusal);
+    expect(store.data).toEqual(before);
+    expect(store.canUndo).toBe(false);
+  });
+});
+
+test('another list becomes the Inbox before that is deleted', () => {
+  const store = storeWithLists();
+  expect(store.deleteList('l-inbox', 'l-garden', 'l-sleeping')).toBeUndefined();
+  expect(store.inbox()).toMatchObject({ id: 'l-sleeping', isInbox: true, isCapture: true });
+  expect(store.inbox()).not.toHaveProperty('someday');
+  expect(store.data.tasks[0]).toMatchObject({ title: 'Call', listId: 'l-garden' });
+  expect(store.undo()).toBe('Deleted the list and made another one the default');
+  expect(store.inbox().id).toBe('l-inbox');
+});
