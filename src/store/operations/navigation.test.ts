@@ -1,0 +1,30 @@
+import { expect, test, vi } from 'vitest';
+import { makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+
+test('a page that the plan hid shows with its first content, unless the person decided about it', () => {
+  const hidden = ['tags', 'released', 'blocks'];
+  const store = makeStore({ settings: { hiddenViews: hidden, autoHidden: ['tags', 'released'] } });
+  const told = vi.fn();
+  store.subscribe(told);
+  expect(store.revealEarnedViews()).toEqual([]);
+  expect(told).not.toHaveBeenCalled();
+
+  store.toggleViewHidden('released');
+  store.toggleViewHidden('released');
+  store.data.tasks.push(makeTask('Read', { tags: ['books'], status: 'released' }));
+  expect(store.revealEarnedViews()).toEqual(['tags']);
+  expect(store.data.settings).toMatchObject({ hiddenViews: ['blocks', 'released'], autoHidden: [] });
+  expect(store.isViewHidden('tags')).toBe(false);
+});
+
+test('a page has its own name until that is emptied', () => {
+  const store = makeStore();
+  store.setViewName('today', ' Now ');
+  expect(store.viewName('today', 'Today')).toBe('Now');
+  store.setViewName('today', ' ');
+  expect(store.viewName('today', 'Today')).toBe('Today');
+  store.setNavOrder(['v:week', 'v:today']);
+  store.setNavOrder(['v:tasks']);
+  expect(store.data.settings.navOrder).toEqual(['v:week', 'v:today', 'v:tasks']);
+});

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { weekStart } from '#foundation/dates.ts';
+import { setClock } from '#kit/clock.ts';
+import { makeList, makePlan, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+
+test('a new first day of the week holds at once', () => {
+  setClock('2026-03-04T10:00:00.000Z');
+  const store = makeStore({ settings: { timeZone: 'UTC' } });
+  expect(weekStart()).toBe('2026-03-02');
+  store.updateSettings({ weekStartsOn: 0 });
+  expect(weekStart()).toBe('2026-03-01');
+});
+
+test('settings with parts keep those that are not named', () => {
+  const store = makeStore({ settings: { coach: { name: 'Ada', tone: 'direct' } } });
+  store.updateCoach({ tone: undefined, length: 'short' });
+  expect(store.data.settings.coach).toEqual({ name: 'Ada', length: 'short' });
+  store.setReminders({ leadMinutes: 5 });
+  store.setReminders({ recaps: false });
+  expect(store.data.settings.reminders).toMatchObject({ leadMinutes: 5, recaps: false, tasks: true });
+});
+
+test('a notice that was shown is remembered without a redraw', () => {
+  const store = makeStore();
+  store.markNotified('task:1');
+  const at = store.data.notified?.['task:1'];
+  store.markNotified('task:1');
+  expect(at).toBeDefined();
+  expect([store.data.notified, store.revision]).toEqual([{ 'task:1': at }, 0]);
+});
+
+test('a plan put in the place of another keeps the steps that can still be undone there', () => {
+  const store = makeStore({ tasks: [makeTask('Read'), makeTask('Write')] });
+  const { data } = store;
+  store.updateTask('t-write', { note: 'Long' });
+  store.deleteTask('t-read');
+  const next = structuredClone(store.data);
+  next.lists = [...(next.lists ?? []), makeList('From afar')];
+
+  store.replaceAll(next);
+  expect(store.data).toBe(data);
+  expect(store.undo()).toBe('Deleted the task');
+  expect(store.data.tasks.map(({ id }) => id)).toEqual(['t-read', 't-write']);
+  expect(store.data.lists).toHaveLength(2);
+
+  store.deleteTask('t-read');
+  store.replaceAll(makePlan({ tasks: [makeTask('Read')] }));
+  expect(store.canUndo).toBe(false);
+  store.replaceAll(store.data);
+  expect(store.data.tasks.map(({ id }) => id)).toEqual(['t-read']);
+  expect(store.data.tombs).toBeUndefined();
+});
