@@ -94,6 +94,8 @@ function makeOwner(
   }
   assignChanges<Changes<PlanList>>(list, {
     ...without([...lookFields, ...linkFields]),
+    // Quick capture would fill what nobody sees as a list any more.
+    isCapture: undefined,
     name: title,
     isDefault: true,
     goalId: kind === 'goal' ? id : null,
