@@ -143,8 +143,30 @@ export interface CoachPrefs {
   [key: string]: unknown;
 }
 
+/** Changes that the upgrade makes to a plan once; each is true when it has been made. */
+export interface UpgradeMarks {
+  tagsDefaulted?: boolean;
+  tagsRevealed?: boolean;
+  imagesFill?: boolean;
+  sampleTaskMade?: boolean;
+  phoneLayoutsRetired?: boolean;
+  defaultNotepadMade?: boolean;
+  todayStarSortSet?: boolean;
+  blocksPageHiddenSet?: boolean;
+  planPagesHiddenSet?: boolean;
+  planButtonsOffSet?: boolean;
+  assignedBlockSet?: boolean;
+  viewDatesSet?: boolean;
+  todayOverdueOffSet?: boolean;
+  tabsPlanOrderSet?: boolean;
+  weeklyResetFilled?: boolean;
+  listBoxesToViewsSet?: boolean;
+  notifyFollowsListSet?: boolean;
+  placeListsMoved?: boolean;
+}
+
 /** The person's settings; they travel with the plan. A key that is absent has its default. */
-export interface PlanSettings {
+export interface PlanSettings extends UpgradeMarks {
   ownerId: string;
   displayName: string;
   weekdayHours: number;
@@ -225,23 +247,5 @@ export interface PlanSettings {
 
   goalsSomeday?: { columns?: SomedayColumn[]; [key: string]: unknown };
   milestones?: string[];
-
-  tagsDefaulted?: boolean;
-  tagsRevealed?: boolean;
-  imagesFill?: boolean;
-  sampleTaskMade?: boolean;
-  phoneLayoutsRetired?: boolean;
-  defaultNotepadMade?: boolean;
-  todayStarSortSet?: boolean;
-  blocksPageHiddenSet?: boolean;
-  planPagesHiddenSet?: boolean;
-  planButtonsOffSet?: boolean;
-  assignedBlockSet?: boolean;
-  viewDatesSet?: boolean;
-  todayOverdueOffSet?: boolean;
-  tabsPlanOrderSet?: boolean;
-  listBoxesToViewsSet?: boolean;
-  notifyFollowsListSet?: boolean;
-  placeListsMoved?: boolean;
   betaNoticeSeen?: boolean;
 }
