@@ -91,15 +91,17 @@ function wholeChange(key: string, old: Fields): ChangeEntry {
 function diffFields(key: string, was: Fields, is: Fields): ChangeEntry[] {
   const changes: ChangeEntry[] = [];
   for (const sub of new Set([...Object.keys(was), ...Object.keys(is)])) {
-    if (sameJson(was[sub], is[sub])) continue;
-    changes.push(
-      sub in was
-        ? { k: 'field', key, sub, had: true, before: was[sub] }
-        : { k: 'field', key, sub, had: false },
-    );
+    const before = ownField(was, sub);
+    if (sameJson(before, ownField(is, sub))) continue;
+    const had = Object.hasOwn(was, sub);
+    changes.push(had ? { k: 'field', key, sub, had, before } : { k: 'field', key, sub, had });
   }
   return changes;
 }
+
+// Some objects are keyed by what people type, and every object has a "toString".
+const ownField = (fields: Fields, name: string): unknown =>
+  Object.hasOwn(fields, name) ? fields[name] : undefined;
 
 function diffElements(key: string, by: ElementKey, was: unknown[], is: unknown[]): ChangeEntry[] {
   const positions = new Map(was.map((element, index) => [identityOf(by, element), index]));
@@ -139,7 +141,7 @@ export function changesStillHold(
       const value = fields[change.key];
       if (change.k === 'item') return find(change.key, change.by, change.id);
       if (change.k === 'order') return arrayOf(value).map((element) => identityOf(change.by, element));
-      return change.k === 'field' ? fieldsOf(value)[change.sub] : value;
+      return change.k === 'field' ? ownField(fieldsOf(value), change.sub) : value;
     });
     return sameJson(a, b);
   });
@@ -165,6 +167,7 @@ function elementsById(by: ElementKey, elements: readonly unknown[]): Map<string,
 /** A value with the step from `before` to `after` taken back, and what happened to it since kept. */
 export function mergeThreeWay(current: unknown, before: unknown, after: unknown): unknown {
   if (sameJson(before, after)) return current;
+  if (sameJson(current, after)) return before;
   if (isPlainObject(current) && isPlainObject(before) && isPlainObject(after)) {
     return mergeFields(current, before, after);
   }
@@ -177,10 +180,11 @@ export function mergeThreeWay(current: unknown, before: unknown, after: unknown)
 function mergeFields(current: Fields, before: Fields, after: Fields): Fields {
   const merged = { ...current };
   for (const field of new Set([...Object.keys(before), ...Object.keys(after)])) {
-    if (sameJson(before[field], after[field])) continue;
-    if (!(field in before)) delete merged[field];
-    else if (field in current) merged[field] = mergeThreeWay(current[field], before[field], after[field]);
-    else merged[field] = before[field];
+    const old = ownField(before, field);
+    const next = ownField(after, field);
+    if (sameJson(old, next)) continue;
+    if (!Object.hasOwn(before, field)) delete merged[field];
+    else merged[field] = Object.hasOwn(current, field) ? mergeThreeWay(current[field], old, next) : old;
   }
   return merged;
 }
