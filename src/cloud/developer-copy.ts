@@ -1,0 +1,110 @@
+import { buildConfig, isDevBuild } from '#foundation/build-settings.ts';
+import { downloadJson } from '#foundation/ui/download.ts';
+import { backupFileName } from '#store/model/backup.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+// For the application's makers: the development copy opens the live application in a window of its own, which
+// sends the plan of the account that is signed in there. Nothing is ever written on the live side.
+
+const messageKind = 'orvane-copy-to-dev';
+const requestHash = '#copy-to-dev';
+const patienceMs = 90_000;
+const closingMs = 300;
+
+interface CopyMessage {
+  kind: typeof messageKind;
+  email: string;
+  data: PlanDocument;
+}
+
+function isCopyMessage(value: unknown): value is CopyMessage {
+  return (
+    typeof value === 'object' &&
+    value !== null &&
+    'kind' in value &&
+    value.kind === messageKind &&
+    'data' in value
+  );
+}
+
+let signedInEmail: () => string | undefined = () => undefined;
+
+/** Sets how the development side learns which account is signed in. */
+export function setCopyEmailSource(source: () => string | undefined): void {
+  signedInEmail = source;
+}
+
+/** Asks the live application for the person's plan and puts it in the place of this one; tells how it went. */
+export function copyFromLive(
+  store: PlanStore,
+  report: (message: string) => void,
+  upgradePlan: (plan: PlanDocument) => PlanDocument,
+): void {
+  const email = signedInEmail()?.toLowerCase();
+  if (!email) {
+    report('Sign in to dev first, then copy.');
+    return;
+  }
+  const address = `${buildConfig.appOrigin}/${requestHash}?for=${encodeURIComponent(email)}`;
+  if (!window.open(address, 'orvane-copy', 'width=520,height=640')) {
+    report('The popup was blocked. Allow popups for this site and try again.');
+    return;
+  }
+
+  const stopWaiting = () => {
+    clearTimeout(timer);
+    window.removeEventListener('message', receive);
+  };
+  const timer = setTimeout(() => {
+    stopWaiting();
+    const { host } = new URL(buildConfig.appOrigin);
+    report(`Live did not answer. Make sure you are signed in on ${host}, then try again.`);
+  }, patienceMs);
+  const receive = ({ origin, data: message }: MessageEvent<unknown>) => {
+    if (origin !== buildConfig.appOrigin || !isCopyMessage(message)) return;
+    stopWaiting();
+    if (String(message.email).toLowerCase() !== email) {
+      report(`Live sent ${message.email}'s data, not yours (${email}). Nothing was copied.`);
+      return;
+    }
+    const fileName = downloadJson(store.data, backupFileName().replace('.json', '-dev-before-copy.json'));
+    const plan = upgradePlan(message.data);
+    delete plan.settings.experimental;
+    store.replaceAll(plan);
+    report(`Copied your live data into dev. Your old dev data was saved as ${fileName}.`);
+  };
+  window.addEventListener('message', receive);
+}
+
+/** What the live side has to know about the account. */
+interface SignedInAccount {
+  readonly email?: string | undefined;
+  readonly status: { readonly state: string };
+}
+
+let answered = false;
+
+/** Sends the plan to the development copy that opened this window, once the account is in step. */
+export function answerCopyToDev(store: PlanStore, account: SignedInAccount): void {
+  const email = account.email?.toLowerCase() ?? '';
+  const opener: Window | null = window.opener;
+  if (answered || isDevBuild() || !opener || !location.hash.startsWith(requestHash)) return;
+  if (account.status.state !== 'synced' || !buildConfig.testerEmails.includes(email)) return;
+  answered = true;
+
+  const [, query] = location.hash.split('?', 2);
+  const requested = new URLSearchParams(query).get('for')?.toLowerCase();
+  if (requested !== email) {
+    document.title = 'Not copied';
+    const wanted = requested || 'no account';
+    document.body.replaceChildren(
+      `Live is signed in as ${email}, but dev asked for ${wanted}. Nothing was copied.`,
+    );
+    return;
+  }
+  const message: CopyMessage = { kind: messageKind, email, data: JSON.parse(JSON.stringify(store.data)) };
+  opener.postMessage(message, buildConfig.devOrigin);
+  document.title = 'Copied to dev';
+  setTimeout(() => window.close(), closingMs);
+}
