@@ -25,7 +25,7 @@ export function requireChromium() {
   const installed = findChromium();
   if (installed) return installed;
   console.error(
-    'The tests need Chromium. Install it (Debian: apt install chromium), or name it in CHROMIUM_PATH.',
+    'Chromium is needed. Install it (Debian: apt install chromium), or name it in CHROMIUM_PATH.',
   );
   process.exit(1);
 }

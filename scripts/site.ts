@@ -58,7 +58,7 @@ export async function serveBuilt(config: InlineConfig = {}): Promise<PreviewServ
   try {
     await build(config);
   } finally {
-    process.env.NODE_ENV = before;
+    process.env.NODE_ENV = before ?? '';
   }
   return preview(config);
 }
