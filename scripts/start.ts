@@ -8,8 +8,9 @@ const serve = process.argv.includes('--follow')
 try {
   await serve();
 } catch (error) {
-  if (!String(error).includes('already in use')) throw error;
-  console.error(`Port ${port} is taken. Is Orvane running already?`);
+  // The port or the data is another's: most likely this was started twice.
+  if (!(error instanceof Error && /already (running|in use)/.test(error.message))) throw error;
+  console.error(error.message);
   process.exit(1);
 }
 
