@@ -217,6 +217,19 @@ describe('saving', () => {
     vi.useRealTimers();
   });
 
+  test('is not kept back by a screen that fails', async () => {
+    vi.useFakeTimers();
+    const saved: PlanDocument[] = [];
+    const store = storeWith({}, failing({ broken: false }, saved));
+    store.subscribe(() => {
+      throw new Error('no screen');
+    });
+    expect(() => addTask(store, 'A')).toThrow('no screen');
+    await vi.advanceTimersByTimeAsync(150);
+    expect(saved.map((plan) => plan.tasks.length)).toEqual([1]);
+    vi.useRealTimers();
+  });
+
   test('tells when it begins to fail and when it works again', async () => {
     const state = { broken: true };
     const store = storeWith({}, failing(state));

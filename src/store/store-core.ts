@@ -154,12 +154,12 @@ export class StoreCore extends SavedPlan {
   applying<T>(work: () => T, quiet = false): T {
     if (this.#batching) return work();
     const before = this.#applyingOutside;
-    this.#applyingOutside = !this.#actorOverride;
-    return this.#withoutCommits(work, () => {
-      if (quiet) this.commitQuiet();
-      else this.commit();
+    if (!this.#actorOverride) this.#applyingOutside = true;
+    try {
+      return this.#withoutCommits(work, () => (quiet ? this.commitQuiet() : this.commit()));
+    } finally {
       this.#applyingOutside = before;
-    });
+    }
   }
 
   #withoutCommits<T>(work: () => T, finish: () => void): T {
@@ -197,16 +197,17 @@ export class StoreCore extends SavedPlan {
   commit(): void {
     if (this.#batching) return;
     this.revision++;
+    // First: a screen that can't be drawn must not keep the change from being saved.
+    this.scheduleSave();
     this.#record(this.quietActivity);
     this.tellListeners();
-    this.scheduleSave();
   }
 
   /** Finishes bookkeeping that is saved but neither redrawn nor counted as unsaved. */
   commitQuiet(): void {
     if (this.#batching) return;
-    this.#record(true);
     this.scheduleSave();
+    this.#record(true);
   }
 
   /** Writes activity, stamps, tombs and history for all that has changed since the last commit. */
