@@ -4,6 +4,7 @@ import { sortedBoardFolders } from '#foundation/folders.ts';
 import { checkInDefaults } from '#foundation/plan-constants.ts';
 import { taskStages } from '#planning/model/task-queries.ts';
 import type { BoardFolder, PlanList, Space, ViewFolder } from './model/board-types.ts';
+import type { CalendarEvent, CalendarState, LocalSeries } from './model/calendar-types.ts';
 import type { TrashEntry } from './model/change-types.ts';
 import type { PillarVision, Project } from './model/goal-types.ts';
 import type { CheckIn, HabitEntry } from './model/habit-types.ts';
@@ -13,6 +14,7 @@ import type { Recap, RecapRun } from './model/review-types.ts';
 import type { CheckInPrefs, HuddleSchedule, SmartKeyword } from './model/settings-types.ts';
 import type { Stage, TaskTemplate } from './model/task-types.ts';
 import { currentTrash } from './model/trash.ts';
+import { activityLogOperations } from './operations/activity-log.ts';
 import { agentChangeOperations } from './operations/agent-changes.ts';
 import { assigneeOperations } from './operations/assignees.ts';
 import { blockOperations } from './operations/blocks.ts';
@@ -23,9 +25,11 @@ import { boardLaneOperations } from './operations/board-lanes.ts';
 import { boardLayoutOperations } from './operations/board-layouts.ts';
 import { boardLookOperations } from './operations/board-looks.ts';
 import { boardSchedulingOperations } from './operations/board-scheduling.ts';
+import { calendarSourceOperations } from './operations/calendar-sources.ts';
 import { checkInOperations } from './operations/check-ins.ts';
 import { commentOperations } from './operations/comments.ts';
 import { eventLinkOperations } from './operations/event-links.ts';
+import { eventWindowOperations } from './operations/event-window.ts';
 import { filingOperations } from './operations/filing.ts';
 import { filterOperations } from './operations/filters.ts';
 import { goalShelfOperations } from './operations/goal-shelves.ts';
@@ -47,6 +51,7 @@ import { notebookPageOperations } from './operations/notebook-pages.ts';
 import { notebookOperations } from './operations/notebooks.ts';
 import { noteOperations } from './operations/notes.ts';
 import { orderingOperations } from './operations/ordering.ts';
+import { ownEventOperations } from './operations/own-events.ts';
 import { phoneLayoutOperations } from './operations/phone-layouts.ts';
 import { pillarGroupOperations } from './operations/pillar-groups.ts';
 import { pillarOperations } from './operations/pillars.ts';
@@ -55,6 +60,7 @@ import { preferenceOperations } from './operations/preferences.ts';
 import { projectOperations } from './operations/projects.ts';
 import { recapOperations } from './operations/recaps.ts';
 import { repeatOperations } from './operations/repeats.ts';
+import { seriesOperations } from './operations/series.ts';
 import { settingsOperations } from './operations/settings.ts';
 import { sharedBoardOperations } from './operations/shared-boards.ts';
 import { shortcutOperations } from './operations/shortcuts.ts';
@@ -73,10 +79,12 @@ import { viewFolderOperations } from './operations/view-folders.ts';
 import { viewOperations } from './operations/views.ts';
 import { visionOperations } from './operations/visions.ts';
 import { weekPlanOperations } from './operations/week-plans.ts';
+import { zoneOperations } from './operations/zones.ts';
 import { StoreCore } from './store-core.ts';
 
 // An area of operations is added in three places: its import, its name in the interface, its name in the assign.
 
+type ActivityLogOperations = typeof activityLogOperations;
 type AgentChangeOperations = typeof agentChangeOperations;
 type AssigneeOperations = typeof assigneeOperations;
 type BlockOperations = typeof blockOperations;
@@ -87,9 +95,11 @@ type BoardLaneOperations = typeof boardLaneOperations;
 type BoardLayoutOperations = typeof boardLayoutOperations;
 type BoardLookOperations = typeof boardLookOperations;
 type BoardSchedulingOperations = typeof boardSchedulingOperations;
+type CalendarSourceOperations = typeof calendarSourceOperations;
 type CheckInOperations = typeof checkInOperations;
 type CommentOperations = typeof commentOperations;
 type EventLinkOperations = typeof eventLinkOperations;
+type EventWindowOperations = typeof eventWindowOperations;
 type FilingOperations = typeof filingOperations;
 type FilterOperations = typeof filterOperations;
 type GoalOperations = typeof goalOperations;
@@ -111,6 +121,7 @@ type NoteOperations = typeof noteOperations;
 type NotebookOperations = typeof notebookOperations;
 type NotebookPageOperations = typeof notebookPageOperations;
 type OrderingOperations = typeof orderingOperations;
+type OwnEventOperations = typeof ownEventOperations;
 type PhoneLayoutOperations = typeof phoneLayoutOperations;
 type PillarGroupOperations = typeof pillarGroupOperations;
 type PillarOperations = typeof pillarOperations;
@@ -119,6 +130,7 @@ type PreferenceOperations = typeof preferenceOperations;
 type ProjectOperations = typeof projectOperations;
 type RecapOperations = typeof recapOperations;
 type RepeatOperations = typeof repeatOperations;
+type SeriesOperations = typeof seriesOperations;
 type SettingsOperations = typeof settingsOperations;
 type SharedBoardOperations = typeof sharedBoardOperations;
 type ShortcutOperations = typeof shortcutOperations;
@@ -137,9 +149,13 @@ type ViewFolderOperations = typeof viewFolderOperations;
 type ViewOperations = typeof viewOperations;
 type VisionOperations = typeof visionOperations;
 type WeekPlanOperations = typeof weekPlanOperations;
+type ZoneOperations = typeof zoneOperations;
 
 /** The one owner of the plan while the application runs. */
 export class PlanStore extends StoreCore {
+  /** Tell the events whose deletion can still be taken back, so that no fetch brings them back meanwhile. */
+  readonly pendingEventDrops: ((event: CalendarEvent) => boolean)[] = [];
+
   get spaces(): Space[] {
     this.data.spaces ??= [];
     return this.data.spaces;
@@ -183,6 +199,24 @@ export class PlanStore extends StoreCore {
   get entries(): HabitEntry[] {
     this.data.habitEntries ??= [];
     return this.data.habitEntries;
+  }
+
+  /** The calendars, and how their last fetch went. */
+  get calendar(): CalendarState {
+    this.data.calendar ??= { connectedAs: null, sources: [], lastSyncedAt: null, lastError: null };
+    return this.data.calendar;
+  }
+
+  /** The events of all calendars. */
+  get events(): CalendarEvent[] {
+    this.data.events ??= [];
+    return this.data.events;
+  }
+
+  /** The repeating events of the application's own calendar. */
+  get localSeries(): LocalSeries[] {
+    this.data.localSeries ??= [];
+    return this.data.localSeries;
   }
 
   get checkIns(): CheckIn[] {
@@ -258,7 +292,8 @@ export class PlanStore extends StoreCore {
 }
 
 export interface PlanStore
-  extends AgentChangeOperations,
+  extends ActivityLogOperations,
+    AgentChangeOperations,
     AssigneeOperations,
     BlockOperations,
     BoardConversionOperations,
@@ -268,9 +303,11 @@ export interface PlanStore
     BoardLayoutOperations,
     BoardLookOperations,
     BoardSchedulingOperations,
+    CalendarSourceOperations,
     CheckInOperations,
     CommentOperations,
     EventLinkOperations,
+    EventWindowOperations,
     FilingOperations,
     FilterOperations,
     GoalOperations,
@@ -292,6 +329,7 @@ export interface PlanStore
     NotebookOperations,
     NotebookPageOperations,
     OrderingOperations,
+    OwnEventOperations,
     PhoneLayoutOperations,
     PillarGroupOperations,
     PillarOperations,
@@ -300,6 +338,7 @@ export interface PlanStore
     ProjectOperations,
     RecapOperations,
     RepeatOperations,
+    SeriesOperations,
     SettingsOperations,
     SharedBoardOperations,
     ShortcutOperations,
@@ -317,10 +356,12 @@ export interface PlanStore
     ViewFolderOperations,
     ViewOperations,
     VisionOperations,
-    WeekPlanOperations {}
+    WeekPlanOperations,
+    ZoneOperations {}
 
 Object.assign(
   PlanStore.prototype,
+  activityLogOperations,
   agentChangeOperations,
   assigneeOperations,
   blockOperations,
@@ -331,9 +372,11 @@ Object.assign(
   boardLayoutOperations,
   boardLookOperations,
   boardSchedulingOperations,
+  calendarSourceOperations,
   checkInOperations,
   commentOperations,
   eventLinkOperations,
+  eventWindowOperations,
   filingOperations,
   filterOperations,
   goalOperations,
@@ -355,6 +398,7 @@ Object.assign(
   notebookOperations,
   notebookPageOperations,
   orderingOperations,
+  ownEventOperations,
   phoneLayoutOperations,
   pillarGroupOperations,
   pillarOperations,
@@ -363,6 +407,7 @@ Object.assign(
   projectOperations,
   recapOperations,
   repeatOperations,
+  seriesOperations,
   settingsOperations,
   sharedBoardOperations,
   shortcutOperations,
@@ -381,4 +426,5 @@ Object.assign(
   viewOperations,
   visionOperations,
   weekPlanOperations,
+  zoneOperations,
 );

@@ -18,9 +18,19 @@ function eventText({ syncedAt: _, ...event }: CalendarEvent): string {
 /** Whether two lists hold the same events, in whatever order and whenever they were fetched. */
 export function sameEventList(one: readonly CalendarEvent[], other: readonly CalendarEvent[]): boolean {
   if (one.length !== other.length) return false;
-  const texts = other.map(eventText).sort();
-  return one
+  // Most events are the very same records, and one that came or went shows by its id: few are ever written out.
+  const rest = without(one, other);
+  const otherRest = without(other, one);
+  const ids = new Set(otherRest.map((event) => event.id));
+  if (rest.length !== otherRest.length || rest.some((event) => !ids.has(event.id))) return false;
+  const texts = otherRest.map(eventText).sort();
+  return rest
     .map(eventText)
     .sort()
     .every((text, index) => text === texts[index]);
+}
+
+function without(events: readonly CalendarEvent[], left: readonly CalendarEvent[]): CalendarEvent[] {
+  const out = new Set(left);
+  return events.filter((event) => !out.has(event));
 }

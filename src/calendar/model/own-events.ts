@@ -1,0 +1,73 @@
+import { localCalendarId } from '#foundation/calendar-sources.ts';
+import type { DayKey, IsoTime } from '#store/model/basic-types.ts';
+import type { CalendarEvent, LocalSeries } from '#store/model/calendar-types.ts';
+import type { Changes } from '#store/model/record-fields.ts';
+
+const newEventTitle = 'New event';
+
+/** What can be said of an event of the application's own calendar. */
+export type OwnEventFields = Changes<
+  Pick<
+    CalendarEvent,
+    | 'title'
+    | 'date'
+    | 'start'
+    | 'end'
+    | 'description'
+    | 'location'
+    | 'boardId'
+    | 'pillarId'
+    | 'pillarIds'
+    | 'tags'
+    | 'reminders'
+    | 'spaceId'
+  >
+>;
+
+/** The title of an own event, which is never blank. */
+export function ownEventTitle(title: string | undefined): string {
+  return title?.trim() || newEventTitle;
+}
+
+/** An event of the application's own calendar, made of its fields. */
+export function makeOwnEvent(
+  id: string,
+  date: DayKey,
+  fields: OwnEventFields,
+  syncedAt: IsoTime,
+): CalendarEvent {
+  const { start = null, end = null, location = null, description = null } = fields;
+  const { boardId, pillarId, pillarIds, tags, reminders, spaceId } = fields;
+  return {
+    id,
+    sourceId: localCalendarId,
+    title: ownEventTitle(fields.title),
+    date,
+    start,
+    end,
+    allDay: !start,
+    free: false,
+    seriesId: null,
+    eventType: 'default',
+    location,
+    description,
+    ...(boardId && { boardId }),
+    // None at all is a choice too: the event then does not follow its calendar's pillar.
+    ...(pillarId !== undefined && { pillarId }),
+    ...(pillarIds && { pillarIds: [...pillarIds] }),
+    ...(tags?.length && { tags: [...tags] }),
+    ...(reminders && { reminders: [...reminders] }),
+    ...(spaceId && { spaceId }),
+    syncedAt,
+  };
+}
+
+/** The copy of a repeating own event on a day. */
+export function makeSeriesCopy(
+  series: LocalSeries,
+  id: string,
+  date: DayKey,
+  syncedAt: IsoTime,
+): CalendarEvent {
+  return { ...makeOwnEvent(id, date, series, syncedAt), seriesId: series.id };
+}

@@ -1,0 +1,108 @@
+import { beforeEach, expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+// A Monday.
+beforeEach(() => setClock('2026-03-02T10:00:00.000Z'));
+
+const weekly = ['RRULE:FREQ=WEEKLY'];
+const datesOf = (store: PlanStore) => store.events.map(({ date }) => date).sort();
+const copyOn = (store: PlanStore, date: string) => store.events.find((event) => event.date === date);
+
+/** A store with a swim every Monday, made two months ago. */
+function storeWithSwims() {
+  const store = makeStore();
+  const series = store.addLocalSeries({
+    title: 'Swim',
+    date: '2026-01-05',
+    start: '08:00',
+    recurrence: weekly,
+  });
+  return { store, series };
+}
+
+test('a repeating event has copies from 30 days back to 180 days ahead, and a new day adds the next ones', () => {
+  const { store, series } = storeWithSwims();
+  expect(datesOf(store)).toHaveLength(30);
+  expect([datesOf(store)[0], datesOf(store).at(-1)]).toEqual(['2026-02-02', '2026-08-24']);
+  expect(copyOn(store, '2026-03-02')).toMatchObject({
+    id: `${series.id}_20260302`,
+    title: 'Swim',
+    allDay: false,
+  });
+
+  const { revision } = store;
+  store.fillLocalSeries();
+  expect(store.revision).toBe(revision);
+  store.fillLocalSeries('2026-03-09');
+  // The older copies stay.
+  expect([datesOf(store)[0], datesOf(store).at(-1)]).toEqual(['2026-02-02', '2026-08-31']);
+  // Nor does a device whose clock is behind take away what is filled, with what the person wrote into it.
+  store.fillLocalSeries('2025-03-09');
+  expect(datesOf(store)).toHaveLength(31);
+  expect(store.data.tombs ?? {}).toEqual({});
+});
+
+test('a copy that was deleted stays away, however it was deleted', () => {
+  const { store, series } = storeWithSwims();
+  store.skipLocalCopy(`${series.id}_20260309`);
+  setClock('2026-03-02T10:01:00.000Z');
+  store.deleteLocalEvent(`${series.id}_20260316`);
+  store.fillLocalSeries();
+  expect(copyOn(store, '2026-03-09')).toBeUndefined();
+  expect(copyOn(store, '2026-03-16')).toBeUndefined();
+
+  setClock('2026-03-02T10:02:00.000Z');
+  store.updateLocalSeries(series.id, { title: 'Dive' });
+  expect(copyOn(store, '2026-03-09')).toBeUndefined();
+  expect(copyOn(store, '2026-03-16')?.title).toBe('Dive');
+  expect(store.data.tombs).not.toHaveProperty(`${series.id}_20260316`);
+});
+
+test('a copy changed by itself keeps its fields when the series changes', () => {
+  const { store, series } = storeWithSwims();
+  store.updateLocalCopy(`${series.id}_20260309`, { title: 'Race', date: '2026-03-10' });
+  store.updateLocalSeries(series.id, { title: 'Dive', start: null });
+  expect(copyOn(store, '2026-03-10')).toMatchObject({ title: 'Race', start: '08:00' });
+  expect(copyOn(store, '2026-03-16')).toMatchObject({ title: 'Dive', allDay: true });
+  store.deleteLocalSeries(series.id);
+  expect(store.events).toEqual([]);
+  expect(store.data.tombs).toHaveProperty(series.id);
+  expect(store.data.tombs).toHaveProperty(`${series.id}_20260309`);
+});
+
+test('a series that repeats no longer becomes one event, with what was changed in the same breath', () => {
+  const store = makeStore();
+  const swim = { title: 'Swim', date: '2026-03-02', start: '08:00', recurrence: weekly };
+  const series = store.addLocalSeries(swim);
+  const left = store.updateLocalSeries(series.id, { title: 'Dive', recurrence: [] });
+  expect(store.events).toEqual([left]);
+  expect(left).toMatchObject({ id: `${series.id}_20260302`, title: 'Dive', seriesId: null });
+  expect(store.localSeries).toEqual([]);
+
+  // Its first day is too long ago to have a copy.
+  const old = store.addLocalSeries({ ...swim, date: '2025-03-03' });
+  expect(store.updateLocalSeries(old.id, { recurrence: [] })).toMatchObject({
+    date: '2025-03-03',
+    start: '08:00',
+  });
+  expect(store.events).toHaveLength(2);
+});
+
+test('an event that begins to repeat hands its tasks and comments to its first copy', () => {
+  const store = makeStore({ tasks: [makeTask('Pack')] });
+  const event = store.addLocalEvent({ title: 'Swim', date: '2026-03-02', pillarId: null, reminders: [5] });
+  store.linkTaskToEvent('t-pack', event.id);
+  store.addComment('event', event.id, 'Bring a towel');
+  const series = store.makeLocalSeries(event.id, ['RRULE:FREQ=WEEKLY;BYDAY=TU'], { title: 'Dive' });
+  const first = copyOn(store, '2026-03-03');
+  expect(series).toMatchObject({ id: event.id, title: 'Dive' });
+  expect(first).toMatchObject({ title: 'Dive', pillarId: null, reminders: [5] });
+  expect(store.data.tasks[0]).toMatchObject({ eventId: first?.id });
+  expect(store.threadOf('event', first?.id ?? '')?.comments).toMatchObject([{ text: 'Bring a towel' }]);
+  expect(copyOn(store, '2026-03-02')).toBeUndefined();
+  // The series has the id of the event that went, so it must outlive that one's tomb.
+  expect((store.data.tombs?.[event.id] ?? '') < (series?.updatedAt ?? '')).toBe(true);
+});
