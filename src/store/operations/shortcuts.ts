@@ -1,33 +1,10 @@
 import { recordById } from '#foundation/records.ts';
 import { normalizeWebAddress, shortWebLabel } from '#foundation/web-addresses.ts';
 import { isLinkIcon } from '#shell/model/link-icons.ts';
+import { linkedRecordName } from '#shell/model/link-targets.ts';
 import type { Shortcut, ShortcutFolder } from '#store/model/layout-types.ts';
 import { stepRecord } from '#store/model/neighbours.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-
-/** The name of the record that a shortcut points to, or none when there is no such record. */
-function recordName({ data }: PlanStore, type: string, id: string): string | undefined {
-  switch (type) {
-    case 'pillar':
-      return recordById(data.pillars, id)?.name;
-    case 'goal':
-      return recordById(data.goals, id)?.title;
-    case 'project':
-      return recordById(data.projects, id)?.title;
-    case 'list':
-      return recordById(data.lists, id)?.name;
-    case 'filter':
-      return recordById(data.filters, id)?.name;
-    case 'dashboard':
-      return recordById(data.dashboards, id)?.name;
-    case 'notepad':
-      return recordById(data.notepads, id)?.name;
-    case 'note':
-      return recordById(data.notes, id)?.title;
-    default:
-      return undefined;
-  }
-}
 
 const inFolder = (store: PlanStore, folderId: string | null | undefined): Shortcut[] =>
   store.shortcuts.filter((shortcut) => (shortcut.folderId ?? null) === (folderId ?? null));
@@ -143,7 +120,7 @@ export const shortcutOperations = {
   ): { name: string; missing: boolean } {
     if (targetType === 'view') return { name: label || targetId, missing: false };
     if (targetType === 'link') return { name: label || shortWebLabel(targetId), missing: false };
-    const name = recordName(this, targetType, targetId);
+    const name = linkedRecordName(this.data, targetType, targetId);
     return { name: label || (name ?? 'Missing'), missing: name === undefined };
   },
 
