@@ -1,11 +1,14 @@
 import type { PlanDocument } from '#store/model/plan-document.ts';
+import { upgradePlan } from '#store/model/upgrade.ts';
 import { PlanStore } from '#store/plan-store.ts';
 
 /** Something that a person waits for, however large their plan has become. */
 export interface HotPath {
   name: string;
-  /** The most that it may take, in times of one `JSON.stringify` of the large plan. */
+  /** The most that it may take, in times of what it is measured against. */
   atMost: number;
+  /** What it is measured against, given the stored plan; one `JSON.stringify` of the plan unless told. */
+  against?(text: string): unknown;
   /** Makes ready on a copy of the large plan, and gives what is measured. */
   prepare(plan: PlanDocument): () => unknown;
 }
@@ -21,11 +24,12 @@ const openTaskId = 't-9000';
 
 export const hotPaths: readonly HotPath[] = [
   {
-    name: 'Reading the text of a stored plan',
+    name: 'Reading and upgrading a stored plan, against one JSON.parse',
     atMost: 2,
+    against: JSON.parse,
     prepare(plan) {
       const text = JSON.stringify(plan);
-      return () => JSON.parse(text);
+      return () => upgradePlan(JSON.parse(text));
     },
   },
   {

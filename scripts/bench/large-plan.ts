@@ -1,7 +1,7 @@
 import { addDays, todayKey } from '#foundation/dates.ts';
-import { schemaVersion } from '#foundation/plan-constants.ts';
 import { makeEvent, makeHabit, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
+import { upgradePlan } from '#store/model/upgrade.ts';
 
 const words =
   `call buy write read plan check send book fix clean draft review order pack paint train cook measure
@@ -61,7 +61,7 @@ export function largePlan(): PlanDocument {
   const events = many(3_000, (i) =>
     makeEvent(text(3), addDays(today, below(400) - 300), { id: `ev-${i}`, description: text(10) }),
   );
-  return { ...makePlan({ lists, tasks, habits, habitEntries, notes, events }), version: schemaVersion };
+  return upgradePlan(makePlan({ lists, tasks, habits, habitEntries, notes, events }));
 }
 
 /** Numbers from 0 to 1 that follow from the seed alone. */

@@ -4,7 +4,7 @@ import { largePlan } from './large-plan.ts';
 
 const rounds = 21;
 
-/** What a hot path took, in times of one `JSON.stringify` of the large plan. */
+/** What a hot path took, in times of what it is measured against. */
 export interface Measured {
   name: string;
   atMost: number;
@@ -17,16 +17,16 @@ export async function measure(): Promise<{ megabytes: number; paths: Measured[] 
   const stored = JSON.stringify(largePlan());
   const plan: PlanDocument = JSON.parse(stored);
   const paths: Measured[] = [];
-  for (const { name, atMost, prepare } of hotPaths) {
+  for (const { name, atMost, prepare, against = () => JSON.stringify(plan) } of hotPaths) {
     const run = prepare(JSON.parse(stored));
     const taken: number[] = [];
-    const stringified: number[] = [];
+    const compared: number[] = [];
     // Taken in turns, so that whatever else the machine does weighs on both alike.
     for (let round = 0; round < rounds; round += 1) {
-      stringified.push(await time(() => JSON.stringify(plan)));
+      compared.push(await time(() => against(stored)));
       taken.push(await time(run));
     }
-    paths.push({ name, atMost, ratio: median(taken) / median(stringified) });
+    paths.push({ name, atMost, ratio: median(taken) / median(compared) });
   }
   return { megabytes: stored.length / 1e6, paths };
 }
