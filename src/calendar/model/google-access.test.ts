@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { calendarErrorText, missingGoogleScopes, ScopeError, tasksErrorText } from './google-access.ts';
+
+test('a grant without every permission names those that the person has to tick', () => {
+  const missing = missingGoogleScopes('openid https://www.googleapis.com/auth/tasks');
+  expect(new ScopeError(missing).message).toContain(
+    '“View and edit events on your calendars”, “See the list of calendars you have”.',
+  );
+  expect(missingGoogleScopes(null)).toEqual([]);
+});
+
+test.each([
+  [500, '{"error":{"message":"Backend"}}', 'Google returned 500 — Backend.'],
+  [500, 'no JSON', 'Google returned 500.'],
+  [403, '{"error":{"message":"Rate limit"}}', 'Rate limit'],
+  [403, '', expect.stringContaining('Tasks API')],
+])('a refusal with status %i and the body %j is put into words', async (status, body, words) => {
+  expect(await tasksErrorText(new Response(body, { status }))).toEqual(words);
+});
+
+test('a refusal of the calendar names the calendar', async () => {
+  expect(await calendarErrorText(new Response('', { status: 403 }))).toContain('Calendar API');
+});

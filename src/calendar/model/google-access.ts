@@ -1,0 +1,95 @@
+const scopeAddress = 'https://www.googleapis.com/auth/';
+
+/** What Google is asked for, and the words of its own permission screen for it. */
+export const googleScopeDescriptions: Readonly<Record<string, string>> = {
+  [`${scopeAddress}calendar.events`]: 'View and edit events on your calendars',
+  [`${scopeAddress}calendar.calendarlist.readonly`]: 'See the list of calendars you have',
+  [`${scopeAddress}tasks`]: 'Create, edit and delete your tasks',
+};
+
+/** The permissions that are asked for together. */
+export const googleScopes: readonly string[] = Object.keys(googleScopeDescriptions);
+
+/** The permissions that a grant lacks; a grant that says nothing lacks none. */
+export function missingGoogleScopes(granted: string | null | undefined): string[] {
+  if (granted === null || granted === undefined) return [];
+  const given = new Set(granted.split(/\s+/));
+  return googleScopes.filter((scope) => !given.has(scope));
+}
+
+/** Only the person can give access again; no failure, but a reason to ask them. */
+export class NeedsConsentError extends Error {
+  override name = 'NeedsConsentError';
+
+  constructor(message = 'Google needs you to connect again.') {
+    super(message);
+  }
+}
+
+/** The person left out permissions when they connected. */
+export class ScopeError extends Error {
+  override name = 'ScopeError';
+  readonly missing: readonly string[];
+
+  constructor(missing: readonly string[] = []) {
+    const labels = missing.map((scope) => `“${googleScopeDescriptions[scope] ?? scope}”`).join(', ');
+    const what = labels
+      ? `Google didn’t grant everything Orvane needs: ${labels}.`
+      : 'Google’s sign-in is missing a permission Orvane needs.';
+    super(`${what} Press Connect again and tick every box on Google’s permission screen.`);
+    this.missing = missing;
+  }
+}
+
+/** Google Tasks refused a request. */
+export class GoogleTasksError extends Error {
+  override name = 'GoogleTasksError';
+  readonly status: number;
+
+  constructor(message: string, status: number) {
+    super(message);
+    this.status = status;
+  }
+}
+
+/** A linked Google list is not there any more. */
+export class ListGoneError extends Error {
+  override name = 'ListGoneError';
+
+  constructor() {
+    super('This Google list can no longer be found.');
+  }
+}
+
+async function refusalText(response: Response, forbidden: string): Promise<string> {
+  const body = await response.json().catch(() => undefined);
+  const message = body?.error?.message;
+  if (response.status === 403) return message || forbidden;
+  return `Google returned ${response.status}${message ? ` — ${message}` : ''}.`;
+}
+
+/** What a failed answer of Google Tasks says. */
+export function tasksErrorText(response: Response): Promise<string> {
+  return refusalText(
+    response,
+    'Google refused. Usually the Tasks API is not enabled on the project, or the tasks scope is not on the consent screen.',
+  );
+}
+
+/** What a failed answer of Google Calendar says. */
+export function calendarErrorText(response: Response): Promise<string> {
+  return refusalText(
+    response,
+    'Google refused. Usually the Calendar API is not enabled on the project, or this account is not a test user on the consent screen.',
+  );
+}
+
+/** What to tell the person of a failed call to Google. */
+export function googleErrorText(error: unknown): string {
+  return error instanceof Error ? error.message : 'Google would not answer.';
+}
+
+/** Whether a call failed because there is no network. */
+export function isOfflineError(error: unknown): boolean {
+  return globalThis.navigator?.onLine === false || error instanceof TypeError;
+}
