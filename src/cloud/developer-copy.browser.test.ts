@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { buildConfig, isDevBuild } from '#foundation/build-settings.ts';
 import { makePlan, makeTask } from '#kit/plans.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { answerCopyToDev, copyFromLive, setCopyEmailSource } from './developer-copy.ts';
 
@@ -9,7 +8,6 @@ vi.mock('#foundation/build-settings.ts', { spy: true });
 
 const live = buildConfig.appOrigin;
 const report = vi.fn();
-const upgrade = (plan: PlanDocument) => plan;
 let store: PlanStore;
 
 const send = (data: unknown, origin = live) =>
@@ -34,7 +32,7 @@ afterEach(() => {
 });
 
 test('takes the person’s own plan from the live application, and from nobody else', () => {
-  copyFromLive(store, report, upgrade);
+  copyFromLive(store, report);
   expect(window.open).toHaveBeenCalledWith(
     `${live}/#copy-to-dev?for=ann%40example.com`,
     'orvane-copy',
@@ -65,7 +63,7 @@ test.each([
   ['nobody answers', () => {}, 'Live did not answer'],
 ])('copies nothing when %s', (_, prepare, message) => {
   prepare();
-  copyFromLive(store, report, upgrade);
+  copyFromLive(store, report);
   vi.advanceTimersByTime(90_000);
   expect(report).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(message));
   expect(store.data.tasks.map(({ title }) => title)).toEqual(['Dev']);

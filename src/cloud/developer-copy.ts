@@ -2,6 +2,7 @@ import { buildConfig, isDevBuild } from '#foundation/build-settings.ts';
 import { downloadJson } from '#foundation/ui/download.ts';
 import { backupFileName } from '#store/model/backup.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
+import { upgradePlan } from '#store/model/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 // For the application's makers: the development copy opens the live application in a window of its own, which
@@ -36,11 +37,7 @@ export function setCopyEmailSource(source: () => string | undefined): void {
 }
 
 /** Asks the live application for the person's plan and puts it in the place of this one; tells how it went. */
-export function copyFromLive(
-  store: PlanStore,
-  report: (message: string) => void,
-  upgradePlan: (plan: PlanDocument) => PlanDocument,
-): void {
+export function copyFromLive(store: PlanStore, report: (message: string) => void): void {
   const email = signedInEmail()?.toLowerCase();
   if (!email) {
     report('Sign in to dev first, then copy.');
