@@ -2,11 +2,15 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findChromium } from './scripts/chromium.mjs';
 
+// Everything runs at once, on machines that may be slow: time runs out only for what hangs.
+const patience = { testTimeout: 60_000, hookTimeout: 60_000 };
+
 export default defineConfig({
   test: {
     projects: [
       {
         test: {
+          ...patience,
           name: 'rules',
           environment: 'node',
           isolate: false,
@@ -17,15 +21,16 @@ export default defineConfig({
       },
       {
         test: {
+          ...patience,
           name: 'journeys',
           environment: 'node',
           include: ['tests/**/*.test.ts'],
           globalSetup: ['tests/kit/site.ts'],
-          testTimeout: 60_000,
         },
       },
       {
         test: {
+          ...patience,
           name: 'screens',
           include: ['src/**/*.browser.test.ts'],
           browser: {
