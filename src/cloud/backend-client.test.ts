@@ -1,0 +1,116 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { makePlan, makeTask } from '#kit/plans.ts';
+import { type RunningStandIn, startStandIn } from '../../backend/local/start.ts';
+import { codeOf, Visitor } from '../../backend/local/test-visitor.ts';
+import { BackendClient } from './backend-client.ts';
+import { nowInSeconds, type Session, tokenAssuranceLevel } from './session.ts';
+
+let standIn: RunningStandIn;
+let client: BackendClient;
+beforeAll(async () => {
+  standIn = await startStandIn();
+  client = new BackendClient({ url: standIn.url, anonKey: standIn.key });
+}, 60_000);
+afterAll(() => standIn.close());
+afterEach(() => standIn.faults.clear());
+
+const codeFor = (email: string) => new Visitor(standIn, email).readCode();
+
+async function signUp(email: string): Promise<Session> {
+  await client.signUp(email, 'orchard7lane');
+  return client.confirmSignUp(email, await codeFor(email));
+}
+
+const at = '2026-03-04T10:00:00.000Z';
+const write = (base: number, rev: number, title = 'Milk') => ({
+  doc: makePlan({ tasks: [makeTask(title)] }),
+  base,
+  rev,
+  device: 'dev-a',
+  at,
+});
+
+test('people come in with a password or a code, and a lost password is replaced by one', async () => {
+  const email = 'ann@example.com';
+  const session = await signUp(email);
+  expect(session).toMatchObject({ email, userId: expect.stringMatching(/./) });
+  expect(session.expiresAt - nowInSeconds()).toBeGreaterThan(3500);
+  await expect(client.signInWithPassword(email, 'wrong')).rejects.toMatchObject({
+    name: 'SupabaseError',
+    message: 'Invalid login credentials',
+    offline: false,
+  });
+
+  await client.sendPasswordCode(email);
+  const { userId } = await client.resetPassword(email, await codeFor(email), 'meadow8gate');
+  expect(userId).toBe(session.userId);
+  await client.sendCode(email);
+  expect((await client.verifyCode(email, await codeFor(email))).userId).toBe(userId);
+  const back = await client.signInWithPassword(email, 'meadow8gate');
+  expect((await client.refresh(back.refreshToken)).userId).toBe(userId);
+  await expect(client.refresh(back.refreshToken)).rejects.toMatchObject({ status: 400 });
+});
+
+test('a session without the second step reaches no plan', async () => {
+  const session = await signUp('bob@example.com');
+  const { id, secret } = await client.enrollTotp(session.accessToken);
+  expect(await client.twoStepOk(session.accessToken)).toBe(true);
+  const passed = await client.verifyTotp(session.accessToken, id, codeOf(secret));
+  expect(tokenAssuranceLevel(passed.accessToken)).toBe('aal2');
+
+  expect(await client.totpFactors(session.accessToken)).toEqual([{ id, verified: true }]);
+  expect(await client.twoStepOk(session.accessToken)).toBe(false);
+  await expect(client.push(session, write(0, 1))).rejects.toMatchObject({ status: 403 });
+  expect(await client.push(passed, write(0, 1))).toBe(true);
+  await client.removeTotp(passed.accessToken, id);
+  expect(await client.pull(session)).toMatchObject({ rev: 1 });
+});
+
+test('a write counts only on the revision it was made on', async () => {
+  const session = await signUp('cat@example.com');
+  expect(await client.peekRev(session)).toBeNull();
+  expect(await client.pull(session)).toBeNull();
+  expect(await client.push(session, write(0, 3))).toBe(true);
+  expect(await client.push(session, write(2, 4, 'Late'))).toBe(false);
+  expect(await client.push(session, write(3, 4, 'Bread'))).toBe(true);
+  expect(await client.peekRev(session)).toBe(4);
+  const row = await client.pull(session);
+  expect(row?.doc.tasks.map(({ title }) => title)).toEqual(['Bread']);
+  const last = await client.lastWrite(session);
+  expect(last).toMatchObject({ rev: 4, device: 'dev-a' });
+  expect(Date.parse(last?.updatedAt ?? '')).toBe(Date.parse(at));
+});
+
+test('a text that the database refuses does not keep the plan from being saved', async () => {
+  const session = await signUp('dan@example.com');
+  const title = 'a\0b \ud83d 😀 \\u0000 "\n';
+  expect(await client.push(session, write(0, 1, title))).toBe(true);
+  expect(await client.push(session, write(1, 2, title))).toBe(true);
+  expect((await client.pull(session))?.doc.tasks[0]?.title).toBe('ab \ufffd 😀 \\u0000 "\n');
+});
+
+test('no answer is told from a refusal, and nonsense is not taken for a good one', async () => {
+  const session = await signUp('eve@example.com');
+  standIn.faults.add({ fault: 'no-answer', times: 2 });
+  await expect(client.peekRev(session)).rejects.toMatchObject({ status: 0, offline: true });
+  await expect(client.emailEnabled()).rejects.toMatchObject({ offline: true });
+  expect(await client.emailEnabled()).toBe(true);
+  standIn.faults.add({ fault: 503, times: 1, body: { hint: 'Later' } });
+  await expect(client.peekRev(session)).rejects.toMatchObject({ message: 'Later', status: 503 });
+  standIn.faults.add({ fault: 502, times: 1, body: {} });
+  await expect(client.peekRev(session)).rejects.toThrow('request failed (502)');
+  standIn.faults.add({ fault: 'not-json', times: 1 });
+  await expect(client.push(session, write(0, 1))).rejects.toThrow();
+});
+
+test('the terms that were agreed to last are known', async () => {
+  const session = await signUp('fay@example.com');
+  expect(await client.latestTerms(session)).toBeNull();
+  await client.acceptTerms(session, '2025-01-01');
+  await client.acceptTerms(session, '2026-01-01');
+  expect(await client.latestTerms(session)).toBe('2026-01-01');
+  expect(await client.rest(session, 'POST', 'rpc/my_sign_in_methods', {})).toEqual({
+    password: true,
+    google: false,
+  });
+});

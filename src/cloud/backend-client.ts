@@ -1,0 +1,330 @@
+import type { IsoTime } from '#store/model/basic-types.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import { SupabaseError } from './backend-error.ts';
+import type { BackendSettings } from './backend-settings.ts';
+import { storableJson } from './model/storable-json.ts';
+import { type AuthAnswer, type Session, sessionFromAuth } from './session.ts';
+
+type Fields = Record<string, unknown>;
+
+interface Request {
+  method?: string;
+  headers?: Record<string, string>;
+  /** JSON. */
+  body?: string | undefined;
+  /** Whether the request may outlive the page. */
+  keepalive?: boolean;
+}
+
+interface Answer {
+  ok: boolean;
+  status: number;
+  text: string;
+}
+
+/** Browsers refuse larger requests from a page that is going away. */
+const keepaliveLimit = 60_000;
+
+const authMessages = ['msg', 'error_description', 'message'];
+const tableMessages = ['message', 'hint', 'error'];
+
+/** The plan as the backend has it. */
+export interface PlanRow {
+  rev: number;
+  updatedAt: string;
+  device: string;
+  doc: PlanDocument;
+}
+
+/** Who wrote the plan last, and when. */
+export interface LastWrite {
+  rev: number;
+  device: string | null;
+  updatedAt: string;
+}
+
+/** What is sent to write the plan. */
+export interface PlanWrite {
+  doc: PlanDocument;
+  /** The revision that the backend must still have; 0 writes whatever is there. */
+  base: number;
+  rev: number;
+  device: string;
+  at: IsoTime;
+  keepalive?: boolean;
+}
+
+/** An authenticator app, as the second step of signing in. */
+export interface TotpFactor {
+  id: string;
+  verified: boolean;
+}
+
+/** What an authenticator app needs to be told once. */
+export interface NewTotpFactor {
+  id: string;
+  /** Address of a picture to scan. */
+  qr: string;
+  secret: string;
+}
+
+/** Speaks to the hosted backend. It keeps no session: whoever calls brings one. */
+export class BackendClient {
+  readonly #settings: BackendSettings;
+
+  constructor(settings: BackendSettings) {
+    this.#settings = settings;
+  }
+
+  async #send(path: string, { headers, body, ...rest }: Request = {}): Promise<Answer> {
+    try {
+      const response = await fetch(this.#settings.url + path, {
+        ...rest,
+        headers: { apikey: this.#settings.anonKey, ...headers },
+        ...(body !== undefined && { body }),
+      });
+      // Read here, because a connection can also break in the middle of an answer.
+      return { ok: response.ok, status: response.status, text: await response.text() };
+    } catch (error) {
+      throw new SupabaseError((error instanceof Error && error.message) || 'network unreachable', 0);
+    }
+  }
+
+  /** Asks as nobody in particular. */
+  async #auth(path: string, fields: object): Promise<AuthAnswer> {
+    const headers = { 'content-type': 'application/json' };
+    const body = JSON.stringify(fields);
+    const answer = await this.#send(`/auth/v1/${path}`, { method: 'POST', headers, body });
+    if (!answer.ok) throw failure(answer, authMessages, 'sign-in failed');
+    return fieldsOf(answer);
+  }
+
+  /** Asks with somebody's access token. */
+  async #authed(
+    accessToken: string,
+    method: string,
+    path: string,
+    { body, failed = 'request failed' }: { body?: object; failed?: string } = {},
+  ): Promise<Fields> {
+    const headers = {
+      authorization: `Bearer ${accessToken}`,
+      ...(body && { 'content-type': 'application/json' }),
+    };
+    const answer = await this.#send(path, { method, headers, body: body && JSON.stringify(body) });
+    if (!answer.ok) throw failure(answer, authMessages, failed, true);
+    return fieldsOf(answer);
+  }
+
+  /** E-mails a code that signs in, to people without an account too. */
+  async sendCode(email: string): Promise<void> {
+    await this.#auth('otp', { email, create_user: true });
+  }
+
+  async verifyCode(email: string, code: string): Promise<Session> {
+    return sessionFromAuth(await this.#auth('verify', { email, token: code, type: 'email' }));
+  }
+
+  /** Whether people can sign in by e-mail. */
+  async emailEnabled(): Promise<boolean> {
+    const answer = await this.#send('/auth/v1/settings');
+    const { external } = fieldsOf(answer) as { external?: Fields };
+    return answer.ok && external?.email === true;
+  }
+
+  async signUp(email: string, password: string): Promise<void> {
+    await this.#auth('signup', { email, password });
+  }
+
+  async confirmSignUp(email: string, code: string): Promise<Session> {
+    return sessionFromAuth(await this.#auth('verify', { email, token: code, type: 'signup' }));
+  }
+
+  async resendSignUp(email: string): Promise<void> {
+    await this.#auth('resend', { email, type: 'signup' });
+  }
+
+  async signInWithPassword(email: string, password: string): Promise<Session> {
+    return sessionFromAuth(await this.#auth('token?grant_type=password', { email, password }));
+  }
+
+  async sendPasswordCode(email: string): Promise<void> {
+    await this.#auth('recover', { email });
+  }
+
+  /** Sets a new password with an e-mailed code, and signs in. */
+  async resetPassword(email: string, code: string, password: string): Promise<Session> {
+    const session = sessionFromAuth(await this.#auth('verify', { email, token: code, type: 'recovery' }));
+    await this.changePassword(session.accessToken, password);
+    return session;
+  }
+
+  /** Sets a new password; `nonce` is the code by which the backend wants to know who is asking. */
+  async changePassword(accessToken: string, password: string, nonce?: string): Promise<void> {
+    const body = { password, ...(nonce && { nonce }) };
+    await this.#authed(accessToken, 'PUT', '/auth/v1/user', { body, failed: 'password not changed' });
+  }
+
+  async sendReauthCode(accessToken: string): Promise<void> {
+    await this.#authed(accessToken, 'GET', '/auth/v1/reauthenticate', { failed: 'code not sent' });
+  }
+
+  async refresh(refreshToken: string): Promise<Session> {
+    return sessionFromAuth(
+      await this.#auth('token?grant_type=refresh_token', { refresh_token: refreshToken }),
+    );
+  }
+
+  /** Where signing in with Google begins; it ends at `returnTo`. */
+  googleUrl(returnTo: string): string {
+    const query = new URLSearchParams({ provider: 'google', redirect_to: returnTo });
+    return `${this.#settings.url}/auth/v1/authorize?${query}`;
+  }
+
+  async totpFactors(accessToken: string): Promise<TotpFactor[]> {
+    const { factors } = await this.#authed(accessToken, 'GET', '/auth/v1/user');
+    return ((factors ?? []) as Fields[])
+      .filter(({ factor_type }) => factor_type === 'totp')
+      .map(({ id, status }) => ({ id: String(id), verified: status === 'verified' }));
+  }
+
+  async enrollTotp(accessToken: string): Promise<NewTotpFactor> {
+    const body = { factor_type: 'totp', friendly_name: `Orvane ${Date.now()}`, issuer: 'Orvane' };
+    const { id, totp } = await this.#authed(accessToken, 'POST', '/auth/v1/factors', { body });
+    const { qr_code, secret } = Object(totp) as Fields;
+    return { id: String(id), qr: String(qr_code ?? ''), secret: String(secret ?? '') };
+  }
+
+  /** Passes the second step and gives the session that has. */
+  async verifyTotp(accessToken: string, factorId: string, code: string): Promise<Session> {
+    const factor = `/auth/v1/factors/${encodeURIComponent(factorId)}`;
+    const { id } = await this.#authed(accessToken, 'POST', `${factor}/challenge`, { body: {} });
+    const body = { challenge_id: id, code };
+    return sessionFromAuth(await this.#authed(accessToken, 'POST', `${factor}/verify`, { body }));
+  }
+
+  /** Whether a session may reach the plan: it has passed the second step, or its account has none. */
+  async twoStepOk(accessToken: string): Promise<boolean> {
+    const answer: unknown = await this.#authed(accessToken, 'POST', '/rest/v1/rpc/two_step_ok', { body: {} });
+    return answer === true;
+  }
+
+  async removeTotp(accessToken: string, factorId: string): Promise<void> {
+    await this.#authed(accessToken, 'DELETE', `/auth/v1/factors/${encodeURIComponent(factorId)}`);
+  }
+
+  /** A request on a table or a procedure with the rights of a session; none when the answer is empty. */
+  async #data({ accessToken }: Session, path: string, request: Request, prefer?: string): Promise<unknown> {
+    const headers = {
+      authorization: `Bearer ${accessToken}`,
+      'content-type': 'application/json',
+      ...(prefer && { prefer }),
+    };
+    const answer = await this.#send(`/rest/v1/${path}`, { ...request, headers });
+    if (!answer.ok) throw failure(answer, tableMessages, 'request failed');
+    return answer.text ? JSON.parse(answer.text) : null;
+  }
+
+  async #firstRow(session: Session, path: string, keepalive = false): Promise<Fields | undefined> {
+    const rows = await this.#data(session, path, { keepalive });
+    return (rows as Fields[])[0];
+  }
+
+  async pull(session: Session): Promise<PlanRow | null> {
+    const row = await this.#firstRow(session, `${planOf(session)}&select=rev,updated_at,device,doc`);
+    if (!row) return null;
+    const { updated_at: updatedAt, device, doc } = row;
+    return {
+      rev: revisionOf(row),
+      updatedAt: String(updatedAt),
+      device: String(device ?? ''),
+      doc: doc as PlanDocument,
+    };
+  }
+
+  /** The revision of the plan alone. */
+  async peekRev(session: Session, keepalive = false): Promise<number | null> {
+    const row = await this.#firstRow(session, `${planOf(session)}&select=rev`, keepalive);
+    return row ? revisionOf(row) : null;
+  }
+
+  /** Writes the plan; false when somebody else has written since the base revision. */
+  async push(session: Session, write: PlanWrite): Promise<boolean> {
+    const { doc, base, rev, device, at, keepalive = false } = write;
+    if (base === 0) {
+      const body = storableJson({ user_id: session.userId, rev, doc, device });
+      const prefer = 'resolution=merge-duplicates,return=representation';
+      await this.#data(session, 'orvane_store', { method: 'POST', body }, prefer);
+      return true;
+    }
+    const body = storableJson({ rev, doc, device, updated_at: at });
+    const small = keepalive && new TextEncoder().encode(body).length < keepaliveLimit;
+    const request = { method: 'PATCH', body, keepalive: small };
+    const path = `${planOf(session)}&rev=eq.${base}`;
+    const changed = await this.#data(session, path, request, 'return=representation');
+    return (changed as unknown[]).length > 0;
+  }
+
+  async lastWrite(session: Session): Promise<LastWrite | null> {
+    const row = await this.#firstRow(session, `${planOf(session)}&select=rev,device,updated_at`);
+    if (!row) return null;
+    const { device, updated_at: updatedAt } = row;
+    return {
+      rev: revisionOf(row),
+      device: device == null ? null : String(device),
+      updatedAt: String(updatedAt),
+    };
+  }
+
+  /** The newest version of the terms that the account has agreed to. */
+  async latestTerms(session: Session): Promise<string | null> {
+    const newest = 'select=terms_version&order=accepted_at.desc&limit=1';
+    const row = await this.#firstRow(session, `terms_acceptance?${ofUser(session)}&${newest}`);
+    return row ? String(row.terms_version) : null;
+  }
+
+  async acceptTerms(session: Session, version: string): Promise<void> {
+    const body = JSON.stringify({ user_id: session.userId, terms_version: version });
+    await this.#data(session, 'terms_acceptance', { method: 'POST', body }, 'return=minimal');
+  }
+
+  /** Any request on a table, or on a procedure as "rpc/<name>". */
+  async rest(
+    session: Session,
+    method: string,
+    path: string,
+    body?: unknown,
+    prefer?: string,
+  ): Promise<unknown> {
+    const sent = body === undefined ? undefined : storableJson(body);
+    return this.#data(session, path, { method, body: sent }, prefer);
+  }
+}
+
+const ofUser = ({ userId }: Session): string => `user_id=eq.${encodeURIComponent(userId)}`;
+const planOf = (session: Session): string => `orvane_store?${ofUser(session)}`;
+const revisionOf = ({ rev }: Fields): number => Number(rev) || 0;
+
+/** The fields of an answer; none when it can't be read. */
+function fieldsOf({ text }: Answer): Fields {
+  try {
+    return JSON.parse(text) ?? {};
+  } catch {
+    return {};
+  }
+}
+
+function failure(
+  answer: Answer,
+  messages: readonly string[],
+  fallback: string,
+  withCode = false,
+): SupabaseError {
+  const body = fieldsOf(answer);
+  const message = messages.map((name) => body[name]).find(Boolean);
+  const code = withCode ? (body.error_code ?? body.code) : undefined;
+  return new SupabaseError(
+    String(message ?? `${fallback} (${answer.status})`),
+    answer.status,
+    code ? String(code) : undefined,
+  );
+}

@@ -1,0 +1,54 @@
+// What the browser keeps for this device. Storage can be full, switched off or hold what nobody can read: reading
+// then finds nothing, and writing does nothing.
+
+type Area = 'localStorage' | 'sessionStorage';
+
+function read<Value>(area: Area, key: string): Value | undefined {
+  try {
+    return JSON.parse(globalThis[area].getItem(key) ?? 'null') ?? undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function write(area: Area, key: string, value: unknown): void {
+  try {
+    globalThis[area].setItem(key, JSON.stringify(value));
+  } catch {
+    // The value is gone with the page.
+  }
+}
+
+function remove(area: Area, key: string): void {
+  try {
+    globalThis[area].removeItem(key);
+  } catch {
+    // Where nothing can be removed, nothing can be read either.
+  }
+}
+
+/** The value that all tabs share under a key. */
+export function readStoredJson<Value>(key: string): Value | undefined {
+  return read('localStorage', key);
+}
+
+export function writeStoredJson(key: string, value: unknown): void {
+  write('localStorage', key, value);
+}
+
+export function removeStoredKey(key: string): void {
+  remove('localStorage', key);
+}
+
+/** The value that this tab alone keeps under a key, through reloads. */
+export function readSessionJson<Value>(key: string): Value | undefined {
+  return read('sessionStorage', key);
+}
+
+export function writeSessionJson(key: string, value: unknown): void {
+  write('sessionStorage', key, value);
+}
+
+export function removeSessionKey(key: string): void {
+  remove('sessionStorage', key);
+}
