@@ -1,7 +1,8 @@
 import { measureCurrent, measureStart } from '#goals/model/goal-measures.ts';
 import type { Goal, GoalMeasure, MeasureLogEntry } from './goal-types.ts';
 
-const logLimit = 200;
+/** How many logged values a goal keeps. */
+export const logLimit = 200;
 
 /**
  * Notes the value of a goal when it differs from the one before. A change of the measure itself, its kind or its
