@@ -34,6 +34,8 @@ import { filingOperations } from './operations/filing.ts';
 import { filterOperations } from './operations/filters.ts';
 import { goalShelfOperations } from './operations/goal-shelves.ts';
 import { goalOperations } from './operations/goals.ts';
+import { googleRemovalOperations } from './operations/google-removals.ts';
+import { googleTaskOperations } from './operations/google-tasks.ts';
 import { habitMarkOperations } from './operations/habit-marks.ts';
 import { habitOperations } from './operations/habits.ts';
 import { laneItemOperations } from './operations/lane-items.ts';
@@ -104,6 +106,8 @@ type FilingOperations = typeof filingOperations;
 type FilterOperations = typeof filterOperations;
 type GoalOperations = typeof goalOperations;
 type GoalShelfOperations = typeof goalShelfOperations;
+type GoogleRemovalOperations = typeof googleRemovalOperations;
+type GoogleTaskOperations = typeof googleTaskOperations;
 type HabitMarkOperations = typeof habitMarkOperations;
 type HabitOperations = typeof habitOperations;
 type LaneItemOperations = typeof laneItemOperations;
@@ -312,6 +316,8 @@ export interface PlanStore
     FilterOperations,
     GoalOperations,
     GoalShelfOperations,
+    GoogleRemovalOperations,
+    GoogleTaskOperations,
     HabitMarkOperations,
     HabitOperations,
     LaneItemOperations,
@@ -381,6 +387,8 @@ Object.assign(
   filterOperations,
   goalOperations,
   goalShelfOperations,
+  googleRemovalOperations,
+  googleTaskOperations,
   habitMarkOperations,
   habitOperations,
   laneItemOperations,

@@ -1,5 +1,5 @@
 import type { PlanDocument } from './plan-document.ts';
-import type { GtaskGoneEntry } from './task-types.ts';
+import type { GtaskGoneEntry, Task } from './task-types.ts';
 
 const queueLimit = 1000;
 
@@ -15,4 +15,12 @@ export function goneInGoogle(plan: PlanDocument, entry: GtaskGoneEntry): void {
   if (queue.length <= queueLimit) return;
   const sent = queue.findIndex((each) => each.sent);
   queue.splice(Math.max(sent, 0), 1);
+}
+
+/** Lets a task forget the Google task that mirrors it. */
+export function forgetGoogleTask(task: Task): void {
+  delete task.gtaskId;
+  delete task.gtaskSeen;
+  delete task.gtaskList;
+  delete task.gtaskBase;
 }
