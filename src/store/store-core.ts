@@ -195,7 +195,7 @@ export class StoreCore extends SavedPlan {
 
   /** Finishes a change: stamps it, tells the listeners and saves it in a moment. */
   commit(): void {
-    if (this.#batching) return;
+    if (this.#batching) return this.touched();
     this.revision++;
     // First: a screen that can't be drawn must not keep the change from being saved.
     this.scheduleSave();
@@ -205,7 +205,7 @@ export class StoreCore extends SavedPlan {
 
   /** Finishes bookkeeping that is saved but neither redrawn nor counted as unsaved. */
   commitQuiet(): void {
-    if (this.#batching) return;
+    if (this.#batching) return this.touched();
     this.scheduleSave();
     this.#record(true);
   }
