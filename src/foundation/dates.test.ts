@@ -23,6 +23,19 @@ test('today and now follow the chosen zone', () => {
   expect(dates.todayKey()).toBe('2024-06-07');
 });
 
+test.each([
+  ['Europe/London', '2024-06-05T09:00', '2024-06-05T08:00:00.000Z'],
+  ['America/New_York', '2024-06-05T09:00', '2024-06-05T13:00:00.000Z'],
+  // Hours before and after the clocks change.
+  ['America/New_York', '2024-03-10T01:30', '2024-03-10T06:30:00.000Z'],
+  ['America/New_York', '2024-03-10T04:00', '2024-03-10T08:00:00.000Z'],
+  ['Pacific/Auckland', '2024-04-07T09:00', '2024-04-06T21:00:00.000Z'],
+  ['Europe/London', 'soon', '2024-06-05T13:00:00.000Z'],
+])('a clock in %s shows %s at %s', (zone, stamp, moment) => {
+  dates.setClockPrefs(zone);
+  expect(dates.stampToLocalDate(stamp).toISOString()).toBe(moment);
+});
+
 test('an offset holds for its moment, and unknown zones never count', () => {
   const before = new Date('2024-03-31T00:59:30Z');
   const after = new Date('2024-03-31T01:00:30Z');

@@ -344,6 +344,17 @@ export function nowStamp(moment: Date = new Date()): MinuteStamp {
   return stampOf(localDateKey(moment), minutesNow(moment));
 }
 
+/** The moment at which the plan's wall clock shows a minute; any other text means now. */
+export function stampToLocalDate(stamp: MinuteStamp): Date {
+  const wall = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}$/.test(stamp) ? Date.parse(`${stamp}:00Z`) : Number.NaN;
+  if (Number.isNaN(wall)) return new Date();
+  const zone = currentTimeZone();
+  const momentAt = (offset: number) => new Date(wall - offset * 60_000);
+  // The clock may change between the first guess and the moment itself.
+  const guess = momentAt(zoneOffsetMinutes(zone, new Date(wall)));
+  return momentAt(zoneOffsetMinutes(zone, guess));
+}
+
 /** A minute of a day; minutes beyond midnight wrap inside the day. */
 export function stampOf(day: DayKey, minutes: number): MinuteStamp {
   return `${day}T${padClock(((minutes % 1440) + 1440) % 1440)}`;

@@ -1,3 +1,4 @@
+import { eventTasks, followsEventTime } from '#calendar/model/event-tasks.ts';
 import { eventPillars } from '#foundation/pillar-time.ts';
 import { pillarFields } from '#foundation/record-links.ts';
 import { recordById } from '#foundation/records.ts';
@@ -60,15 +61,13 @@ export const eventLinkOperations = {
 
   /** The tasks of an event, those still to do first. */
   tasksOfEvent(this: PlanStore, eventId: string): Task[] {
-    return this.data.tasks
-      .filter((task) => task.eventId === eventId && task.status !== 'released')
-      .sort((a, b) => Number(a.status === 'done') - Number(b.status === 'done') || a.order - b.order);
+    return eventTasks(this.data, eventId);
   },
 
   /** Marks the tasks that follow an event done, or the event itself when it has none; returns the tasks. */
   completeEvent(this: PlanStore, eventId: string): Task[] {
     if (!recordById(this.data.events, eventId)) return [];
-    const followers = this.tasksOfEvent(eventId).filter((task) => !task.eventOwnTime);
+    const followers = this.tasksOfEvent(eventId).filter(followsEventTime);
     if (!followers.length) this.setEventDone(eventId, true);
     const open = followers.filter((task) => task.status === 'open');
     for (const task of open) this.toggleTaskDone(task.id);

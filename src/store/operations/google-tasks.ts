@@ -70,7 +70,6 @@ export const googleTaskOperations = {
   setGtaskList(this: PlanStore, kind: GoogleBoardKind, id: string, listId: string | null): void {
     const record = googleBoardRecord(this.data, { kind, id });
     if (!record || (record.gtaskListId ?? null) === listId) return;
-    this.touched();
     const tasks = this.tasksForGoogle(kind, id);
     this.applying(() => {
       const now = new Date().toISOString();
