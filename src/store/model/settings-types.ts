@@ -233,6 +233,18 @@ export interface PlanSettings extends UpgradeMarks {
   autoHidden?: string[];
   navOrder?: string[];
   tabsDesktop?: NavTab[];
+  tabsPhone?: NavTab[];
+  /** Where the phone's + stands: in the middle of the tab bar, or in the corner of the page. */
+  addButton?: 'center' | 'corner';
+  sidebarSections?: NavTab[];
+  sidebarFolded?: string[];
+  sidebarHiddenPillars?: string[];
+  /** Where in the sidebar something shared with the person is listed among their own, by share. */
+  sharedAppear?: Record<string, ('views' | 'lists')[]>;
+  /** Whose tasks of a shared list count as the person's, by share; only their own unless set. */
+  sharedTasks?: Record<string, 'mine' | 'all'>;
+  titleDate?: Record<string, boolean>;
+  coachButtonHidden?: boolean;
   /** By planner: "today" plans days, "week" plans weeks. */
   planViews?: Record<string, Partial<PlanViewConfig>>;
   declaredTags?: string[];

@@ -1,0 +1,141 @@
+import type { BoardRef } from '#store/model/basic-types.ts';
+import type { NavEntry } from './model/nav-order.ts';
+
+/** The sheets of the phone's top bar: the pages, this page, and the person with the application. */
+export type PhoneSheet = 'nav' | 'page' | 'me';
+
+/**
+ * What the frame around the page remembers from one drawing to the next, for as long as the application runs.
+ * Everything here is open, typed or chosen at the moment; what should outlast a reload is in the plan or on the
+ * device.
+ */
+export interface ShellCells {
+  // Rail
+  /** The list that a held mode button has opened. */
+  jumpListPopup: { element: HTMLElement; close(): void } | undefined;
+
+  // Phone
+  phoneSheetMode: PhoneSheet | undefined;
+
+  // Sidebar
+  /** Pages whose children are shown under their row. */
+  openNav: Set<string>;
+  /** The rows of pages and links as last drawn. */
+  navEntries: readonly NavEntry[];
+  namingNotebook: boolean;
+  boardGlyphPickFor: BoardRef | undefined;
+  renamingBoardId: string | undefined;
+  renamingFolderId: string | undefined;
+  /** The board folder whose colours are open. */
+  folderTintFor: string | undefined;
+  archivedListsOpen: boolean;
+  newViewFieldOpen: boolean;
+  newViewText: string;
+  renamingViewId: string | undefined;
+  renamingViewFolderId: string | undefined;
+  /** The view folder whose colours are open. */
+  viewFolderTintFor: string | undefined;
+  editingLinkId: string | undefined;
+  addLinkPanelOpen: boolean;
+
+  // Palette
+  /** What was typed when the palette last closed without a choice. */
+  paletteDraftText: string;
+  /** Takes back the history entry of the open palette. */
+  paletteBackRelease: (() => void) | undefined;
+}
+
+/** The one set of these cells. */
+export const cells: ShellCells = {
+  jumpListPopup: undefined,
+  phoneSheetMode: undefined,
+  openNav: new Set(['pillars']),
+  navEntries: [],
+  namingNotebook: false,
+  boardGlyphPickFor: undefined,
+  renamingBoardId: undefined,
+  renamingFolderId: undefined,
+  folderTintFor: undefined,
+  archivedListsOpen: false,
+  newViewFieldOpen: false,
+  newViewText: '',
+  renamingViewId: undefined,
+  renamingViewFolderId: undefined,
+  viewFolderTintFor: undefined,
+  editingLinkId: undefined,
+  addLinkPanelOpen: false,
+  paletteDraftText: '',
+  paletteBackRelease: undefined,
+};
+
+/** A page with what it is asked to show. */
+export interface Route {
+  readonly page: string;
+  readonly query: string;
+}
+
+type LeaveTest = (from: Route, to: Route) => boolean;
+
+const onLeaving: { reset: () => void; applies: LeaveTest | undefined }[] = [];
+
+/**
+ * Registers what is reset when the person goes elsewhere: open windows, fields and choices of a page. It runs at
+ * every move to another page or query, or at the moves that `applies` picks.
+ */
+export function onLeavePage(reset: () => void, applies?: LeaveTest): void {
+  onLeaving.push({ reset, applies });
+}
+
+/** Resets what does not outlast a move. */
+export function leavePage(from: Route, to: Route): void {
+  const isSame = from.page === to.page && from.query === to.query;
+  for (const { reset, applies } of onLeaving) if (applies?.(from, to) ?? !isSame) reset();
+}
+
+/** Closes whatever stands open over the page, as any move does, while the page stays where it is. */
+export function closeAllOverPage(): void {
+  for (const { reset, applies } of onLeaving) if (!applies) reset();
+}
+
+/** Closes the sidebar's fields and pickers of lists and their folders. */
+export function resetSidebarListState(): void {
+  cells.boardGlyphPickFor = undefined;
+  cells.renamingBoardId = undefined;
+  cells.renamingFolderId = undefined;
+  cells.folderTintFor = undefined;
+}
+
+/** Closes the sidebar's fields and pickers of views and their folders. */
+export function resetSidebarViewState(): void {
+  cells.newViewFieldOpen = false;
+  cells.newViewText = '';
+  cells.renamingViewId = undefined;
+  cells.renamingViewFolderId = undefined;
+  cells.viewFolderTintFor = undefined;
+}
+
+/** Shows the empty field for a new view from the next drawing on. */
+export function openNewViewField(): void {
+  cells.newViewFieldOpen = true;
+  cells.newViewText = '';
+}
+
+/** Shows the sidebar's panel for a new link from the next drawing on. */
+export function openAddLinkPanel(): void {
+  cells.addLinkPanelOpen = true;
+}
+
+export function closeAddLinkPanel(): void {
+  cells.addLinkPanelOpen = false;
+}
+
+/** Closes the phone's open sheet from the next drawing on, and tells whether there was one. */
+export function closePhoneSheet(): boolean {
+  const wasOpen = cells.phoneSheetMode !== undefined;
+  cells.phoneSheetMode = undefined;
+  return wasOpen;
+}
+
+onLeavePage(resetSidebarListState);
+onLeavePage(resetSidebarViewState);
+onLeavePage(closeAddLinkPanel);

@@ -1,0 +1,95 @@
+import type { BoardRef, ClockTime, DayKey } from '#store/model/basic-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import type { ShellHooks } from './hooks.ts';
+
+/** What the Create sheet can make. */
+export type CreateKind =
+  | 'task'
+  | 'habit'
+  | 'note'
+  | 'event'
+  | 'zone'
+  | 'goal'
+  | 'pillar'
+  | 'list'
+  | 'view'
+  | 'folder'
+  | 'notebook'
+  | 'link';
+
+/** How the Create sheet opens. */
+export interface NewItemOptions {
+  kind: CreateKind;
+  /** The kinds offered first. */
+  order?: readonly CreateKind[];
+  title?: string;
+  /** A time on the calendar for an event or a task. */
+  slot?: { date: DayKey; start?: ClockTime; allDay?: boolean; lengthMin?: number };
+  /** The board of the page that it opens from. */
+  board?: BoardRef | undefined;
+  pillarId?: string;
+  goalId?: string;
+  tag?: string;
+  /** The day of a new task, null for none; without it the list decides. */
+  day?: DayKey | null;
+  /** The note that a task is made from. */
+  fromNote?: string;
+  /** Makes the record itself from the title. */
+  make?: (title: string) => void;
+  /** The point near which it opens on wide screens. */
+  anchor?: { x: number; y: number };
+  rerender: ShellHooks['rerender'];
+  toast: ShellHooks['toast'];
+  go?: ShellHooks['go'];
+  /** Shows the sidebar's panel for a new link. */
+  openLinks?: () => void;
+  onClose?: () => void;
+}
+
+/**
+ * Screens that open from anywhere in the application. The room that has one registers it at start; callers need not
+ * import it, and so no room stands above another.
+ */
+export interface Openers {
+  /** The Create sheet. */
+  openNew(store: PlanStore, options: NewItemOptions): void;
+  openTaskWindow(store: PlanStore, taskId: string, rerender: () => void): void;
+  openHabitWindow(store: PlanStore, habitId: string, rerender: () => void): void;
+  openNote(
+    store: PlanStore,
+    noteId: string,
+    rerender: () => void,
+    anchor?: HTMLElement,
+    options?: { large?: boolean },
+  ): void;
+  /** Draws a sketch; keeping one that is not empty makes a note of it, whose id is told. */
+  newSketchNote(store: PlanStore, done: (noteId: string | undefined) => void): void;
+  /** The calendar shows this day next. */
+  setCalendarCursor(day: DayKey): void;
+  /** The settings of this home-screen widget open next. */
+  setOpenWidget(widget: number): void;
+  /** The notebook opens at this page next. */
+  presetNotebookPage(notebookId: string, sectionId: string, pageId: string): void;
+}
+
+const openers: Partial<Openers> = {};
+
+/** Registers screens that others open. */
+export function registerOpeners(added: Partial<Openers>): void {
+  Object.assign(openers, added);
+}
+
+/** Whether there is such a screen: what would open it is not shown otherwise. */
+export function canOpen(name: keyof Openers): boolean {
+  return openers[name] !== undefined;
+}
+
+/** Opens a screen of another room, and tells whether there is one. */
+export function openScreen<Name extends keyof Openers>(
+  name: Name,
+  ...details: Parameters<Openers[Name]>
+): boolean {
+  const open = openers[name] as ((...details: Parameters<Openers[Name]>) => void) | undefined;
+  open?.(...details);
+  return open !== undefined;
+}

@@ -1,0 +1,83 @@
+import type { NavTab, PlanSettings } from '#store/model/settings-types.ts';
+import { type ModeId, modeTable } from './modes.ts';
+
+/** The tabs of the rail and of the phone's bar, with what each is called. */
+export const railItemLabels: Readonly<Record<string, string>> = {
+  orvane: 'Orvane',
+  do: 'Do',
+  notes: 'Notes',
+  calendar: 'Calendar',
+  coach: 'Assistant',
+  find: 'Find',
+  trash: 'Trash',
+  alerts: 'Notifications',
+  sync: 'Sync now',
+  settings: 'Global Settings',
+  help: 'Help',
+};
+
+/** The two places that show tabs. */
+export type TabDevice = 'desktop' | 'phone';
+
+const usualTabs: Readonly<Record<TabDevice, readonly string[]>> = {
+  desktop: ['orvane', 'do', 'notes', 'calendar', 'coach', 'find', 'trash', 'alerts', 'settings', 'help'],
+  phone: [
+    'do',
+    'calendar',
+    'notes',
+    'orvane',
+    'coach',
+    'settings',
+    'find',
+    'trash',
+    'alerts',
+    'sync',
+    'help',
+  ],
+};
+
+// They came after people had ordered their tabs: at the end nobody would look for them.
+const placedBesideNeighbour = ['orvane', 'notes', 'trash'];
+
+/** Whether a tab switches to a mode. */
+export function isModeTab(id: string): id is ModeId {
+  return modeTable.some((mode) => mode.id === id);
+}
+
+/** All tabs of a device in the person's order, the hidden ones included. */
+export function resolveTabOrder(
+  settings: Pick<PlanSettings, 'tabsDesktop' | 'tabsPhone'>,
+  device: TabDevice,
+): NavTab[] {
+  const usual = usualTabs[device];
+  const stored = (device === 'phone' ? settings.tabsPhone : settings.tabsDesktop) ?? [];
+  const tabs = new Map<string, NavTab>();
+  for (const { id: storedId, hidden } of stored) {
+    const id = storedId === 'home' ? 'do' : storedId;
+    if (!usual.includes(id) || tabs.has(id)) continue;
+    tabs.set(id, hidden && id !== 'settings' ? { id, hidden } : { id });
+  }
+  const order = [...tabs.keys(), ...usual.filter((id) => !tabs.has(id))];
+  for (const id of placedBesideNeighbour) {
+    if (tabs.has(id)) continue;
+    order.splice(order.indexOf(id), 1);
+    const neighbour = usual[usual.indexOf(id) - 1];
+    order.splice(neighbour === undefined ? 0 : order.indexOf(neighbour) + 1, 0, id);
+  }
+  return order.map((id) => tabs.get(id) ?? { id });
+}
+
+/** How many tabs the phone's bar holds: the + takes one place when it stands in the middle. */
+export function phoneBarSlotCount(addButton: PlanSettings['addButton']): number {
+  return addButton === 'corner' ? 5 : 4;
+}
+
+/** Deals the tabs that may show between the phone's bar and what stands behind it. */
+export function splitPhoneTabs(
+  tabs: readonly NavTab[],
+  mayShow: (id: string) => boolean,
+  slots: number,
+): { bar: string[]; more: string[] } {
+  const shown = tabs.filter(({ id, hidden }) => !hidden && mayShow(id)).map(({ id }) => id);
+  return { bar: shown.slice(0, slots), more: shown.slice(slots) };
+}
