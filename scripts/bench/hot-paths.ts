@@ -1,3 +1,4 @@
+import { mergeDocuments, mergeOtherKeys } from '#cloud/model/merge-documents.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
 import { upgradePlan } from '#store/model/upgrade.ts';
 import { PlanStore } from '#store/plan-store.ts';
@@ -80,6 +81,23 @@ export const hotPaths: readonly HotPath[] = [
         if (task) task.title += 'a';
         await store.persist();
       };
+    },
+  },
+  {
+    name: 'Merging two plans with 100 changed tasks on each side',
+    atMost: 4,
+    prepare(plan) {
+      const agreed = new Date().toISOString();
+      const updatedAt = new Date(Date.now() + 1000).toISOString();
+      const [mine, theirs] = [0, 1].map((side) => {
+        const copy: PlanDocument = JSON.parse(JSON.stringify(plan));
+        for (const [n, task] of copy.tasks.slice(0, 200).entries()) {
+          if (n % 2 === side)
+            Object.assign(task, { title: 'Changed', updatedAt, fieldAt: { title: updatedAt } });
+        }
+        return copy;
+      });
+      return () => mine && theirs && mergeOtherKeys(plan, mine, mergeDocuments(mine, theirs, agreed), theirs);
     },
   },
 ];

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { alike, mergeJsonValues, mergeKeyed } from './merge-values.ts';
+
+const items = (...ids: string[]) => ids.map((id) => ({ id }));
+
+test.each<[string, unknown, unknown, unknown, unknown]>([
+  ['only theirs changed', 1, 1, 2, 2],
+  ['only mine changed', 1, 2, 1, 2],
+  ['both changed', 1, 2, 3, 2],
+  ['different keys changed', { a: 1, b: 1 }, { a: 2, b: 1 }, { a: 1, b: 3, c: 4 }, { a: 2, b: 3, c: 4 }],
+  ['a key was removed', { a: 1, b: 1 }, { a: 1 }, { a: 2, b: 1 }, { a: 2 }],
+  ['a key that every object has', {}, { toString: 1 }, { a: 1 }, { toString: 1, a: 1 }],
+  ['records were added on both sides', items('a'), items('a', 'b'), items('c', 'a'), items('c', 'a', 'b')],
+  ['a record was removed, another added', items('a', 'b'), items('b'), items('a', 'b', 'c'), items('b', 'c')],
+  [
+    'a record was removed here and changed there',
+    [{ id: 'a', n: 1 }],
+    items('b'),
+    [{ id: 'a', n: 2 }],
+    [{ id: 'a', n: 2 }, { id: 'b' }],
+  ],
+  ['both emptied it', items('a'), [], [], []],
+  ['lists of plain values', [1], [1, 2], [1, 3], [1, 2]],
+])('merges a value when %s', (_, base, mine, theirs, expected) => {
+  expect(mergeJsonValues(base, mine, theirs)).toEqual(expected);
+});
+
+test('values are alike when they say the same', () => {
+  expect(alike({ a: [1, { b: null }], c: undefined }, { a: [1, { b: null }] })).toBe(true);
+  expect(alike({ a: 1 }, { a: 1, b: 1 })).toBe(false);
+  expect(alike([], {})).toBe(false);
+  expect(alike(null, {})).toBe(false);
+  expect(alike({ toString: undefined, a: 1 }, { a: 1 })).toBe(true);
+});
+
+test('maps are joined, and a key of both goes to whoever is picked', () => {
+  expect(mergeKeyed({ a: 1 }, { a: 2, b: 3 }, Math.max)).toEqual({ a: 2, b: 3 });
+  expect(mergeKeyed(undefined, undefined, Math.max)).toBeUndefined();
+});
