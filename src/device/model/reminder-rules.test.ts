@@ -88,7 +88,7 @@ test.each<[string, Partial<CalendarEvent>, before: number, daysBefore: number, m
   const firing = addDays(day, -daysBefore);
   const found = remindersForDay(plan, firing);
   expect(found).toMatchObject([
-    { key: `event:ev-trip~${before}:${firing}`, fireAt: minute, body, exact: true },
+    { key: `event:ev-trip~${before}:${firing}`, objectId: event.id, fireAt: minute, body, exact: true },
   ]);
   expect(found.every((reminder) => isReminderStillDue(plan, reminder))).toBe(true);
   event.reminders = [];

@@ -25,10 +25,9 @@ export type ReminderKind = 'task' | 'followup' | 'habit' | 'event' | 'recap' | '
 
 /** One reminder of one thing on one day; minutes count from midnight in the plan's zone. */
 export interface ReminderOccurrence {
-  /** "<kind>:<objectId>:<day>", the same on every device. */
+  /** "<kind>:<objectId>:<day>", the same on every device; events write "<objectId>~<minutes before>". */
   key: string;
   kind: ReminderKind;
-  /** Id of the thing; an event's is followed by "~" and the minutes before it. */
   objectId: string;
   date: DayKey;
   /** The minute that the reminder is about, and the one at which it fires. */
@@ -43,10 +42,10 @@ export interface ReminderOccurrence {
 }
 
 function occurrence(
-  fields: Omit<ReminderOccurrence, 'key' | 'fireAt'> & { fireAt?: number },
+  fields: Omit<ReminderOccurrence, 'key' | 'fireAt'> & { key?: string; fireAt?: number },
 ): ReminderOccurrence {
   const { kind, objectId, date, atMinutes } = fields;
-  return { fireAt: atMinutes, ...fields, key: `${kind}:${objectId}:${date}` };
+  return { key: `${kind}:${objectId}:${date}`, fireAt: atMinutes, ...fields };
 }
 
 /**
@@ -158,8 +157,9 @@ const eventReminderTimes = derived((plan) => {
 function eventReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] {
   return (eventReminderTimes(plan).get(date) ?? []).map(({ id, title, at, before, text }) =>
     occurrence({
+      key: `event:${id}~${before}:${date}`,
       kind: 'event',
-      objectId: `${id}~${before}`,
+      objectId: id,
       date,
       atMinutes: at,
       exact: true,
@@ -257,10 +257,8 @@ export function isReminderStillDue(
     }
     case 'plan':
       return planReminders(plan, date).some((reminder) => reminder.key === key);
-    case 'event': {
-      const event = recordById(plan.events, objectId.replace(/~-?\d+$/, ''));
-      return Boolean(event?.reminders?.length);
-    }
+    case 'event':
+      return Boolean(recordById(plan.events, objectId)?.reminders?.length);
     case 'habit': {
       const habit = recordById(plan.habits, objectId);
       if (!habit?.remind || !isHabitDue(plan, habit, date)) return false;
