@@ -106,6 +106,7 @@ describe('texts', () => {
   });
 
   test('times follow the clock setting', () => {
+    expect([9.5, 9.995, 23.995].map(dates.clockTextOfHours)).toEqual(['9:30 AM', '10 AM', '12 AM']);
     const times = ['9:05', '00:00', '12:30', '21:00', '25:00', 'noon'];
     expect(times.map(dates.clockText)).toEqual(['9:05 AM', '12 AM', '12:30 PM', '9 PM', '25:00', 'noon']);
     dates.setClockPrefs('Europe/London', '24h');

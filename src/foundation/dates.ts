@@ -12,7 +12,7 @@ export const longDayNames = [
   'Friday',
   'Saturday',
 ] as const;
-export const monthNames = [
+const monthNames = [
   'January',
   'February',
   'March',
@@ -412,9 +412,14 @@ export function monthName(day: DayKey): string {
 
 const shortMonth = (day: DayKey) => monthName(day).slice(0, 3);
 
+/** Jan 5 */
+export function shortDateLabel(day: DayKey): string {
+  return `${shortMonth(day)} ${dayNumber(day)}`;
+}
+
 /** Mon Jan 5 */
 export function shortDayLabel(day: DayKey): string {
-  return `${dayNameShort(day)} ${shortMonth(day)} ${dayNumber(day)}`;
+  return `${dayNameShort(day)} ${shortDateLabel(day)}`;
 }
 
 /** 1st, 2nd, 3rd, 11th */
@@ -435,8 +440,8 @@ export function dayTitle(day: DayKey): string {
 
 /** Jan 5–9, or Jan 30 – Feb 2 */
 export function dateRangeLabel(from: DayKey, to: DayKey): string {
-  if (from.slice(0, 7) === to.slice(0, 7)) return `${shortMonth(from)} ${dayNumber(from)}–${dayNumber(to)}`;
-  return `${shortMonth(from)} ${dayNumber(from)} – ${shortMonth(to)} ${dayNumber(to)}`;
+  const sameMonth = from.slice(0, 7) === to.slice(0, 7);
+  return shortDateLabel(from) + (sameMonth ? `–${dayNumber(to)}` : ` – ${shortDateLabel(to)}`);
 }
 
 // From how many days on a unit is used, largest first, and how many days it has.
@@ -469,10 +474,11 @@ export function durationLabel(minutes: number): string {
 
 /** Hours with a fraction as a time in the person's clock: 9 AM, 9:30 PM, 09:30. */
 export function clockTextOfHours(hours: number): string {
-  const hour = Math.floor(hours);
-  const minute = Math.round((hours - hour) * 60);
-  if (!twelveHours) return `${two(hour)}:${two(minute)}`;
-  return `${hour % 12 || 12}${minute ? `:${two(minute)}` : ''} ${hour < 12 ? 'AM' : 'PM'}`;
+  const minutes = Math.round(hours * 60);
+  if (!twelveHours) return padClock(minutes);
+  const hour = Math.floor(minutes / 60);
+  const minute = minutes % 60;
+  return `${hour % 12 || 12}${minute ? `:${two(minute)}` : ''} ${hour % 24 < 12 ? 'AM' : 'PM'}`;
 }
 
 /** A clock time in the person's clock; any other text stays as it is. */

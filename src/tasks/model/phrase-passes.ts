@@ -5,6 +5,7 @@ import {
   durationLabel,
   monthEnd,
   padClock,
+  shortDateLabel,
   thisWeekendDay,
 } from '#foundation/dates.ts';
 import type { ClockTime, DayKey } from '#store/model/basic-types.ts';
@@ -29,7 +30,6 @@ import {
   readRelativePhrase,
   readRepeatPhrase,
   readThisNextPhrase,
-  shortDateLabel,
   type TypedClock,
   type TypedRepeat,
   unitMinutes,

@@ -4,7 +4,6 @@ import {
   dayNumber,
   daysInMonth,
   monthEnd,
-  monthName,
   monthStart,
   shortDayNames,
   thisWeekendDay,
@@ -260,11 +259,6 @@ export function monthDayDate(
   const thisYear = Number(today.slice(0, 4));
   const date = inYear(thisYear);
   return date && date < today ? inYear(thisYear + 1) : date;
-}
-
-/** May 5 */
-export function shortDateLabel(day: DayKey): string {
-  return `${monthName(day).slice(0, 3)} ${dayNumber(day)}`;
 }
 
 /** Hours or minutes as whole minutes; the unit counts hours when it begins with an h. */
