@@ -57,37 +57,28 @@ export const sidebarPositions = derived(
     new Map((plan.settings.boardOrder ?? []).map((id, position) => [id, position])),
 );
 
-function entryOfGoal(goal: Goal): BoardEntry {
+function entryOf(kind: BoardKind, name: string, record: Goal | PlanList): BoardEntry {
   return {
-    id: goal.id,
-    kind: 'goal',
-    route: 'goal',
-    name: goal.title,
-    glyph: goal.glyph,
-    hue: goal.hue,
-    calendarId: linkedCalendarId(goal),
-    pillarId: goal.pillarId,
-    order: goal.order ?? 0,
+    id: record.id,
+    kind,
+    route: kind,
+    name,
+    glyph: record.glyph,
+    hue: record.hue,
+    calendarId: linkedCalendarId(record),
+    pillarId: record.pillarId,
+    order: record.order ?? 0,
     hidden: false,
-    folderId: goal.folderId ?? undefined,
-    archivedAt: goal.archivedAt,
+    folderId: record.folderId ?? undefined,
+    archivedAt: record.archivedAt,
   };
 }
 
 function entryOfList(list: PlanList): BoardEntry {
   return {
-    id: list.id,
-    kind: 'list',
-    route: 'list',
-    name: list.name,
+    ...entryOf('list', list.name, list),
     glyph: list.glyph ?? (list.isInbox ? '📥' : undefined),
-    hue: list.hue,
-    calendarId: linkedCalendarId(list),
-    pillarId: list.pillarId,
-    order: list.order ?? 0,
     hidden: list.isDefault && !list.isInbox,
-    folderId: list.folderId ?? undefined,
-    archivedAt: list.archivedAt,
     goalId: list.servesGoalId,
   };
 }
@@ -95,7 +86,11 @@ function entryOfList(list: PlanList): BoardEntry {
 const allBoards = derived((plan): readonly BoardEntry[] => {
   const positions = sidebarPositions(plan);
   const goals = plan.goals.filter((goal) => goal.status === 'active');
-  return [...goals.map(entryOfGoal), ...(plan.lists ?? []).map(entryOfList)].sort((a, b) => {
+  const boards = [
+    ...goals.map((goal) => entryOf('goal', goal.title, goal)),
+    ...(plan.lists ?? []).map(entryOfList),
+  ];
+  return boards.sort((a, b) => {
     const placeA = positions.get(a.id) ?? Number.POSITIVE_INFINITY;
     const placeB = positions.get(b.id) ?? Number.POSITIVE_INFINITY;
     if (placeA !== placeB) return placeA - placeB;

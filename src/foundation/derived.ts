@@ -9,11 +9,6 @@ export function planChanged(plan: PlanDocument): void {
   changes.set(plan, (changes.get(plan) ?? 0) + 1);
 }
 
-/** How often a plan has changed since a store took it, or none for a plan that no store holds. */
-export function changeCount(plan: PlanDocument): number | undefined {
-  return changes.get(plan);
-}
-
 /** Makes a reader that works something out of the whole plan once and keeps it until the plan changes. */
 export function derived<T>(build: (plan: PlanDocument) => T): (plan: PlanDocument) => T {
   const kept = new WeakMap<PlanDocument, { at: number; value: T }>();

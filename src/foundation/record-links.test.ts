@@ -5,6 +5,7 @@ import {
   goalsOfNote,
   goalsOfTask,
   listLinksOf,
+  listsOfCalendar,
   listsOfNote,
   pillarFields,
   pillarIdsOf,
@@ -22,6 +23,7 @@ test('the main link of a record comes first and nothing is named twice', () => {
   const note = makeNote('Plan', { attachedToType: 'goal', attachedToId: 'g3', links });
   expect(goalsOfNote(note)).toEqual(['g3', 'g1', 'g2']);
   expect(listsOfNote(note)).toEqual(['l1']);
+  expect(listsOfCalendar({ taskListId: 'l1', links })).toEqual(['l1']);
 
   expect(pillarIdsOf({ pillarId: 'p1', pillarIds: ['p2', '', 'p2', 'p1'] })).toEqual(['p2', 'p1']);
   expect(pillarIdsOf({ pillarId: 'p1' })).toEqual(['p1']);

@@ -67,6 +67,16 @@ export function goalsOfNote(note: Pick<Note, 'attachedToType' | 'attachedToId' |
   return withLinks(note.attachedToType === 'goal' ? note.attachedToId : null, note, 'goal');
 }
 
+/** The lists that belong to a calendar: the one for its tasks, and those linked to it. */
+export function listsOfCalendar(source: Pick<CalendarSource, 'taskListId' | 'links'>): string[] {
+  return withLinks(source.taskListId, source, 'list');
+}
+
+/** The pillars that belong to a calendar. */
+export function pillarsOfCalendar(source: Pick<CalendarSource, 'pillarId' | 'links'>): string[] {
+  return withLinks(source.pillarId, source, 'pillar');
+}
+
 /** The pillars that a record names itself, the main one first. */
 export function pillarIdsOf(
   record: { pillarId?: MaybeId; pillarIds?: readonly string[] | null } | null | undefined,
@@ -108,11 +118,6 @@ export interface ListLinks {
   notebooks: string[];
 }
 
-/** Whether a calendar's tasks go to a list, or the calendar is linked to it. */
-function namesList(source: Pick<CalendarSource, 'taskListId' | 'links'>, listId: string): boolean {
-  return source.taskListId === listId || linkIdsOf(source, 'list').includes(listId);
-}
-
 /** What a list is linked to; nothing for an unknown list. */
 export function listLinksOf(plan: PlanDocument, listId: string): ListLinks {
   const list = recordById(plan.lists, listId);
@@ -121,7 +126,9 @@ export function listLinksOf(plan: PlanDocument, listId: string): ListLinks {
   return {
     pillars: pillarIdsOf(list),
     goals: goalsServedByList(list),
-    calendars: sources.filter((source) => namesList(source, listId)).map((source) => source.id),
+    calendars: sources
+      .filter((source) => listsOfCalendar(source).includes(listId))
+      .map((source) => source.id),
     notebooks: notebooksOfList(list),
   };
 }

@@ -1,11 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  canLinkKinds,
-  type LinkTarget,
-  type LinkTargetKind,
-  linkOwner,
-  listsOfCalendar,
-} from './object-links.ts';
+import { canLinkKinds, type LinkTarget, type LinkTargetKind, linkOwner } from './object-links.ts';
 
 const target = (kind: LinkTargetKind, id: string = kind): LinkTarget => ({ kind, id });
 
@@ -20,9 +14,4 @@ test('the link is kept by the same record, whichever is named first', () => {
   const [goal, list] = [target('goal'), target('list')];
   expect(linkOwner(goal, list)).toEqual({ owner: list, other: goal });
   expect(linkOwner(list, goal)).toEqual({ owner: list, other: goal });
-});
-
-test("a calendar's lists, each once", () => {
-  const links = [target('list', 'l-b'), target('goal'), target('list', 'l-a')];
-  expect(listsOfCalendar({ taskListId: 'l-a', links })).toEqual(['l-a', 'l-b']);
 });

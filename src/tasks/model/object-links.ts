@@ -1,6 +1,4 @@
-import { linkIdsOf, uniqueIds } from '#foundation/record-links.ts';
 import type { LinkKind } from '#store/model/basic-types.ts';
-import type { CalendarSource } from '#store/model/calendar-types.ts';
 
 /** Kinds of record that can be linked to one another. */
 export type LinkTargetKind = Exclude<LinkKind, 'note'>;
@@ -36,14 +34,4 @@ export function linkOwner(one: LinkTarget, other: LinkTarget): { owner: LinkTarg
   return linkOwnerOrder.indexOf(other.kind) < linkOwnerOrder.indexOf(one.kind)
     ? { owner: other, other: one }
     : { owner: one, other };
-}
-
-/** The lists that belong to a calendar: the one for its tasks, and those linked to it. */
-export function listsOfCalendar(source: Pick<CalendarSource, 'taskListId' | 'links'>): string[] {
-  return uniqueIds([source.taskListId, ...linkIdsOf(source, 'list')]);
-}
-
-/** The pillars that belong to a calendar. */
-export function pillarsOfCalendar(source: Pick<CalendarSource, 'pillarId' | 'links'>): string[] {
-  return uniqueIds([source.pillarId, ...linkIdsOf(source, 'pillar')]);
 }

@@ -146,9 +146,9 @@ export function nextRepeatDate(rule: RepeatRuleDraft, day: DayKey): DayKey | nul
 
 /** Whether a day is one of the rule's own days; a rule that follows its task takes any day. */
 export function isRepeatDay(rule: RepeatRuleDraft, day: DayKey): boolean {
-  const { unit, days, fixed, ...rest } = normalizeRepeatRule(rule);
-  if (unit === 'week' && days) return days.includes(weekdayOf(day));
-  return !fixed || fixedDayIn({ unit, ...rest }, day) === day;
+  const normal = normalizeRepeatRule(rule);
+  if (normal.unit === 'week' && normal.days) return normal.days.includes(weekdayOf(day));
+  return !normal.fixed || fixedDayIn(normal, day) === day;
 }
 
 /** The first day of a rule on or after a day. */
