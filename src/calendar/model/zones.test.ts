@@ -1,15 +1,7 @@
 import { describe, expect, test } from 'vitest';
+import { makeGoal, makeHabit, makeList, makePillar, makePlan, makeProject, makeTask } from '#kit/plans.ts';
 import type { TimeBlock } from '#store/model/calendar-types.ts';
 import type { SchedulingPreference } from '#store/model/task-types.ts';
-import {
-  makeGoal,
-  makeHabit,
-  makeList,
-  makePillar,
-  makePlan,
-  makeProject,
-  makeTask,
-} from '../../../tests/kit/plans.ts';
 import { resolveSchedulingPreference } from './scheduling-preferences.ts';
 import { migrateTimeBlocks } from './zone-migration.ts';
 import { doNotScheduleZone, isLinkedZone, zoneAcceptsTask, zoneHasHabit, zonesForDay } from './zones.ts';

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
+import * as kit from '#kit/plans.ts';
 import { emptyPlan } from '#store/model/empty-plan.ts';
 import type { Goal, GoalMeasure, GoalMilestone } from '#store/model/goal-types.ts';
-import * as kit from '../../../tests/kit/plans.ts';
 import { activeGoals, goalCategory, goalKindLabel, sortedGoals } from './goal-categories.ts';
 import {
   goalMeasureProgress,

@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { addDays, setClockPrefs } from '#foundation/dates.ts';
+import { setClock } from '#kit/clock.ts';
+import * as kit from '#kit/plans.ts';
 import { emptyPlan } from '#store/model/empty-plan.ts';
 import type { Habit, HabitEntry, HabitMark, HabitRecurrence } from '#store/model/habit-types.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
-import { setClock } from '../../../tests/kit/clock.ts';
-import * as kit from '../../../tests/kit/plans.ts';
 import { habitPlanText, habitsOfDay, isHabitPlannable } from './habit-day-plan.ts';
 import { habitEntryCount, lastDoneDate, markedLate } from './habit-marks.ts';
 import {

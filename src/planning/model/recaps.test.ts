@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makePlan } from '#kit/plans.ts';
 import type { Recap } from '#store/model/review-types.ts';
-import { setClock } from '../../../tests/kit/clock.ts';
-import { makePlan } from '../../../tests/kit/plans.ts';
 import {
   defaultRecaps,
   dueRecaps,

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { setClockPrefs } from '#foundation/dates.ts';
+import { setClock } from '#kit/clock.ts';
+import { makeGoal, makeHabit, makeList, makePlan, makeProject, makeTask } from '#kit/plans.ts';
 import type { TaskWaiting } from '#store/model/task-types.ts';
-import { setClock } from '../../../tests/kit/clock.ts';
-import { makeGoal, makeHabit, makeList, makePlan, makeProject, makeTask } from '../../../tests/kit/plans.ts';
 import { habitsUnder, pillarOfHabit } from './habit-roots.ts';
 import { impactOf, impactRank, storedImpact } from './impact.ts';
 import { decisionDate, planViewConfig } from './planner-choices.ts';

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { makeGoal, makeList, makePillar, makePlan } from '../../../tests/kit/plans.ts';
+import { makeGoal, makeList, makePillar, makePlan } from '#kit/plans.ts';
 import {
   exactDestinationRun,
   fileByKeyword,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { makeGoal, makeList, makePillar, makePlan, makeTask } from '../../../tests/kit/plans.ts';
+import { makeGoal, makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import { describeSearchFilters, isTypingFilterToken, suggestSearchFilters } from './filter-suggestions.ts';
 import { matchSearchFilters, parseSearchFilters } from './filter-tokens.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { makeGoal, makeHabit, makeList, makePillar, makePlan, makeTask } from '../../../tests/kit/plans.ts';
+import { makeGoal, makeHabit, makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import { boardColor, habitItemColor, taskItemColor } from './item-colours.ts';
 
 const plan = makePlan({

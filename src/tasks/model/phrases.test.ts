@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, test } from 'vitest';
 import { setClockPrefs } from '#foundation/dates.ts';
-import { makePlan } from '../../../tests/kit/plans.ts';
+import { makePlan } from '#kit/plans.ts';
 import { reminderPrefix } from './phrase-words.ts';
 import {
   lastWorkDayOfWeek,

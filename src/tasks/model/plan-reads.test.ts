@@ -1,15 +1,7 @@
 import { describe, expect, test } from 'vitest';
+import { makeGoal, makeList, makeNote, makePillar, makePlan, makeProject, makeTask } from '#kit/plans.ts';
 import type { PlanList } from '#store/model/board-types.ts';
 import type { CalendarSource } from '#store/model/calendar-types.ts';
-import {
-  makeGoal,
-  makeList,
-  makeNote,
-  makePillar,
-  makePlan,
-  makeProject,
-  makeTask,
-} from '../../../tests/kit/plans.ts';
 import {
   advancesGoal,
   boardOfList,

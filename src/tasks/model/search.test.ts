@@ -9,7 +9,7 @@ import {
   makePlan,
   makeProject,
   makeTask,
-} from '../../../tests/kit/plans.ts';
+} from '#kit/plans.ts';
 import type { SearchResultKind } from './search.ts';
 import { findAnything, searchResultRoute } from './search.ts';
 

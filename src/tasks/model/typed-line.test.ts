@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import { clockText, setClockPrefs } from '#foundation/dates.ts';
+import { setClock } from '#kit/clock.ts';
+import { makeGoal, makeList, makePillar, makePlan } from '#kit/plans.ts';
 import type { PlanSettings } from '#store/model/settings-types.ts';
-import { setClock } from '../../../tests/kit/clock.ts';
-import { makeGoal, makeList, makePillar, makePlan } from '../../../tests/kit/plans.ts';
 import { anythingUnderstood, parseTypedLine, type TypedLineOptions } from './typed-line.ts';
 
 const makeHousePlan = (settings: Partial<PlanSettings> = {}) =>
