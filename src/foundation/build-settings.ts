@@ -79,6 +79,21 @@ export function isDevBuild(): boolean {
   return page.hostname.startsWith('dev.') || page.hostname === 'localhost' || page.hostname === '127.0.0.1';
 }
 
+/** Whether the page is the public demo, where everything can be tried and nothing is kept. */
+export function isDemoHost(): boolean {
+  const page = globalThis.location;
+  if (!page) return false;
+  return (
+    page.hostname.startsWith('demo.') ||
+    (!isNativeApp() && isDevBuild() && new URLSearchParams(page.search).has('demo'))
+  );
+}
+
+/** Whether the demo shows what a new account begins with. */
+export function isNewUserDemo(): boolean {
+  return isDemoHost() && new URLSearchParams(location.search).has('start');
+}
+
 /** The address that opens the demo; with `start` it begins from the plan of a new account. */
 export function demoLink(start = false): string {
   if (globalThis.location && isDevBuild()) return `${location.origin}/?demo${start ? '&start' : ''}#today`;

@@ -1,3 +1,4 @@
+import type { Dashboard } from '#store/model/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { AccountSync, GoogleSync } from './engines.ts';
 import type { ShellHooks } from './hooks.ts';
@@ -42,4 +43,60 @@ export function registerPages(added: Readonly<Record<string, PageBuilder>>): voi
 /** What builds the screen of a page. */
 export function pageBuilder(page: string): PageBuilder | undefined {
   return builders.get(page);
+}
+
+/** Pages that the shell puts together from pieces of several rooms around a page of blocks. */
+const composedPages: ReadonlySet<string> = new Set([
+  'today',
+  'week',
+  'tasks',
+  'habits',
+  'notes',
+  'goal',
+  'list',
+  'views',
+]);
+
+/** What rooms give to the pages that the shell puts together. */
+export interface PagePieces {
+  /** A page of blocks. */
+  renderDashboard(store: PlanStore, layout: Dashboard, rerender: () => void, host: ViewHost): HTMLElement;
+  /** The bar on top of a page of blocks. */
+  renderPageHeaderBar(options: HeaderBarOptions): HTMLElement | undefined;
+  /** What the page of own views shows while there are none. */
+  renderNoViewsPage(store: PlanStore, rerender: () => void, host: ViewHost): HTMLElement;
+  /** Forgets the row chosen in the settings of a page. */
+  forgetRowPick(): void;
+  renderTaskComposeLine(store: PlanStore, hooks: Pick<ShellHooks, 'rerender' | 'toast'>): HTMLElement;
+  renderNoteComposer(store: PlanStore, rerender: () => void): HTMLElement;
+  /** The goals that a list serves. */
+  renderListGoalStrip(store: PlanStore, listId: string, rerender: () => void): HTMLElement | undefined;
+  /** The lists that serve a goal. */
+  renderGoalListsStrip(store: PlanStore, goalId: string, go: ShellHooks['go']): HTMLElement | undefined;
+  /** What others have assigned to the person. */
+  assignedToday(scope: 'today' | 'tasks'): HTMLElement | undefined;
+}
+
+/** What the bar on top of a page is built from. */
+export interface HeaderBarOptions {
+  store: PlanStore;
+  /** The page, with the id of its record where it shows one: "list:<id>". */
+  target: string;
+  defaultLabel: string;
+  page: { readonly view: string; readonly query: string };
+  go: ShellHooks['go'];
+  rerender: () => void;
+}
+
+/** The pieces there are. */
+export const pagePieces: Partial<PagePieces> = {};
+
+/** Registers pieces of pages. */
+export function registerPagePieces(added: Partial<PagePieces>): void {
+  Object.assign(pagePieces, added);
+}
+
+/** Whether a page can be drawn. */
+export function hasScreen(page: string): boolean {
+  return builders.has(page) || (composedPages.has(page) && pagePieces.renderDashboard !== undefined);
 }

@@ -91,6 +91,6 @@ export function showLightToast(text: string, ms = 2_400, className = ''): void {
 }
 
 /** Shows a plain message for a little longer. */
-export function showPlainToast(text: string): void {
-  showToast('', 4_000, text);
+export function showPlainToast(text: string, ms = 4_000): void {
+  showToast('', ms, text);
 }

@@ -1,0 +1,8 @@
+import { isOwnerAccount } from '#cloud/account-access.ts';
+import { experimentalOn } from '#foundation/build-settings.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+
+/** Whether the Assistant is offered to this person. */
+export function assistantOffered(plan: PlanDocument): boolean {
+  return experimentalOn(plan) || isOwnerAccount();
+}

@@ -1,0 +1,238 @@
+import { assistantOffered } from '#assistant/assistant-offered.ts';
+import { isAdminEmail } from '#cloud/account-access.ts';
+import { experimentalOn, isPageAllowed, isViewAllowed, tagsOn } from '#foundation/build-settings.ts';
+import { isPlannerTab, setPlannerTab } from '#planning/planner-tab.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { leavePage, type Route } from './cells.ts';
+import type { AccountSync, GoogleSync } from './engines.ts';
+import { parseRoute, routeText, type ShellHooks, type ToastHook } from './hooks.ts';
+import { applyNavOrder, type NavEntry, navEntriesOf } from './model/nav-order.ts';
+import { hasScreen } from './page-builders.ts';
+import { type ModeId, modeOfPage, modeTable } from './tables/modes.ts';
+import { isKnownPage, type PageEntry, pagesKeptOffSidebar, pageTable, resolveAlias } from './tables/pages.ts';
+import { shellToast } from './toast.ts';
+
+/** What kind of start the application had. */
+export interface ShellOptions {
+  /** The demo: no account, and nothing is kept. */
+  readonly demo?: boolean;
+  /** The demo as a new account sees it. */
+  readonly start?: boolean;
+}
+
+const home: Route = { page: 'today', query: '' };
+
+/** The route in the address. The planner's retired page becomes the planner there at once. */
+function readAddress(): Route {
+  const [hashPage = '', ...rest] = location.hash.slice(1).split('?');
+  if (hashPage === 'dailyplan') {
+    setPlannerTab('today');
+    replaceAddress('planner');
+    return { page: 'planner', query: '' };
+  }
+  return {
+    page: resolveAlias(hashPage),
+    query: new URLSearchParams(rest.join('?')).get('q') ?? '',
+  };
+}
+
+function replaceAddress(route: string): void {
+  history.replaceState(history.state, '', `#${route}`);
+}
+
+/** Turns the address of a mode that there no longer is into a page. */
+function replaceRetiredAddress(): boolean {
+  if (location.hash !== '#local') return false;
+  replaceAddress(home.page);
+  return true;
+}
+
+/**
+ * What everything around the page stands on: the plan, the engines, where the person is, and how they get elsewhere.
+ * The drawing is up to the shell itself.
+ */
+export abstract class ShellCore implements ShellHooks {
+  readonly store: PlanStore;
+  /** The element that holds the whole screen. */
+  readonly root: HTMLElement;
+  readonly sync: AccountSync | undefined;
+  readonly google: GoogleSync | undefined;
+  readonly options: ShellOptions;
+
+  /** The page shown, and what it is asked to show. */
+  current = home.page;
+  query = home.query;
+  /** The mode last shown: pages without one keep it. */
+  lastMode: ModeId = 'do';
+
+  readonly toast: ToastHook;
+
+  constructor(
+    store: PlanStore,
+    root: HTMLElement,
+    sync?: AccountSync,
+    google?: GoogleSync,
+    options: ShellOptions = {},
+  ) {
+    this.store = store;
+    this.root = root;
+    this.sync = sync;
+    this.google = google;
+    this.options = options;
+    this.toast = shellToast(store);
+  }
+
+  /** Draws the whole screen anew. */
+  abstract render(): void;
+
+  // As functions of their own, so that a screen can be handed one of them.
+  readonly rerender = (): void => this.render();
+
+  /** Opens a page and draws it; one that can't be shown gives way to Today. */
+  readonly go = (page: string, query = ''): void => {
+    if (!query && page.includes('?q=')) {
+      this.goRaw(page);
+      return;
+    }
+    this.#moveTo(this.#destination(page, query));
+    location.hash = routeText(this.current, this.query);
+    this.render();
+  };
+
+  readonly goRaw = (route: string): void => {
+    const { page, query } = parseRoute(route);
+    this.go(page, query);
+  };
+
+  /** Notes another query in the address for a page that has drawn itself. */
+  readonly setQuery = (query: string): void => {
+    if (query === this.query) return;
+    this.query = query;
+    const route = routeText(this.current, query);
+    if (location.hash !== `#${route}`) location.hash = route;
+  };
+
+  #destination(asked: string, query: string): Route {
+    if (asked === 'dailyplan') {
+      setPlannerTab('today');
+      return this.#shownOrHome('planner', '');
+    }
+    const page = resolveAlias(asked);
+    if (page === 'planner' && isPlannerTab(query)) {
+      setPlannerTab(query);
+      return this.#shownOrHome(page, '');
+    }
+    return this.#shownOrHome(page, query);
+  }
+
+  #shownOrHome(page: string, query: string): Route {
+    return isKnownPage(page) && this.allowed(page) ? { page, query } : home;
+  }
+
+  #moveTo(route: Route): void {
+    leavePage({ page: this.current, query: this.query }, route);
+    this.#show(route);
+  }
+
+  #show(route: Route): void {
+    this.current = route.page;
+    this.query = route.query;
+  }
+
+  /** Chooses the first page: the one of the address, else the one that the person wants to begin with. */
+  protected chooseStartRoute(): void {
+    replaceRetiredAddress();
+    const address = readAddress();
+    if (isKnownPage(address.page) && this.allowed(address.page)) this.#show(address);
+    else if (!address.page) this.#show(this.#preferredStart());
+  }
+
+  #preferredStart(): Route {
+    const openOn = this.store.data.settings.openOn ?? '';
+    const [page = ''] = openOn.split(':', 1);
+    return this.#destination(page, openOn.slice(page.length + 1));
+  }
+
+  /** Follows the address after it was changed by hand, by a link or by Back. */
+  protected followAddress(): void {
+    if (replaceRetiredAddress()) {
+      this.#moveTo(home);
+      this.render();
+      return;
+    }
+    const address = readAddress();
+    if (!isKnownPage(address.page)) {
+      replaceAddress(routeText(this.current, this.query));
+      return;
+    }
+    if (!this.allowed(address.page)) {
+      this.go(home.page);
+      return;
+    }
+    if (address.page === this.current && address.query === this.query) return;
+    this.#moveTo(address);
+    this.render();
+  }
+
+  /** Whether a page may be shown now. */
+  allowed(page: string): boolean {
+    if (!hasScreen(resolveAlias(page))) return false;
+    const { data } = this.store;
+    if (page === 'admin') return isAdminEmail(this.sync?.email ?? this.sync?.storedEmail);
+    if (page === 'chat' && assistantOffered(data)) return true;
+    if (page === 'tags' || page === 'tag') return tagsOn(data);
+    return isPageAllowed(page, modeOfPage(page), experimentalOn(data));
+  }
+
+  /** The modes that may be shown. */
+  modesShown(): ModeId[] {
+    const on = experimentalOn(this.store.data);
+    return modeTable.flatMap(({ id }) => (isViewAllowed(id, on) ? [id] : []));
+  }
+
+  /** The mode of the screen. */
+  get mode(): ModeId {
+    const mode = this.modeNow() ?? this.lastMode;
+    return this.modesShown().includes(mode) ? mode : 'do';
+  }
+
+  /** The mode of the page; none for a page that belongs to none. */
+  modeNow(): ModeId | undefined {
+    const mode = this.rawModeNow();
+    return !mode || this.modesShown().includes(mode) ? mode : 'do';
+  }
+
+  /** The mode of the page, whether it may be shown or not. */
+  rawModeNow(): ModeId | undefined {
+    return modeOfPage(this.current);
+  }
+
+  /** The pages that the sidebar, the phone's sheets and the jump lists offer in a mode. */
+  pagesOfMode(mode: ModeId): PageEntry[] {
+    return pageTable.filter(
+      ({ id }) =>
+        modeOfPage(id) === mode &&
+        !pagesKeptOffSidebar.has(id) &&
+        !this.store.isViewHidden(id) &&
+        this.allowed(id),
+    );
+  }
+
+  /** The pages of a mode and the person's links, in the person's order. */
+  navEntries(mode: ModeId): NavEntry[] {
+    const pages = this.pagesOfMode(mode).map(({ id }) => id);
+    return applyNavOrder(navEntriesOf(pages, this.store.shortcuts), this.store.data.settings.navOrder);
+  }
+
+  /** The page on which a mode opens: the first that the person placed, where the mode has several. */
+  topPage(mode: ModeId, fallback: string): string {
+    if (mode !== 'do' && mode !== 'orvane') return fallback;
+    const first = this.navEntries(mode).find((entry) => entry.kind === 'view');
+    return first?.viewId ?? fallback;
+  }
+}
+
+/** The name that the person gave a page, else the usual one. */
+export function shownPageName(store: PlanStore, page: string, usual: string): string {
+  return store.viewName(page, usual);
+}

@@ -1,0 +1,20 @@
+import { actionToast, showPlainToast } from '#foundation/ui/toasts.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import type { ToastHook } from './hooks.ts';
+
+const plainToastMs = 5_200;
+
+/**
+ * The toast that screens get from the shell. An "Undo" on it takes back the step that was the newest when it
+ * appeared, whatever was done since.
+ */
+export function shellToast(store: Pick<PlanStore, 'lastUndo' | 'aimUndo'>): ToastHook {
+  return (text, label, action) => {
+    if (!label || !action) {
+      showPlainToast(text, plainToastMs);
+      return;
+    }
+    const step = label === 'Undo' ? store.lastUndo : undefined;
+    actionToast(text, label, () => store.aimUndo(step, action));
+  };
+}
