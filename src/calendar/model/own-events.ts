@@ -5,24 +5,28 @@ import type { Changes } from '#store/model/record-fields.ts';
 
 const newEventTitle = 'New event';
 
+const fieldNames = [
+  'title',
+  'date',
+  'start',
+  'end',
+  'description',
+  'location',
+  'boardId',
+  'pillarId',
+  'pillarIds',
+  'tags',
+  'reminders',
+  'spaceId',
+] as const;
+
 /** What can be said of an event of the application's own calendar. */
-export type OwnEventFields = Changes<
-  Pick<
-    CalendarEvent,
-    | 'title'
-    | 'date'
-    | 'start'
-    | 'end'
-    | 'description'
-    | 'location'
-    | 'boardId'
-    | 'pillarId'
-    | 'pillarIds'
-    | 'tags'
-    | 'reminders'
-    | 'spaceId'
-  >
->;
+export type OwnEventFields = Changes<Pick<CalendarEvent, (typeof fieldNames)[number]>>;
+
+/** What an own event says. */
+export function ownEventFields(event: CalendarEvent): OwnEventFields {
+  return Object.fromEntries(fieldNames.map((name) => [name, event[name]]));
+}
 
 /** The title of an own event, which is never blank. */
 export function ownEventTitle(title: string | undefined): string {

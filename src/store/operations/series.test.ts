@@ -100,7 +100,7 @@ test('an event that begins to repeat hands its tasks and comments to its first c
   const first = copyOn(store, '2026-03-03');
   expect(series).toMatchObject({ id: event.id, title: 'Dive' });
   expect(first).toMatchObject({ title: 'Dive', pillarId: null, reminders: [5] });
-  expect(store.data.tasks[0]).toMatchObject({ eventId: first?.id });
+  expect(store.data.tasks[0]).toMatchObject({ eventId: first?.id, scheduledFor: '2026-03-03' });
   expect(store.threadOf('event', first?.id ?? '')?.comments).toMatchObject([{ text: 'Bring a towel' }]);
   expect(copyOn(store, '2026-03-02')).toBeUndefined();
   // The series has the id of the event that went, so it must outlive that one's tomb.

@@ -1,4 +1,9 @@
-import { makeSeriesCopy, type OwnEventFields, ownEventTitle } from '#calendar/model/own-events.ts';
+import {
+  makeSeriesCopy,
+  type OwnEventFields,
+  ownEventFields,
+  ownEventTitle,
+} from '#calendar/model/own-events.ts';
 import { isLocalCalendarId } from '#foundation/calendar-sources.ts';
 import { currentSpaceId } from '#foundation/current-space.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
@@ -95,14 +100,7 @@ export const seriesOperations = {
   ): LocalSeries | undefined {
     const event = recordById(this.events, eventId);
     if (!event || !isLocalCalendarId(event.sourceId)) return undefined;
-    const { date, start, end, title, description, location } = event;
-    const { pillarId, pillarIds, tags, boardId, reminders, spaceId } = event;
-    const fields = {
-      ...{ date, start, end, title, description, location },
-      ...{ pillarId, pillarIds, tags, boardId, reminders, spaceId },
-      ...withoutAbsent(changes),
-      recurrence,
-    };
+    const fields = { ...ownEventFields(event), ...changes, date: changes.date ?? event.date, recurrence };
     this.data.events = this.events.filter((other) => other !== event);
     // The series takes over the id, so it must be newer than the tomb.
     this.bury(eventId, new Date(Date.now() - 1).toISOString());
@@ -116,7 +114,9 @@ export const seriesOperations = {
       Object.assign(this.threadOf('event', firstId, true) ?? {}, { comments, history });
       Object.assign(thread, { comments: [], history: [] });
     }
-    return this.addLocalSeries(fields, eventId);
+    const series = this.addLocalSeries(fields, eventId);
+    this.followLinkedEvents();
+    return series;
   },
 
   /** Changes one copy of a repeating event, which from then on keeps its own fields. */
@@ -201,7 +201,8 @@ function removeCopies(store: PlanStore, copies: readonly CalendarEvent[]): void 
 }
 
 function replaceFields(record: CalendarEvent, fields: CalendarEvent): void {
-  for (const field of Object.keys(record))
-    if (!(field in fields)) delete record[field as keyof CalendarEvent];
+  for (const field of Object.keys(record) as (keyof CalendarEvent)[]) {
+    if (!(field in fields)) delete record[field];
+  }
   Object.assign(record, fields);
 }
