@@ -28,6 +28,17 @@ export interface PageContext extends ShellHooks {
   /** The engines; a demo has none. */
   readonly sync: AccountSync | undefined;
   readonly googleSync: GoogleSync | undefined;
+  /** The pages that the person may rename and hide. */
+  settingsPages(): SettingsPage[];
+}
+
+/** A page as Global Settings lists it. */
+export interface SettingsPage {
+  readonly id: string;
+  readonly label: string;
+  readonly blurb: string;
+  /** Can't be hidden. */
+  readonly required: boolean;
 }
 
 /** Builds the screen of a page. */

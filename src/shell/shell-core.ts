@@ -88,6 +88,13 @@ export abstract class ShellCore implements ShellHooks {
   // As functions of their own, so that a screen can be handed one of them.
   readonly rerender = (): void => this.render();
 
+  /** Takes back the person's last step, and says which it was. */
+  undo(): void {
+    const label = this.store.undo();
+    this.render();
+    this.toast(label ? `Undone — ${label.toLowerCase()}.` : 'Nothing to undo.');
+  }
+
   /** Opens a page and draws it; one that can't be shown gives way to Today. */
   readonly go = (page: string, query = ''): void => {
     if (!query && page.includes('?q=')) {

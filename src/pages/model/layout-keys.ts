@@ -20,6 +20,24 @@ export function layoutKeyKind(key: string): string {
   return end < 0 ? key : key.slice(0, end);
 }
 
+const blockPageKinds: ReadonlySet<string> = new Set([
+  ownViewKey,
+  'today',
+  'huddle',
+  'views',
+  'week',
+  'projects',
+  'tasks',
+  'habits',
+  'notes',
+  ...itemLayoutKinds,
+]);
+
+/** Whether the page of a layout key is made of blocks, and so can be arranged. */
+export function hasBlockLayout(key: string): boolean {
+  return blockPageKinds.has(layoutKeyKind(key));
+}
+
 /** Whether a layout key names the page of one item. */
 export function isItemLayoutKey(key: string): boolean {
   return key.includes(':');

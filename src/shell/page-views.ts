@@ -1,0 +1,216 @@
+import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
+import { buildDefaultLayout } from '#pages/model/default-layouts.ts';
+import { dashboardsFor, hasBlockLayout, layoutKeyFor, ownViewKey } from '#pages/model/layout-keys.ts';
+import { layoutWidth } from '#pages/model/layout-model.ts';
+import type { Dashboard } from '#store/model/layout-types.ts';
+import { pageLabel } from '#tasks/model/page-labels.ts';
+import { parseRoute } from './hooks.ts';
+import {
+  type PageContext,
+  pageBuilder,
+  pagePieces,
+  registerPages,
+  type SettingsPage,
+  type ViewHost,
+} from './page-builders.ts';
+import type { ShellCore } from './shell-core.ts';
+import { pageTable, resolveAlias } from './tables/pages.ts';
+
+const settingsPageList: readonly string[] = [
+  ...['today', 'chat', 'views', 'matrix', 'calendar', 'week', 'pillars', 'vision', 'balance', 'tasks'],
+  ...['habits', 'blocks', 'notes', 'notepads', 'planhome', 'reviewnow', 'dailyplan', 'habitreview'],
+  'settings',
+];
+
+const requiredPages: readonly string[] = ['today', 'settings'];
+const notEmbeddable: readonly string[] = ['views', 'settings', 'chat'];
+
+const recordPageLabels: Readonly<Record<string, string>> = { goal: 'This goal', project: 'This project' };
+
+/** The pages that Global Settings lets the person rename and hide. */
+function settingsPages(shell: ShellCore): SettingsPage[] {
+  return settingsPageList
+    .filter((id) => shell.allowed(id))
+    .map((id) => ({
+      id,
+      label: shell.store.viewName(id, pageLabel(id)),
+      blurb: '',
+      required: requiredPages.includes(id),
+    }));
+}
+
+/** The layout that a page has by itself. Its ids are the same every time, so that its blocks are known again. */
+export function builtInLayout(page: string): Dashboard {
+  let count = 0;
+  return buildDefaultLayout((kind) => `builtin-${page}-${kind}-${++count}`, page, 'Default Preset');
+}
+
+/** Lets a page show other pages within itself. */
+export function viewHost(shell: ShellCore, rerender: () => void): ViewHost {
+  const embeddable = () => pageTable.filter(({ id }) => !notEmbeddable.includes(id) && shell.allowed(id));
+  return {
+    render(page) {
+      const isOffered = embeddable().some(({ id }) => id === page);
+      if (page === 'settings' || !(isOffered || hasBlockLayout(page))) return undefined;
+      // What the address asks for is meant for the page around it.
+      return buildView(shell, page, rerender, '');
+    },
+    embeddable: () => embeddable().map(({ id, label }) => ({ id, label })),
+    go(route) {
+      const { page, query } = parseRoute(route);
+      shell.go(page, query);
+    },
+    page: { view: shell.current, query: shell.query },
+  };
+}
+
+function blocks({ store, rerender, host }: PageContext, layout: Dashboard): HTMLElement | undefined {
+  return pagePieces.renderDashboard?.(store, layout, rerender, host);
+}
+
+/** What stands above the blocks of a page, whoever arranged them. */
+function aboveBlocks({ store, page, query, rerender }: PageContext): Child {
+  if (page === 'list' && query) return pagePieces.renderListGoalStrip?.(store, query, rerender);
+  return page === 'notes' && !query && pagePieces.renderNoteComposer?.(store, rerender);
+}
+
+function layoutScreen(context: PageContext, layout: Dashboard): HTMLElement {
+  const isShared = layout.target === 'goal' || layout.target === 'project';
+  return makeDiv(
+    isShared ? 'view layout-view goal-page' : 'view layout-view',
+    aboveBlocks(context),
+    blocks(context, layout),
+  );
+}
+
+/** A page of blocks as it is before anybody arranges it. */
+function usualScreen(context: PageContext): HTMLElement {
+  const { store, page, query, go } = context;
+  const isRecord = page === 'goal' || page === 'list';
+  return makeDiv(
+    isRecord ? 'view goal-page' : 'view layout-view',
+    page === 'goal' && pagePieces.renderGoalListsStrip?.(store, query, go),
+    page === 'tasks' && [
+      pagePieces.assignedToday?.('tasks'),
+      pagePieces.renderTaskComposeLine?.(store, context),
+    ],
+    aboveBlocks(context),
+    blocks(context, builtInLayout(page)),
+  );
+}
+
+/** One of the person's own views: the one asked for, or the first. */
+function viewsPage(context: PageContext): HTMLElement {
+  const { store, query, rerender, host } = context;
+  const views = dashboardsFor(store.data, ownViewKey);
+  const view = query ? views.find(({ id }) => id === query) : views[0];
+  if (view) return makeDiv('view layout-view', blocks(context, view));
+  if (query) pagePieces.forgetRowPick?.();
+  return pagePieces.renderNoViewsPage?.(store, rerender, host) ?? makeDiv('view layout-view');
+}
+
+/** Whatever has no page of its own shows what today asks for. */
+function anyOtherPage(context: PageContext): HTMLElement {
+  return makeDiv(
+    'view layout-view',
+    pagePieces.assignedToday?.('today'),
+    blocks(context, builtInLayout('today')),
+  );
+}
+
+const composed: Readonly<Record<string, (context: PageContext) => HTMLElement>> = {
+  today: usualScreen,
+  week: usualScreen,
+  tasks: usualScreen,
+  habits: usualScreen,
+  notes: usualScreen,
+  goal: usualScreen,
+  list: usualScreen,
+  views: viewsPage,
+};
+
+/** The page of a notebook's cards has the address of the notes. */
+function isNotebookCards(page: string, query: string): boolean {
+  return page === 'notes' && query.startsWith('nb:');
+}
+
+/** Whether a room draws what the address asks for, where the page by itself is one of blocks. */
+function isRoomsOwn(page: string, query: string): boolean {
+  return isNotebookCards(page, query) || (page === 'tasks' && query !== '');
+}
+
+/** The screen of a page as it is by itself, without a header bar and without what the person arranged. */
+function buildView(shell: ShellCore, asked: string, rerender: () => void, query = shell.query): HTMLElement {
+  const page = resolveAlias(asked);
+  const context = contextOf(shell, page, query, rerender);
+  const ownScreen = pageBuilder(page);
+  const usual = pagePieces.renderDashboard && !isRoomsOwn(page, query) ? composed[page] : undefined;
+  return (usual ?? ownScreen ?? anyOtherPage)(context);
+}
+
+function contextOf(shell: ShellCore, page: string, query: string, rerender: () => void): PageContext {
+  const { store, go, goRaw, toast, setQuery, sync, google } = shell;
+  return {
+    store,
+    page,
+    query,
+    go,
+    goRaw,
+    toast,
+    rerender,
+    setQuery,
+    google: Boolean(store.calendar.connectedAs),
+    host: viewHost(shell, rerender),
+    sync,
+    googleSync: google,
+    settingsPages: () => settingsPages(shell),
+  };
+}
+
+/** The screen of the page that the person is on. */
+export function buildScreen(shell: ShellCore): HTMLElement {
+  const { store, current: page, query, go, rerender } = shell;
+  const target = layoutKeyFor(page, query);
+  const isOfBlocks = hasBlockLayout(target) && pagePieces.renderDashboard !== undefined;
+  const mayBeArranged = isOfBlocks && page !== 'views' && !isRoomsOwn(page, query);
+  const layout = mayBeArranged ? store.activeLayout(target) : null;
+  const screen = layout
+    ? layoutScreen(contextOf(shell, page, query, rerender), layout)
+    : buildView(shell, page, rerender);
+
+  if (!isNotebookCards(page, query)) {
+    const entry = pageTable.find(({ id }) => id === page);
+    const bar = pagePieces.renderPageHeaderBar?.({
+      store,
+      target,
+      defaultLabel: entry ? store.viewName(page, entry.label) : (recordPageLabels[page] ?? 'This page'),
+      page: { view: page, query },
+      go,
+      rerender,
+    });
+    if (bar) {
+      screen.prepend(bar);
+      screen.dataset.bar = 'on';
+    }
+  }
+  screen.dataset.width = isOfBlocks ? layoutWidth(layout ?? {}) : 'reading';
+  screen.dataset.height = layout?.height ?? 'page';
+  return screen;
+}
+
+registerPages({
+  // Reviews have become the first part of planning.
+  recaps({ go }) {
+    setTimeout(() => go('huddle'));
+    return makeDiv(
+      'view',
+      buildElement('h1', { class: 'page-title' }, 'Recaps are part of check-ins now'),
+      buildElement(
+        'p',
+        null,
+        'Reviewing what still deserves your attention happens in a check-in, as the first pass before planning. ' +
+          'Taking you there.',
+      ),
+    );
+  },
+});
