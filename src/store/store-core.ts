@@ -195,7 +195,10 @@ export class StoreCore extends SavedPlan {
 
   /** Finishes a change: stamps it, tells the listeners and saves it in a moment. */
   commit(): void {
-    if (this.#batching) return this.touched();
+    if (this.#batching) {
+      this.touched();
+      return;
+    }
     this.revision++;
     // First: a screen that can't be drawn must not keep the change from being saved.
     this.scheduleSave();
@@ -205,7 +208,10 @@ export class StoreCore extends SavedPlan {
 
   /** Finishes bookkeeping that is saved but neither redrawn nor counted as unsaved. */
   commitQuiet(): void {
-    if (this.#batching) return this.touched();
+    if (this.#batching) {
+      this.touched();
+      return;
+    }
     this.scheduleSave();
     this.#record(true);
   }
