@@ -1,0 +1,81 @@
+import './sheet.css';
+import { buildElement, type Child, makeButton, makeDiv } from './element.ts';
+import { holdTab } from './focus.ts';
+
+/** What a sheet shows. */
+export interface SheetOptions {
+  /** The class of its backdrop. Of each there is one sheet at most: a new one takes the place of the old. */
+  kind: string;
+  /** Stands at the top, beside the button that closes. The first heading of the sheet is its name. */
+  head: Child;
+  body: Child;
+  /** What has the focus at first; otherwise the sheet itself. */
+  focus?: HTMLElement;
+  /** Called when the person closes the sheet, not when another takes its place. */
+  onClose?: () => void;
+}
+
+const backdropClass = 'key-sheet-back';
+let count = 0;
+
+/** Takes the sheets of a kind off the page without telling their owner. */
+export function removeSheets(kind = backdropClass): void {
+  for (const backdrop of document.querySelectorAll(`.${kind}`)) backdrop.remove();
+}
+
+/** Opens a small window over the page, which waits until it is closed. Gives what closes it. */
+export function openSheet({ kind, head, body, focus, onClose }: SheetOptions): () => void {
+  removeSheets(kind);
+  const openedFrom = document.activeElement;
+
+  const stopListening = () => window.removeEventListener('keydown', onKey, true);
+  const close = () => {
+    if (!backdrop.isConnected) return;
+    stopListening();
+    backdrop.remove();
+    if (openedFrom instanceof HTMLElement && openedFrom.isConnected) {
+      openedFrom.focus({ preventScroll: true });
+    }
+    onClose?.();
+  };
+  const onKey = (event: KeyboardEvent) => {
+    if (!backdrop.isConnected) return stopListening();
+    if ([...document.querySelectorAll(`.${backdropClass}`)].at(-1) !== backdrop) return;
+    holdTab(sheet, event);
+    if (event.key !== 'Escape' || event.isComposing) return;
+    // The sheet alone takes it: behind it, the same key clears a selection or leaves a mode.
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    close();
+  };
+
+  const closeButton = makeButton('icon-btn key-sheet-x', close, '×');
+  closeButton.ariaLabel = 'Close';
+  const sheet = buildElement(
+    'div',
+    { class: 'key-sheet', role: 'dialog', 'aria-modal': 'true', tabIndex: -1 },
+    buildElement('header', { class: 'key-sheet-head' }, head, closeButton),
+    body,
+  );
+  const heading = sheet.querySelector('h2');
+  if (heading) {
+    count += 1;
+    heading.id = `sheet-name-${count}`;
+    sheet.setAttribute('aria-labelledby', heading.id);
+  }
+
+  const backdrop = makeDiv(`${backdropClass} ${kind}`, sheet);
+  // A press that begins in the sheet, as in marking its text, does not close it where it ends.
+  let isPressBeside = false;
+  backdrop.addEventListener('pointerdown', (event) => {
+    isPressBeside = event.target === backdrop;
+  });
+  backdrop.addEventListener('click', (event) => {
+    if (event.target === backdrop && isPressBeside) close();
+  });
+
+  document.body.append(backdrop);
+  window.addEventListener('keydown', onKey, true);
+  (focus ?? sheet).focus();
+  return close;
+}
