@@ -1,5 +1,6 @@
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { groupBy, groupByEach } from '#foundation/grouping.ts';
+import { compareNames } from '#foundation/ordering.ts';
 import { pillarById } from '#foundation/pillars.ts';
 import { recordById } from '#foundation/records.ts';
 import { impactLevels, impactOf } from '#planning/model/impact.ts';
@@ -12,7 +13,7 @@ import type { BoardView } from './board-view.ts';
 import { firstMatchingColumn, ruleColumnsOf } from './column-rules.ts';
 import { keepsWhatIsPutIn, taskLaneFinder, unassignedLaneLabel } from './lane-placement.ts';
 import { defaultLaneId, laneSlot, mainSlot, unassignedLaneId } from './lanes.ts';
-import { applySequence, compareNames } from './ordering.ts';
+import { applySequence } from './sequences.ts';
 import { sortBoardTasks } from './task-sorting.ts';
 
 /** A column of a board, or a section of a column, with its tasks in order. */
@@ -167,9 +168,9 @@ function foundColumns(
 function groupColumns(plan: PlanDocument, tasks: readonly Task[], group: string, day: DayKey): BoardColumn[] {
   switch (group) {
     case 'due':
-      return fixedColumns(dueColumns, tasks, (task) => dueColumnOf(task, day));
+      return fixedColumns(dueColumns, tasks, (task) => dueColumnOf(task, day), 'none');
     case 'deadline':
-      return fixedColumns(deadlineColumns, tasks, (task) => deadlineColumnOf(task, day));
+      return fixedColumns(deadlineColumns, tasks, (task) => deadlineColumnOf(task, day), 'none');
     case 'time':
       return fixedColumns(timeColumns, tasks, (task) => timeOfDayOf(task.scheduledStart), 'any');
     case 'impact':

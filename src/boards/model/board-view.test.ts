@@ -4,7 +4,7 @@ import type { Lane } from '#store/model/board-types.ts';
 import { type BoardColumn, groupIntoColumns, splitColumn } from './board-columns.ts';
 import { deadlineDropMove, dueDropMove, noDropReason, timeOrImpactDropMove } from './board-drops.ts';
 import { isDefaultBoardView, normalizeBoardView, splitOf, swimlaneGroupOf } from './board-view.ts';
-import { moveInSequence } from './ordering.ts';
+import { moveInSequence } from './sequences.ts';
 import { sortBoardTasks } from './task-sorting.ts';
 
 const day = '2026-03-10';
@@ -91,6 +91,10 @@ test.each([
   [
     { group: 'due', groupSeqs: { due: ['later', 'gone', 'none'] } },
     ['Later: far', 'No date: free done', 'Overdue: late', 'Today: pinned redone', 'This week: week'],
+  ],
+  [
+    { group: 'due', columns: 'label' },
+    ['Later: far', 'Overdue: late', 'This week: week', 'Today: pinned redone', 'No date: free done'],
   ],
   [
     { group: 'time' },

@@ -5,7 +5,7 @@ export interface DisplayOption {
 }
 
 /** A part of an item's card that can be hidden; the card carries the class that hides it. */
-export interface CardField extends DisplayOption {
+export interface CardPart extends DisplayOption {
   className: string;
 }
 
@@ -28,7 +28,7 @@ export const boxKinds = [
 ] as const;
 
 /** The parts of a task's card that a block can hide. */
-export const taskCardFields: readonly CardField[] = [
+export const taskCardParts: readonly CardPart[] = [
   { id: 'desc', label: 'Description', className: 'task-note' },
   { id: 'where', label: 'List', className: 'm-where' },
   { id: 'when', label: 'Scheduled day', className: 'm-when' },
@@ -41,14 +41,14 @@ export const taskCardFields: readonly CardField[] = [
 ];
 
 /** The parts of a habit's card that a block can hide. */
-export const habitCardFields: readonly CardField[] = [
+export const habitCardParts: readonly CardPart[] = [
   { id: 'rule', label: 'How often', className: 'habit-card-rule' },
   { id: 'week', label: 'This week’s dots', className: 'habit-card-week' },
   { id: 'today', label: 'Today’s count', className: 'habit-card-today' },
 ];
 
 /** The parts of a note's card that a block can hide. */
-export const noteCardFields: readonly CardField[] = [
+export const noteCardParts: readonly CardPart[] = [
   { id: 'image', label: 'Picture', className: 'note-ref-image' },
   { id: 'title', label: 'Title', className: 'note-ref-head' },
   { id: 'body', label: 'Preview of the text', className: 'note-ref-body' },

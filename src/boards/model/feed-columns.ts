@@ -1,6 +1,7 @@
 import { listBoards } from '#foundation/board-reads.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { groupBy, groupByEach } from '#foundation/grouping.ts';
+import { compareKeys, compareNames } from '#foundation/ordering.ts';
 import { pillarById } from '#foundation/pillars.ts';
 import { pillarIdsOf } from '#foundation/record-links.ts';
 import { recordById } from '#foundation/records.ts';
@@ -27,7 +28,6 @@ import {
   feedGroupOptions,
   feedOrderedGroups,
 } from './feed-spec.ts';
-import { compareKeys, compareNames } from './ordering.ts';
 import { boardOfItem, pillarsOfNote } from './rule-values.ts';
 
 /** A column of a Feed Box. */

@@ -1,10 +1,10 @@
 import { todayKey } from '#foundation/dates.ts';
+import { compareKeys, compareNames, sortedBy } from '#foundation/ordering.ts';
 import { sortedPillars } from '#foundation/pillars.ts';
 import { habitTime } from '#planning/model/habit-day-plan.ts';
 import { impactLevels, impactRank } from '#planning/model/impact.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
 import { type FeedItem, feedItemRecord, feedItemTitle } from './feed-item.ts';
-import { compareKeys, compareNames, sortedBy } from './ordering.ts';
 
 // Sorts after every text.
 const last = '\uffff';
@@ -51,10 +51,10 @@ export function feedTimeKey(item: FeedItem, today: string = todayKey()): string 
   return start === noTime ? last : `${today} ${start}`;
 }
 
-/** When an item was added; what was added on a day counts as added at its end. */
+/** When an item was added; what was added on a day counts as added at its end, what has no date as the oldest. */
 function feedAddedKey(item: FeedItem): string {
-  const { createdAt } = feedItemRecord(item);
-  return createdAt.includes('T') ? createdAt : `${createdAt}T23:59:59Z`;
+  const { createdAt = '' } = feedItemRecord(item);
+  return !createdAt || createdAt.includes('T') ? createdAt : `${createdAt}T23:59:59Z`;
 }
 
 type SortKey = readonly (string | number)[];

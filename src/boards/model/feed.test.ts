@@ -175,16 +175,17 @@ test.each<[string, boolean, string]>([
   expect(said(spec({ sort, desc, pinnedFirst: false }))).toBe(`: ${expected}`);
 });
 
-test('the newest thing comes first, one added on a day counting as added at its end', () => {
+test('the newest thing comes first, one added on a day counting as added at its end, one without a date last', () => {
   const added = makePlan({
     habits: [makeHabit('habit', { createdAt: '2026-03-02' })],
     notes: [
+      makeNote('undated', { createdAt: '' }),
       makeNote('evening', { createdAt: '2026-03-02T20:00:00.000Z' }),
       makeNote('next', { createdAt: '2026-03-03T01:00:00.000Z' }),
     ],
   });
   const { columns } = evaluateFeed(added, spec({ kinds: ['note', 'habit'], sort: 'added' }));
-  expect(columns[0]?.items.map(feedItemTitle)).toEqual(['next', 'habit', 'evening']);
+  expect(columns[0]?.items.map(feedItemTitle)).toEqual(['next', 'habit', 'evening', 'undated']);
 });
 
 test.each<[Partial<FeedSpec>, string]>([

@@ -6,6 +6,7 @@ import { hiddenIdsInPlace } from '#foundation/placement.ts';
 import { pillarIdsOf } from '#foundation/record-links.ts';
 import { thingInSpace } from '#foundation/spaces.ts';
 import { sortedGoals } from '#goals/model/goal-categories.ts';
+import { isHabitTracking } from '#planning/model/habit-rules.ts';
 import type { DayKey } from '#store/model/basic-types.ts';
 import type { Note } from '#store/model/note-types.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
@@ -125,7 +126,7 @@ function stateTest(
   const isInSight = shownWithDoneTest(done ?? { show: false, keep: 'day' }, day);
   const trackedOnly = !rulesMention(spec.rules, 'habitStatus');
   return (item) => {
-    if (item.kind === 'habit') return !trackedOnly || (item.habit.status ?? 'tracking') === 'tracking';
+    if (item.kind === 'habit') return !trackedOnly || isHabitTracking(item.habit);
     return item.kind !== 'task' || !openOnly || isInSight(item.task);
   };
 }

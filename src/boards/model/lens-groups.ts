@@ -1,5 +1,6 @@
 import { todayKey } from '#foundation/dates.ts';
 import { groupByEach } from '#foundation/grouping.ts';
+import { compareKeys, compareNames, sortedBy } from '#foundation/ordering.ts';
 import { goalOfTask, pillarById, projectOfTask, resolveTaskPillar } from '#foundation/pillars.ts';
 import { recordById } from '#foundation/records.ts';
 import { impactRank } from '#planning/model/impact.ts';
@@ -8,7 +9,6 @@ import type { DayKey } from '#store/model/basic-types.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
 import type { Task } from '#store/model/task-types.ts';
 import { pillarsOfTask } from '#tasks/model/plan-reads.ts';
-import { compareKeys, compareNames, sortedBy } from './ordering.ts';
 import { type Quadrant, quadrantIds, quadrantLabels, quadrantOf } from './quadrants.ts';
 
 /** What a task's hours serve, as a heading. */

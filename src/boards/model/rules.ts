@@ -1,6 +1,6 @@
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { derived } from '#foundation/derived.ts';
-import { isHabitDue } from '#planning/model/habit-rules.ts';
+import { isHabitDue, isHabitTracking } from '#planning/model/habit-rules.ts';
 import type { DayKey } from '#store/model/basic-types.ts';
 import type { Habit } from '#store/model/habit-types.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
@@ -152,8 +152,7 @@ function habitDueWithin(
   const days: DayKey[] = [];
   for (let each = from; each <= to && days.length < habitDaysLookedAt; each = addDays(each, 1))
     days.push(each);
-  return (habit) =>
-    (habit.status ?? 'tracking') === 'tracking' && days.some((each) => isHabitDue(plan, habit, each));
+  return (habit) => isHabitTracking(habit) && days.some((each) => isHabitDue(plan, habit, each));
 }
 
 function compileCondition(plan: PlanDocument, condition: RuleCondition, day: DayKey): RuleTest {

@@ -1,7 +1,7 @@
+import { compareKeys, compareNames, sortedBy } from '#foundation/ordering.ts';
 import { impactRank } from '#planning/model/impact.ts';
 import { taskKind } from '#planning/model/task-queries.ts';
 import type { Task } from '#store/model/task-types.ts';
-import { compareKeys, compareNames, sortedBy } from './ordering.ts';
 
 type Compare = (a: Task, b: Task) => number;
 

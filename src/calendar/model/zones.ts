@@ -1,4 +1,5 @@
 import { addDays, minutesOf, weekdayOf } from '#foundation/dates.ts';
+import { compareKeys } from '#foundation/ordering.ts';
 import { resolveTaskPillar } from '#foundation/pillars.ts';
 import { recordById } from '#foundation/records.ts';
 import type { ClockTime, DayKey } from '#store/model/basic-types.ts';
@@ -40,7 +41,7 @@ export function zonesForDay(
   return zonesOf(plan)
     .filter((zone) => dns || !zone.dns)
     .flatMap((zone) => (zone.windows ? windowsOn(zone, zone.windows, date) : plainZoneOn(zone, date)))
-    .sort((a, b) => (a.start < b.start ? -1 : a.start > b.start ? 1 : 0));
+    .sort((a, b) => compareKeys(a.start, b.start));
 }
 
 /** Names one occurrence of a window among the moved and skipped ones. */

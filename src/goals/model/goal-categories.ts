@@ -7,8 +7,10 @@ export type GoalCategory = 'goal' | 'dream' | 'achieved';
 /** What a person can make of a goal; "maintain" keeps it on the shelf of the active ones. */
 export type GoalCategoryChoice = GoalCategory | 'maintain';
 
+/** The categories in the order in which they are shown. */
 export const goalCategoryOrder: readonly GoalCategory[] = ['goal', 'dream', 'achieved'];
 
+/** What a category is called on one goal. */
 export const goalCategoryLabels: Readonly<Record<GoalCategoryChoice, string>> = {
   goal: 'Active goal',
   maintain: 'Active goal',
@@ -16,6 +18,7 @@ export const goalCategoryLabels: Readonly<Record<GoalCategoryChoice, string>> = 
   achieved: 'Achieved goal',
 };
 
+/** What a category is called over its goals. */
 export const goalCategoryPlurals: Readonly<Record<GoalCategoryChoice, string>> = {
   goal: 'Active goals',
   maintain: 'Active goals',

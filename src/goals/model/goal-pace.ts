@@ -3,6 +3,7 @@ import type { DayKey } from '#store/model/basic-types.ts';
 import type { Goal } from '#store/model/goal-types.ts';
 import { measureFraction } from './goal-measures.ts';
 
+/** How a goal keeps up with its time; "none" when that cannot be told. */
 export type PaceState = 'ahead' | 'on' | 'behind' | 'none';
 
 /** How much of a goal is done against how much of its time has passed, in whole percent. */
@@ -13,6 +14,7 @@ export interface GoalPace {
   state: PaceState;
 }
 
+/** What the paces are called; nothing is shown for "none". */
 export const paceLabels: Readonly<Record<PaceState, string>> = {
   ahead: 'Ahead',
   on: 'On track',

@@ -1,5 +1,7 @@
 import { derived } from '#foundation/derived.ts';
+import { groupByEach } from '#foundation/grouping.ts';
 import { goalsOfHabit, goalsOfTask, goalsServedByList, uniqueIds } from '#foundation/record-links.ts';
+import { isHabitTracking } from '#planning/model/habit-rules.ts';
 import type { Goal } from '#store/model/goal-types.ts';
 import type { Habit } from '#store/model/habit-types.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
@@ -9,16 +11,10 @@ const openTasksByGoal = derived((plan: PlanDocument) => {
   const goalsByList = new Map(
     (plan.lists ?? []).map((list) => [list.id, [...goalsServedByList(list), list.goalId ?? '']]),
   );
-  const tasks = new Map<string, Task[]>();
-  for (const task of plan.tasks) {
-    if (task.status !== 'open') continue;
-    for (const id of uniqueIds([...goalsOfTask(task), ...(goalsByList.get(task.listId) ?? [])])) {
-      const known = tasks.get(id);
-      if (known) known.push(task);
-      else tasks.set(id, [task]);
-    }
-  }
-  return tasks;
+  return groupByEach(
+    plan.tasks.filter((task) => task.status === 'open'),
+    (task) => uniqueIds([...goalsOfTask(task), ...(goalsByList.get(task.listId) ?? [])]),
+  );
 });
 
 /** The open tasks that work towards a goal: linked to it, or on a list that serves it or is its own. */
@@ -28,9 +24,7 @@ export function goalOpenTasks(plan: PlanDocument, goal: Pick<Goal, 'id'>): reado
 
 /** The habits that are tracked for a goal. */
 export function goalTrackingHabits(plan: PlanDocument, goal: Pick<Goal, 'id'>): Habit[] {
-  return plan.habits.filter(
-    (habit) => (habit.status ?? 'tracking') === 'tracking' && goalsOfHabit(habit).includes(goal.id),
-  );
+  return plan.habits.filter((habit) => isHabitTracking(habit) && goalsOfHabit(habit).includes(goal.id));
 }
 
 /** The tasks filed under a goal itself, done and released ones too, in order. */

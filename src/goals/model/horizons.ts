@@ -8,6 +8,7 @@ export interface HorizonBand {
   below: number;
 }
 
+/** The bands of goals that have a horizon, the nearest first. */
 export const horizonBands: readonly HorizonBand[] = [
   { id: 'h-lt1', name: 'Under 1 year', below: 12 },
   { id: 'h-1-3', name: '1–3 years', below: 36 },

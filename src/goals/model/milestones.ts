@@ -1,4 +1,5 @@
 import { addDays, dateKeyOf, daysBetween } from '#foundation/dates.ts';
+import { compareKeys } from '#foundation/ordering.ts';
 import type { DayKey } from '#store/model/basic-types.ts';
 import type { Goal, GoalMilestone, QuantityMeasure } from '#store/model/goal-types.ts';
 import { isPast, withoutDust } from './goal-measures.ts';
@@ -106,7 +107,7 @@ export function copyMilestonesOf(goal: Goal): GoalMilestone[] {
 /** What to reach next: the pinned milestone, else the earliest dated one, else the first. */
 export function nextMilestone(goal: Goal): MilestoneState | null {
   const ahead = milestonesOf(goal).filter(({ reached }) => !reached);
-  const dated = ahead.filter(({ date }) => date).sort((a, b) => compareText(a.date ?? '', b.date ?? ''));
+  const dated = ahead.filter(({ date }) => date).sort((a, b) => compareKeys(a.date ?? '', b.date ?? ''));
   return ahead.find(({ pinned }) => pinned) ?? dated[0] ?? ahead[0] ?? null;
 }
 
@@ -131,9 +132,5 @@ export function goalDatesInRange(goals: readonly Goal[], first: DayKey, last: Da
     }
   }
   const rank = (mark: GoalDateMark) => (mark.pinned ? 0 : mark.kind === 'goal' ? 1 : 2);
-  return marks.sort((a, b) => compareText(a.day, b.day) || rank(a) - rank(b));
-}
-
-function compareText(a: string, b: string): number {
-  return a < b ? -1 : a > b ? 1 : 0;
+  return marks.sort((a, b) => compareKeys(a.day, b.day) || rank(a) - rank(b));
 }

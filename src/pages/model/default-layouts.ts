@@ -22,7 +22,7 @@ export interface DefaultRow {
 export interface DefaultLayout {
   rows: readonly DefaultRow[];
   /** The page goes without a row for its title. */
-  noHeader?: true;
+  noTitleRow?: true;
 }
 
 const column = (...blocks: BlockTemplate[]) => ({ blocks });
@@ -88,7 +88,7 @@ const todayTabs: BlockTemplate = {
 };
 
 const today: DefaultLayout = {
-  noHeader: true,
+  noTitleRow: true,
   rows: [
     {
       part: 'header',
@@ -133,7 +133,7 @@ const today: DefaultLayout = {
 };
 
 const week: DefaultLayout = {
-  noHeader: true,
+  noTitleRow: true,
   rows: [
     {
       part: 'body',
@@ -182,7 +182,7 @@ const week: DefaultLayout = {
 };
 
 const vision: DefaultLayout = {
-  noHeader: true,
+  noTitleRow: true,
   rows: [
     emptyRow('header'),
     {
@@ -221,7 +221,7 @@ function allItemsLayout(kind: 'task' | 'note' | 'habit', sort: string, shape?: s
     ...(shape && { shape }),
   };
   return {
-    noHeader: true,
+    noTitleRow: true,
     rows: [{ part: 'body', columns: [column({ kind: 'feed', config: { feed } })] }],
   };
 }
@@ -256,7 +256,7 @@ export const defaultLayouts: ReadonlyMap<string, DefaultLayout> = new Map([
   ['habits', allItemsLayout('habit', 'title')],
   ['goal', { rows: [titleRow('goal'), ...itemRows] }],
   ['project', { rows: [titleRow('project'), ...itemRows] }],
-  ['list', { rows: itemRows, noHeader: true }],
+  ['list', { rows: itemRows, noTitleRow: true }],
 ]);
 
 /** Whether the page of a layout key has a default layout of blocks. */
@@ -273,7 +273,7 @@ function hasHeaderBlock(layout: DefaultLayout): boolean {
 function defaultRowsOf(kind: string): readonly DefaultRow[] {
   const layout = defaultLayouts.get(kind);
   if (!layout) return [{ columns: [column({ kind: 'view', config: { view: kind, height: 0 } })] }];
-  return layout.noHeader || hasHeaderBlock(layout) ? layout.rows : [titleRow(kind), ...layout.rows];
+  return layout.noTitleRow || hasHeaderBlock(layout) ? layout.rows : [titleRow(kind), ...layout.rows];
 }
 
 function buildBlock(makeId: IdMaker, { kind, title = '', phoneName, config }: BlockTemplate): Block {

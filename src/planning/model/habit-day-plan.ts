@@ -1,4 +1,5 @@
 import { clockText, todayKey, weekdayOf } from '#foundation/dates.ts';
+import { compareKeys } from '#foundation/ordering.ts';
 import type { ClockTime, DayKey, Weekday } from '#store/model/basic-types.ts';
 import type { Habit } from '#store/model/habit-types.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
@@ -46,7 +47,7 @@ export function habitsOfDay(plan: PlanDocument, day: DayKey = todayKey()): Habit
   const time = (habit: Habit) => habitTime(habit) ?? untimed;
   return plan.habits
     .filter((habit) => isHabitPlannable(plan, habit, day))
-    .sort((a, b) => (time(a) < time(b) ? -1 : time(a) > time(b) ? 1 : a.order - b.order));
+    .sort((a, b) => compareKeys(time(a), time(b)) || a.order - b.order);
 }
 
 /** When a habit is planned, in words: "Mon, Wed at 7 AM". A rule that names its weekdays does not repeat them. */

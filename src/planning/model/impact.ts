@@ -7,6 +7,7 @@ interface WithImpact {
   priority?: Impact | null;
 }
 
+/** The levels of impact, the highest first. */
 export const impactLevels: readonly { id: Impact; label: string }[] = [
   { id: 'high', label: 'High' },
   { id: 'medium', label: 'Medium' },

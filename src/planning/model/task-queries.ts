@@ -1,6 +1,8 @@
 import { currentSpace } from '#foundation/current-space.ts';
 import { addDays, dateKeyOf, daysBetween, todayKey, weekDates } from '#foundation/dates.ts';
 import { derived } from '#foundation/derived.ts';
+import { groupBy } from '#foundation/grouping.ts';
+import { compareKeys } from '#foundation/ordering.ts';
 import { goalOfTask } from '#foundation/pillars.ts';
 import { isTaskHiddenInView } from '#foundation/placement.ts';
 import { defaultStages } from '#foundation/plan-constants.ts';
@@ -89,17 +91,10 @@ export function openTasks(plan: PlanDocument, place = 'tasks'): readonly Task[] 
   return tasks;
 }
 
-/** The tasks planned for each day, in the order of the plan. */
-export const tasksByDay = derived((plan): ReadonlyMap<DayKey, readonly Task[]> => {
-  const days = new Map<DayKey, Task[]>();
-  for (const task of plan.tasks) {
-    if (!task.scheduledFor) continue;
-    const known = days.get(task.scheduledFor);
-    if (known) known.push(task);
-    else days.set(task.scheduledFor, [task]);
-  }
-  return days;
-});
+/** The tasks planned for each day, and under null those without one, in the order of the plan. */
+export const tasksByDay = derived(
+  (plan): ReadonlyMap<DayKey | null, readonly Task[]> => groupBy(plan.tasks, (task) => task.scheduledFor),
+);
 
 /** The tasks of a day that a place shows, done and released ones too: by their start, then untimed ones in order. */
 export function tasksOfDay(plan: PlanDocument, day: DayKey, place = 'today'): Task[] {
@@ -107,10 +102,7 @@ export function tasksOfDay(plan: PlanDocument, day: DayKey, place = 'today'): Ta
   const start = (task: Task) => task.scheduledStart || '~';
   return (tasksByDay(plan).get(day) ?? [])
     .filter((task) => !isHiddenForPlace(plan, task, place))
-    .sort((a, b) => {
-      if (start(a) !== start(b)) return start(a) < start(b) ? -1 : 1;
-      return a.scheduledStart ? 0 : a.order - b.order;
-    });
+    .sort((a, b) => compareKeys(start(a), start(b)) || (a.scheduledStart ? 0 : a.order - b.order));
 }
 
 /** The tasks of the seven days from a week's start that a place shows, in the order of the plan. */

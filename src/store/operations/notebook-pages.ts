@@ -1,5 +1,5 @@
-import { compareKeys } from '#boards/model/ordering.ts';
 import { derived } from '#foundation/derived.ts';
+import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Note, Notebook, NotebookSection } from '#store/model/note-types.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
