@@ -37,3 +37,21 @@ export function keepFocus(root: HTMLElement, redraw: () => void): void {
     (next?.tagName === before?.tagName ? next : root)?.focus({ preventScroll: true });
   });
 }
+
+const steps: Readonly<Record<string, (at: number, count: number) => number>> = {
+  ArrowDown: (at, count) => (at + 1) % count,
+  ArrowUp: (at, count) => (at <= 0 ? count - 1 : at - 1),
+  Home: () => 0,
+  End: (_at, count) => count - 1,
+};
+
+/**
+ * Moves the focus through a list by the arrow keys, from the last to the first and back. Tells whether the key was
+ * one of these.
+ */
+export function moveFocus(items: readonly HTMLElement[], key: string): boolean {
+  const step = steps[key];
+  if (!step || !items.length) return false;
+  items[step(items.indexOf(document.activeElement as HTMLElement), items.length)]?.focus();
+  return true;
+}

@@ -1,0 +1,26 @@
+import './field-popover.css';
+import { appendChildren, buildElement, type Child } from './element.ts';
+import { openFloating } from './floating.ts';
+
+/**
+ * Opens a small dialog beside a field, holding what `build` makes of the function that closes it. Its right or left
+ * edge stands at that of its anchor. A control made with `autofocus` has the focus at first.
+ */
+export function openFieldPopover(
+  anchor: HTMLElement,
+  build: (close: () => void) => Child,
+  label: string,
+  side: 'right' | 'left' = 'right',
+): void {
+  const dialog = buildElement('div', {
+    class: 'field-pop',
+    role: 'dialog',
+    'aria-label': label,
+    'aria-modal': 'true',
+    tabIndex: -1,
+  });
+  let close = () => {};
+  appendChildren(dialog, [build(() => close())]);
+  close = openFloating({ element: dialog, anchor, align: side });
+  (dialog.querySelector<HTMLElement>('[autofocus]') ?? dialog).focus({ preventScroll: true });
+}

@@ -1,0 +1,89 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { makeButton, makeDiv, setChildren } from './element.ts';
+import { openFieldPopover } from './field-popover.ts';
+import { closeFloating, takeEscape } from './floating.ts';
+import { pushOverlayHistory } from './overlay-history.ts';
+import { openSheet, removeSheets } from './sheet.ts';
+
+afterEach(() => {
+  closeFloating();
+  removeSheets();
+  setChildren(document.body);
+});
+
+const opens = () => [...document.querySelectorAll('.field-pop')].map((dialog) => dialog.ariaLabel);
+
+/** A button that opens a popover of its name, which holds what it is given. */
+function opener(name: string, ...content: HTMLElement[]): HTMLButtonElement {
+  const button: HTMLButtonElement = makeButton('', () => openFieldPopover(button, () => content, name), name);
+  return button;
+}
+
+test('a picker opened from another closes first, and by Escape before the sheet under them', async () => {
+  const inner = opener('Exact time', makeButton('', null, 'Save'));
+  const outer = opener('Remind me', inner);
+  const onClose = vi.fn();
+  openSheet({ kind: 'test-back', head: 'New task', body: outer, onClose });
+  outer.click();
+  inner.click();
+  expect(opens()).toEqual(['Remind me', 'Exact time']);
+  expect(document.activeElement?.ariaLabel).toBe('Exact time');
+  await userEvent.keyboard('{Escape}');
+  expect(opens()).toEqual(['Remind me']);
+  await userEvent.keyboard('{Escape}');
+  expect([opens(), onClose.mock.calls.length]).toEqual([[], 0]);
+  await userEvent.keyboard('{Escape}');
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+test('a press closes what it is beside of, and another picker takes the place of the open one', async () => {
+  const inner = opener('Inner');
+  const text = makeDiv('', 'Text');
+  const [first, other, beside] = [
+    opener('First', text, inner),
+    opener('Other'),
+    makeButton('', null, 'Beside'),
+  ];
+  document.body.append(makeDiv('', first, other, beside));
+  first.click();
+  inner.click();
+  await userEvent.click(text);
+  expect(opens()).toEqual(['First']);
+  other.click();
+  expect(opens()).toEqual(['Other']);
+  await userEvent.click(beside);
+  expect(opens()).toEqual([]);
+});
+
+test('a control in a picker may use Escape for itself first', async () => {
+  const field = document.createElement('input');
+  takeEscape(field, () => {
+    const hadText = field.value !== '';
+    field.value = '';
+    return hadText;
+  });
+  const button = opener('Icons', field);
+  document.body.append(button);
+  button.click();
+  field.focus();
+  await userEvent.keyboard('gym{Escape}');
+  expect([field.value, opens()]).toEqual(['', ['Icons']]);
+  await userEvent.keyboard('{Escape}');
+  expect([opens(), document.activeElement]).toEqual([[], button]);
+});
+
+test('Back closes the front overlay; one closed by its own button leaves no entry behind', async () => {
+  const stepsBack = () => new Promise((done) => window.addEventListener('popstate', done, { once: true }));
+  const closed: string[] = [];
+  const first = pushOverlayHistory(() => closed.push('window'));
+  pushOverlayHistory(() => closed.push('picture'));
+  history.back();
+  await stepsBack();
+  expect(closed).toEqual(['picture']);
+
+  first();
+  await stepsBack();
+  expect([closed, Object.keys(history.state ?? {})]).toEqual([['picture'], []]);
+  first();
+});

@@ -1,0 +1,132 @@
+import './floating.css';
+import { holdTab } from './focus.ts';
+import { afterPointerUp } from './pointer-press.ts';
+
+/** What floats over everything else beside the control it was opened from: a menu, a picker. */
+export interface FloatingOptions {
+  element: HTMLElement;
+  /** Where it stands. A press on it is left to it, and it gets the focus back. */
+  anchor: HTMLElement;
+  /** The edge that it shares with its anchor. */
+  align?: 'left' | 'right';
+  /** How near to the edge of the window it may come, in pixels. */
+  margin?: number;
+  /** A press beside it has closed it, and is over. */
+  onPressBeside?: (() => void) | undefined;
+  /** It has closed, whatever closed it. */
+  onClose?: (() => void) | undefined;
+}
+
+interface Floating extends FloatingOptions {
+  close: () => void;
+}
+
+const anchorGap = 6;
+
+// The one in front last. Another stays open only while the next one was opened from within it.
+const floating: Floating[] = [];
+
+/** Puts an element below its anchor, or above it where there is no room below. */
+function placeAtAnchor({ element, anchor, align = 'left', margin = 8 }: FloatingOptions): void {
+  const { left, right, top, bottom } = anchor.getBoundingClientRect();
+  const { offsetWidth: width, offsetHeight: height } = element;
+  const x = align === 'left' ? left : right - width;
+  const below = bottom + anchorGap;
+  const fits = below + height <= window.innerHeight - margin;
+  element.style.left = `${Math.round(Math.max(margin, Math.min(x, window.innerWidth - margin - width)))}px`;
+  element.style.top = `${Math.round(fits ? below : Math.max(margin, top - anchorGap - height))}px`;
+}
+
+/** Moves an element up as far as it takes to keep its foot in the window. */
+function keepInWindow({ element, margin = 8 }: FloatingOptions): void {
+  const { top, bottom } = element.getBoundingClientRect();
+  const over = bottom - (window.innerHeight - margin);
+  if (over > 0) element.style.top = `${Math.round(Math.max(margin, top - over))}px`;
+}
+
+/** Opens a floating element and gives what closes it. What it was not opened from closes first. */
+export function openFloating(options: FloatingOptions): () => void {
+  const { element, anchor, onClose } = options;
+  closeFloating((open) => !open.element.contains(anchor));
+
+  const growth = new ResizeObserver(() => keepInWindow(options));
+  const close = () => {
+    const at = floating.indexOf(entry);
+    if (at < 0) return;
+    // What was opened from within it goes with it.
+    for (const inner of floating.slice(at + 1).reverse()) inner.close();
+    floating.splice(at, 1);
+    growth.disconnect();
+    const hadFocus = element.contains(document.activeElement);
+    element.remove();
+    if (hadFocus && anchor.isConnected) anchor.focus({ preventScroll: true });
+    onClose?.();
+  };
+  const entry = { ...options, close };
+  floating.push(entry);
+  element.classList.add('floating');
+  document.body.append(element);
+  placeAtAnchor(options);
+  growth.observe(element);
+  // Keys pressed in it are meant for nothing behind it.
+  element.addEventListener('keydown', (event) => event.stopPropagation());
+  return close;
+}
+
+/** Closes what floats: everything, or the foremost ones as long as they are to close. */
+export function closeFloating(isToClose: (open: FloatingOptions) => boolean = () => true): void {
+  for (let front = floating.at(-1); front && isToClose(front); front = floating.at(-1)) front.close();
+}
+
+/** Whether anything floats over the page. */
+export function isFloatingOpen(): boolean {
+  return floating.length > 0;
+}
+
+const escapeUses = new WeakMap<EventTarget, () => boolean>();
+
+/**
+ * Lets a control use the Escape key that is pressed in it before anything around it closes by it. The handler tells
+ * whether it had a use for the key.
+ */
+export function takeEscape(element: HTMLElement, handler: () => boolean): void {
+  escapeUses.set(element, handler);
+}
+
+function onEscape(event: KeyboardEvent): boolean {
+  if (event.isComposing) return false;
+  if (event.composedPath().some((target) => escapeUses.get(target)?.())) return true;
+  const front = floating.at(-1);
+  front?.close();
+  return front !== undefined;
+}
+
+function onKey(event: KeyboardEvent): void {
+  if (event.key === 'Escape') {
+    if (!onEscape(event)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  } else if (event.key === 'Tab') {
+    const front = floating.at(-1);
+    if (!front) return;
+    holdTab(front.element, event);
+    event.stopImmediatePropagation();
+  }
+}
+
+/** Closes what the press is beside of, from the front on. */
+function closeBeside(event: Event): void {
+  const path = event.composedPath();
+  closeFloating((open) => {
+    if (path.includes(open.element) || path.includes(open.anchor)) return false;
+    // What follows may redraw the page, which would take away what is being pressed.
+    if (open.onPressBeside) afterPointerUp(open.onPressBeside);
+    return true;
+  });
+}
+
+if (typeof document !== 'undefined') {
+  // Before any sheet or window listens, so that what floats over them has the keys first.
+  window.addEventListener('keydown', onKey, true);
+  document.addEventListener('pointerdown', closeBeside, true);
+}
