@@ -19,6 +19,8 @@ export interface AccountSync {
   readonly facts: { readonly lastSyncedAt: Maybe<IsoTime> };
   /** Whether the second step of signing in is still to come. */
   readonly needsSecondStep: boolean;
+  /** Takes the second step with a code of the authenticator app; fails when the code does not do. */
+  verifySecondStep(code: string): Promise<unknown>;
   /** Whether changes made here have not reached the account. */
   readonly hasUnsynced: boolean;
 

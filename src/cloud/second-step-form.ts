@@ -1,0 +1,91 @@
+import { buildElement, makeButton } from '#foundation/ui/element.ts';
+import { namedField } from '#foundation/ui/named-field.ts';
+import type { AccountSync } from '#shell/engines.ts';
+import { outOfReach, tooManyTries, wordFailure } from './failure-words.ts';
+
+/** A field for a code of digits. `onInput` gets it without the spaces that people type between them. */
+export function codeInput(value: string, onInput: (code: string) => void): HTMLInputElement {
+  return buildElement('input', {
+    type: 'text',
+    value,
+    placeholder: 'Code',
+    autocomplete: 'one-time-code',
+    inputMode: 'numeric',
+    maxLength: 8,
+    spellcheck: 'false',
+    onInput: ({ target }) => onInput((target as HTMLInputElement).value.replace(/\s/g, '')),
+  });
+}
+
+/** What to tell a person whose code from the authenticator app did not do. */
+export function twoStepErrorText(failure: unknown): string {
+  return wordFailure(failure, [
+    {
+      message: /invalid.*(totp|code)|mfa_verification_failed|expired/i,
+      status: 422,
+      text: 'That code didn’t work. Use the newest code from the app.',
+    },
+    tooManyTries,
+    outOfReach,
+  ]);
+}
+
+/** Asks for the code that the account wants beside the password. It stands on a gate's card and wears its looks. */
+export function renderSecondStepForm(
+  sync: Pick<AccountSync, 'verifySecondStep'>,
+  verified: () => void,
+  signOut: () => void,
+): HTMLFormElement {
+  let code = '';
+  const field = codeInput('', (typed) => {
+    code = typed;
+  });
+  const submit = buildElement('button', { class: 'gate-go', type: 'submit' }, 'Verify');
+  const error = buildElement('p', { class: 'gate-err', role: 'alert', hidden: true });
+
+  const showError = (text: string) => {
+    error.textContent = text;
+    error.hidden = text === '';
+    if (text) field.focus();
+  };
+  const verify = async () => {
+    if (submit.disabled) return;
+    if (!/^\d{6}$/.test(code)) {
+      showError('Enter the 6 digits from the app.');
+      return;
+    }
+    showError('');
+    submit.disabled = true;
+    submit.textContent = 'Checking…';
+    try {
+      await sync.verifySecondStep(code);
+      verified();
+    } catch (failure) {
+      field.value = '';
+      code = '';
+      showError(twoStepErrorText(failure));
+    } finally {
+      submit.disabled = false;
+      submit.textContent = 'Verify';
+    }
+  };
+
+  // Once it stands on the page.
+  setTimeout(() => field.focus());
+  return buildElement(
+    'form',
+    {
+      class: 'gate-form',
+      noValidate: true,
+      onSubmit: (event) => {
+        event.preventDefault();
+        void verify();
+      },
+    },
+    buildElement('p', { class: 'gate-note' }, 'Open your authenticator app and enter the code for Orvane.'),
+    namedField(field),
+    error,
+    submit,
+    makeButton('gate-link', signOut, 'Sign out'),
+  );
+}

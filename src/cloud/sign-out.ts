@@ -1,0 +1,56 @@
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { openSheet } from '#foundation/ui/sheet.ts';
+import type { AccountSync } from '#shell/engines.ts';
+import { emptyPlan, planIsEmpty } from '#store/model/empty-plan.ts';
+import { upgradePlan } from '#store/model/upgrade.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+type SignOutSync = Pick<AccountSync, 'hasUnsynced' | 'run' | 'signOut' | 'status'>;
+
+/** Warns that signing out loses changes that the account does not have yet. `proceed` signs out all the same. */
+export function confirmUnsyncedSignOut(sync: SignOutSync, proceed: () => void): void {
+  const text = buildElement('p', { role: 'status' }, 'Sign out now and they are lost.');
+  const leave = () => {
+    close();
+    proceed();
+  };
+  const syncFirst = async () => {
+    syncButton.textContent = 'Syncing…';
+    await sync.run();
+    // Closed meanwhile: the person has thought better of it.
+    if (!text.isConnected) return;
+    if (!sync.hasUnsynced) leave();
+    else {
+      syncButton.textContent = 'Sync now';
+      text.textContent = `Still not synced — ${sync.status.detail}`;
+    }
+  };
+  const syncButton = makeButton('mini-btn is-main', () => void syncFirst(), 'Sync now');
+  const close = openSheet({
+    kind: 'unsynced-back',
+    head: buildElement('h2', null, 'You have changes that haven’t synced yet'),
+    body: [
+      text,
+      makeDiv(
+        'key-sheet-foot',
+        makeButton('mini-btn', () => close(), 'Cancel'),
+        makeButton('mini-btn is-danger', leave, 'Sign out anyway'),
+        syncButton,
+      ),
+    ],
+    focus: syncButton,
+  });
+}
+
+/**
+ * Signs out and leaves an empty plan on the device; `done` follows. With changes that the account does not have yet
+ * the person is asked first.
+ */
+export function signOutChecked(sync: SignOutSync, store: PlanStore, done: () => void): void {
+  const signOut = async () => {
+    await sync.signOut(() => store.replaceAll(upgradePlan(emptyPlan())));
+    done();
+  };
+  if (sync.hasUnsynced && !planIsEmpty(store.data)) confirmUnsyncedSignOut(sync, () => void signOut());
+  else void signOut();
+}

@@ -1,0 +1,228 @@
+import './gates.css';
+import { SupabaseError } from '#cloud/backend-error.ts';
+import { backendSettings } from '#cloud/backend-settings.ts';
+import { renderSecondStepForm } from '#cloud/second-step-form.ts';
+import { storedSession } from '#cloud/session.ts';
+import { signOutChecked } from '#cloud/sign-out.ts';
+import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { removeSheets } from '#foundation/ui/sheet.ts';
+import type { AccountSync } from '../engines.ts';
+import { ensureFirstTouch } from '../first-touch.ts';
+import type { ShellCore } from '../shell-core.ts';
+import { gateBrand } from './brand-marks.ts';
+import { signInCard, tellSignedOut } from './sign-in-card.ts';
+import { type SourceAnswer, termsCard, termsChecking } from './terms-card.ts';
+import { readTermsAcceptance, saveTermsAcceptance, termsAccepted, termsVersion } from './terms-record.ts';
+
+/** What the gates need of the shell that they stand in. */
+export type GateHost = Pick<ShellCore, 'root' | 'store' | 'sync' | 'options' | 'render'>;
+
+/** What may stand between a person and the plan, in this order. */
+export type GateName = 'sign-in' | 'second-step' | 'terms' | 'preview';
+
+/** Whether a person has agreed to the terms, as far as it is known. */
+interface TermsCheck {
+  readonly userId: string;
+  readonly state: 'checking' | 'ask';
+  /** They never agreed to any terms. */
+  readonly first: boolean;
+}
+
+/** How long the question after the terms waits after each failure. */
+const retriesMs = [1_500, 3_000, 6_000];
+
+const isOffline = (error: unknown) => error instanceof SupabaseError && error.offline;
+
+/**
+ * The gates before the plan: signing in, the second step, the terms, and the terms as the preview of a new account
+ * shows them. While one stands, the screen holds its card and nothing else.
+ */
+export class Gates {
+  readonly #host: GateHost;
+  /** The card on the screen. It stays the same through redraws, with everything typed and chosen in it. */
+  #card: { readonly key: string; readonly element: HTMLElement } | undefined;
+  #terms: TermsCheck | undefined;
+  /** The terms could not be asked about offline: nobody is held up again before the next start. */
+  #termsDeferred = false;
+  #isTermsRetrying = false;
+  #previewAgreed = false;
+
+  constructor(host: GateHost) {
+    this.#host = host;
+  }
+
+  /**
+   * Draws the gate that stands, and tells which; without one the way to the plan is free. `clear` runs before a gate
+   * takes the page's place: it removes everything that lies over the page.
+   */
+  draw(clear: () => void): GateName | undefined {
+    const gate = this.#standing();
+    const { classList } = document.documentElement;
+    if (!gate) {
+      this.#card = undefined;
+      classList.remove('is-gated');
+      return undefined;
+    }
+    if (!classList.contains('is-gated')) {
+      clear();
+      removeSheets();
+      classList.add('is-gated');
+    }
+    const draws = {
+      'sign-in': this.#renderGate,
+      'second-step': this.#renderSecondStep,
+      terms: this.#renderTerms,
+      preview: this.#renderPreviewTerms,
+    };
+    draws[gate].call(this);
+    return gate;
+  }
+
+  #standing(): GateName | undefined {
+    if (this.needsSignIn()) return 'sign-in';
+    if (this.#host.sync?.needsSecondStep) return 'second-step';
+    if (this.needsTerms()) return 'terms';
+    return this.#host.options.start && !this.#previewAgreed ? 'preview' : undefined;
+  }
+
+  /** Whether somebody has to sign in first. */
+  needsSignIn(): boolean {
+    return !this.#host.options.demo && (!backendSettings() || !storedSession());
+  }
+
+  /** Whether the person has yet to agree to the terms that hold now. */
+  needsTerms(): boolean {
+    const { sync, options } = this.#host;
+    const userId = sync?.storedUserId;
+    if (options.demo || this.#termsDeferred || !sync?.configured || !userId) return false;
+    const record = readTermsAcceptance();
+    if (!termsAccepted(userId, record)) return true;
+    if (record?.pending) void this.#sendPendingTerms(sync, userId);
+    return false;
+  }
+
+  async #sendPendingTerms(sync: AccountSync, userId: string): Promise<void> {
+    if (this.#isTermsRetrying) return;
+    this.#isTermsRetrying = true;
+    try {
+      await sync.acceptTerms(termsVersion);
+      // Somebody else may have signed in meanwhile.
+      if (readTermsAcceptance()?.userId === userId) saveTermsAcceptance({ userId, version: termsVersion });
+    } catch {
+      // A later drawing tries again.
+    } finally {
+      this.#isTermsRetrying = false;
+    }
+  }
+
+  /** Shows a card; one that is made already comes back as it is. */
+  #show(key: string, make: () => HTMLElement): HTMLElement {
+    if (this.#card?.key !== key) this.#card = { key, element: make() };
+    const { element } = this.#card;
+    if (!element.isConnected) setChildren(this.#host.root, makeDiv('gate', element));
+    return element;
+  }
+
+  #renderGate(): void {
+    const { sync, render } = this.#host;
+    const card = this.#show('sign-in', () => signInCard(sync, () => render.call(this.#host)));
+    tellSignedOut(card, sync?.status.detail ?? '');
+  }
+
+  #renderSecondStep(): void {
+    const { sync, store } = this.#host;
+    if (!sync) return;
+    const render = () => this.#host.render();
+    this.#show('second-step', () =>
+      makeDiv(
+        'gate-card',
+        gateBrand(),
+        buildElement('h1', { class: 'gate-title' }, 'Two-step sign-in'),
+        renderSecondStepForm(sync, render, () => signOutChecked(sync, store, render)),
+      ),
+    );
+  }
+
+  #renderTerms(): void {
+    const { sync, store } = this.#host;
+    const userId = sync?.storedUserId;
+    if (!sync || !userId) return;
+    if (this.#terms?.userId !== userId) void this.#checkTerms(sync, userId);
+    const { state, first } = this.#terms ?? { state: 'checking', first: false };
+    this.#show(`terms ${state} ${userId}`, () =>
+      state === 'checking'
+        ? termsChecking()
+        : termsCard({
+            first,
+            agree: (answer) => this.#acceptTerms(sync, userId, first ? answer : undefined),
+            signOut: () =>
+              signOutChecked(sync, store, () => {
+                this.#terms = undefined;
+                this.#host.render();
+              }),
+          }),
+    );
+  }
+
+  /** Finds out whether somebody agreed to the terms elsewhere, and draws anew when it is known. */
+  async #checkTerms(sync: AccountSync, userId: string): Promise<void> {
+    const check: TermsCheck = { userId, state: 'checking', first: false };
+    this.#terms = check;
+    const next = await this.#askForTerms(sync, userId);
+    // Somebody else may have signed in meanwhile.
+    if (this.#terms !== check) return;
+    this.#terms = next;
+    this.#host.render();
+  }
+
+  async #askForTerms(sync: AccountSync, userId: string): Promise<TermsCheck | undefined> {
+    for (let tries = 0; ; tries++) {
+      try {
+        const agreed = await sync.latestTerms();
+        if (agreed !== termsVersion) return { userId, state: 'ask', first: !agreed };
+        saveTermsAcceptance({ userId, version: termsVersion });
+        return undefined;
+      } catch (error) {
+        const wait = retriesMs[tries];
+        if (wait !== undefined) {
+          await new Promise((resolve) => setTimeout(resolve, wait));
+          continue;
+        }
+        if (!isOffline(error)) return { userId, state: 'ask', first: false };
+        this.#termsDeferred = true;
+        return undefined;
+      }
+    }
+  }
+
+  /** Keeps that somebody agrees. Offline the device remembers it, and the account hears of it later. */
+  async #acceptTerms(sync: AccountSync, userId: string, answer: SourceAnswer | undefined): Promise<void> {
+    let pending = false;
+    try {
+      await sync.acceptTerms(termsVersion);
+    } catch (error) {
+      if (!isOffline(error)) throw error;
+      pending = true;
+    }
+    if (answer && !pending) {
+      const body = { p_source: answer.source, p_other: answer.other, p_first: ensureFirstTouch() };
+      // Nobody waits for it, and nobody is held up without it.
+      sync.rest('POST', 'rpc/save_account_source', body).catch(() => {});
+    }
+    saveTermsAcceptance({ userId, version: termsVersion, ...(pending && { pending }) });
+    this.#terms = undefined;
+    this.#host.render();
+  }
+
+  #renderPreviewTerms(): void {
+    this.#show('preview', () =>
+      termsCard({
+        first: true,
+        agree: async () => {
+          this.#previewAgreed = true;
+          this.#host.render();
+        },
+      }),
+    );
+  }
+}

@@ -1,0 +1,50 @@
+import { openInAppBrowser } from '#cloud/phone-sign-in.ts';
+import { isNativeApp } from '#foundation/phone-shell.ts';
+import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import type { AccountSync } from '../engines.ts';
+import { emailSignInSlot } from '../sign-in-form.ts';
+import { gateBrand, googleMark } from './brand-marks.ts';
+import { legalLink } from './terms-card.ts';
+
+function googleLink(sync: AccountSync, address: string): HTMLAnchorElement {
+  const label = makeSpan('', 'Continue with Google');
+  const open = (event: MouseEvent) => {
+    sync.beginGoogle();
+    if (!isNativeApp()) return;
+    event.preventDefault();
+    openInAppBrowser(address).catch(() => {
+      label.textContent = 'Couldn’t open Google — try again';
+    });
+  };
+  return buildElement('a', { class: 'gate-google', href: address, onClick: open }, googleMark(), label);
+}
+
+/** The card on which somebody signs in; `done` follows once they have. */
+export function signInCard(sync: AccountSync | undefined, done: () => void): HTMLElement {
+  const google = sync?.googleUrl();
+  return makeDiv(
+    'gate-card',
+    gateBrand(),
+    buildElement('h1', { class: 'gate-title' }, 'Sign in'),
+    buildElement('p', { class: 'gate-note gate-signed-out', role: 'status', hidden: true }),
+    sync && google
+      ? [googleLink(sync, google), emailSignInSlot(sync, done)]
+      : buildElement('p', { class: 'gate-off' }, 'Sign-in isn’t set up in this build.'),
+    buildElement(
+      'p',
+      { class: 'gate-legal' },
+      legalLink('/privacy', 'Privacy'),
+      ' · ',
+      legalLink('/terms', 'Terms'),
+    ),
+  );
+}
+
+/** Tells on the card when it was the account that signed the person out. */
+export function tellSignedOut(card: HTMLElement, syncStatus: string): void {
+  const note = card.querySelector<HTMLElement>('.gate-signed-out');
+  if (!note) return;
+  note.hidden = !/signed out/i.test(syncStatus);
+  note.textContent =
+    'You were signed out. Sign in again — everything on this device is kept and syncs once you do.';
+}

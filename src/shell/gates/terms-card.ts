@@ -1,0 +1,153 @@
+import { cutText } from '#foundation/text.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { smallCheckbox, textInput } from '#foundation/ui/fields.ts';
+import { gateBrand } from './brand-marks.ts';
+
+/** Where somebody says that they heard of the product; nulls without an answer. */
+export interface SourceAnswer {
+  readonly source: string | null;
+  /** In their own words. */
+  readonly other: string | null;
+}
+
+const sources: ReadonlyMap<string, string> = new Map([
+  ['friend', 'Friend or family'],
+  ['google', 'Google search'],
+  ['youtube', 'YouTube'],
+  ['instagram', 'Instagram or Facebook'],
+  ['tiktok', 'TikTok'],
+  ['reddit', 'Reddit'],
+  ['linkedin', 'LinkedIn'],
+  ['play', 'Google Play'],
+  ['other', 'Other'],
+]);
+
+const sourceQuestion = 'Where did you hear about Orvane?';
+const longestAnswer = 80;
+
+/** A link to one of the legal pages, beside what the person is doing. */
+export function legalLink(path: '/terms' | '/privacy', name: string): HTMLAnchorElement {
+  return buildElement('a', { href: path, target: '_blank', rel: 'noopener' }, name);
+}
+
+/** Stands for the terms while it is found out whether the person agreed to them elsewhere. */
+export function termsChecking(): HTMLElement {
+  return makeDiv(
+    'gate-card terms-card is-checking',
+    gateBrand(),
+    buildElement('p', { class: 'gate-wait', role: 'status' }, 'One moment…'),
+  );
+}
+
+/** The chips that ask where somebody heard of the product, and what they answer so far. */
+function sourceChips(): { element: HTMLElement; answer: () => SourceAnswer } {
+  let chosen: string | null = null;
+  const other = textInput('Where?');
+  other.maxLength = longestAnswer;
+  other.ariaLabel = sourceQuestion;
+  other.hidden = true;
+
+  const chips = [...sources].map(([id, label]) => {
+    const chip = makeButton('terms-chip', () => choose(id === chosen ? null : id), label);
+    chip.ariaPressed = 'false';
+    return { id, chip };
+  });
+  const choose = (source: string | null) => {
+    chosen = source;
+    for (const { id, chip } of chips) {
+      chip.classList.toggle('on', id === chosen);
+      chip.ariaPressed = String(id === chosen);
+    }
+    other.hidden = chosen !== 'other';
+    if (!other.hidden) other.focus();
+  };
+  return {
+    element: buildElement(
+      'fieldset',
+      { class: 'terms-source' },
+      buildElement('legend', null, sourceQuestion),
+      makeDiv(
+        'terms-chips',
+        chips.map(({ chip }) => chip),
+      ),
+      other,
+    ),
+    answer: () => ({
+      source: chosen,
+      other: chosen === 'other' ? cutText(other.value.trim(), longestAnswer) : null,
+    }),
+  };
+}
+
+/** What the terms card stands on. */
+export interface TermsCardOptions {
+  /** The person never agreed to any terms, and is also asked where they heard of the product. */
+  first: boolean;
+  /** Lets the person in; fails when that could not be kept. */
+  agree: (answer: SourceAnswer) => Promise<void>;
+  signOut?: () => void;
+}
+
+/** The card that asks to agree to the terms. */
+export function termsCard({ first, agree, signOut }: TermsCardOptions): HTMLElement {
+  const box = smallCheckbox(false, '');
+  box.removeAttribute('aria-label');
+  box.id = 'terms-agree';
+  const question = sourceChips();
+  const error = buildElement('p', { class: 'gate-err', role: 'alert', hidden: true });
+  const submit = buildElement('button', { class: 'gate-go', type: 'submit', disabled: true }, 'Continue');
+  box.addEventListener('change', () => {
+    submit.disabled = !box.checked;
+  });
+
+  const send = async (event: SubmitEvent) => {
+    event.preventDefault();
+    if (!box.checked || submit.disabled) return;
+    submit.disabled = true;
+    submit.textContent = 'Saving…';
+    error.hidden = true;
+    try {
+      await agree(question.answer());
+    } catch {
+      submit.disabled = false;
+      submit.textContent = 'Continue';
+      error.textContent = 'Couldn’t save that. Please try again.';
+      error.hidden = false;
+    }
+  };
+
+  return buildElement(
+    'form',
+    { class: 'gate-card terms-card', onSubmit: (event) => void send(event) },
+    gateBrand(),
+    buildElement('h1', { class: 'gate-title' }, first ? 'Before you start' : 'Our terms have changed'),
+    !first &&
+      buildElement(
+        'p',
+        { class: 'gate-note' },
+        'Please read and agree to the updated Terms of Service and Privacy Policy to keep going.',
+      ),
+    buildElement(
+      'p',
+      { class: 'gate-note' },
+      'Orvane is in beta: things may change and you may find bugs. Tell us what you think with Help › Send feedback.',
+    ),
+    buildElement(
+      'p',
+      { class: 'terms-links' },
+      legalLink('/terms', 'Terms of service'),
+      ' · ',
+      legalLink('/privacy', 'Privacy policy'),
+    ),
+    buildElement(
+      'label',
+      { class: 'terms-agree' },
+      box,
+      'I’m 13 or older and agree to the Terms of Service and Privacy Policy.',
+    ),
+    first && question.element,
+    submit,
+    error,
+    signOut && makeButton('gate-link terms-out', signOut, 'Sign out'),
+  );
+}
