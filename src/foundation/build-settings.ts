@@ -17,6 +17,8 @@ export interface BuildConfig {
   ownDomain: string;
   /** Where "Get Orvane" in the demo leads. */
   siteUrl: string;
+  /** Addresses of the four pictures on the demo's vision board; without them it shows drawings of its own. */
+  demoPhotos: readonly string[];
   /** Where a person may write for help. */
   supportEmail: string;
   /** Accounts that may use test features, that are offered the Assistant, and that administer; in lower case. */
@@ -52,6 +54,9 @@ export function readBuildConfig(env: Record<string, unknown>, pageOrigin: string
     demoOrigin: address('DEMO_ORIGIN'),
     ownDomain: text('OWN_DOMAIN').toLowerCase(),
     siteUrl: address('SITE_URL'),
+    demoPhotos: text('DEMO_PHOTOS')
+      .split(/[\s,]+/)
+      .filter(Boolean),
     supportEmail: text('SUPPORT_EMAIL'),
     testerEmails: list('TESTER_EMAILS'),
     ownerEmails: list('OWNER_EMAILS'),

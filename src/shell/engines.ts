@@ -34,7 +34,7 @@ export interface AccountSync {
   /** The newest terms that the person agreed to. */
   latestTerms(): Promise<Maybe<string>>;
   acceptTerms(version: string): Promise<unknown>;
-  signOut(reset?: () => void): Promise<void>;
+  signOut(reset?: () => void): void;
 
   emailEnabled(): Promise<boolean>;
   googleUrl(): Maybe<string>;

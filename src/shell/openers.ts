@@ -46,6 +46,17 @@ export interface NewItemOptions {
   onClose?: () => void;
 }
 
+/** How the sheet for help and feedback opens. */
+export interface FeedbackOptions {
+  /** The signed-in address, or an empty text. */
+  email: string;
+  token: () => Promise<string | null | undefined>;
+  /** Whether answers stand beside the form. */
+  help: boolean;
+  /** Opens the guide for beginners. */
+  guide: () => void;
+}
+
 /**
  * Screens that open from anywhere in the application. The room that has one registers it at start; callers need not
  * import it, and so no room stands above another.
@@ -64,6 +75,7 @@ export interface Openers {
   ): void;
   /** Draws a sketch; keeping one that is not empty makes a note of it, whose id is told. */
   newSketchNote(store: PlanStore, done: (noteId: string | undefined) => void): void;
+  openFeedbackSheet(options: FeedbackOptions): void;
   /** The calendar shows this day next. */
   setCalendarCursor(day: DayKey): void;
   /** The settings of this home-screen widget open next. */

@@ -1,12 +1,14 @@
 import { assistantOffered } from '#assistant/assistant-offered.ts';
 import { isAdminEmail } from '#cloud/account-access.ts';
 import { experimentalOn, isPageAllowed, isViewAllowed, tagsOn } from '#foundation/build-settings.ts';
+import { buildElement } from '#foundation/ui/element.ts';
 import { isPlannerTab, setPlannerTab } from '#planning/planner-tab.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { leavePage, type Route } from './cells.ts';
 import type { AccountSync, GoogleSync } from './engines.ts';
 import { parseRoute, routeText, type ShellHooks, type ToastHook } from './hooks.ts';
 import { applyNavOrder, type NavEntry, navEntriesOf } from './model/nav-order.ts';
+import { openScreen } from './openers.ts';
 import { hasScreen } from './page-builders.ts';
 import { type ModeId, modeOfPage, modeTable } from './tables/modes.ts';
 import { isKnownPage, type PageEntry, pagesKeptOffSidebar, pageTable, resolveAlias } from './tables/pages.ts';
@@ -59,11 +61,19 @@ export abstract class ShellCore implements ShellHooks {
   readonly google: GoogleSync | undefined;
   readonly options: ShellOptions;
 
+  // The regions of the screen.
+  readonly railEl = buildElement('nav', { class: 'rail-slot', 'aria-label': 'Modes' });
+  /** Beside the page on a wide screen, and the bar above it on a phone. */
+  readonly sidebar = buildElement('nav', { class: 'sidebar', 'aria-label': 'Pages and lists' });
+  readonly main = buildElement('main', { class: 'main', id: 'main', tabIndex: -1 });
+
   /** The page shown, and what it is asked to show. */
   current = home.page;
   query = home.query;
   /** The mode last shown: pages without one keep it. */
   lastMode: ModeId = 'do';
+  /** What the page on screen was drawn for. */
+  protected drawnRoute: string | undefined;
 
   readonly toast: ToastHook;
 
@@ -95,6 +105,16 @@ export abstract class ShellCore implements ShellHooks {
     this.toast(label ? `Undone — ${label.toLowerCase()}.` : 'Nothing to undo.');
   }
 
+  /** Opens the sheet through which the person can ask for help and tell what they think. */
+  openFeedback(): void {
+    openScreen('openFeedbackSheet', {
+      email: this.sync?.email ?? '',
+      token: async () => this.sync?.accessToken(),
+      help: experimentalOn(this.store.data),
+      guide: () => this.go('start'),
+    });
+  }
+
   /** Opens a page and draws it; one that can't be shown gives way to Today. */
   readonly go = (page: string, query = ''): void => {
     if (!query && page.includes('?q=')) {
@@ -116,6 +136,7 @@ export abstract class ShellCore implements ShellHooks {
     if (query === this.query) return;
     this.query = query;
     const route = routeText(this.current, query);
+    this.drawnRoute = route;
     if (location.hash !== `#${route}`) location.hash = route;
   };
 

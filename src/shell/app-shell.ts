@@ -1,0 +1,272 @@
+import './shell.css';
+import { todayKey } from '#foundation/dates.ts';
+import { derived } from '#foundation/derived.ts';
+import {
+  readSessionJson,
+  readStoredJson,
+  removeSessionKey,
+  removeStoredKey,
+  writeSessionJson,
+} from '#foundation/device-storage.ts';
+import { buildElement, setChildren } from '#foundation/ui/element.ts';
+import { keepFocus } from '#foundation/ui/focus.ts';
+import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
+import { showBetaWelcome } from './beta-welcome.ts';
+import { closeAllOverPage } from './cells.ts';
+import { brandMark } from './gates/brand-marks.ts';
+import { Gates } from './gates/gates.ts';
+import { routeText } from './hooks.ts';
+import { keepIdentity } from './identity.ts';
+import { letterKeyTarget, overlayOpen } from './keyboard.ts';
+import { drawLayers, keepScrollPlaces, placeFirstTime } from './layers.ts';
+import { canOpen } from './openers.ts';
+import { addPageHelpButton } from './page-help.ts';
+import { buildScreen } from './page-views.ts';
+import { applyPreferences } from './preferences.ts';
+import { redrawOnReturn } from './resume.ts';
+import { ShellCore } from './shell-core.ts';
+import { pageTable, soloPages } from './tables/pages.ts';
+import { drawBetweenTexts, isField } from './typing.ts';
+import { watchForNewBuild } from './web-update.ts';
+import { markWelcomed, wasWelcomed } from './welcome.ts';
+
+const afterSignInKey = 'orvane.after-signin';
+const sidebarCollapsedKey = 'orvane.sidebar.collapsed';
+const retiredModeKey = 'orvane.localmode.v1';
+
+// Whoever looks up from a text field may still be typing.
+const afterTypingMs = 2_000;
+
+/** The element of the page that holds the application. */
+export function appElement(): HTMLElement {
+  const app = document.getElementById('app');
+  if (!app) throw new Error('#app not found');
+  return app;
+}
+
+/** Whether the person has hidden the sidebar on this device. */
+export function sidebarCollapsed(): boolean {
+  return readStoredJson(sidebarCollapsedKey) === 1;
+}
+
+// Dropped with every change of the plan, so that one that has not changed is not gone through again.
+const tidiness = derived(() => ({ isTidy: false }));
+
+/** The one object that owns the screen: it draws all of it, at the start and after every change. */
+export class AppShell extends ShellCore {
+  readonly #gates = new Gates(this);
+  #renderedDay = '';
+  #lastTyped = 0;
+  #wasShownIn = false;
+  #isLeavingField = false;
+  #leftFocusInPage = false;
+  #isGreeting = false;
+
+  /** Puts the application on the page and keeps it up to date from then on. */
+  start(): void {
+    removeStoredKey(retiredModeKey);
+    this.#addRegions();
+    this.chooseStartRoute();
+    addEventListener('hashchange', () => this.followAddress());
+    document.addEventListener('keydown', (event) => this.#onKey(event));
+    this.#saveOnLeaving();
+    redrawOnReturn({
+      drawnOn: () => this.#renderedDay,
+      isDrawn: () => this.#isGated || (this.main.isConnected && this.main.childElementCount > 0),
+      catchUp: (isNewDay) => {
+        this.store.sweepActivity();
+        if (isNewDay) this.store.fillLocalSeries();
+      },
+      draw: () => this.render(),
+      reload: () => location.reload(),
+    });
+    queueMicrotask(() => {
+      this.store.sweepActivity();
+      this.store.fillLocalSeries();
+    });
+    watchForNewBuild(() => this.store.flush());
+    keepIdentity(this.store, this.sync);
+    const drawForWidth = drawBetweenTexts(this.rerender);
+    matchMedia(phoneWidthQuery).addEventListener('change', drawForWidth);
+    this.render();
+  }
+
+  #addRegions(): void {
+    const skip = buildElement(
+      'a',
+      {
+        class: 'skip-link',
+        href: '#main',
+        onClick: (event) => {
+          event.preventDefault();
+          this.main.focus();
+          this.main.scrollIntoView();
+        },
+      },
+      'Skip to the page',
+    );
+    setChildren(this.root, skip, this.railEl, this.sidebar, this.main);
+  }
+
+  #saveOnLeaving(): void {
+    const save = () => this.store.flushSync();
+    addEventListener('pagehide', save);
+    addEventListener('beforeunload', save);
+    document.addEventListener('visibilitychange', () => {
+      if (document.visibilityState === 'hidden') save();
+    });
+  }
+
+  get #isGated(): boolean {
+    return document.documentElement.classList.contains('is-gated');
+  }
+
+  render(): void {
+    // What the field that is left now asks for is drawn right below.
+    if (this.#isLeavingField) return;
+    if (this.#isGated) {
+      this.#draw();
+      return;
+    }
+    this.#isLeavingField = true;
+    this.#leftFocusInPage = this.main.contains(document.activeElement);
+    try {
+      keepFocus(this.root, () => {
+        this.#isLeavingField = false;
+        this.#draw();
+      });
+    } finally {
+      this.#isLeavingField = false;
+    }
+  }
+
+  #draw(): void {
+    const { documentElement: page } = document;
+    this.#renderedDay = todayKey();
+    page.dataset.page = this.current;
+    applyPreferences(this.store.data.settings);
+    if (this.#drawGate() || this.#returnAfterSignIn()) return;
+    this.#greetSoon();
+    this.#tidyPlan();
+    if (!this.sidebar.isConnected) this.#addRegions();
+    this.#tellEarnedPages();
+
+    const isSolo = soloPages.has(this.current);
+    const isPhone = isPhoneWidth();
+    page.classList.toggle('is-solo', isSolo);
+    page.classList.toggle('is-side-collapsed', sidebarCollapsed());
+    page.classList.toggle('is-phone', isPhone);
+    if (this.#showIn()) return;
+    this.#drawPage();
+    drawLayers(this);
+  }
+
+  /** Draws what stands between the person and the plan, and tells whether anything does. */
+  #drawGate(): boolean {
+    const gate = this.#gates.draw(closeAllOverPage);
+    if (gate === 'sign-in' && location.hash.startsWith('#shared')) {
+      writeSessionJson(afterSignInKey, location.hash);
+    }
+    return gate !== undefined;
+  }
+
+  /** Opens what was asked for before the person signed in, and tells whether the address does the drawing. */
+  #returnAfterSignIn(): boolean {
+    const hash = readSessionJson<string>(afterSignInKey);
+    if (hash === undefined) return false;
+    removeSessionKey(afterSignInKey);
+    if (hash === location.hash || hash === `#${routeText(this.current, this.query)}`) return false;
+    location.hash = hash;
+    return true;
+  }
+
+  /** Greets a newcomer once the plan that they may have elsewhere is here. */
+  #greetSoon(): void {
+    const { store, sync, options } = this;
+    if (this.#isGreeting || store.data.settings.betaNoticeSeen || !canOpen('openFeedbackSheet')) return;
+    this.#isGreeting = true;
+    let triesLeft = 60;
+    const greet = () => {
+      const isWaiting = Boolean(sync?.configured && !sync.facts.lastSyncedAt) && triesLeft-- > 0;
+      if (isWaiting && !this.#isGated) {
+        setTimeout(greet, 500);
+        return;
+      }
+      this.#isGreeting = false;
+      if (!this.#isGated) showBetaWelcome(store, () => this.openFeedback(), brandMark, options.start);
+    };
+    setTimeout(greet, 400);
+  }
+
+  /** Repairs what earlier versions and other devices have left in the plan. */
+  #tidyPlan(): void {
+    const { store } = this;
+    if (tidiness(store.data).isTidy) return;
+    store.retireListBlocks();
+    store.ensureViewSkeleton();
+    store.removeHeaderItems();
+    store.removeRetiredPlayBlocks();
+    store.mergeTwinTasks();
+    tidiness(store.data).isTidy = true;
+  }
+
+  #tellEarnedPages(): void {
+    const earned = this.store.revealEarnedViews();
+    const labels = pageTable
+      .filter(({ id }) => earned.includes(id) && this.allowed(id))
+      .map(({ label }) => label);
+    if (labels.length === 0) return;
+    this.toast(`${labels.join(', ')} ${labels.length === 1 ? 'is' : 'are'} in your sidebar now.`);
+  }
+
+  /** Begins a person's first visit on Today, and tells whether that has drawn the page. */
+  #showIn(): boolean {
+    const { demo, start } = this.options;
+    if (this.#wasShownIn || !(start || (!demo && !wasWelcomed()))) return false;
+    this.#wasShownIn = true;
+    if (!start) markWelcomed();
+    // Whoever follows a link to something shared with them came for that.
+    if (this.current === 'today' || this.current === 'shared') return false;
+    this.go('today');
+    return true;
+  }
+
+  #drawPage(): void {
+    const { main, current } = this;
+    const route = routeText(current, this.query);
+    const isArriving = route !== this.drawnRoute;
+    // On a phone the whole page scrolls, on a wide screen what stands beside the sidebar does.
+    const scrollers = [main, document.documentElement];
+    const offsets = scrollers.map((scroller) => (isArriving ? 0 : scroller.scrollTop));
+    const placeParts = isArriving ? placeFirstTime : keepScrollPlaces(main);
+
+    const screen = buildScreen(this);
+    addPageHelpButton(current, screen);
+    screen.classList.toggle('is-arriving', isArriving);
+    setChildren(main, screen);
+    this.drawnRoute = route;
+
+    scrollers.forEach((scroller, index) => {
+      scroller.scrollTop = offsets[index] ?? 0;
+    });
+    placeParts(main);
+    // What led here is gone with the page before; reading goes on at the new one.
+    if (isArriving && this.#leftFocusInPage) main.focus({ preventScroll: true });
+  }
+
+  #onKey(event: KeyboardEvent): void {
+    if (this.#isGated) return;
+    if (isField(event.target)) {
+      this.#lastTyped = Date.now();
+      return;
+    }
+    const isCommand = event.metaKey || event.ctrlKey;
+    if (!isCommand && !event.altKey && Date.now() - this.#lastTyped < afterTypingMs) return;
+    if (isCommand && event.key.toLowerCase() === 'z') {
+      event.preventDefault();
+      this.undo();
+      return;
+    }
+    const target = overlayOpen() ? undefined : letterKeyTarget(event);
+  }
+}

@@ -1,0 +1,37 @@
+import './demo.css';
+import { buildConfig, isNewUserDemo } from '#foundation/build-settings.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { watchSelects } from '#foundation/ui/select-buttons.ts';
+import { emptyPlan } from '#store/model/empty-plan.ts';
+import { upgradePlan } from '#store/model/upgrade.ts';
+import { PlanStore } from '#store/plan-store.ts';
+import { AppShell, appElement } from './app-shell.ts';
+import { seedDemoPlan } from './demo-plan.ts';
+import { followThemeHours } from './preferences.ts';
+
+function demoBar(isPreview: boolean): HTMLElement {
+  const title = buildElement('b', null, isPreview ? 'New account preview' : 'Demo');
+  if (isPreview) {
+    return makeDiv('demo-bar', title, ' What a new account sees. Nothing is saved. Refresh to start over.');
+  }
+  return makeDiv(
+    'demo-bar',
+    title,
+    ' Try anything — nothing is saved. Refresh to start over. ',
+    buildElement('a', { href: buildConfig.siteUrl }, 'Get Orvane'),
+  );
+}
+
+/** Runs the application on a sample plan, or on that of a new account. All of it is gone with the page. */
+export function startDemo(): void {
+  const start = isNewUserDemo();
+  const store = new PlanStore(upgradePlan(emptyPlan()), { save: async () => {} });
+  if (!start) seedDemoPlan(store);
+  const app = appElement();
+  watchSelects();
+  document.documentElement.classList.add('is-demo');
+  document.body.append(demoBar(start));
+  const shell = new AppShell(store, app, undefined, undefined, { demo: true, start });
+  shell.start();
+  followThemeHours(store, shell.rerender);
+}

@@ -1,0 +1,40 @@
+import { setClockPrefs } from '#foundation/dates.ts';
+import type { PlanSettings } from '#store/model/settings-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { applyDayTimes } from '#tasks/model/day-times.ts';
+import { applyAppIcon, applyTheme, themeForNow } from './themes.ts';
+import { drawBetweenTexts } from './typing.ts';
+
+const themeCheckMs = 60_000;
+
+let clockInUse: string | undefined;
+let iconInUse: string | undefined;
+
+/**
+ * Puts into effect what the settings say about the clock, the times of day, the colours and the icon. They may have
+ * come from another device since the last drawing.
+ */
+export function applyPreferences(settings: PlanSettings): void {
+  const { timeZone, clock, weekStartsOn, appIcon = '' } = settings;
+  const chosenClock = JSON.stringify([timeZone, clock, weekStartsOn]);
+  if (chosenClock !== clockInUse) setClockPrefs(timeZone, clock, weekStartsOn);
+  clockInUse = chosenClock;
+  applyDayTimes(settings);
+  if (isThemeDue(settings)) applyTheme(themeForNow(settings));
+  if (appIcon !== iconInUse) applyAppIcon(appIcon);
+  iconInUse = appIcon;
+}
+
+/** Draws anew when the hour of the day's or the night's colours has come. */
+export function followThemeHours(store: Pick<PlanStore, 'data'>, rerender: () => void): void {
+  const draw = drawBetweenTexts(rerender);
+  setInterval(() => {
+    const { settings } = store.data;
+    if (settings.themeAuto?.on && isThemeDue(settings)) draw();
+  }, themeCheckMs);
+}
+
+/** Whether the page does not show the theme that it should have by now. */
+function isThemeDue(settings: PlanSettings): boolean {
+  return document.documentElement.dataset.theme !== themeForNow(settings);
+}

@@ -1,0 +1,55 @@
+import './time-zone-question.css';
+import { deviceTimeZone, zoneCityName, zonesDiffer } from '#foundation/dates.ts';
+import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const zoneAskedKey = 'orvane.zoneAsked';
+
+/** Whether the person has decided between these two zones. */
+function zoneAlreadyAsked(pair: string): boolean {
+  try {
+    return localStorage.getItem(zoneAskedKey) === pair;
+  } catch {
+    return false;
+  }
+}
+
+function rememberZoneAsked(pair: string): void {
+  try {
+    localStorage.setItem(zoneAskedKey, pair);
+  } catch {
+    // Then it is asked again at the next start.
+  }
+}
+
+/** Asks a person who has travelled whether the plan should go by the clocks around them. */
+export function askAboutTimeZone(store: PlanStore, rerender: () => void): void {
+  const planZone = store.data.settings.timeZone;
+  const deviceZone = deviceTimeZone();
+  if (!planZone || !zonesDiffer(planZone, deviceZone)) return;
+  const pair = `${planZone}|${deviceZone}`;
+  if (zoneAlreadyAsked(pair) || document.querySelector('.zone-ask')) return;
+
+  const here = zoneCityName(deviceZone);
+  const there = zoneCityName(planZone);
+  const answer = (label: string, takesDevice: boolean) =>
+    makeButton(
+      'toast-act',
+      () => {
+        rememberZoneAsked(pair);
+        bar.remove();
+        if (!takesDevice) return;
+        store.updateSettings({ timeZone: deviceZone });
+        rerender();
+      },
+      label,
+    );
+  const bar = makeDiv(
+    'toast zone-ask',
+    makeSpan('toast-text', `This device is on ${here} time; Orvane is using ${there} time.`),
+    answer(`Use ${here}`, true),
+    answer(`Keep ${there}`, false),
+  );
+  bar.role = 'status';
+  document.body.append(bar);
+}

@@ -1,0 +1,70 @@
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+
+const buttonLikeInputs: readonly string[] = ['checkbox', 'radio', 'button', 'submit'];
+
+/** Whether keys pressed in an element are the person's input to it. */
+export function isField(element: EventTarget | null): element is HTMLElement {
+  return (
+    element instanceof HTMLTextAreaElement ||
+    element instanceof HTMLSelectElement ||
+    (element instanceof HTMLInputElement && !buttonLikeInputs.includes(element.type)) ||
+    (element instanceof HTMLElement && element.isContentEditable)
+  );
+}
+
+/** Whether the person is in the middle of a text that a drawing or a reload would throw away. */
+export function typingInProgress(): boolean {
+  const focused = document.activeElement;
+  if (!isField(focused)) return false;
+  if (focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement) {
+    return focused.value.trim() !== '';
+  }
+  return focused.isContentEditable;
+}
+
+const waiting = new Set<() => void>();
+let watched: Element | null = null;
+
+function runWaiting(): void {
+  const actions = [...waiting];
+  waiting.clear();
+  for (const action of actions) action();
+}
+
+function afterLeavingField(action: () => void): void {
+  waiting.add(action);
+  const field = document.activeElement;
+  // One that was taken out of the page may never tell that it lost the focus.
+  if (!field || field === watched) return;
+  watched = field;
+  field.addEventListener(
+    'blur',
+    () => {
+      if (watched === field) watched = null;
+      // The focus is on its way to another element, and perhaps by a press that is not over.
+      setTimeout(() => afterPointerUp(runWaiting));
+    },
+    { once: true },
+  );
+}
+
+/**
+ * Makes a redraw that no screen asks for twice while one is due: it waits until the person is in no field any more,
+ * and until what they press is pressed.
+ */
+export function drawBetweenFields(draw: () => void): () => void {
+  const request = () => {
+    if (isField(document.activeElement)) afterLeavingField(request);
+    else afterPointerUp(draw);
+  };
+  return request;
+}
+
+/** Makes a redraw that waits for text being typed only: an empty field does not hold it back. */
+export function drawBetweenTexts(draw: () => void): () => void {
+  const request = () => {
+    if (typingInProgress()) afterLeavingField(request);
+    else afterPointerUp(draw);
+  };
+  return request;
+}
