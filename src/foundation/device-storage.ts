@@ -11,11 +11,12 @@ function read<Value>(area: Area, key: string): Value | undefined {
   }
 }
 
-function write(area: Area, key: string, value: unknown): void {
+function write(area: Area, key: string, value: unknown): boolean {
   try {
     globalThis[area].setItem(key, JSON.stringify(value));
+    return true;
   } catch {
-    // The value is gone with the page.
+    return false;
   }
 }
 
@@ -32,8 +33,9 @@ export function readStoredJson<Value>(key: string): Value | undefined {
   return read('localStorage', key);
 }
 
-export function writeStoredJson(key: string, value: unknown): void {
-  write('localStorage', key, value);
+/** Tells whether there was room for it. */
+export function writeStoredJson(key: string, value: unknown): boolean {
+  return write('localStorage', key, value);
 }
 
 export function removeStoredKey(key: string): void {
@@ -45,8 +47,8 @@ export function readSessionJson<Value>(key: string): Value | undefined {
   return read('sessionStorage', key);
 }
 
-export function writeSessionJson(key: string, value: unknown): void {
-  write('sessionStorage', key, value);
+export function writeSessionJson(key: string, value: unknown): boolean {
+  return write('sessionStorage', key, value);
 }
 
 export function removeSessionKey(key: string): void {

@@ -1,0 +1,216 @@
+import { isNativeApp } from '#foundation/phone-shell.ts';
+import { apiUrl } from '#foundation/server-address.ts';
+import { AccountSession } from './account-session.ts';
+import type { BackendClient, NewTotpFactor, TotpFactor } from './backend-client.ts';
+import { signInDeepLink } from './phone-sign-in.ts';
+import { noteOauthStart, type Session, tokenAssuranceLevel } from './session.ts';
+
+/** How an account can be signed in to. */
+export interface SignInMethods {
+  password: boolean;
+  google: boolean;
+}
+
+const withoutSpaces = (code: string): string => code.replace(/\s/g, '');
+
+/** Signing in, the second step, and what a person can do with their account. */
+export abstract class AccountOperations extends AccountSession {
+  #emailEnabled: Promise<boolean> | undefined;
+  /** Whether the session has passed the second step; "needed" while the person has yet to type its code. */
+  #secondStep: 'unknown' | 'needed' | 'ok' = 'unknown';
+  #secondStepFactor = '';
+
+  /** Redraws what depends on the account. */
+  protected abstract readonly onChange: () => void;
+  /** Goes on with a session that the person has just got, and syncs. */
+  abstract signedIn(session: Session): Promise<void>;
+
+  protected get backend(): BackendClient {
+    if (!this.client) throw new Error('Sync is not configured.');
+    return this.client;
+  }
+
+  async #token(otherwise = 'Sign in again.'): Promise<string> {
+    const token = await this.accessToken();
+    if (!token) throw new Error(otherwise);
+    return token;
+  }
+
+  /** Whether people can sign in by e-mail; asked once per visit. */
+  async emailEnabled(): Promise<boolean> {
+    this.#emailEnabled ??= this.client?.emailEnabled().catch(() => false);
+    return (await this.#emailEnabled) ?? false;
+  }
+
+  /** E-mails a code that signs in. */
+  async sendCode(email: string): Promise<void> {
+    await this.backend.sendCode(email.trim());
+  }
+
+  async verifyCode(email: string, code: string): Promise<void> {
+    await this.signedIn(await this.backend.verifyCode(email.trim(), code.trim()));
+  }
+
+  /** Makes an account; the person gets a code to confirm it with. */
+  async signUp(email: string, password: string): Promise<void> {
+    await this.backend.signUp(email.trim(), password);
+  }
+
+  async confirmSignUp(email: string, code: string): Promise<void> {
+    await this.signedIn(await this.backend.confirmSignUp(email.trim(), code.trim()));
+  }
+
+  async resendSignUp(email: string): Promise<void> {
+    await this.backend.resendSignUp(email.trim());
+  }
+
+  async signInWithPassword(email: string, password: string): Promise<void> {
+    await this.signedIn(await this.backend.signInWithPassword(email.trim(), password));
+  }
+
+  /** E-mails a code with which a lost password is replaced. */
+  async sendPasswordCode(email: string): Promise<void> {
+    await this.backend.sendPasswordCode(email.trim());
+  }
+
+  async resetPassword(email: string, code: string, password: string): Promise<void> {
+    await this.signedIn(await this.backend.resetPassword(email.trim(), code.trim(), password));
+  }
+
+  /** To be called just before the person is sent to Google. */
+  beginGoogle(): void {
+    noteOauthStart();
+  }
+
+  /** Where signing in with Google begins. */
+  googleUrl(): string | undefined {
+    return this.client?.googleUrl(isNativeApp() ? signInDeepLink : location.origin + location.pathname);
+  }
+
+  /** Whether the person has yet to type the code of their authenticator app. */
+  get needsSecondStep(): boolean {
+    return this.#secondStep === 'needed';
+  }
+
+  protected forgetSecondStep(): void {
+    this.#secondStep = 'unknown';
+    this.#secondStepFactor = '';
+  }
+
+  /** Whether syncing may go on. A failure to find out never blocks it: the backend checks for itself. */
+  async checkSecondStep(): Promise<boolean> {
+    const { client, session } = this;
+    if (!client || !session) return false;
+    if (this.#secondStep === 'ok') return true;
+    if (tokenAssuranceLevel(session.accessToken) !== 'aal2') {
+      try {
+        const token = await this.accessToken();
+        if (!token) return false;
+        const factor = (await client.totpFactors(token)).find(({ verified }) => verified);
+        if (factor && !(await client.twoStepOk(token))) return this.#askForSecondStep(factor);
+      } catch {
+        return true;
+      }
+    }
+    this.#secondStep = 'ok';
+    return true;
+  }
+
+  #askForSecondStep({ id }: TotpFactor): false {
+    this.#secondStepFactor = id;
+    if (this.#secondStep !== 'needed') {
+      this.#secondStep = 'needed';
+      this.onChange();
+    }
+    return false;
+  }
+
+  /** Passes the second step with a code from the authenticator app. */
+  async verifySecondStep(code: string): Promise<void> {
+    const token = await this.accessToken();
+    if (!this.client || !token || !this.#secondStepFactor) throw new Error('Sign in again.');
+    const session = await this.client.verifyTotp(token, this.#secondStepFactor, withoutSpaces(code));
+    this.#secondStep = 'ok';
+    await this.signedIn(session);
+    this.onChange();
+  }
+
+  /** Whether the account asks for a second step. */
+  async twoStepOn(): Promise<boolean> {
+    const token = await this.accessToken();
+    if (!this.client || !token) return false;
+    return (await this.client.totpFactors(token)).some(({ verified }) => verified);
+  }
+
+  /** Begins to add an authenticator app; those begun before and never confirmed go. */
+  async startTwoStep(): Promise<NewTotpFactor> {
+    const { backend } = this;
+    const token = await this.#token();
+    for (const { id, verified } of await backend.totpFactors(token).catch(() => [])) {
+      if (!verified) await backend.removeTotp(token, id).catch(() => {});
+    }
+    return backend.enrollTotp(token);
+  }
+
+  /** Turns the second step on with the first code of the new app. */
+  async confirmTwoStep(factorId: string, code: string): Promise<void> {
+    const { backend } = this;
+    const session = await backend.verifyTotp(await this.#token(), factorId, withoutSpaces(code));
+    this.#secondStep = 'ok';
+    this.adopt(session, this.session);
+  }
+
+  /** Turns the second step off, for which it has to be passed once more. */
+  async stopTwoStep(code: string): Promise<void> {
+    const { backend } = this;
+    const token = await this.#token();
+    const factors = (await backend.totpFactors(token)).filter(({ verified }) => verified);
+    const [first] = factors;
+    if (!first) return;
+    const session = await backend.verifyTotp(token, first.id, withoutSpaces(code));
+    this.adopt(session, this.session);
+    for (const { id } of factors) await backend.removeTotp(session.accessToken, id);
+  }
+
+  /** Sets a new password. An error with the code "reauthentication_needed" asks for an e-mailed code as well. */
+  async changePassword(password: string, code = ''): Promise<void> {
+    const { backend } = this;
+    await backend.changePassword(
+      await this.#token('Sign in again to change your password.'),
+      password,
+      code.trim(),
+    );
+  }
+
+  async sendReauthCode(): Promise<void> {
+    const { backend } = this;
+    await backend.sendReauthCode(await this.#token('Sign in again to change your password.'));
+  }
+
+  /** How the account can be signed in to; none when that can't be found out. */
+  async signInMethods(): Promise<SignInMethods | undefined> {
+    const methods = await this.rest('POST', 'rpc/my_sign_in_methods', {}).catch(() => null);
+    if (!methods) return undefined;
+    const { password, google } = methods as Partial<SignInMethods>;
+    return { password: password === true, google: google === true };
+  }
+
+  /** Leaves Google as the only way in. */
+  async removePassword(): Promise<void> {
+    await this.rest('POST', 'rpc/remove_my_password', {});
+  }
+
+  /** Deletes the account for good; the person has typed their e-mail address to confirm it. */
+  async deleteAccount(typedEmail: string): Promise<void> {
+    if (!this.client) throw new Error('Sync is not configured.');
+    const token = await this.#token('Sign in again first.');
+    const response = await fetch(apiUrl('/api/account/delete'), {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
+      body: JSON.stringify({ email: typedEmail.trim() }),
+    });
+    if (response.ok) return;
+    const { error } = await response.json().catch(() => ({}));
+    throw new Error(error || 'Couldn’t delete the account. Try again in a minute.');
+  }
+}

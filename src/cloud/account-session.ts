@@ -1,0 +1,161 @@
+import { removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
+import { BackendClient } from './backend-client.ts';
+import { SupabaseError } from './backend-error.ts';
+import { backendSettings } from './backend-settings.ts';
+import { withLock } from './named-locks.ts';
+import { completeSession, nowInSeconds, type Session, sessionKey, storedSession } from './session.ts';
+import { readSyncMeta } from './sync-meta.ts';
+
+/** A token that ends sooner than this is renewed before it is used. */
+const freshForSeconds = 60;
+const signInAgain = 'Sign in again to sync — everything on this device is kept.';
+
+/** What the person reads when they find themselves signed out. */
+export const wereSignedOut = `You were signed out. ${signInAgain}`;
+
+/** What is thrown when a session turns out to be over. */
+const sessionOver = () => new SupabaseError(`Signed out. ${signInAgain}`, 401);
+
+const isFresh = ({ expiresAt }: Session): boolean => expiresAt > nowInSeconds() + freshForSeconds;
+
+/** Whether the backend has ended a session, rather than failed to renew it for now. */
+function isOver(error: unknown): boolean {
+  if (!(error instanceof SupabaseError) || error.offline) return false;
+  return [400, 401, 403].includes(error.status) || /refresh token|session|grant|jwt/i.test(error.message);
+}
+
+/**
+ * The signed-in session. The browser's storage has the only copy of it, so that a sign-out or a renewed token in one
+ * tab holds for all of them.
+ */
+export abstract class AccountSession {
+  /** None when this build has no backend. */
+  protected readonly client: BackendClient | undefined;
+  #renewing: Promise<void> | undefined;
+
+  constructor() {
+    const settings = backendSettings();
+    this.client = settings && new BackendClient(settings);
+  }
+
+  /** Puts the account's plan in the place of another one's. */
+  protected abstract bindToAccount(userId: string): void;
+  /** Tells the person that the session is over. */
+  protected abstract sessionEnded(message: string): void;
+
+  /** Whether there is a backend to sign in to. */
+  get configured(): boolean {
+    return this.client !== undefined;
+  }
+
+  /** The session that the browser keeps, whoever's plan lies here. */
+  get sessionNow(): Session | undefined {
+    return storedSession();
+  }
+
+  get storedEmail(): string | undefined {
+    return this.sessionNow?.email ?? undefined;
+  }
+
+  get storedUserId(): string | undefined {
+    return this.sessionNow?.userId;
+  }
+
+  /** The session of the account whose plan lies here. */
+  protected get session(): Session | undefined {
+    const session = this.client && storedSession();
+    return session?.userId === readSyncMeta().userId ? session : undefined;
+  }
+
+  get hasSession(): boolean {
+    return this.session !== undefined;
+  }
+
+  get email(): string | undefined {
+    return this.session?.email ?? undefined;
+  }
+
+  get userId(): string | undefined {
+    return this.session?.userId;
+  }
+
+  /** Goes on with a session from the backend; `previous` is the one that it renews. */
+  protected adopt(session: Session, previous?: Session): void {
+    const complete = completeSession(session, previous);
+    if (!complete) {
+      this.expired();
+      throw sessionOver();
+    }
+    writeStoredJson(sessionKey, complete);
+    this.bindToAccount(complete.userId);
+  }
+
+  /** Gives up a session that the backend knows no more. The plan stays, and syncs after the next sign-in. */
+  protected expired(message = wereSignedOut): void {
+    removeStoredKey(sessionKey);
+    this.sessionEnded(message);
+  }
+
+  /** Renews the access token when it is about to end; all who ask meanwhile wait for the same answer. */
+  protected async ensureFresh(): Promise<void> {
+    const session = this.session;
+    if (!session?.refreshToken || isFresh(session)) return;
+    this.#renewing ??= withLock('orvane.auth', () => this.#renew(session.userId)).finally(() => {
+      this.#renewing = undefined;
+    });
+    await this.#renewing;
+  }
+
+  async #renew(userId: string): Promise<void> {
+    // Another tab may have renewed it meanwhile, or ended it.
+    const current = () => (this.userId === userId ? this.session : undefined);
+    const session = current();
+    if (!this.client || !session || isFresh(session)) return;
+    try {
+      const renewed = await this.client.refresh(session.refreshToken);
+      if (current()?.refreshToken === session.refreshToken) this.adopt(renewed, session);
+    } catch (error) {
+      const latest = current();
+      if (!latest || isFresh(latest)) return;
+      if (!isOver(error)) throw error;
+      const over = sessionOver();
+      this.expired(over.message);
+      throw over;
+    }
+  }
+
+  /** A token for requests to the application's own server and to the backend. */
+  async accessToken(): Promise<string | undefined> {
+    await this.ensureFresh().catch(() => {});
+    return this.session?.accessToken;
+  }
+
+  /** Runs a request with the session, its token renewed if that can be. */
+  async #withSession<Result>(
+    request: (client: BackendClient, session: Session) => Promise<Result>,
+  ): Promise<Result | undefined> {
+    await this.ensureFresh().catch(() => {});
+    const session = this.sessionNow;
+    return this.client && session && request(this.client, session);
+  }
+
+  /** Asks the backend for a table's rows, or for a procedure as "rpc/<name>"; `null` for an empty answer. */
+  async rest(method: string, path: string, body?: unknown, prefer?: string): Promise<unknown> {
+    const ask = (client: BackendClient, session: Session) => client.rest(session, method, path, body, prefer);
+    return (await this.#withSession(ask)) ?? null;
+  }
+
+  /** The newest version of the terms that this account agreed to; `null` when it never did. */
+  async latestTerms(): Promise<string | null> {
+    if (!this.client) return null;
+    const version = await this.#withSession((client, session) => client.latestTerms(session));
+    if (version === undefined) throw new Error('No session yet');
+    return version;
+  }
+
+  async acceptTerms(version: string): Promise<void> {
+    if (!this.client) return;
+    if (!this.sessionNow) throw new Error('Not signed in');
+    await this.#withSession((client, session) => client.acceptTerms(session, version));
+  }
+}

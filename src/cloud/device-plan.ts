@@ -1,0 +1,150 @@
+import type { IsoTime } from '#store/model/basic-types.ts';
+import { emptyPlan } from '#store/model/empty-plan.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import { upgradePlan } from '#store/model/upgrade.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { storedSession } from './session.ts';
+import { freshSyncMeta, newPlanId, readSyncMeta, type SyncMeta, writeSyncMeta } from './sync-meta.ts';
+
+/** What syncing asks of the tabs that share the plan with this one. */
+export interface PlanTabs {
+  /**
+   * Runs work while no other tab saves. What others saved is taken in first; `save` keeps what the work has made of
+   * the plan.
+   */
+  hold<Result>(work: (save: () => Promise<void>) => Promise<Result>): Promise<Result>;
+  /** Whether this tab has taken in everything that was saved. */
+  hasAll(): boolean;
+}
+
+/**
+ * The plan in this tab, and how it stands to the account.
+ *
+ * All tabs share what is written in the sync meta. What this tab alone knows are its edits of the last moment, which
+ * no save has shown to the others yet.
+ */
+export class DevicePlan {
+  readonly store: PlanStore;
+  /** Without other tabs to think of, holding and saving are plain. */
+  tabs: PlanTabs = { hold: (work) => work(() => this.store.flush()), hasAll: () => true };
+
+  /** The plan that the store holds, by the name it got when its account came to this device. */
+  planId: string | undefined;
+  /** Counts the changes of the plan, to tell whether there were any while a request was under way. */
+  changes = 0;
+  /** Counts how often another plan was put in its place. */
+  replaced = 0;
+  /** When the first edit in this tab was made that the account may lack. */
+  editedSince: IsoTime | undefined;
+  /** The account's revision after which the whole plan was last compared with it. */
+  comparedRev: number | undefined;
+  /** True while a plan is put in place, which is no edit. */
+  #replacing = false;
+
+  constructor(store: PlanStore) {
+    this.store = store;
+    const meta = readSyncMeta();
+    // Kept at once, because the device gets its name here.
+    writeSyncMeta(meta);
+    this.planId = meta.planId;
+  }
+
+  /** What the tabs share, and this tab's own edits. */
+  get meta(): SyncMeta {
+    const meta = readSyncMeta();
+    const since = this.editedSince;
+    if (!since) return meta;
+    const dirtySince = meta.dirtySince && meta.dirtySince < since ? meta.dirtySince : since;
+    return { ...meta, dirty: true, dirtySince };
+  }
+
+  /** Writes down what has changed, unless another account's plan has come to this device. */
+  note(changes: Partial<SyncMeta>): void {
+    const meta = readSyncMeta();
+    if (meta.planId === this.planId) writeSyncMeta({ ...meta, ...changes });
+  }
+
+  /** Takes note of a change of the store; false when it was no edit. */
+  noteEdit(): boolean {
+    if (this.#replacing) return false;
+    this.changes++;
+    this.editedSince ??= new Date().toISOString();
+    this.noteUnsynced();
+    return true;
+  }
+
+  /** Lets the other tabs, and the next visit, know of this tab's edits. */
+  noteUnsynced(): void {
+    const { dirty, dirtySince } = this.meta;
+    const known = readSyncMeta();
+    if (dirty !== known.dirty || dirtySince !== known.dirtySince) this.note({ dirty, dirtySince });
+  }
+
+  /** Whether the plan is still that of an account which is signed in. */
+  belongsTo(userId: string, planId: string | undefined): boolean {
+    return readSyncMeta().planId === planId && storedSession()?.userId === userId;
+  }
+
+  /** Puts a plan in place without counting it as an edit. */
+  replace(plan: PlanDocument): void {
+    this.#withoutEdits(() => this.store.replaceAll(plan));
+  }
+
+  #withoutEdits(work: () => void): void {
+    this.#replacing = true;
+    try {
+      work();
+    } finally {
+      this.#replacing = false;
+    }
+    this.changes++;
+    this.replaced++;
+  }
+
+  /** Makes room for the plan of another account, or of none: `reset` puts it in place. */
+  begin(userId: string | null, reset?: () => void): void {
+    const { deviceId } = readSyncMeta();
+    const planId = newPlanId();
+    writeSyncMeta({ ...freshSyncMeta, deviceId, userId, planId });
+    this.planId = readSyncMeta().planId;
+    this.#startAfresh(reset);
+    // Nobody's work is in it yet: what the account has comes before it.
+    this.note({ agreedAt: new Date().toISOString() });
+    void this.store.flush();
+  }
+
+  /** Leaves the plan to nobody and lets it lie on the device. */
+  release(): void {
+    const { deviceId, planId } = readSyncMeta();
+    writeSyncMeta({ ...freshSyncMeta, deviceId, ...(planId && { planId }) });
+    this.editedSince = undefined;
+  }
+
+  /** Leaves a plan whose account another tab has left; true when there was one. */
+  follow(): boolean {
+    const { planId } = readSyncMeta();
+    if (planId === this.planId) return false;
+    this.planId = planId;
+    this.#startAfresh();
+    return true;
+  }
+
+  /** Leaves a plan that lies on the device but is not the account's. */
+  abandon(): void {
+    this.#startAfresh();
+    this.note({ ...freshSyncMeta, userId: readSyncMeta().userId, agreedAt: new Date().toISOString() });
+  }
+
+  #startAfresh(reset = () => this.store.replaceAll(upgradePlan(emptyPlan()))): void {
+    this.#withoutEdits(() => {
+      // A step that can't hold in the new plan takes all others with it: nothing can be undone from one account
+      // into another.
+      this.store.batch('Left the account', () => this.store.updateSettings({ displayName: newPlanId() }));
+      reset();
+    });
+    this.editedSince = undefined;
+    this.comparedRev = undefined;
+    // What the old plan had yet to save must not be saved over the new one.
+    this.store.markSaved();
+  }
+}

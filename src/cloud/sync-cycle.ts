@@ -1,0 +1,212 @@
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import { upgradePlan } from '#store/model/upgrade.ts';
+import { logEvent } from '#store/model/usage-hooks.ts';
+import type { BackendClient, PlanRow } from './backend-client.ts';
+import type { DevicePlan } from './device-plan.ts';
+import {
+  addRemoteOwnEvents,
+  mergeDocuments,
+  mergeNotifiedAndGone,
+  mergeOtherKeys,
+} from './model/merge-documents.ts';
+import type { Session } from './session.ts';
+import {
+  agreedTime,
+  decideSync,
+  keepCopy,
+  nextRev,
+  readPushMarker,
+  refuseNewerDocument,
+  removePushMarker,
+  type SyncMeta,
+  writePushMarker,
+} from './sync-meta.ts';
+
+/** How a cycle ended: "again" when the plan was edited under it and it has to be repeated. */
+export type CycleEnd = 'synced' | 'conflict' | 'again';
+
+const now = () => new Date().toISOString();
+
+/**
+ * One attempt to bring the plan and the account in step.
+ *
+ * After each answer it looks whether the account is still the same, and what it has read comes into the plan only
+ * when nothing was edited meanwhile.
+ */
+export class SyncCycle {
+  readonly #plan: DevicePlan;
+  readonly #client: BackendClient;
+  readonly #session: Session;
+  readonly #planId: string | undefined;
+  /** Whether the page is going away, and the requests may outlive it. */
+  readonly #keepalive: boolean;
+  /** Where the plan was set aside before a conflict was merged; `null` when there was no room. */
+  copyKey: string | null | undefined;
+  /** Whether the account took a write. */
+  hasPushed = false;
+
+  constructor(plan: DevicePlan, client: BackendClient, session: Session, keepalive: boolean) {
+    this.#plan = plan;
+    this.#client = client;
+    this.#session = session;
+    this.#planId = plan.planId;
+    this.#keepalive = keepalive;
+  }
+
+  /** Whether the account has been left since. Then nothing that the cycle finds is of any use. */
+  get isOver(): boolean {
+    return !this.#plan.belongsTo(this.#session.userId, this.#planId);
+  }
+
+  async #ask<Answer>(request: Promise<Answer>): Promise<Answer> {
+    const answer = await request;
+    if (this.isOver) throw new Error('The account was left.');
+    return answer;
+  }
+
+  async run(): Promise<CycleEnd> {
+    const remoteRev = await this.#ask(this.#client.peekRev(this.#session, this.#keepalive));
+    await this.#findLostWrite(remoteRev);
+    const { meta, comparedRev } = this.#plan;
+    const decision = decideSync(meta, remoteRev);
+    if (decision === 'pull') return this.#pull();
+    if (decision === 'conflict') return this.#mergeConflict();
+    if (decision === 'push') {
+      const isCompared = remoteRev !== meta.baseRev || comparedRev === remoteRev || this.#keepalive;
+      return isCompared ? this.#push(remoteRev) : this.#compare(remoteRev);
+    }
+    this.#plan.note({ agreedAt: now(), lastSyncedAt: now() });
+    return 'synced';
+  }
+
+  /** Recognises a write of this tab whose answer was lost, so that it is not taken for another device's. */
+  async #findLostWrite(remoteRev: number | null): Promise<void> {
+    const marker = readPushMarker();
+    if (!marker) return;
+    const { baseRev, dirty, deviceId } = this.#plan.meta;
+    if (remoteRev !== marker.rev) removePushMarker();
+    if (remoteRev !== marker.rev || baseRev !== marker.base || !dirty) return;
+    const last = await this.#ask(this.#client.lastWrite(this.#session));
+    removePushMarker();
+    const isOurs = last?.rev === marker.rev && last.device === deviceId;
+    if (!isOurs || Date.parse(last.updatedAt) !== Date.parse(marker.at)) return;
+    this.#plan.note({ baseRev: marker.rev, agreedAt: marker.at });
+  }
+
+  /** Reads the account's plan; none when its row is gone. */
+  async #read(): Promise<PlanRow | null> {
+    const row = await this.#ask(this.#client.pull(this.#session));
+    if (row) refuseNewerDocument(row.doc);
+    return row;
+  }
+
+  /** Puts what was made of the account's plan in place of this one, unless that was changed since `changes`. */
+  async #replace(changes: number, make: () => PlanDocument, meta: () => Partial<SyncMeta>): Promise<boolean> {
+    const plan = this.#plan;
+    return plan.tabs.hold(async (save) => {
+      if (this.isOver || plan.changes !== changes) return false;
+      plan.replace(upgradePlan(make()));
+      // First the plan and then how it stands to the account: the other way round, a tab that reads in between
+      // would take an old plan for one that the account has.
+      await save();
+      plan.note(meta());
+      return true;
+    });
+  }
+
+  async #pull(): Promise<CycleEnd> {
+    const { changes, store } = this.#plan;
+    const startedAt = now();
+    const row = await this.#read();
+    if (!row) return this.#push(null);
+    const make = () => ({ ...row.doc, ...mergeNotifiedAndGone(store.data, row.doc) });
+    const replaced = await this.#replace(changes, make, () => ({
+      baseRev: row.rev,
+      ...this.#stillUnsynced(),
+      agreedAt: startedAt,
+      lastSyncedAt: now(),
+    }));
+    if (!replaced) return 'again';
+    this.#plan.comparedRev = row.rev;
+    return 'synced';
+  }
+
+  /** What the account lacks after it got everything that this tab had a moment ago. */
+  #stillUnsynced(): Pick<SyncMeta, 'dirty' | 'dirtySince'> {
+    const { editedSince, meta, tabs } = this.#plan;
+    if (!tabs.hasAll()) return { dirty: true, dirtySince: meta.dirtySince ?? now() };
+    return { dirty: editedSince !== undefined, dirtySince: editedSince ?? null };
+  }
+
+  async #push(remoteRev: number | null): Promise<CycleEnd> {
+    const plan = this.#plan;
+    const { baseRev, deviceId } = plan.meta;
+    const rev = nextRev({ baseRev }, remoteRev);
+    const at = now();
+    writePushMarker({ rev, base: baseRev, at });
+    const sentEdits = plan.editedSince;
+    plan.editedSince = undefined;
+    let accepted = false;
+    try {
+      const write = { doc: plan.store.data, base: remoteRev ?? 0, rev, device: deviceId, at };
+      accepted = await this.#ask(this.#client.push(this.#session, { ...write, keepalive: this.#keepalive }));
+      removePushMarker();
+    } finally {
+      if (!accepted && !this.isOver) plan.editedSince = sentEdits ?? plan.editedSince;
+    }
+    if (!accepted) return this.#mergeConflict();
+    this.hasPushed = true;
+    plan.comparedRev = rev;
+    const unsynced = this.#stillUnsynced();
+    plan.note({ baseRev: rev, ...unsynced, agreedAt: at, lastSyncedAt: now() });
+    return unsynced.dirty ? 'again' : 'synced';
+  }
+
+  /**
+   * The first write of a visit: the plan on the device may be older than it should, so both are merged although the
+   * account has not moved on. Where they differ, what is here stays.
+   */
+  async #compare(remoteRev: number | null): Promise<CycleEnd> {
+    const { changes, store } = this.#plan;
+    const row = await this.#read();
+    if (!row) return this.#push(null);
+    if (row.rev !== remoteRev) return this.#mergeConflict();
+    const merge = () => {
+      const remote = upgradePlan(row.doc);
+      const local = store.data;
+      const agreed = agreedTime(this.#plan.meta);
+      const merged = mergeOtherKeys(remote, local, mergeDocuments(local, remote, agreed), remote);
+      logEvent('sync_merged', { with: 'device' });
+      const events = addRemoteOwnEvents(local.events ?? [], remote.events ?? [], agreed, local.tombs);
+      return { ...merged, events };
+    };
+    if (!(await this.#replace(changes, merge, () => ({})))) return 'again';
+    this.#plan.comparedRev = row.rev;
+    return this.#push(row.rev);
+  }
+
+  /** Both sides have changed: the merge is shown, and written by the next cycle. */
+  async #mergeConflict(): Promise<CycleEnd> {
+    const { changes, store } = this.#plan;
+    const row = await this.#read();
+    if (!row) return this.#push(null);
+    const merge = () => {
+      this.copyKey = keepCopy(store.data) ?? null;
+      logEvent('sync_merged', { with: 'device' });
+      return mergeDocuments(store.data, upgradePlan(row.doc), agreedTime(this.#plan.meta));
+    };
+    const replaced = await this.#replace(changes, merge, () => {
+      const agreedAt = agreedTime(this.#plan.meta);
+      return {
+        baseRev: row.rev,
+        dirty: true,
+        dirtySince: now(),
+        lastSyncedAt: now(),
+        ...(agreedAt && { agreedAt }),
+      };
+    });
+    if (!replaced) return 'again';
+    this.#plan.comparedRev = row.rev;
+    return 'conflict';
+  }
+}

@@ -1,0 +1,303 @@
+import type { SyncFacts } from '#calendar/model/sync-facts.ts';
+import { removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { AccountOperations } from './account-operations.ts';
+import { wereSignedOut } from './account-session.ts';
+import { SupabaseError } from './backend-error.ts';
+import { DevicePlan } from './device-plan.ts';
+import { withLock } from './named-locks.ts';
+import {
+  completeSession,
+  type Session,
+  sessionFromUrlHash,
+  sessionKey,
+  storedSession,
+  tookFreshOauthStart,
+} from './session.ts';
+import { SyncCycle } from './sync-cycle.ts';
+import { accountDeviceKeys, pruneKeptCopies, readSyncMeta, syncMetaKey } from './sync-meta.ts';
+import { type SyncState, statusText } from './sync-status.ts';
+
+const pushDelayMs = 2500;
+const cycleEveryMs = 60_000;
+
+/** How syncing stands, for the person. */
+export interface SyncStatus {
+  state: SyncState;
+  detail: string;
+  /** Where this device's plan was set aside at the last conflict. */
+  keptCopyKey: string | undefined;
+}
+
+/**
+ * Keeps the plan in step with the account, where it lies as one row with a revision.
+ *
+ * Every device writes the whole plan, and only on the revision that it has seen. Who comes second merges both plans
+ * and writes again. A cycle runs some moments after an edit, when the page comes back, and every minute.
+ */
+export class SyncEngine extends AccountOperations {
+  readonly plan: DevicePlan;
+  protected readonly onChange: () => void;
+  /** Called at sign-out with the last token, to end what runs elsewhere on the person's behalf. */
+  onSignOut: ((accessToken: string) => unknown) | undefined;
+
+  #state: SyncState;
+  #lastError = '';
+  /** The state that was last told, and the changes of the plan until then. */
+  #told: { state: SyncState; replaced: number } | undefined;
+  #keptCopyKey: string | undefined;
+  #copyNotKept = false;
+  /** The user whose session this tab last saw. */
+  #seenUser: string | undefined;
+
+  #running = false;
+  #again = false;
+  #keepalive = false;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+  #listening = false;
+  #watching = false;
+  readonly #pushedListeners = new Set<() => void>();
+
+  /** `onChange` redraws; it is called when the state or the plan has changed. */
+  constructor(store: PlanStore, onChange: () => void) {
+    super();
+    this.plan = new DevicePlan(store);
+    this.onChange = onChange;
+    this.#state = this.client ? 'signed-out' : 'off';
+    pruneKeptCopies(2);
+  }
+
+  get status(): SyncStatus {
+    const detail = statusText(this.#state, readSyncMeta(), this.#lastError);
+    return { state: this.#state, detail, keptCopyKey: this.#keptCopyKey };
+  }
+
+  /** How syncing stands, in the terms that all channels share. */
+  get facts(): SyncFacts {
+    const { dirty, dirtySince, lastSyncedAt } = this.plan.meta;
+    return {
+      configured: this.configured,
+      connected: this.hasSession,
+      running: this.#state === 'syncing',
+      pendingSince: dirty ? dirtySince : null,
+      pendingCount: dirty ? 1 : 0,
+      lastSyncedAt,
+      lastError: this.#errorNow,
+      needsAuth: false,
+      offline: this.#state === 'offline',
+    };
+  }
+
+  get #errorNow(): string | null {
+    if (this.#state === 'error') return this.#lastError || 'Sync stopped.';
+    if (this.#state !== 'conflict') return null;
+    return this.#copyNotKept
+      ? 'Another device had changes too; the newer edits were kept. This browser’s storage is full, so no spare copy could be set aside.'
+      : 'Another device had changes too; yours was kept.';
+  }
+
+  /** Names this browser among the person's devices. */
+  get deviceId(): string {
+    return readSyncMeta().deviceId;
+  }
+
+  /** Whether the plan has changes that the account lacks. */
+  get hasUnsynced(): boolean {
+    return this.plan.meta.dirty;
+  }
+
+  #set(state: SyncState): void {
+    this.#state = state;
+    const { replaced } = this.plan;
+    if (state === 'syncing' || (state === this.#told?.state && replaced === this.#told.replaced)) return;
+    this.#told = { state, replaced };
+    this.onChange();
+  }
+
+  /** Calls a function after every write that the account took. */
+  onPushed(listener: () => void): void {
+    this.#pushedListeners.add(listener);
+  }
+
+  #tellPushed(): void {
+    for (const listener of this.#pushedListeners) {
+      try {
+        listener();
+      } catch {
+        // What others do with the news does not concern the plan.
+      }
+    }
+  }
+
+  /** Begins to notice edits. */
+  listen(): void {
+    if (this.#listening) return;
+    this.#listening = true;
+    this.plan.store.subscribe(() => this.markDirty());
+  }
+
+  /** Notes an edit, and syncs once there were no more of them for a moment. */
+  markDirty(): void {
+    if (!this.client || !this.plan.noteEdit() || !this.hasSession) return;
+    clearTimeout(this.#timer);
+    this.#timer = setTimeout(() => void this.run(), pushDelayMs);
+  }
+
+  /** Takes a plan that another tab saved, or one merged with it, which then counts as an edit of this tab. */
+  adoptFromTab(plan: PlanDocument, isEdit: boolean): void {
+    if (isEdit) this.plan.store.replaceAll(plan);
+    else this.plan.replace(plan);
+  }
+
+  /** Begins to keep the plan in step, once at start-up; resolves after the first cycle. */
+  async start(): Promise<void> {
+    if (!this.client) return;
+    const returned = sessionFromUrlHash();
+    const isExpected = tookFreshOauthStart();
+    try {
+      if (returned && isExpected) this.adopt(returned);
+      else this.#resume();
+    } catch {
+      // The tokens were no good, and the person is told that they are signed out.
+    }
+    this.listen();
+    addEventListener('storage', ({ key }) => {
+      if (key === null || key === sessionKey || key === syncMetaKey) this.followTabs();
+    });
+    if (this.hasSession) await this.#begin();
+    else this.#set('signed-out');
+  }
+
+  #resume(): void {
+    const stored = storedSession();
+    const session = stored && completeSession(stored);
+    if (session) {
+      writeStoredJson(sessionKey, session);
+      this.bindToAccount(session.userId);
+    } else if (stored) {
+      this.expired();
+    }
+  }
+
+  async signedIn(session: Session): Promise<void> {
+    this.adopt(session, this.session);
+    this.listen();
+    await this.#begin();
+  }
+
+  async #begin(): Promise<void> {
+    this.#seenUser = this.userId;
+    this.#watchPage();
+    await this.run();
+  }
+
+  protected bindToAccount(userId: string): void {
+    if (readSyncMeta().userId === userId) return;
+    this.#forgetAccount();
+    for (const key of accountDeviceKeys) removeStoredKey(key);
+    this.plan.begin(userId);
+  }
+
+  #forgetAccount(): void {
+    clearTimeout(this.#timer);
+    this.forgetSecondStep();
+    this.#keptCopyKey = undefined;
+  }
+
+  /** Signs out. `reset` puts another plan in place of the account's, which stays here otherwise. */
+  signOut(reset?: () => void): void {
+    const { session } = this;
+    if (session) this.onSignOut?.(session.accessToken);
+    removeStoredKey(sessionKey);
+    this.#forgetAccount();
+    if (reset) this.plan.begin(null, reset);
+    else this.plan.release();
+    this.#seenUser = undefined;
+    this.#set('signed-out');
+  }
+
+  protected sessionEnded(message: string): void {
+    this.#seenUser = undefined;
+    this.#lastError = message;
+    this.#set('signed-out');
+  }
+
+  /** Does in this tab what another has done: signed out, signed in, or passed the second step. */
+  followTabs(): void {
+    const { userId } = this;
+    if (this.plan.planId !== readSyncMeta().planId) {
+      this.#forgetAccount();
+      this.plan.follow();
+    }
+    if (userId && (userId !== this.#seenUser || this.needsSecondStep)) {
+      void this.#begin();
+    } else if (!userId && this.#seenUser) {
+      this.#forgetAccount();
+      // Whoever signs out by hand takes the plan along; a session that ends by itself leaves it here.
+      this.sessionEnded(readSyncMeta().userId ? wereSignedOut : '');
+    }
+  }
+
+  #watchPage(): void {
+    if (this.#watching) return;
+    this.#watching = true;
+    const isVisible = () => document.visibilityState === 'visible';
+    const run = () => void this.run();
+    document.addEventListener('visibilitychange', () => (isVisible() ? run() : this.flushOnHide()));
+    addEventListener('pagehide', () => this.flushOnHide());
+    addEventListener('online', run);
+    addEventListener('focus', run);
+    setInterval(() => isVisible() && run(), cycleEveryMs);
+  }
+
+  /** Sends what the account lacks while the page still can. */
+  flushOnHide(): void {
+    if (!this.hasSession || !this.hasUnsynced) return;
+    this.#keepalive = true;
+    void this.run();
+  }
+
+  /** Syncs; resolves when the plan and the account are in step, or can't be for now. Never fails. */
+  async run(): Promise<void> {
+    this.#again = true;
+    if (this.#running) return;
+    this.#running = true;
+    try {
+      while (this.#again && this.hasSession) {
+        this.#again = false;
+        if (await this.checkSecondStep()) await withLock('orvane.sync', () => this.#cycle());
+      }
+    } finally {
+      this.#running = false;
+    }
+  }
+
+  async #cycle(): Promise<void> {
+    await this.plan.tabs.hold(async () => {}).catch(() => {});
+    if (!this.client || !this.hasSession) return;
+    clearTimeout(this.#timer);
+    this.#set('syncing');
+    const keepalive = this.#keepalive;
+    this.#keepalive = false;
+    let cycle: SyncCycle | undefined;
+    try {
+      await this.ensureFresh();
+      if (!this.session) return;
+      cycle = new SyncCycle(this.plan, this.client, this.session, keepalive);
+      const end = await cycle.run();
+      if (cycle.copyKey !== undefined) {
+        this.#keptCopyKey = cycle.copyKey ?? undefined;
+        this.#copyNotKept = cycle.copyKey === null;
+      }
+      if (end !== 'synced') this.#again = true;
+      if (end !== 'again') this.#set(end);
+    } catch (error) {
+      if (!this.hasSession || cycle?.isOver) return;
+      this.#lastError = error instanceof Error ? error.message : String(error);
+      this.#set(error instanceof SupabaseError && error.offline ? 'offline' : 'error');
+    } finally {
+      if (cycle?.hasPushed) this.#tellPushed();
+    }
+  }
+}

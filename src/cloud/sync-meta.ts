@@ -1,0 +1,144 @@
+import {
+  readSessionJson,
+  readStoredJson,
+  removeSessionKey,
+  writeSessionJson,
+  writeStoredJson,
+} from '#foundation/device-storage.ts';
+import { schemaVersion } from '#foundation/plan-constants.ts';
+import type { IsoTime } from '#store/model/basic-types.ts';
+import { randomId } from '#store/model/ids.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+
+/** How the plan on this device stands to the one in the account. All tabs share it. */
+export interface SyncMeta {
+  /** Names this browser; it stays through sign-outs. */
+  deviceId: string;
+  /** The account whose plan lies here. */
+  userId: string | null;
+  /** Renewed whenever another account's plan takes the place of this one, so that no tab goes on with the old. */
+  planId?: string;
+  /** The account's revision that the plan here was last in step with; 0 for none. */
+  baseRev: number;
+  /** Whether the plan here has changes that the account lacks, and since when. */
+  dirty: boolean;
+  dirtySince: IsoTime | null;
+  lastSyncedAt: IsoTime | null;
+  /** When both were last known to be the same, by this device's clock. */
+  agreedAt?: IsoTime;
+}
+
+/** Where it is kept. */
+export const syncMetaKey = 'orvane.sync.v1';
+
+/** What the device keeps of one account beside the plan. */
+export const accountDeviceKeys: readonly string[] = [
+  'orvane.google.granted.v1',
+  'orvane.lastCalendar.v1',
+  'orvane.photos.pending.v1',
+  'orvane.photos.sent.v1',
+];
+
+/** How a device stands to an account that it knows nothing of. */
+export const freshSyncMeta = {
+  userId: null,
+  baseRev: 0,
+  dirty: false,
+  dirtySince: null,
+  lastSyncedAt: null,
+} as const satisfies Partial<SyncMeta>;
+
+function newDeviceId(): string {
+  const letters = Array.from({ length: 8 }, () => Math.floor(Math.random() * 36).toString(36));
+  return `dev-${letters.join('')}${Date.now().toString(36)}`;
+}
+
+/** Makes the name of a plan's stay on this device. */
+export const newPlanId = (): string => randomId('plan');
+
+/** What the tabs last left; a device that keeps nothing gets a new name. */
+export function readSyncMeta(): SyncMeta {
+  const stored = readStoredJson<SyncMeta>(syncMetaKey);
+  return { ...freshSyncMeta, ...stored, deviceId: stored?.deviceId || newDeviceId() };
+}
+
+/** Keeps it for all tabs, if need be at the cost of the copies kept at conflicts. */
+export function writeSyncMeta(meta: SyncMeta): void {
+  if (writeStoredJson(syncMetaKey, meta)) return;
+  pruneKeptCopies(0);
+  writeStoredJson(syncMetaKey, meta);
+}
+
+/** What a cycle does, given the account's revision; `null` when the account has no plan yet. */
+export function decideSync(
+  { userId, baseRev, dirty }: Pick<SyncMeta, 'userId' | 'baseRev' | 'dirty'>,
+  remoteRev: number | null,
+): 'idle' | 'push' | 'pull' | 'conflict' {
+  if (!userId) return 'idle';
+  if (remoteRev === null || remoteRev < baseRev) return 'push';
+  if (remoteRev === baseRev) return dirty ? 'push' : 'idle';
+  return dirty ? 'conflict' : 'pull';
+}
+
+/** The revision of the next write. */
+export function nextRev({ baseRev }: Pick<SyncMeta, 'baseRev'>, remoteRev: number | null): number {
+  return Math.max(baseRev, remoteRev ?? 0) + 1;
+}
+
+/**
+ * The agreed time for a merge.
+ *
+ * Tabs save moments after an edit. One of them may have agreed with the account while an edit in another was on its
+ * way, and that edit must not look as if it had been agreed to.
+ */
+export function agreedTime({ agreedAt, lastSyncedAt, dirtySince }: SyncMeta): IsoTime | null {
+  const agreed = agreedAt ?? lastSyncedAt;
+  return agreed && dirtySince && dirtySince <= agreed ? justBefore(dirtySince) : agreed;
+}
+
+/** The last moment before a time, for things that happened within the same millisecond. */
+export function justBefore(time: IsoTime): IsoTime {
+  return new Date(Date.parse(time) - 1).toISOString();
+}
+
+/** A write whose answer has not come yet. It outlives a reload of its tab. */
+export interface PushMarker {
+  rev: number;
+  base: number;
+  at: IsoTime;
+}
+
+const pushMarkerKey = 'orvane.sync.pushing';
+
+export const readPushMarker = (): PushMarker | undefined => readSessionJson(pushMarkerKey);
+export const writePushMarker = (marker: PushMarker): void => void writeSessionJson(pushMarkerKey, marker);
+export const removePushMarker = (): void => removeSessionKey(pushMarkerKey);
+
+const keptCopyPrefix = 'orvane.data.v1.kept.';
+
+/** Removes the copies kept at conflicts but the newest few. */
+export function pruneKeptCopies(keep: number): void {
+  try {
+    const keys = Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index) ?? '');
+    const kept = keys.filter((key) => key.startsWith(keptCopyPrefix));
+    for (const key of kept.sort().reverse().slice(keep)) localStorage.removeItem(key);
+  } catch {
+    // Without storage there are no copies.
+  }
+}
+
+/** Sets the plan aside as it is before a conflict is merged; gives the copy's key, or none when there is no room. */
+export function keepCopy(plan: PlanDocument): string | undefined {
+  const key = keptCopyPrefix + new Date().toISOString().replace(/[:.]/g, '-');
+  for (const others of [1, 0]) {
+    pruneKeptCopies(others);
+    if (writeStoredJson(key, plan)) return key;
+  }
+  return undefined;
+}
+
+/** Stops before a plan that a newer build has written, which this one would damage. */
+export function refuseNewerDocument({ version }: Pick<PlanDocument, 'version'>): void {
+  if ((version ?? 0) <= schemaVersion) return;
+  throw new Error('A newer version of Orvane saved this account. Reload to update — nothing here is lost.');
+}

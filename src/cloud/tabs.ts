@@ -1,0 +1,204 @@
+import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
+import type { IsoTime } from '#store/model/basic-types.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import { upgradePlan } from '#store/model/upgrade.ts';
+import { logEvent } from '#store/model/usage-hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import type { LoadResult, PlanRepository } from '#store/repository.ts';
+import type { PlanTabs } from './device-plan.ts';
+import { mergeDocuments, mergeOtherKeys } from './model/merge-documents.ts';
+import { withLock } from './named-locks.ts';
+import type { SyncEngine } from './sync-engine.ts';
+import { justBefore } from './sync-meta.ts';
+
+// Every tab holds the plan in memory and saves it whole. So before a tab saves or syncs it takes in what another has
+// saved since: as it is when there is nothing unsaved here, merged with it otherwise.
+
+const generationKey = 'orvane.data.gen.v1';
+const channelName = 'orvane.data.v1';
+
+/** Which save on this device is the newest. */
+export interface SaveGeneration {
+  /** One more with every save of any tab. */
+  n: number;
+  at: IsoTime;
+  tab: string;
+  /** The plan that was saved, by the name it has on this device. */
+  planId?: string;
+}
+
+export const readTabGeneration = (): SaveGeneration | undefined => readStoredJson(generationKey);
+export const writeTabGeneration = (generation: SaveGeneration): void =>
+  void writeStoredJson(generationKey, generation);
+
+/** Runs work while no other tab saves the plan. */
+export function whileNoTabSaves<Result>(work: () => Promise<Result>): Promise<Result> {
+  return withLock('orvane.save', work);
+}
+
+/** A repository that remembers the text it last saved: what has changed since is told by it. */
+export class SharedRepository implements PlanRepository {
+  readonly #place: PlanRepository;
+  savedText: string | undefined;
+
+  constructor(place: PlanRepository) {
+    this.#place = place;
+  }
+
+  load(): Promise<LoadResult> {
+    return this.#place.load();
+  }
+
+  async save(plan: PlanDocument, text: string = JSON.stringify(plan)): Promise<void> {
+    await this.#place.save(plan, text);
+    this.savedText = text;
+  }
+
+  saveSync(plan: PlanDocument, text: string = JSON.stringify(plan)): Promise<void> | undefined {
+    const written = this.#place.saveSync(plan, text);
+    this.savedText = text;
+    return written;
+  }
+
+  clear(): Promise<void> {
+    return this.#place.clear();
+  }
+
+  quarantine(raw: string | undefined): Promise<void> {
+    return this.#place.quarantine(raw);
+  }
+}
+
+class Tabs implements PlanTabs {
+  readonly #store: PlanStore;
+  readonly #repository: SharedRepository;
+  readonly #sync: SyncEngine;
+  readonly #render: () => void;
+  readonly #id = Math.random().toString(36).slice(2);
+  readonly #channel = globalThis.BroadcastChannel && new BroadcastChannel(channelName);
+
+  /** The newest save that this tab has in it. */
+  #seen: number;
+  /** The newest save that it could not read. */
+  #unreadable = 0;
+  /** When the plan here was last the saved one. */
+  #agreedAt = new Date().toISOString();
+  /** The plan that the two above are about. */
+  #planId: string | undefined;
+
+  constructor(store: PlanStore, repository: SharedRepository, sync: SyncEngine, render: () => void) {
+    this.#store = store;
+    this.#repository = repository;
+    this.#sync = sync;
+    this.#render = render;
+    const generation = readTabGeneration();
+    this.#seen = generation?.n ?? 0;
+    this.#planId = generation ? generation.planId : sync.plan.planId;
+    if (this.#planId !== sync.plan.planId) sync.plan.abandon();
+  }
+
+  connect(): void {
+    const { plan } = this.#sync;
+    plan.tabs = this;
+    this.#store.saveLock = whileNoTabSaves;
+    this.#store.beforeSave = async () => void (await this.#takeOtherSave());
+    this.#store.onSaved = (_, at) => this.#announce(at);
+    let queue = Promise.resolve();
+    this.#channel?.addEventListener('message', ({ data }: MessageEvent<unknown>) => {
+      const { t, from } = Object(data) as { t?: unknown; from?: unknown };
+      if (t === 'saved' && from !== this.#id)
+        queue = queue.then(() => this.hold(async () => {})).catch(() => {});
+    });
+  }
+
+  hold<Result>(work: (save: () => Promise<void>) => Promise<Result>): Promise<Result> {
+    return whileNoTabSaves(async () => {
+      if (await this.#takeOtherSave().catch(() => false)) this.#render();
+      return work(() => this.#save());
+    });
+  }
+
+  hasAll(): boolean {
+    const generation = readTabGeneration();
+    if (!generation || generation.planId !== this.#sync.plan.planId) return true;
+    return generation.n === this.#seen || generation.n === this.#unreadable;
+  }
+
+  /** Saves at once, for whoever holds the plan already. */
+  async #save(): Promise<void> {
+    const { revision } = this.#store;
+    const at = new Date().toISOString();
+    try {
+      await this.#repository.save(this.#store.data);
+    } catch {
+      // The store tries again in a moment, and tells the person when that fails too.
+      return;
+    }
+    this.#announce(at);
+    if (this.#store.revision === revision) this.#store.markSaved();
+  }
+
+  #announce(at: IsoTime): void {
+    const { plan } = this.#sync;
+    const n = (readTabGeneration()?.n ?? 0) + 1;
+    const generation = { n, at: new Date().toISOString(), tab: this.#id };
+    writeTabGeneration({ ...generation, ...(plan.planId && { planId: plan.planId }) });
+    this.#seen = n;
+    this.#agreedAt = justBefore(at);
+    plan.noteUnsynced();
+    this.#channel?.postMessage({ t: 'saved', from: this.#id });
+  }
+
+  /** Takes in what another tab has saved; false when there was nothing. */
+  async #takeOtherSave(): Promise<boolean> {
+    const store = this.#store;
+    const { plan } = this.#sync;
+    this.#sync.followTabs();
+    const generation = readTabGeneration();
+    const isOfPlan = generation?.planId === plan.planId;
+    if (this.#planId !== plan.planId) {
+      this.#planId = plan.planId;
+      this.#agreedAt = new Date().toISOString();
+      this.#repository.savedText = JSON.stringify(store.data);
+      // Whoever brought the plan here has not saved it, and may be gone: it has to come from the account again.
+      if (!isOfPlan) plan.note({ baseRev: 0 });
+    }
+    if (!generation || !isOfPlan || generation.n === this.#seen) return false;
+
+    const found = await this.#repository.load();
+    if (this.#planId !== plan.planId) return false;
+    if (found.kind !== 'data') {
+      this.#unreadable = generation.n;
+      return false;
+    }
+    const text = JSON.stringify(found.data);
+    const theirs = upgradePlan(found.data);
+    if (store.hasUnsaved) {
+      const mine = store.data;
+      const base = this.#repository.savedText && JSON.parse(this.#repository.savedText);
+      const merged = mergeDocuments(mine, theirs, this.#agreedAt);
+      logEvent('sync_merged', { with: 'tab' });
+      this.#sync.adoptFromTab(upgradePlan(mergeOtherKeys(base, mine, merged, theirs)), true);
+    } else {
+      this.#sync.adoptFromTab(theirs, false);
+      store.markSaved();
+      this.#agreedAt = justBefore(new Date().toISOString());
+    }
+    this.#seen = generation.n;
+    this.#repository.savedText = text;
+    return true;
+  }
+}
+
+/**
+ * Lets the tabs of this browser share one plan: installs itself in the store and in the engine. To be called once,
+ * while the plan that was loaded into the store is still the saved one.
+ */
+export function coordinateTabs(
+  store: PlanStore,
+  repository: SharedRepository,
+  sync: SyncEngine,
+  render: () => void,
+): void {
+  new Tabs(store, repository, sync, render).connect();
+}
