@@ -1,4 +1,6 @@
+import type { EventSeed } from '#calendar/model/event-form.ts';
 import type { BoardRef, ClockTime, DayKey } from '#store/model/basic-types.ts';
+import type { CalendarEvent } from '#store/model/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { ShellHooks } from './hooks.ts';
 
@@ -66,6 +68,14 @@ export interface Openers {
   openNew(store: PlanStore, options: NewItemOptions): void;
   openTaskWindow(store: PlanStore, taskId: string, rerender: () => void): void;
   openHabitWindow(store: PlanStore, habitId: string, rerender: () => void): void;
+  /** The editor of an event, or of a new one that begins as the seed says. */
+  openEventEditor(
+    store: PlanStore,
+    rerender: () => void,
+    options: { event?: CalendarEvent; seed?: EventSeed },
+  ): void;
+  /** Deletes an event after the questions that belong to it, and lets the person take that back. */
+  deleteEventWithUndo(store: PlanStore, event: CalendarEvent, rerender: () => void): void;
   openNote(
     store: PlanStore,
     noteId: string,

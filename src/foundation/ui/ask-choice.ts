@@ -1,0 +1,56 @@
+import { buildElement, type Child, makeButton, makeDiv } from './element.ts';
+import { openSheet } from './sheet.ts';
+
+/** One answer to a question. */
+export interface AskAnswer<Value> {
+  label: string;
+  value: Value;
+  /** The one that Enter gives. */
+  isDefault?: boolean;
+}
+
+let dismissOpen: (() => void) | undefined;
+
+/**
+ * Asks a question in a small window and waits for the answer: null when it is closed without one. A new question
+ * takes the place of one that is open.
+ */
+export function askChoice<Value>(
+  title: string,
+  body: Child,
+  answers: readonly AskAnswer<Value>[],
+): Promise<Value | null> {
+  dismissOpen?.();
+  return new Promise((resolve) => {
+    let answer: Value | null = null;
+    const give = (value: Value) => {
+      answer = value;
+      close();
+    };
+    const preferred = answers.find(({ isDefault }) => isDefault);
+    const buttons = answers.map(({ label, value, isDefault }) =>
+      makeButton(isDefault ? 'mini-btn is-main' : 'mini-btn', () => give(value), label),
+    );
+    const content = makeDiv('ask-body', body);
+    content.addEventListener('keydown', (event) => {
+      if (event.key !== 'Enter' || event.isComposing || !preferred) return;
+      event.preventDefault();
+      event.stopPropagation();
+      give(preferred.value);
+    });
+    const chosen = content.querySelector<HTMLElement>('input:checked, [aria-checked="true"]');
+    // The one that Enter gives has the focus: whoever goes on to another button presses that one.
+    const focus = chosen ?? buttons[preferred ? answers.indexOf(preferred) : answers.length - 1];
+    const close = openSheet({
+      kind: 'ask-back',
+      head: buildElement('h2', null, title),
+      body: [body ? content : null, makeDiv('key-sheet-foot', buttons)],
+      ...(focus && { focus }),
+      onClose: () => {
+        dismissOpen = undefined;
+        resolve(answer);
+      },
+    });
+    dismissOpen = close;
+  });
+}

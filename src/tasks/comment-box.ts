@@ -1,0 +1,98 @@
+import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { takeEscape } from '#foundation/ui/floating.ts';
+import type { ItemThread } from './thread-access.ts';
+
+const mostNames = 6;
+
+// Comments begun and not sent, by the item that they are about: windows are drawn anew while somebody writes.
+const begun = new Map<string, string>();
+
+/** Offers names under a text field while a call with @ is being typed in it. */
+function mentionPicker(field: HTMLTextAreaElement, names: readonly string[]) {
+  const list = makeDiv('th-mentions');
+  list.hidden = true;
+  let offered: readonly string[] = [];
+
+  const hide = () => {
+    offered = [];
+    list.hidden = true;
+  };
+  const pick = (name: string) => {
+    const before = field.value.slice(0, field.selectionStart).replace(/@[\p{L}\p{N}_.-]*$/u, `@${name} `);
+    field.value = before + field.value.slice(field.selectionStart);
+    field.setSelectionRange(before.length, before.length);
+    hide();
+    field.focus();
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+  };
+  const refresh = () => {
+    const call = /@([\p{L}\p{N}_.-]*)$/u.exec(field.value.slice(0, field.selectionStart));
+    const typed = call?.[1]?.toLowerCase();
+    offered =
+      typed === undefined
+        ? []
+        : names.filter((name) => name.toLowerCase().startsWith(typed)).slice(0, mostNames);
+    const isEmpty = typed !== undefined && names.length === 0;
+    setChildren(
+      list,
+      isEmpty
+        ? makeDiv('th-none', 'No one to mention · add custom assignees in Global Settings')
+        : offered.map((name) => makeButton('th-mention', () => pick(name), name)),
+    );
+    list.hidden = !isEmpty && offered.length === 0;
+  };
+
+  field.addEventListener('input', refresh);
+  takeEscape(field, () => {
+    const wasOpen = !list.hidden;
+    hide();
+    return wasOpen;
+  });
+  return {
+    list,
+    /** Takes the first name on offer, and tells whether there was one. */
+    pickFirst: (): boolean => {
+      const first = offered[0];
+      if (first !== undefined) pick(first);
+      return first !== undefined;
+    },
+  };
+}
+
+/** The field in which a comment is written. `onSent` is called once it was added. */
+export function commentBox(thread: ItemThread, names: readonly string[], onSent: () => void): HTMLDivElement {
+  const { key = '' } = thread;
+  const field = buildElement('textarea', {
+    class: 'cmp-input th-input',
+    rows: 2,
+    placeholder: 'Comment · @ to mention',
+    'aria-label': 'Comment',
+    value: begun.get(key) ?? '',
+    onInput: () => {
+      if (key) begun.set(key, field.value);
+    },
+  });
+  const picker = mentionPicker(field, names);
+  const send = () => {
+    const text = field.value.trim();
+    if (!text) return;
+    begun.delete(key);
+    field.value = '';
+    thread.add(text);
+    onSent();
+  };
+  field.addEventListener('keydown', (event) => {
+    if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Tab')) return;
+    const isSending = event.key === 'Enter' && (event.ctrlKey || event.metaKey);
+    if (isSending) send();
+    else if (event.ctrlKey || event.metaKey || event.shiftKey || !picker.pickFirst()) return;
+    event.preventDefault();
+    event.stopPropagation();
+  });
+  return makeDiv(
+    'th-compose',
+    field,
+    picker.list,
+    makeDiv('th-acts', makeButton('mini-btn is-main', send, 'Comment')),
+  );
+}

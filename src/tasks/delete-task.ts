@@ -1,0 +1,61 @@
+import { eventOfTask } from '#calendar/model/event-tasks.ts';
+import { recordById } from '#foundation/records.ts';
+import { askChoice } from '#foundation/ui/ask-choice.ts';
+import { canOpen, openScreen } from '#shell/openers.ts';
+import type { CalendarEvent } from '#store/model/calendar-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const cancel = { label: 'Cancel', value: null };
+
+function askAboutSeries(title: string) {
+  return askChoice<'one' | 'all' | null>('Delete repeating task', `“${title}” repeats.`, [
+    cancel,
+    { label: 'This task', value: 'one', isDefault: true },
+    { label: 'All tasks', value: 'all' },
+  ]);
+}
+
+function askAboutEvent({ title }: CalendarEvent) {
+  return askChoice<'task' | 'both' | null>('Delete this task?', `It is the only task on “${title}”.`, [
+    cancel,
+    { label: 'Delete the task', value: 'task', isDefault: true },
+    ...(canOpen('deleteEventWithUndo')
+      ? [{ label: 'Delete the task and its event', value: 'both' as const }]
+      : []),
+  ]);
+}
+
+async function deleteAfterQuestions(
+  store: PlanStore,
+  taskId: string,
+  done: (deleted: boolean) => void,
+  redraw?: () => void,
+): Promise<void> {
+  const task = recordById(store.data.tasks, taskId);
+  if (!task) return done(false);
+  if (task.repeat && task.status === 'open') {
+    const scope = await askAboutSeries(task.title);
+    if (scope === 'one') store.skipOccurrence(taskId);
+    if (scope !== 'all') return done(scope === 'one');
+  }
+  const event = eventOfTask(store.data, task);
+  const isOnlyOne = event && store.tasksOfEvent(event.id).every(({ id }) => id === taskId);
+  const choice = isOnlyOne ? await askAboutEvent(event) : 'task';
+  if (!choice) return done(false);
+  store.deleteTask(taskId);
+  done(true);
+  if (choice === 'both' && event) openScreen('deleteEventWithUndo', store, event, redraw ?? (() => {}));
+}
+
+/**
+ * Deletes a task. It asks first when the task repeats, and when it is the only one on an event; `done` tells
+ * whether the task is gone. `redraw` is called when its event has gone too.
+ */
+export function deleteTaskFlow(
+  store: PlanStore,
+  taskId: string,
+  done: (deleted: boolean) => void,
+  redraw?: () => void,
+): void {
+  void deleteAfterQuestions(store, taskId, done, redraw);
+}

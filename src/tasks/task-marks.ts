@@ -1,0 +1,77 @@
+import './task-marks.css';
+import { buildElement } from '#foundation/ui/element.ts';
+import { buildIcon, buildSvg, iconPaths, pinIconPath } from '#foundation/ui/icons.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const stopHere = (event: Event) => event.stopPropagation();
+
+/**
+ * The Priority Pin as a button, for whoever keeps the pin somewhere else than on a task or a note. It is a thing of
+ * its own in its row: pressing it neither opens, drags nor picks the row.
+ */
+export function priorityPinToggle(on: boolean, onPress: () => void): HTMLButtonElement {
+  const says = on ? 'Priority Pin. Press to remove it.' : 'Add a Priority Pin';
+  return buildElement(
+    'button',
+    {
+      class: on ? 'prio-star on' : 'prio-star',
+      type: 'button',
+      title: says,
+      'aria-label': says,
+      'aria-pressed': String(on),
+      onClick: (event) => {
+        event.stopPropagation();
+        onPress();
+      },
+      onMouseDown: stopHere,
+      onPointerDown: stopHere,
+      // A row that can be dragged lets its buttons be dragged too.
+      onDragStart: (event) => {
+        event.preventDefault();
+        event.stopPropagation();
+      },
+    },
+    buildIcon(pinIconPath, 17),
+  );
+}
+
+/** The Priority Pin of a task or a note. */
+export function priorityPinButton(
+  store: PlanStore,
+  kind: 'task' | 'note',
+  id: string,
+  on: boolean,
+  onChange?: () => void,
+): HTMLButtonElement {
+  return priorityPinToggle(on, () => {
+    store.setStarred(kind, id, !on);
+    onChange?.();
+  });
+}
+
+function strokeMark(className: string, path: string, pathLength?: number): SVGSVGElement {
+  const mark = buildSvg('svg', {
+    class: className,
+    viewBox: '0 0 24 24',
+    width: 13,
+    height: 13,
+    fill: 'none',
+    stroke: 'currentColor',
+    'stroke-width': 3,
+    'stroke-linecap': 'round',
+    'stroke-linejoin': 'round',
+    'aria-hidden': true,
+  });
+  mark.append(buildSvg('path', { d: path, ...(pathLength && { pathLength }) }));
+  return mark;
+}
+
+/** The mark in a tick; its path counts as one long, so that a style can draw it in. */
+export function makeTickMark(): SVGSVGElement {
+  return strokeMark('tick-mark', iconPaths.check, 1);
+}
+
+/** The mark of what was missed. */
+export function makeMissMark(): SVGSVGElement {
+  return strokeMark('miss-mark', 'M7 7l10 10M17 7L7 17');
+}
