@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import { earnedHiddenViews, unearnedViews } from './earned-views.ts';
-import { mergeNavOrder } from './nav-order.ts';
+import { applyNavOrder, mergeNavOrder, moveNavKey, navEntriesOf } from './nav-order.ts';
 
 test.each([
   [undefined, ['b', 'a'], ['b', 'a']],
@@ -30,4 +30,15 @@ test('a page that the plan hid is earned by its first content', () => {
   expect(earnedHiddenViews(plan)).toEqual(['tags']);
   plan.tasks = [makeTask('Read', { status: 'released' })];
   expect(earnedHiddenViews(plan)).toEqual(autoHidden);
+});
+
+test('pages and links stand in the person’s order, what is new behind what it follows by itself', () => {
+  const link = { id: 'a', targetType: 'view', targetId: 'tasks', label: null, icon: null, folderId: null };
+  const entries = navEntriesOf(['today', 'week', 'tasks'], [{ ...link, order: 0 }]);
+  const order = (saved?: string[]) => applyNavOrder(entries, saved).map(({ key }) => key);
+  expect(order()).toEqual(['v:today', 'v:week', 'v:tasks', 's:a']);
+  expect(order(['s:a', 'v:gone', 'v:today'])).toEqual(['s:a', 'v:today', 'v:week', 'v:tasks']);
+  expect(order(['v:tasks'])).toEqual(['v:today', 'v:week', 'v:tasks', 's:a']);
+  expect(moveNavKey(entries, 'v:today', 2)).toEqual(['v:week', 'v:today', 'v:tasks', 's:a']);
+  expect(moveNavKey(entries, 's:a', 0)).toEqual(['s:a', 'v:today', 'v:week', 'v:tasks']);
 });

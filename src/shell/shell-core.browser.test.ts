@@ -1,0 +1,121 @@
+import { beforeEach, expect, test } from 'vitest';
+import { setExperimentsHook } from '#foundation/build-settings.ts';
+import { makeStore } from '#kit/stores.ts';
+import { currentPlannerTab, setPlannerTab } from '#planning/planner-tab.ts';
+import type { PlanSettings } from '#store/model/settings-types.ts';
+import { onLeavePage } from './cells.ts';
+import { registerPages } from './page-builders.ts';
+import { ShellCore } from './shell-core.ts';
+import { extraPages, pageTable } from './tables/pages.ts';
+
+const screen = () => document.createElement('div');
+registerPages(
+  Object.fromEntries([...pageTable.map(({ id }) => id), ...extraPages].map((id) => [id, screen])),
+);
+
+/** A shell that counts its drawings instead of making them. */
+class CountingShell extends ShellCore {
+  drawings = 0;
+  render(): void {
+    this.drawings++;
+  }
+  begin(): void {
+    this.chooseStartRoute();
+    addEventListener('hashchange', () => this.followAddress());
+  }
+  get route(): [string, string] {
+    return [this.current, this.query];
+  }
+}
+
+function openAt(hash: string, settings: Partial<PlanSettings> = {}): CountingShell {
+  history.replaceState(null, '', `#${hash}`);
+  const shell = new CountingShell(makeStore({ settings }), document.createElement('div'));
+  shell.begin();
+  return shell;
+}
+
+async function type(hash: string): Promise<void> {
+  const changed = new Promise((resolve) => addEventListener('hashchange', resolve, { once: true }));
+  location.hash = hash;
+  await changed;
+}
+
+beforeEach(() => setPlannerTab('month'));
+
+test.each([
+  // asked for, the page and query shown, the planner's tab, the address
+  [['tasks', 'milk & eggs'], ['tasks', 'milk & eggs'], 'month', '#tasks?q=milk%20%26%20eggs'],
+  [['tasks?q=two%20words'], ['tasks', 'two words'], 'month', '#tasks?q=two%20words'],
+  [['dailyplan', 'x'], ['planner', ''], 'today', '#planner'],
+  [['planner', 'week'], ['planner', ''], 'week', '#planner'],
+  [['planner', 'elsewhen'], ['planner', 'elsewhen'], 'month', '#planner?q=elsewhen'],
+  [['huddle'], ['planhome', ''], 'month', '#planhome'],
+  [['visions', 'v1'], ['goals', 'v1'], 'month', '#goals?q=v1'],
+  [['nowhere', 'x'], ['today', ''], 'month', '#today'],
+  [['tags'], ['today', ''], 'month', '#today'],
+] as const)('going to %j', ([page, query], route, tab, address) => {
+  const shell = openAt('calendar');
+  shell.go(page, query);
+  expect([shell.route, currentPlannerTab(), location.hash]).toEqual([route, tab, address]);
+  expect(shell.drawings).toBe(1);
+});
+
+test.each([
+  ['list?q=l-inbox', {}, ['list', 'l-inbox']],
+  ['week', { openOn: 'tasks' }, ['week', '']],
+  ['', { openOn: 'list:l:1' }, ['list', 'l:1']],
+  ['', { openOn: 'gone' }, ['today', '']],
+  ['', {}, ['today', '']],
+  ['local', { openOn: 'tasks' }, ['today', '']],
+  ['nowhere', { openOn: 'tasks' }, ['today', '']],
+] as const)('the address "#%s" with the settings %j opens %j', (hash, settings, route) => {
+  expect(openAt(hash, settings).route).toEqual(route);
+});
+
+test('a page of test features is refused while they are off, also when it is typed into the address', async () => {
+  const shell = openAt('tasks', { experimental: false });
+  setExperimentsHook(() => true);
+  shell.go('matrix');
+  expect(shell.route).toEqual(['today', '']);
+  shell.go('tasks');
+  await type('matrix');
+  expect([shell.route, location.hash]).toEqual([['today', ''], '#today']);
+  expect(shell.modesShown()).toEqual(['orvane', 'do', 'notes', 'calendar']);
+});
+
+test('the address is followed, an unknown one is taken back, and a noted search draws nothing', async () => {
+  const shell = openAt('tasks');
+  await type('notes?q=a%2Fb');
+  expect([shell.route, shell.drawings]).toEqual([['notes', 'a/b'], 1]);
+  await type('nowhere');
+  expect([shell.route, shell.drawings, location.hash]).toEqual([['notes', 'a/b'], 1, '#notes?q=a%2Fb']);
+
+  const changed = new Promise((resolve) => addEventListener('hashchange', resolve, { once: true }));
+  shell.setQuery('two words');
+  await changed;
+  expect([shell.route, shell.drawings, location.hash]).toEqual([
+    ['notes', 'two words'],
+    1,
+    '#notes?q=two%20words',
+  ]);
+});
+
+test('only a move elsewhere closes what stands open on a page', () => {
+  const shell = openAt('tasks');
+  const closed: string[] = [];
+  onLeavePage(() => closed.push(shell.route.join()));
+  shell.go('tasks');
+  expect(closed).toEqual([]);
+  shell.go('tasks', 'milk');
+  shell.go('notes');
+  expect(closed).toEqual(['tasks,', 'tasks,milk']);
+});
+
+test('a mode opens on the page that the person put first', () => {
+  const settings = { navOrder: ['s:sc1', 'v:week', 'v:today'], hiddenViews: [] as string[] };
+  const shell = openAt('tasks', settings);
+  expect([shell.topPage('do', 'today'), shell.topPage('notes', 'notes')]).toEqual(['week', 'notes']);
+  shell.store.toggleViewHidden('week');
+  expect(shell.topPage('do', 'today')).toBe('today');
+});
