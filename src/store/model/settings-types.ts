@@ -210,6 +210,8 @@ export interface PlanSettings extends UpgradeMarks {
   dayTimes?: { morning?: ClockTime; afternoon?: ClockTime; evening?: ClockTime };
   quickTimes?: string[];
   completed?: { show?: boolean; keep?: string };
+  /** Task rows show by when a task must be done. */
+  taskDeadlines?: boolean;
   taskHue?: number | null;
 
   boardOrder?: string[];
