@@ -3,7 +3,6 @@ import { todayKey } from '#foundation/dates.ts';
 import { derived } from '#foundation/derived.ts';
 import {
   readSessionJson,
-  readStoredJson,
   removeSessionKey,
   removeStoredKey,
   writeSessionJson,
@@ -13,25 +12,29 @@ import { keepFocus } from '#foundation/ui/focus.ts';
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { showBetaWelcome } from './beta-welcome.ts';
 import { closeAllOverPage } from './cells.ts';
+import { removeCaptureFab, renderCaptureFab } from './create-button.ts';
+import { openFindPalette } from './find-palette.ts';
 import { brandMark } from './gates/brand-marks.ts';
 import { Gates } from './gates/gates.ts';
 import { routeText } from './hooks.ts';
 import { keepIdentity } from './identity.ts';
-import { letterKeyTarget, overlayOpen } from './keyboard.ts';
+import { type LetterTarget, letterKeyTarget, overlayOpen } from './keyboard.ts';
 import { drawLayers, keepScrollPlaces, placeFirstTime } from './layers.ts';
+import { openNewItem } from './new-items.ts';
 import { canOpen } from './openers.ts';
 import { addPageHelpButton } from './page-help.ts';
 import { buildScreen } from './page-views.ts';
 import { applyPreferences } from './preferences.ts';
 import { redrawOnReturn } from './resume.ts';
 import { ShellCore } from './shell-core.ts';
+import { sidebarCollapsed } from './sidebar-collapsed.ts';
 import { pageTable, soloPages } from './tables/pages.ts';
 import { drawBetweenTexts, isField } from './typing.ts';
+import { undoNewest } from './undo.ts';
 import { watchForNewBuild } from './web-update.ts';
 import { markWelcomed, wasWelcomed } from './welcome.ts';
 
 const afterSignInKey = 'orvane.after-signin';
-const sidebarCollapsedKey = 'orvane.sidebar.collapsed';
 const retiredModeKey = 'orvane.localmode.v1';
 
 // Whoever looks up from a text field may still be typing.
@@ -42,11 +45,6 @@ export function appElement(): HTMLElement {
   const app = document.getElementById('app');
   if (!app) throw new Error('#app not found');
   return app;
-}
-
-/** Whether the person has hidden the sidebar on this device. */
-export function sidebarCollapsed(): boolean {
-  return readStoredJson(sidebarCollapsedKey) === 1;
 }
 
 // Dropped with every change of the plan, so that one that has not changed is not gone through again.
@@ -156,6 +154,8 @@ export class AppShell extends ShellCore {
     page.classList.toggle('is-solo', isSolo);
     page.classList.toggle('is-side-collapsed', sidebarCollapsed());
     page.classList.toggle('is-phone', isPhone);
+    if (isSolo || this.current === 'start') removeCaptureFab();
+    else renderCaptureFab(this);
     if (this.#showIn()) return;
     this.#drawPage();
     drawLayers(this);
@@ -163,7 +163,10 @@ export class AppShell extends ShellCore {
 
   /** Draws what stands between the person and the plan, and tells whether anything does. */
   #drawGate(): boolean {
-    const gate = this.#gates.draw(closeAllOverPage);
+    const gate = this.#gates.draw(() => {
+      closeAllOverPage();
+      removeCaptureFab();
+    });
     if (gate === 'sign-in' && location.hash.startsWith('#shared')) {
       writeSessionJson(afterSignInKey, location.hash);
     }
@@ -264,9 +267,35 @@ export class AppShell extends ShellCore {
     if (!isCommand && !event.altKey && Date.now() - this.#lastTyped < afterTypingMs) return;
     if (isCommand && event.key.toLowerCase() === 'z') {
       event.preventDefault();
-      this.undo();
+      undoNewest(this);
       return;
     }
     const target = overlayOpen() ? undefined : letterKeyTarget(event);
+    if (!target) return;
+    event.preventDefault();
+    this.#openByLetter(target);
+  }
+
+  #openByLetter(target: LetterTarget): void {
+    switch (target) {
+      case 'search':
+        openFindPalette(this);
+        break;
+      case 'orvane':
+        this.go(this.topPage('orvane', 'orvhome'));
+        break;
+      case 'do':
+        this.go(this.topPage('do', 'today'));
+        break;
+      case 'planner':
+        this.go('planner', 'today');
+        break;
+      case 'task':
+      case 'event':
+        openNewItem(this, target);
+        break;
+      default:
+        this.go(target);
+    }
   }
 }

@@ -1,7 +1,7 @@
 import type { CreateKind } from './openers.ts';
 
 /** What a letter opens: something new, the palette, a mode or the planner. */
-type LetterTarget =
+export type LetterTarget =
   Extract<CreateKind, 'task' | 'event'> | 'search' | 'orvane' | 'do' | 'notes' | 'calendar' | 'planner';
 
 const letterTargets: Readonly<Record<string, LetterTarget>> = {

@@ -178,7 +178,7 @@ export function buildScreen(shell: ShellCore): HTMLElement {
     ? layoutScreen(contextOf(shell, page, query, rerender), layout)
     : buildView(shell, page, rerender);
 
-  if (!isNotebookCards(page, query)) {
+  if (hasBlockLayout(target) && !isNotebookCards(page, query)) {
     const entry = pageTable.find(({ id }) => id === page);
     const bar = pagePieces.renderPageHeaderBar?.({
       store,

@@ -98,13 +98,6 @@ export abstract class ShellCore implements ShellHooks {
   // As functions of their own, so that a screen can be handed one of them.
   readonly rerender = (): void => this.render();
 
-  /** Takes back the person's last step, and says which it was. */
-  undo(): void {
-    const label = this.store.undo();
-    this.render();
-    this.toast(label ? `Undone — ${label.toLowerCase()}.` : 'Nothing to undo.');
-  }
-
   /** Opens the sheet through which the person can ask for help and tell what they think. */
   openFeedback(): void {
     openScreen('openFeedbackSheet', {

@@ -1,0 +1,106 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { PlanSettings } from '#store/model/settings-types.ts';
+import { AppShell } from './app-shell.ts';
+import { registerOpeners } from './openers.ts';
+import { registerPages } from './page-builders.ts';
+
+const newItems = vi.fn();
+registerOpeners({ openNew: newItems });
+registerPages(
+  Object.fromEntries(
+    ['today', 'week', 'notes', 'shared'].map((id) => [
+      id,
+      ({ page: name, query, rerender }) =>
+        makeDiv(
+          'view',
+          buildElement('h1', null, `${name} ${query}`),
+          buildElement('input', { 'aria-label': 'First' }),
+          buildElement('button', { onClick: rerender }, 'Mark done'),
+          makeDiv('tall'),
+        ),
+    ]),
+  ),
+);
+
+function start(hash: string, settings: Partial<PlanSettings> = {}, demo = true): AppShell {
+  history.replaceState(null, '', `#${hash}`);
+  const root = buildElement('div', { id: 'app' });
+  document.body.append(root);
+  const shell = new AppShell(makeStore({ settings }), root, undefined, undefined, { demo });
+  shell.start();
+  return shell;
+}
+
+const heading = () => document.querySelector('h1')?.textContent;
+
+beforeEach(() => {
+  localStorage.clear();
+  sessionStorage.clear();
+  document.body.replaceChildren();
+  newItems.mockClear();
+  onTestFinished(() => document.querySelector('#app')?.remove());
+});
+
+test('a redraw keeps the place on the page and the focus; another page begins at its top', async () => {
+  await page.viewport(1200, 400);
+  const shell = start('week');
+  const style = buildElement('style', null, '.tall { height: 3000px }');
+  document.body.append(style);
+  shell.main.scrollTop = 30;
+  await userEvent.click(page.getByRole('button', { name: 'Mark done' }));
+  expect(shell.main.scrollTop).toBe(30);
+  await expect.poll(() => document.activeElement?.textContent).toBe('Mark done');
+  shell.go('notes');
+  expect([heading(), shell.main.scrollTop]).toEqual(['notes ', 0]);
+});
+
+test('what a field does when it is left is drawn once, with the field’s change in it', () => {
+  const shell = start('week');
+  const field = document.querySelector('input');
+  field?.focus();
+  const draw = vi.spyOn(shell, 'allowed');
+  field?.addEventListener('blur', () => {
+    shell.query = 'changed';
+    shell.render();
+    expect(draw).not.toHaveBeenCalled();
+  });
+  shell.render();
+  expect(heading()).toBe('week changed');
+});
+
+test('letters open things, except while somebody types or a window is open', async () => {
+  const shell = start('week');
+  await userEvent.keyboard('t');
+  expect(newItems.mock.lastCall?.[1]).toMatchObject({ kind: 'task' });
+  await userEvent.keyboard('n');
+  expect(shell.current).toBe('notes');
+
+  const overlay = makeDiv('overlay');
+  document.body.append(overlay);
+  await userEvent.keyboard('d');
+  expect(shell.current).toBe('notes');
+  overlay.remove();
+
+  await userEvent.fill(page.getByLabelText('First'), 'd');
+  await userEvent.keyboard('d');
+  document.querySelector('input')?.blur();
+  await userEvent.keyboard('d');
+  expect(shell.current).toBe('notes');
+  const now = Date.now();
+  vi.spyOn(Date, 'now').mockReturnValue(now + 3_000);
+  await userEvent.keyboard('d');
+  expect(shell.current).toBe('today');
+});
+
+test('a gate takes the page, the keys and what lies over the page', async () => {
+  const shell = start('week', {}, false);
+  expect([heading(), document.querySelector('.main')]).toEqual(['Sign in', null]);
+  document.querySelector('input')?.blur();
+  await userEvent.keyboard('t');
+  expect(newItems).not.toHaveBeenCalled();
+  expect(document.querySelector('.capture-fab')).toBeNull();
+  expect(shell.current).toBe('week');
+});

@@ -1,0 +1,58 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { buildElement } from '#foundation/ui/element.ts';
+import { makeStore } from '#kit/stores.ts';
+import { AppShell } from './app-shell.ts';
+import { registerPages } from './page-builders.ts';
+
+vi.mock(import('#cloud/backend-settings.ts'), () => ({
+  backendSettings: () => ({ url: 'https://backend.example', anonKey: 'key' }),
+}));
+
+const screen = ({ page, query }: { page: string; query: string }) =>
+  buildElement('h1', null, `${page} ${query}`);
+registerPages({ today: screen, week: screen, shared: screen });
+
+beforeEach(() => {
+  localStorage.clear();
+  sessionStorage.clear();
+});
+
+const signIn = () => localStorage.setItem('orvane.session.v1', JSON.stringify({ userId: 'u1' }));
+
+function open(hash: string): AppShell {
+  history.replaceState(null, '', `#${hash}`);
+  const root = buildElement('div');
+  document.body.replaceChildren(root);
+  const shell = new AppShell(makeStore(), root);
+  shell.start();
+  return shell;
+}
+
+const heading = () => document.querySelector('h1')?.textContent;
+
+test('a first visit begins on Today, and only the first', () => {
+  signIn();
+  expect([open('week').current, heading(), location.hash]).toEqual(['today', 'today ', '#today']);
+  expect([open('week').current, heading()]).toEqual(['week', 'week ']);
+});
+
+test('a newcomer who was invited gets to what is shared with them', async () => {
+  const shell = open('shared?q=s1');
+  expect(heading()).toBe('Sign in');
+  // Signing in with Google comes back to an address of its own.
+  history.replaceState(null, '', '#');
+  shell.current = 'today';
+  signIn();
+  shell.render();
+  await expect.poll(heading).toBe('shared s1');
+  expect(localStorage.getItem('orvane.welcomed')).toBe('1');
+  shell.go('week');
+  expect(heading()).toBe('week ');
+});
+
+test('after signing in at the address itself the page is simply drawn', () => {
+  const shell = open('shared?q=s1');
+  signIn();
+  shell.render();
+  expect(heading()).toBe('shared s1');
+});

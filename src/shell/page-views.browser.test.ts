@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest';
+import { makeDiv } from '#foundation/ui/element.ts';
+import { makeList } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import { layoutColumns } from '#pages/model/layout-model.ts';
+import { registerPagePieces, registerPages, type ViewHost } from './page-builders.ts';
+import { buildScreen, viewHost } from './page-views.ts';
+import { ShellCore } from './shell-core.ts';
+
+class StillShell extends ShellCore {
+  render(): void {}
+}
+
+// Each piece is drawn as a word, a page of blocks as the id of its layout.
+let host: ViewHost | undefined;
+registerPagePieces({
+  renderDashboard: (_store, { id }, _rerender, itsHost) => {
+    host = itsHost;
+    return makeDiv('', `[${id}]`);
+  },
+  renderPageHeaderBar: ({ target, defaultLabel }) => makeDiv('', `${defaultLabel} (${target}) `),
+  renderNoteComposer: () => makeDiv('', 'compose '),
+  renderTaskComposeLine: () => makeDiv('', 'add a task '),
+  renderNoViewsPage: () => makeDiv('', 'no views'),
+  renderListGoalStrip: (_store, id) => makeDiv('', `goals of ${id} `),
+});
+const own = ({ page, query }: { page: string; query: string }) => makeDiv('', `own ${page} ${query}`);
+registerPages({ tasks: own, notes: own, settings: own, calendar: own });
+
+const store = makeStore({ lists: [makeList('Home')] });
+const shell = new StillShell(store, document.createElement('div'));
+
+function screenOf(page: string, query = ''): HTMLElement {
+  shell.current = page;
+  shell.query = query;
+  return buildScreen(shell);
+}
+
+// Ids of blocks differ from page to page, so only what kind of layout is drawn is told.
+const textOf = (page: string, query?: string) =>
+  screenOf(page, query).textContent?.replace(/\[builtin-(\w+)[^\]]*\]/, '[usual $1]');
+
+test.each([
+  ['calendar', '', 'own calendar '],
+  ['tasks', 'milk', 'All tasks (tasks) own tasks milk'],
+  ['notes', 'nb:np1', 'own notes nb:np1'],
+  ['views', '', 'This page (views) no views'],
+  ['views', 'gone', 'This page (views) no views'],
+  ['today', '', 'Today (today) [usual today]'],
+  ['tasks', '', 'All tasks (tasks) add a task [usual tasks]'],
+  ['notes', '', 'All notes (notes) compose [usual notes]'],
+  ['list', 'l-home', 'This page (list:l-home) goals of l-home [usual list]'],
+])('the page "%s" with "%s" shows %s', (page, query, text) => {
+  expect(textOf(page, query)).toBe(text);
+});
+
+test('an arranged page shows its layout, as wide and high as it asks', () => {
+  const layout = store.addLayout('week');
+  store.updateDashboard(layout.id, { width: 'wide', height: 'screen' });
+  const screen = screenOf('week');
+  expect(screen.textContent).toBe(`The week (week) [${layout.id}]`);
+  expect({ ...screen.dataset }).toEqual({ bar: 'on', width: 'wide', height: 'screen' });
+  expect({ ...screenOf('calendar').dataset }).toMatchObject({ width: 'reading', height: 'page' });
+});
+
+test('a page shows others within itself as they are, without what its own address asks for', () => {
+  const view = store.addDashboard('Money');
+  expect(screenOf('views').textContent).toContain(`[${view?.id}]`);
+  screenOf('views', view?.id);
+  expect(host?.page).toEqual({ view: 'views', query: view?.id });
+  expect(host?.render('tasks')?.textContent).toContain('add a task');
+  expect(host?.render('calendar')?.textContent).toBe('own calendar ');
+  expect([host?.render('settings'), host?.render('chat'), host?.render('pillar')]).toEqual(
+    Array(3).fill(undefined),
+  );
+  const offered = viewHost(shell, shell.rerender).embeddable();
+  expect(offered.map(({ id }) => id)).toEqual(['today', 'calendar', 'week', 'tasks', 'habits', 'notes']);
+  expect(layoutColumns(view ?? { rows: [] }).length).toBeGreaterThan(0);
+});
