@@ -6,3 +6,8 @@ import type { PlanDocument } from '#store/model/plan-document.ts';
 export function assistantOffered(plan: PlanDocument): boolean {
   return experimentalOn(plan) || isOwnerAccount();
 }
+
+/** What the Assistant is called where something else could be meant. */
+export function assistantName(plan: PlanDocument): string {
+  return assistantOffered(plan) ? 'AI Assistant' : 'Assistant';
+}

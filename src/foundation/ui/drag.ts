@@ -258,3 +258,8 @@ export function bindTaskDropTarget(
     onDrop,
   );
 }
+
+/** Lets things of one kind be dropped on an element. */
+export function bindKindDropTarget(element: HTMLElement, kind: string, onDrop: (id: string) => void): void {
+  bindDrop(element, () => (dragItem?.kind === kind ? dragItem.id : undefined), onDrop);
+}

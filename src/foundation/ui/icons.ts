@@ -117,6 +117,11 @@ export const pinIconPath = 'M16 12V4h1V2H7v2h1v8l-2 2v2h5.2v6h1.6v-6H18v-2l-2-2z
 /** The name of one of the line icons. */
 export type IconName = keyof typeof iconPaths;
 
+/** Whether a text names one of the line icons. */
+export function isIconName(name: string | null): name is IconName {
+  return name !== null && Object.hasOwn(iconPaths, name);
+}
+
 /** Makes an element of a drawing with its attributes. */
 export function buildSvg<K extends keyof SVGElementTagNameMap>(
   tag: K,

@@ -1,4 +1,4 @@
-import { type IconName, iconPaths } from '#foundation/ui/icons.ts';
+import { type IconName, iconPaths, isIconName } from '#foundation/ui/icons.ts';
 import type { Shortcut } from '#store/model/layout-types.ts';
 
 const iconByTarget: Readonly<Record<string, IconName>> = {
@@ -13,10 +13,6 @@ const iconByTarget: Readonly<Record<string, IconName>> = {
   link: 'link',
   notepad: 'book',
 };
-
-function isIconName(name: string | null): name is IconName {
-  return name !== null && Object.hasOwn(iconPaths, name);
-}
 
 /** The outline of a link's icon: its own, else the one that goes with what it points at. */
 export function shortcutIconPath({ icon, targetType }: Pick<Shortcut, 'icon' | 'targetType'>): string {

@@ -1,6 +1,7 @@
-import { experimentsAllowed } from '#foundation/build-settings.ts';
+import { experimentalOn, experimentsAllowed } from '#foundation/build-settings.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
 import type { NavTab, PlanSettings } from '#store/model/settings-types.ts';
 
 /** A section of the sidebar in Do mode. */
@@ -141,4 +142,10 @@ export function settingsSectionVisible(id: string, on: boolean): boolean {
     default:
       return true;
   }
+}
+
+/** The sections that Global Settings have here. */
+export function shownSettingsSections(plan: PlanDocument): SettingsSection[] {
+  const on = experimentalOn(plan);
+  return settingsSections.filter(({ id }) => settingsSectionVisible(id, on));
 }

@@ -1,0 +1,127 @@
+import type { PlanStore } from '#store/plan-store.ts';
+import type { AccountSync, GoogleSync } from './engines.ts';
+import type { HeaderBarOptions } from './page-builders.ts';
+
+/** Something that another person shares with this one. */
+export interface IncomingShare {
+  readonly id: string;
+  readonly name?: string | null;
+  /** "view", "notebook", or a kind of list. */
+  readonly board_kind: string;
+  readonly owner_email?: string | null;
+}
+
+/** What others share with the person. */
+export interface Sharing {
+  incoming(): readonly IncomingShare[];
+  /** Tasks of shared lists that are the person's to do. */
+  assignedToMe(): readonly unknown[];
+}
+
+/** How syncing stands, in a few words. */
+export interface SyncBadge {
+  /** Names the colour of its dot. */
+  readonly state: string;
+  readonly label: string;
+  readonly detail: string;
+}
+
+/** What a notice of the bell can ask the shell to do. */
+export interface BellActions {
+  syncNow(): void;
+  reconnectGoogle?: (() => void) | undefined;
+  signIn(): void;
+  /** Follows a notice's link: a web address, something of the plan, or a page. */
+  open(link: string): void;
+  settings(): void;
+  connections(): void;
+  /** Deletes the extra copies of Google Tasks, or keeps them. */
+  gtaskCopies(remove: boolean): void;
+}
+
+/** The notices, with the button that shows them. */
+export interface Bell {
+  /** Brings notices, and their open panel, up to date with the plan and the engines. */
+  refresh(store: PlanStore, sync: AccountSync, google: GoogleSync | undefined, actions: BellActions): void;
+  onChange(listener: () => void): void;
+  button(onPress: () => void): HTMLElement;
+  togglePanel(sync: AccountSync, google: GoogleSync | undefined, actions: BellActions): void;
+  unreadCount(): number;
+}
+
+/** The settings of the page that is shown. */
+export interface PageSettingsEntry {
+  /** "This list", "This page" and so on. */
+  readonly head: string;
+  readonly name: string;
+  open(): void;
+  /** Begins to arrange the page, and tells whether it could; none where there is nothing to arrange. */
+  readonly arrange?: (() => boolean) | undefined;
+}
+
+/** What rooms give to the frame around the page. */
+export interface FramePieces {
+  /** Puts the person's picture, or else their initials, into an element. */
+  renderAvatar(element: HTMLElement, store: PlanStore, name: string, textClass: string): void;
+  /** Chooses the part of the plan that is shown; nothing while there is only one. */
+  renderSpaceSwitcher(
+    store: PlanStore,
+    hooks: { rerender: () => void; manage: () => void },
+  ): HTMLElement | null;
+  /** What others share with the person, while sharing works. */
+  sharing(store: PlanStore): Sharing | undefined;
+  /** Tells that something of the person's own is shared with others. */
+  sharedMark(kind: string, id: string): HTMLElement | SVGElement | null;
+  /** The open tasks that others gave the person; by share it is told whose tasks count. */
+  renderAssignedToMe(options: {
+    go: (page: string, query?: string) => void;
+    limit: number;
+    /** Leaves out what is due after this day. */
+    day: string | undefined;
+    whose: (shareId: string) => 'mine' | 'all';
+  }): HTMLElement | null;
+  bell: Bell;
+  syncStatusBadge(sync: AccountSync, google: GoogleSync | undefined): SyncBadge;
+  /** The line on syncing at the foot of the sidebar. */
+  renderSyncFoot(sync: AccountSync, google: GoogleSync | undefined): HTMLElement;
+  /** Lets what is dropped on an element go to the trash. */
+  attachTrashDrop(element: HTMLElement, store: PlanStore, after: (message: string) => void): void;
+  buildGlyphPicker(options: {
+    value: string | undefined;
+    hue: number | null;
+    onPick: (glyph: string | null | undefined) => void;
+    onHue: (hue: number | null) => void;
+    onChange: () => void;
+  }): HTMLElement;
+  /** Asks what becomes of a list's tasks and deletes it; tells a text when that may not be. */
+  confirmDeleteList(store: PlanStore, listId: string, report: (refusal?: string | null) => void): void;
+  /** The months, calendars and sync of calendar mode. */
+  renderCalendarSidebar(options: {
+    store: PlanStore;
+    go: (page: string, query?: string) => void;
+    rerender: () => void;
+    sync: () => void;
+    month: boolean;
+  }): HTMLElement;
+  syncCalendars(store: PlanStore): Promise<unknown>;
+  /** The articles of the help, the first being its index. */
+  helpNavItems: readonly { readonly id: string; readonly label: string }[];
+  /** The Assistant's panel on a phone. */
+  coachPanel: {
+    isOpen(): boolean;
+    open(): void;
+    hasSuggestions(store: PlanStore): boolean;
+  };
+  pageSettingsEntry(options: HeaderBarOptions): PageSettingsEntry | null;
+  arranging: { isOpen(): boolean; close(keep: boolean): void };
+  /** Opens Group & Sort for the main block of a list, or its adder of a column. */
+  openListGroupSort(store: PlanStore, listId: string, rerender: () => void, add?: 'custom'): void;
+}
+
+/** The pieces there are. */
+export const framePieces: Partial<FramePieces> = {};
+
+/** Registers pieces of the frame. */
+export function registerFramePieces(added: Partial<FramePieces>): void {
+  Object.assign(framePieces, added);
+}

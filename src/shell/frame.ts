@@ -1,0 +1,13 @@
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { renderPhoneBar } from './phone/phone-bar.ts';
+import { renderRail } from './rail/rail.ts';
+import type { ShellCore } from './shell-core.ts';
+import { renderSidebar } from './sidebar/sidebar.ts';
+import { soloPages } from './tables/pages.ts';
+
+/** Draws what stands around the page: the rail with the sidebar, or the bars of a phone. */
+export function renderFrame(shell: ShellCore): void {
+  renderRail(shell);
+  if (isPhoneWidth()) renderPhoneBar(shell);
+  else if (!soloPages.has(shell.current)) renderSidebar(shell);
+}

@@ -1,0 +1,80 @@
+import { recordById } from '#foundation/records.ts';
+import type { Child } from '#foundation/ui/element.ts';
+import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
+import { layoutKeyFor } from '#pages/model/layout-keys.ts';
+import { framePieces } from '../frame-pieces.ts';
+import { hasPageHelp, openPageHelp } from '../page-help.ts';
+import type { ShellCore } from '../shell-core.ts';
+import { renderCheckInsSidebar } from '../sidebar/check-ins.ts';
+import { phoneName } from './phone-title.ts';
+import { renderPhoneSheetHead, sheetRow } from './sheet-rows.ts';
+
+function row(label: string, icon: IconName, run: () => void, on = false): HTMLElement {
+  return sheetRow({ label, mark: buildIcon(iconPaths[icon], 18), run, on });
+}
+
+function arrangingRows({ rerender }: ShellCore): Child {
+  const close = (keep: boolean) => () => {
+    framePieces.arranging?.close(keep);
+    rerender();
+  };
+  return [row('Save', 'check', close(true), true), row('Cancel', 'x', close(false))];
+}
+
+/** What can be set and changed on the page that is shown. */
+function settingsRows(shell: ShellCore): Child {
+  const { store, current, query, go, rerender } = shell;
+  const entry = framePieces.pageSettingsEntry?.({
+    store,
+    target: layoutKeyFor(current, query),
+    defaultLabel: phoneName(shell),
+    page: { view: current, query },
+    go,
+    rerender,
+  });
+  const rows: Child[] = [];
+  if (entry) rows.push(row(`${entry.name} Settings`, 'gear', () => entry.open()));
+  if (entry?.arrange) {
+    const what = entry.head.replace(/^This /, 'Arrange this ');
+    const arrange = () => {
+      if (entry.arrange?.()) rerender();
+    };
+    rows.push(row(what, 'arrange', arrange));
+  }
+  const list = current === 'list' ? recordById(store.data.lists, query) : undefined;
+  const { openListGroupSort } = framePieces;
+  if (list && openListGroupSort) {
+    const isRows = store.mainBlockView('list', list.id).shape === 'list';
+    rows.push(
+      row('Group & Sort', 'sort', () => openListGroupSort(store, list.id, rerender)),
+      row(`Add a ${isRows ? 'segment' : 'column'}`, 'plus', () =>
+        openListGroupSort(store, list.id, rerender, 'custom'),
+      ),
+    );
+  }
+  return rows.length > 0 && [renderPhoneSheetHead(entry?.head ?? 'This list'), rows];
+}
+
+function calendarBlock(shell: ShellCore): Child {
+  const { store, go, rerender } = shell;
+  const sync = () => void framePieces.syncCalendars?.(store).finally(rerender);
+  return framePieces.renderCalendarSidebar?.({ store, go, rerender, sync, month: false });
+}
+
+/** The sheet of what belongs to the page that is shown; empty when there is nothing. */
+export function pageSheet(shell: ShellCore): Child[] {
+  const { current, mode } = shell;
+  const isArranging = framePieces.arranging?.isOpen() ?? false;
+  const parts: Child[] = [
+    isArranging && arrangingRows(shell),
+    mode === 'calendar' && calendarBlock(shell),
+    mode === 'coach' && renderCheckInsSidebar(shell),
+    !isArranging && settingsRows(shell),
+    hasPageHelp(current) &&
+      row('How this page works', 'help', () => {
+        shell.rerender();
+        openPageHelp(current);
+      }),
+  ];
+  return parts.filter(Boolean);
+}

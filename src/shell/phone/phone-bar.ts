@@ -1,0 +1,125 @@
+import './phone.css';
+import { type Child, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { cells, closePhoneSheet, type PhoneSheet } from '../cells.ts';
+import { openFindPalette } from '../find-palette.ts';
+import { buildFace } from '../rail/account-button.ts';
+import { saveWarning } from '../save-warning.ts';
+import type { ShellCore } from '../shell-core.ts';
+import { meSheet, personName } from './me-sheet.ts';
+import { pageSheet } from './page-sheet.ts';
+import { pagesSheet } from './pages-sheet.ts';
+import { phoneMenu } from './phone-menu.ts';
+import { phoneTitle } from './phone-title.ts';
+
+const smallestScroll = 8;
+const hidesFrom = 90;
+
+let isWatching = false;
+
+/** Lets the bar slide away while the person scrolls down the page, and come back on the way up. */
+function watchScrollForPhoneBar(): void {
+  if (isWatching) return;
+  isWatching = true;
+  let last = window.scrollY;
+  const onScroll = () => {
+    const { scrollY } = window;
+    if (Math.abs(scrollY - last) < smallestScroll) return;
+    document.documentElement.classList.toggle('pbar-away', scrollY > last && scrollY > hidesFrom);
+    last = scrollY;
+  };
+  window.addEventListener('scroll', onScroll, { passive: true });
+}
+
+const sheetNames: Readonly<Record<PhoneSheet, string>> = {
+  nav: 'Go to',
+  page: 'This page',
+  me: 'You and the app',
+};
+
+// The sheet of the last drawing: one that stays does not arrive again.
+let drawnSheet: PhoneSheet | undefined;
+
+function buildPhoneSheet(shell: ShellCore, sheet: PhoneSheet, content: Child): HTMLElement {
+  const panel = makeDiv(sheet === drawnSheet ? 'psheet' : 'psheet is-arriving', content);
+  panel.role = 'dialog';
+  panel.ariaLabel = sheetNames[sheet];
+  const scrim = makeDiv('pbar-scrim', panel);
+  scrim.addEventListener('click', (event) => {
+    if (event.target !== scrim) return;
+    closePhoneSheet();
+    shell.rerender();
+  });
+  return scrim;
+}
+
+function buildPhoneTopBar(shell: ShellCore): HTMLElement {
+  const open = cells.phoneSheetMode;
+  const sheetButton = (
+    sheet: PhoneSheet,
+    className: string,
+    name: string | undefined,
+    ...content: Child[]
+  ) => {
+    const button = makeButton(
+      className,
+      () => {
+        cells.phoneSheetMode = open === sheet ? undefined : sheet;
+        shell.rerender();
+      },
+      content,
+    );
+    if (name) button.ariaLabel = name;
+    button.ariaHasPopup = 'dialog';
+    button.ariaExpanded = String(open === sheet);
+    return button;
+  };
+
+  const title = sheetButton(
+    'nav',
+    'pbar-title',
+    undefined,
+    buildIcon(iconPaths.week, 20),
+    makeSpan('pbar-name', phoneTitle(shell)),
+  );
+  title.title = sheetNames.nav;
+  const thisPage = pageSheet(shell);
+  const find = makeButton('pbar-btn', () => openFindPalette(shell), buildIcon(iconPaths.search, 20));
+  find.ariaLabel = 'Find anything';
+  const hasDot = phoneMenu(shell).some(({ dot }) => dot);
+  const bar = makeDiv(
+    'pbar',
+    title,
+    thisPage.length > 0 && sheetButton('page', 'pbar-btn', sheetNames.page, '⋯'),
+    find,
+    sheetButton(
+      'me',
+      'pbar-btn pbar-face',
+      sheetNames.me,
+      buildFace(shell.store, personName(shell)),
+      hasDot && makeSpan('rail-dot'),
+    ),
+  );
+
+  const content = { nav: () => pagesSheet(shell), page: () => thisPage, me: () => meSheet(shell) };
+  const wrap = makeDiv(
+    'pbar-wrap',
+    saveWarning(shell),
+    bar,
+    open && buildPhoneSheet(shell, open, content[open]()),
+  );
+  wrap.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape' || !closePhoneSheet()) return;
+    event.stopPropagation();
+    shell.rerender();
+  });
+  return wrap;
+}
+
+/** Draws the bar above the page on a phone: the page's title, from which the sheets open. */
+export function renderPhoneBar(shell: ShellCore): void {
+  watchScrollForPhoneBar();
+  document.documentElement.classList.toggle('pbar-open', cells.phoneSheetMode !== undefined);
+  setChildren(shell.sidebar, buildPhoneTopBar(shell));
+  drawnSheet = cells.phoneSheetMode;
+}

@@ -1,0 +1,56 @@
+import type { IconName } from '#foundation/ui/icons.ts';
+import { toggleBell } from '../bell.ts';
+import { framePieces } from '../frame-pieces.ts';
+import { signOut } from '../rail/account-button.ts';
+import type { ShellCore } from '../shell-core.ts';
+import { syncNow } from '../sync-now.ts';
+import { modeTable } from '../tables/modes.ts';
+import { isModeTab, railItemLabels } from '../tables/tabs.ts';
+import { phoneTabs } from './phone-tabs.ts';
+
+/** An entry of the sheet behind the person's face. */
+export interface PhoneMenuItem {
+  readonly label: string;
+  readonly icon: IconName;
+  readonly on?: boolean;
+  /** Something waits there. */
+  readonly dot?: boolean;
+  /** How syncing stands is told beside it. */
+  readonly sync?: boolean;
+  /** A line stands before it. */
+  readonly apart?: boolean;
+  go(): void;
+}
+
+/** What is not in the phone's bar: the tabs left over, and the person's account. */
+export function phoneMenu(shell: ShellCore): PhoneMenuItem[] {
+  const { more, coach } = phoneTabs(shell);
+  const { current, sync } = shell;
+  const page = (id: string, label: string, icon: IconName): PhoneMenuItem => ({
+    label,
+    icon,
+    on: current === id,
+    go: () => shell.go(id),
+  });
+
+  const items: PhoneMenuItem[] = more.filter(isModeTab).flatMap((id) => {
+    const mode = modeTable.find((each) => each.id === id);
+    if (!mode || id === 'coach') return [];
+    const go = () => shell.go(shell.topPage(id, mode.home));
+    return { label: railItemLabels[id] ?? mode.label, icon: mode.icon, on: shell.mode === id, go };
+  });
+  if (shell.allowed('profile')) items.push(page('profile', 'Account', 'account'));
+  if (more.includes('settings')) items.push(page('settings', 'Global Settings', 'gear'));
+  if (more.includes('alerts')) {
+    const dot = (framePieces.bell?.unreadCount() ?? 0) > 0;
+    items.push({ label: 'Notifications', icon: 'bell', dot, go: () => toggleBell(shell) });
+  }
+  if (more.includes('coach')) items.push({ label: 'Assistant', icon: 'assistant', go: coach.open });
+  if (more.includes('sync')) {
+    items.push({ label: 'Sync now', icon: 'sync', sync: true, go: () => void syncNow(shell) });
+  }
+  if (more.includes('help')) items.push(page('start', 'Help', 'help'));
+  if (more.includes('trash')) items.push(page('trash', 'Trash', 'trash'));
+  if (sync?.email) items.push({ label: 'Sign out', icon: 'signOut', apart: true, go: () => signOut(shell) });
+  return items;
+}

@@ -1,0 +1,70 @@
+import { assistantOffered } from '#assistant/assistant-offered.ts';
+import { framePieces } from '../frame-pieces.ts';
+import { isModeShown } from '../rail/rail-buttons.ts';
+import type { ShellCore } from '../shell-core.ts';
+import { isModeTab, phoneBarSlotCount, resolveTabOrder, splitPhoneTabs } from '../tables/tabs.ts';
+
+/** The tab of the Assistant on a phone. */
+export interface CoachTab {
+  readonly on: boolean;
+  /** The Assistant has something to suggest. */
+  readonly dot: boolean;
+  open(): void;
+}
+
+/** How the tabs of a phone are dealt out. */
+export interface PhoneTabs {
+  /** Those in the bar at the foot of the screen. */
+  readonly bar: readonly string[];
+  /** Those in the sheet behind the person's face. */
+  readonly more: readonly string[];
+  /** Whether the + stands in the middle of the bar. */
+  readonly center: boolean;
+  readonly coach: CoachTab;
+  /** Whether the held + offers to ask the Assistant. */
+  readonly addCoach: boolean;
+}
+
+function coachPanelOf({ store }: ShellCore) {
+  return store.data.settings.coachButtonHidden ? undefined : framePieces.coachPanel;
+}
+
+function coachTab(shell: ShellCore): CoachTab {
+  const { store, current, go, rerender } = shell;
+  const panel = coachPanelOf(shell);
+  return {
+    on: current === 'chat' || (panel?.isOpen() ?? false),
+    dot: panel?.hasSuggestions(store) ?? false,
+    open: () => {
+      if (!panel) return go('chat');
+      panel.open();
+      rerender();
+    },
+  };
+}
+
+function mayShow(shell: ShellCore, tab: string): boolean {
+  if (tab === 'coach') return coachPanelOf(shell) !== undefined || isModeShown(shell, tab);
+  if (isModeTab(tab)) return isModeShown(shell, tab);
+  const page = { settings: 'settings', trash: 'trash', help: 'start' }[tab];
+  if (page) return shell.allowed(page);
+  if (tab === 'alerts') return shell.sync !== undefined && framePieces.bell !== undefined;
+  return tab !== 'sync' || shell.sync !== undefined;
+}
+
+/** Deals the person's tabs between the phone's bar and the sheet behind their face. */
+export function phoneTabs(shell: ShellCore): PhoneTabs {
+  const { settings } = shell.store.data;
+  const { bar, more } = splitPhoneTabs(
+    resolveTabOrder(settings, 'phone'),
+    (tab) => mayShow(shell, tab),
+    phoneBarSlotCount(settings.addButton),
+  );
+  return {
+    bar,
+    more,
+    center: settings.addButton !== 'corner',
+    coach: coachTab(shell),
+    addCoach: assistantOffered(shell.store.data) && shell.allowed('chat'),
+  };
+}

@@ -1,0 +1,58 @@
+import { boardRecord, boardTitleOf } from '#foundation/board-reads.ts';
+import { addDays, longDateLabel, todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { pageLabel } from '#tasks/model/page-labels.ts';
+import { pageDateScope, pageDates } from '#tasks/model/view-scope.ts';
+import { framePieces } from '../frame-pieces.ts';
+import { showsTitleDate, titleDateKey } from '../model/title-date.ts';
+import type { ShellCore } from '../shell-core.ts';
+import { pageTable } from '../tables/pages.ts';
+import { settingsSections } from '../tables/sections.ts';
+
+/** What the pages that show one record or a tool are called; an empty name is that of the page itself. */
+const recordNames: Readonly<Record<string, (shell: ShellCore) => string | null | undefined>> = {
+  goal: boardName,
+  project: boardName,
+  list: boardName,
+  views: ({ store, query }) => recordById(store.data.dashboards, query)?.name,
+  pillar: ({ store, query }) => recordById(store.data.pillars, query)?.name || 'Pillar',
+  tag: ({ query }) => `#${query}`,
+  notepad: ({ store, query }) => recordById(store.data.notepads, query)?.name || 'Notebook',
+  notes: ({ store, query }) =>
+    query.startsWith('nb:')
+      ? recordById(store.data.notepads, query.slice('nb:'.length))?.name || 'Notes'
+      : undefined,
+  folder: ({ store, query }) => recordById(store.data.boardFolders, query)?.name,
+  trash: () => 'Trash',
+  newboard: () => 'New list',
+  shared: ({ store, query }) =>
+    framePieces
+      .sharing?.(store)
+      ?.incoming()
+      .find(({ id }) => id === query)?.name || 'Shared',
+  start: ({ query }) => framePieces.helpNavItems?.find(({ id }) => id === query)?.label || 'Help',
+  settings: ({ query }) => settingsSections.find(({ id }) => id === query)?.label || 'Global Settings',
+};
+
+function boardName({ store, current, query }: ShellCore): string | undefined {
+  if (current !== 'goal' && current !== 'project' && current !== 'list') return undefined;
+  return boardRecord(store.data, { kind: current, id: query }) && boardTitleOf(store.data, query);
+}
+
+/** What the page on screen is called. */
+export function phoneName(shell: ShellCore): string {
+  const { store, current } = shell;
+  const usual = pageTable.find(({ id }) => id === current)?.label ?? pageLabel(current);
+  return recordNames[current]?.(shell) || store.viewName(current, usual);
+}
+
+/** The name of the page as the phone's top bar shows it, with the date on pages that tell it. */
+export function phoneTitle(shell: ShellCore): string {
+  const { store, current, query } = shell;
+  const name = phoneName(shell);
+  const { settings } = store.data;
+  const view = current === 'views' ? recordById(store.data.dashboards, query) : undefined;
+  if (!showsTitleDate(settings, titleDateKey(current, view?.id))) return name;
+  const isTomorrow = (view ? pageDateScope(settings, view) : pageDates(settings, current)) === 'tomorrow';
+  return `${name} - ${longDateLabel(isTomorrow ? addDays(todayKey(), 1) : todayKey())}`;
+}

@@ -1,0 +1,41 @@
+import { assistantName } from '#assistant/assistant-offered.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { attachCaptureArc } from '../capture-arc.ts';
+import { addFromArc } from '../create-button.ts';
+import { openNewItem } from '../new-items.ts';
+import { canOpen } from '../openers.ts';
+import { railButton, railModeButton, railToolButton } from '../rail/rail-buttons.ts';
+import type { ShellCore } from '../shell-core.ts';
+import { isModeTab } from '../tables/tabs.ts';
+import { type PhoneTabs, phoneTabs } from './phone-tabs.ts';
+
+const tabIconSize = 21;
+
+function tabButton(shell: ShellCore, { coach }: PhoneTabs, tab: string): HTMLElement | undefined {
+  if (tab === 'coach') {
+    const { on, dot, open } = coach;
+    const title = assistantName(shell.store.data);
+    return railButton({ icon: 'assistant', label: 'Assistant', title, on, dot, onClick: open }, tabIconSize);
+  }
+  if (isModeTab(tab)) return railModeButton(shell, tab, tabIconSize);
+  const tool = railToolButton(shell, tab);
+  tool?.classList.add('is-tool');
+  return tool;
+}
+
+function addButton(shell: ShellCore, withAssistant: boolean): HTMLButtonElement {
+  const button = makeButton('rail-add', () => openNewItem(shell), buildIcon(iconPaths.plus, 26));
+  button.title = 'New (hold to choose type)';
+  button.ariaLabel = `New. Hold to choose task, event, ${withAssistant ? 'note, or Ask Assistant' : 'or note'}`;
+  attachCaptureArc(button, (pick) => addFromArc(shell, pick), withAssistant);
+  return button;
+}
+
+/** The bar at the foot of a phone's screen: the first tabs, with the + in their middle. */
+export function buildPhoneTabBar(shell: ShellCore): HTMLElement {
+  const tabs = phoneTabs(shell);
+  const buttons = tabs.bar.map((tab) => tabButton(shell, tabs, tab));
+  const add = tabs.center && canOpen('openNew') && addButton(shell, tabs.addCoach);
+  return makeDiv('rail is-phonebar', buttons.slice(0, 2), add, buttons.slice(2));
+}

@@ -1,0 +1,50 @@
+import { signOutChecked } from '#cloud/sign-out.ts';
+import { buildElement, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
+import { initialsOf } from '#settings/model/initials.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { framePieces } from '../frame-pieces.ts';
+import type { ShellCore } from '../shell-core.ts';
+
+/** The person's face: their picture, or the initials of their name. */
+export function buildFace(store: PlanStore, name: string): HTMLSpanElement {
+  const face = makeSpan('face');
+  if (framePieces.renderAvatar) framePieces.renderAvatar(face, store, name, 'face-text');
+  else setChildren(face, makeSpan('face-text', initialsOf(name)));
+  return face;
+}
+
+/** Signs out, asking first when changes would be lost by it. */
+export function signOut({ sync, store, rerender }: ShellCore): void {
+  if (sync) signOutChecked(sync, store, rerender);
+}
+
+/** The person at the top of the rail, with a menu of what is theirs. */
+export function buildAccountButton(shell: ShellCore): HTMLButtonElement {
+  const { store, sync, current, go } = shell;
+  const name = sync?.email || store.data.settings.displayName;
+  const pages: readonly (readonly [page: string, label: string])[] = [
+    ['profile', 'Account'],
+    ['settings', 'Global Settings'],
+  ];
+  const items: RowMenuItem[] = pages
+    .filter(([page]) => shell.allowed(page))
+    .map(([page, label]) => ({ label, run: () => go(page) }));
+  if (sync?.email) items.push({ label: 'Sign out', run: () => signOut(shell) });
+
+  const title = name ? `${name} — your account` : 'Your account';
+  const button = buildElement(
+    'button',
+    {
+      class: current === 'profile' || current === 'settings' ? 'rail-me on' : 'rail-me',
+      type: 'button',
+      title,
+      'aria-label': title,
+      'aria-haspopup': 'menu',
+      disabled: items.length === 0,
+      onClick: () => openRowMenu({ anchor: button, items }),
+    },
+    buildFace(store, name),
+  );
+  return button;
+}

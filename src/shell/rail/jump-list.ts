@@ -1,0 +1,159 @@
+import './jump-list.css';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { openFloating } from '#foundation/ui/floating.ts';
+import { moveFocus } from '#foundation/ui/focus.ts';
+import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { trackEvent } from '#store/model/usage-hooks.ts';
+import { cells, onLeavePage } from '../cells.ts';
+
+/** Places to go to, under a heading. */
+export interface JumpGroup {
+  readonly label: string;
+  readonly items: readonly JumpItem[];
+}
+
+interface JumpItem {
+  readonly label: string;
+  readonly glyph?: string | undefined;
+  readonly color?: string | undefined;
+  /** Whether it is the place where the person is. */
+  readonly on: boolean;
+  go(): void;
+}
+
+const holdMs = 380;
+const steadyWithin = 10;
+const scrollStep = 10;
+const scrollEdge = { top: 36, bottom: 24 };
+
+let swallowsClick = false;
+
+function closeJumpList(): void {
+  cells.jumpListPopup?.close();
+}
+
+onLeavePage(closeJumpList);
+
+/**
+ * Opens the places of a mode beside its button. Above the button the first place stands at the foot of the list,
+ * nearest to the finger.
+ */
+export function openJumpList(anchor: HTMLElement, groups: readonly JumpGroup[]): void {
+  closeJumpList();
+  const { top, bottom } = anchor.getBoundingClientRect();
+  const rises = top > window.innerHeight - bottom;
+  const inOrder = <Value>(values: readonly Value[]) => (rises ? values.toReversed() : values);
+
+  const rows = inOrder(groups.filter(({ items }) => items.length > 0)).map(({ label, items }) => {
+    const buttons = inOrder(items).map((item) =>
+      buildElement(
+        'button',
+        {
+          class: item.on ? 'jump-row on' : 'jump-row',
+          type: 'button',
+          'aria-current': item.on && 'page',
+          onClick: () => {
+            closeJumpList();
+            trackEvent('hold_jump_used');
+            item.go();
+          },
+        },
+        item.glyph && renderGlyph(item.glyph, item.color, 16),
+        makeDiv('jump-name', item.label),
+      ),
+    );
+    return buildElement('section', { 'aria-label': label }, makeDiv('jump-h', label), buttons);
+  });
+  const list = makeDiv('jump-list', rows);
+  const popup = buildElement('div', { class: 'jump', role: 'dialog', 'aria-label': 'Go to' }, list);
+  popup.style.setProperty('--jump-room', `${Math.round(Math.max(top, window.innerHeight - bottom))}px`);
+  popup.addEventListener('keydown', (event) => {
+    if (moveFocus([...list.querySelectorAll('button')], event.key)) event.preventDefault();
+  });
+  const close = openFloating({
+    element: popup,
+    anchor,
+    onClose: () => {
+      cells.jumpListPopup = undefined;
+    },
+  });
+  cells.jumpListPopup = { element: list, close };
+  if (rises) list.scrollTop = list.scrollHeight;
+}
+
+function jumpRowAt(x: number, y: number): HTMLElement | null | undefined {
+  return document.elementFromPoint(x, y)?.closest<HTMLElement>('.jump-row');
+}
+
+/** Marks the place under the finger, and scrolls on where the finger comes to an end of the list. */
+export function followJumpPointer(x: number, y: number): void {
+  const list = cells.jumpListPopup?.element;
+  if (!list) return;
+  const { top, bottom } = list.getBoundingClientRect();
+  if (y < top + scrollEdge.top) list.scrollTop -= scrollStep;
+  else if (y > bottom - scrollEdge.bottom) list.scrollTop += scrollStep;
+  const hot = jumpRowAt(x, y);
+  if (hot && !hot.classList.contains('hot')) navigator.vibrate?.(4);
+  for (const row of list.querySelectorAll('.jump-row')) row.classList.toggle('hot', row === hot);
+}
+
+/**
+ * Lets a mode's button be held for the places of the mode: slide onto one and let go, or let go elsewhere and tap
+ * one. A short press stays the button's own.
+ */
+export function attachHoldToJump(button: HTMLElement, groups: () => readonly JumpGroup[]): void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let start = { x: 0, y: 0 };
+  let isHeld = false;
+
+  const open = (pointerId: number) => {
+    isHeld = true;
+    swallowsClick = true;
+    navigator.vibrate?.(12);
+    openJumpList(button, groups());
+    trackEvent('hold_jump_opened');
+    try {
+      button.setPointerCapture(pointerId);
+    } catch {
+      // The pointer has gone already; the list can still be tapped.
+    }
+  };
+
+  button.classList.add('has-hold');
+  button.addEventListener('contextmenu', (event) => event.preventDefault());
+  button.addEventListener('pointerdown', (event) => {
+    swallowsClick = false;
+    if (event.button !== 0) return;
+    start = { x: event.clientX, y: event.clientY };
+    clearTimeout(timer);
+    timer = setTimeout(() => open(event.pointerId), holdMs);
+  });
+  button.addEventListener('pointermove', ({ clientX, clientY }) => {
+    if (isHeld) followJumpPointer(clientX, clientY);
+    else if (Math.hypot(clientX - start.x, clientY - start.y) > steadyWithin) clearTimeout(timer);
+  });
+  button.addEventListener('pointerup', (event) => {
+    clearTimeout(timer);
+    if (!isHeld) return;
+    isHeld = false;
+    const row = jumpRowAt(event.clientX, event.clientY);
+    if (!row) return;
+    event.preventDefault();
+    row.click();
+  });
+  button.addEventListener('pointercancel', () => {
+    clearTimeout(timer);
+    isHeld = false;
+  });
+  // The click that ends a hold is not one on the mode.
+  button.addEventListener(
+    'click',
+    (event) => {
+      if (!swallowsClick) return;
+      swallowsClick = false;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    },
+    true,
+  );
+}

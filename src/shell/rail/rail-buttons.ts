@@ -1,0 +1,143 @@
+import { assistantName } from '#assistant/assistant-offered.ts';
+import { buildElement, makeSpan } from '#foundation/ui/element.ts';
+import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { bellButton } from '../bell.ts';
+import { openFindPalette } from '../find-palette.ts';
+import { framePieces } from '../frame-pieces.ts';
+import type { ShellCore } from '../shell-core.ts';
+import { syncNow } from '../sync-now.ts';
+import { type ModeId, modeTable } from '../tables/modes.ts';
+import { isModeTab, railItemLabels } from '../tables/tabs.ts';
+import { jumpGroups, orvaneJumpGroups } from './jump-groups.ts';
+import { attachHoldToJump, type JumpGroup } from './jump-list.ts';
+
+const holdGroups: Readonly<Partial<Record<ModeId, (shell: ShellCore) => JumpGroup[]>>> = {
+  do: jumpGroups,
+  orvane: orvaneJumpGroups,
+};
+
+// Pages that belong to no mode: they are reached from everywhere.
+const pagesWithoutMode: ReadonlySet<string> = new Set(['profile', 'admin', 'settings', 'start']);
+
+/** The mode to mark as the one where the person is. */
+function markedMode(shell: ShellCore): ModeId | undefined {
+  return pagesWithoutMode.has(shell.current) ? undefined : shell.mode;
+}
+
+/** What a tab of the rail or of the phone's bar looks like. */
+export interface RailButton {
+  icon: IconName | SVGSVGElement;
+  label: string;
+  title?: string;
+  on?: boolean;
+  /** Marks that something waits there. */
+  dot?: boolean;
+  className?: string;
+  onClick: () => void;
+}
+
+/** Builds a button of the rail or of the phone's bar. */
+export function railButton(options: RailButton, iconSize: number): HTMLButtonElement {
+  const { icon, label, title = label, on, dot, className, onClick } = options;
+  return buildElement(
+    'button',
+    {
+      class: ['rail-btn', className, on && 'on'].filter(Boolean).join(' '),
+      type: 'button',
+      title,
+      'aria-current': on && 'page',
+      onClick,
+    },
+    typeof icon === 'string' ? buildIcon(iconPaths[icon], iconSize) : icon,
+    makeSpan('rail-l', label),
+    dot && makeSpan('rail-dot'),
+  );
+}
+
+/** Whether a mode can be switched to: it may be shown, and there is a page in it. */
+export function isModeShown(shell: ShellCore, id: ModeId): boolean {
+  const mode = modeTable.find((each) => each.id === id);
+  return mode !== undefined && shell.modesShown().includes(id) && shell.allowed(shell.topPage(id, mode.home));
+}
+
+/** The button of a mode, which opens the mode's first page. */
+export function railModeButton(shell: ShellCore, id: ModeId, iconSize: number): HTMLElement | undefined {
+  const mode = modeTable.find((each) => each.id === id);
+  if (!mode) return undefined;
+  const button = railButton(
+    {
+      icon: mode.icon,
+      label: mode.label,
+      title: id === 'coach' ? assistantName(shell.store.data) : mode.label,
+      on: markedMode(shell) === id,
+      onClick: () => shell.go(shell.topPage(id, mode.home)),
+    },
+    iconSize,
+  );
+  const groups = holdGroups[id];
+  if (groups) attachHoldToJump(button, () => groups(shell));
+  return button;
+}
+
+const toolIconSize = 18;
+
+function pageTool(shell: ShellCore, page: string, icon: IconName, label: string): HTMLElement | undefined {
+  if (!shell.allowed(page)) return undefined;
+  const on = shell.current === page;
+  return railButton({ icon, label, on, onClick: () => shell.go(page) }, toolIconSize);
+}
+
+function trashTool(shell: ShellCore): HTMLElement | undefined {
+  const button = pageTool(shell, 'trash', 'trash', 'Trash');
+  if (!button) return undefined;
+  button.title = 'Trash — drop something here to delete it';
+  button.ariaLabel = 'Trash';
+  framePieces.attachTrashDrop?.(button, shell.store, (message) => {
+    shell.rerender();
+    undoToast(shell.store, message, shell.rerender);
+  });
+  return button;
+}
+
+function syncTool(shell: ShellCore): HTMLElement | undefined {
+  if (!shell.sync && !shell.google) return undefined;
+  const button = railButton(
+    {
+      icon: 'sync',
+      label: 'Sync',
+      title: 'Sync now',
+      onClick: () => {
+        if (button.classList.contains('is-busy')) return;
+        button.classList.add('is-busy');
+        void syncNow(shell).finally(() => button.classList.remove('is-busy'));
+      },
+    },
+    toolIconSize,
+  );
+  return button;
+}
+
+function findTool(shell: ShellCore): HTMLElement {
+  const title = 'Find anything — S';
+  const button = railButton(
+    { icon: 'search', label: 'Find', title, onClick: () => openFindPalette(shell) },
+    toolIconSize,
+  );
+  button.ariaLabel = 'Find';
+  return button;
+}
+
+const tools: Readonly<Record<string, (shell: ShellCore) => HTMLElement | undefined>> = {
+  find: findTool,
+  trash: trashTool,
+  sync: syncTool,
+  alerts: bellButton,
+  settings: (shell) => pageTool(shell, 'settings', 'gear', railItemLabels.settings ?? ''),
+  help: (shell) => pageTool(shell, 'start', 'help', 'Help'),
+};
+
+/** The button of a tab that is no mode, while there is something behind it. */
+export function railToolButton(shell: ShellCore, tab: string): HTMLElement | undefined {
+  return isModeTab(tab) ? undefined : tools[tab]?.(shell);
+}

@@ -1,0 +1,26 @@
+import './save-warning.css';
+import { clockTextOfMoment } from '#foundation/dates.ts';
+import { buildElement, makeButton } from '#foundation/ui/element.ts';
+import type { ShellCore } from './shell-core.ts';
+
+/** Tells that the device keeps nothing at the moment; pressed, it tries again. */
+export function saveWarning({ store, rerender }: ShellCore): HTMLElement | undefined {
+  const { saveError, saveErrorAt } = store;
+  if (!saveError) return undefined;
+  const since = saveErrorAt ? clockTextOfMoment(saveErrorAt) : 'a moment ago';
+  const retry = async () => {
+    await store.flush();
+    rerender();
+  };
+  const button = makeButton(
+    'save-warning',
+    () => void retry(),
+    buildElement('strong', null, 'Not saving'),
+    buildElement(
+      'span',
+      null,
+      `Changes since ${since} are only in this tab. Storage said: ${saveError}. Tap to try again.`,
+    ),
+  );
+  return button;
+}

@@ -1,0 +1,122 @@
+import { todayKey } from '#foundation/dates.ts';
+import { sharedInSpace } from '#foundation/spaces.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { framePieces, type IncomingShare } from './frame-pieces.ts';
+import type { ShellHooks } from './hooks.ts';
+import { type ShareArea, shareArea, sharedAppears, withSharedAppear } from './model/shared-areas.ts';
+import type { ShellCore } from './shell-core.ts';
+import { navRow } from './sidebar/nav-row.ts';
+
+const mostForToday = 5;
+
+/** What a share is called where it stands among the person's own things. */
+export function shareName({ name, board_kind }: IncomingShare): string {
+  return name || (board_kind === 'view' ? 'Untitled view' : 'Untitled list');
+}
+
+/** The lists and views that others share with the person, in the space that they look at. */
+export function incomingShares(store: PlanStore): IncomingShare[] {
+  const shares = framePieces.sharing?.(store)?.incoming() ?? [];
+  return sharedInSpace(store.data, shares).filter((share) => share.board_kind !== 'notebook');
+}
+
+/** The shares that the person lets stand among their own views or lists. */
+export function sharesAppearing(store: PlanStore, area: ShareArea): IncomingShare[] {
+  return incomingShares(store).filter(
+    (share) => shareArea(share.board_kind) === area && sharedAppears(store.data.settings, share.id, area),
+  );
+}
+
+function sharedMenu({ store, go, rerender }: ShellCore, share: IncomingShare, anchor: HTMLElement): void {
+  const items: RowMenuItem[] = [{ label: 'Open', run: () => go('shared', share.id) }];
+  const area = shareArea(share.board_kind);
+  if (area) {
+    const on = sharedAppears(store.data.settings, share.id, area);
+    items.push({
+      label: area === 'views' ? 'Appear in Views' : 'Appear in Lists',
+      on,
+      run: () => {
+        store.updateSettings({ sharedAppear: withSharedAppear(store.data.settings, share.id, area, !on) });
+        rerender();
+      },
+    });
+  }
+  openRowMenu({ anchor, items });
+}
+
+/** The row of a list or view that another person shares. */
+function sharedRow(shell: ShellCore, share: IncomingShare): HTMLElement {
+  const name = shareName(share);
+  const row = navRow({
+    mark: buildIcon(iconPaths.people, 14),
+    label: name,
+    title: `${name} — shared by ${share.owner_email || 'someone'}`,
+    on: shell.current === 'shared' && shell.query === share.id,
+    onClick: () => shell.go('shared', share.id),
+  });
+  row.addEventListener('contextmenu', (event) => {
+    event.preventDefault();
+    sharedMenu(shell, share, row);
+  });
+  return row;
+}
+
+/** The rows of the shares that stand among the person's own views or lists. */
+export function sharedAppearing(shell: ShellCore, area: ShareArea): HTMLElement[] {
+  return sharesAppearing(shell.store, area).map((share) => sharedRow(shell, share));
+}
+
+/** Whether others have given the person something to do. */
+export function hasAssignedTasks(store: PlanStore): boolean {
+  return (framePieces.sharing?.(store)?.assignedToMe().length ?? 0) > 0;
+}
+
+/** Everything that others share with the person, and what they gave them to do; none when there is nothing. */
+export function sharedRows(shell: ShellCore): HTMLElement | undefined {
+  const { store, current, query, go } = shell;
+  const shares = incomingShares(store);
+  const isAssigned = hasAssignedTasks(store);
+  if (shares.length === 0 && !isAssigned) return undefined;
+  return makeDiv(
+    'nav-group-block shared-nav',
+    isAssigned &&
+      navRow({
+        mark: buildIcon(iconPaths.check, 16),
+        label: 'Assigned to me',
+        on: current === 'shared' && !query,
+        onClick: () => go('shared'),
+      }),
+    shares.map((share) => sharedRow(shell, share)),
+  );
+}
+
+/** The tasks that others gave the person: those due by today, or all of them. */
+export function assignedToday(
+  { store, go }: Pick<ShellHooks, 'go'> & { store: PlanStore },
+  scope: 'today' | 'tasks' = 'today',
+): HTMLElement | undefined {
+  const sharing = framePieces.sharing?.(store);
+  if (!sharing) return undefined;
+  const whose = store.data.settings.sharedTasks ?? {};
+  const tasks = framePieces.renderAssignedToMe?.({
+    go,
+    limit: scope === 'today' ? mostForToday : Number.POSITIVE_INFINITY,
+    day: scope === 'today' ? todayKey() : undefined,
+    whose: (shareId) => whose[shareId] ?? 'mine',
+  });
+  if (!tasks) return undefined;
+  const isAll = sharing.incoming().some(({ id }) => whose[id] === 'all');
+  return buildElement(
+    'section',
+    { class: 'assigned' },
+    makeDiv(
+      'assigned-h',
+      buildElement('h2', null, isAll ? 'From shared lists' : 'Assigned to me'),
+      makeButton('mini-btn', () => go('shared'), 'All'),
+    ),
+    tasks,
+  );
+}

@@ -1,0 +1,103 @@
+import './links.css';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { showFieldError, textInput } from '#foundation/ui/fields.ts';
+import { normalizeWebAddress } from '#foundation/web-addresses.ts';
+import { ownViewKey } from '#pages/model/layout-keys.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { cells, closeAddLinkPanel } from '../cells.ts';
+import { onEnterOrEscape } from './link-editor.ts';
+
+/** A page that a link can point at. */
+export interface LinkablePage {
+  readonly id: string;
+  readonly label: string;
+}
+
+interface LinkChoice {
+  readonly type: string;
+  readonly id: string;
+  readonly label: string;
+}
+
+function linkChoices(store: PlanStore, pages: readonly LinkablePage[]): LinkChoice[] {
+  const { pillars } = store.data;
+  const named = (type: string, word: string) => (record: { id: string; name: string }) => ({
+    type,
+    id: record.id,
+    label: `${word} · ${record.name}`,
+  });
+  return [
+    ...pages.map(({ id, label }) => ({ type: 'view', id, label })),
+    ...store.boards().map((board) => named(board.kind, 'List')(board)),
+    ...store.notepads.map(named('notepad', 'Notebook')),
+    ...pillars.filter(({ system }) => system !== 'unassigned').map(named('pillar', 'Pillar')),
+    ...store.filters.map(named('filter', 'Filter')),
+    ...store.layouts(ownViewKey).map(named('dashboard', 'View')),
+  ];
+}
+
+/** Adds a link to something of the plan or to a web address. */
+function renderAddLinkPanel(
+  store: PlanStore,
+  rerender: () => void,
+  pages: readonly LinkablePage[],
+): HTMLElement {
+  const close = () => {
+    closeAddLinkPanel();
+    rerender();
+  };
+  const choices = linkChoices(store, pages);
+  const select = buildElement(
+    'select',
+    {
+      class: 'cmp-input',
+      'aria-label': 'What the link points at',
+      onChange: () => {
+        const choice = choices[Number(select.value)];
+        if (!select.value || !choice) return;
+        store.addShortcut(choice.type, choice.id);
+        close();
+      },
+    },
+    buildElement('option', { value: '' }, 'Pick a list, notebook, pillar, page or view…'),
+    choices.map(({ label }, index) => buildElement('option', { value: index }, label)),
+  );
+
+  const address = textInput('Or paste a web address');
+  const name = textInput('Name it (optional)');
+  address.ariaLabel = 'Web address';
+  name.ariaLabel = 'Link name';
+  const addAddress = () => {
+    const url = normalizeWebAddress(address.value);
+    if (!url) {
+      const refusal = 'That is not a web address I can open. Try something like example.com.';
+      showFieldError(address, address.value.trim() ? refusal : 'Paste an address first.');
+      return;
+    }
+    store.addShortcut('link', url, { label: name.value.trim() || null });
+    close();
+  };
+  for (const field of [address, name]) onEnterOrEscape(field, addAddress, close);
+  queueMicrotask(() => select.focus());
+  return buildElement(
+    'div',
+    { class: 'link-panel', role: 'group', 'aria-label': 'A new link' },
+    select,
+    address,
+    name,
+    makeDiv(
+      'link-panel-foot',
+      makeButton('mini-btn', close, 'Cancel'),
+      makeButton('mini-btn is-main', addAddress, 'Add link'),
+    ),
+  );
+}
+
+/** The panel for a new link while it is open. */
+export function addLinkPanelIfOpen(
+  store: PlanStore,
+  rerender: () => void,
+  pages: readonly LinkablePage[],
+): HTMLElement | undefined {
+  return cells.addLinkPanelOpen ? renderAddLinkPanel(store, rerender, pages) : undefined;
+}

@@ -1,0 +1,107 @@
+import { boardFolderChildren } from '#foundation/folders.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import type { BoardFolder } from '#store/model/board-types.ts';
+import { cells } from '../cells.ts';
+import type { ShellCore } from '../shell-core.ts';
+import { bindFolderHeadDrop } from './board-drops.ts';
+import { colourPad } from './colour-pad.ts';
+import { folderIconButton } from './folder-row.ts';
+import { movableRow } from './movable-row.ts';
+import { renameField } from './name-field.ts';
+import { navRow } from './nav-row.ts';
+import { noteOpened, unfold } from './unfolding.ts';
+
+function renderFolderRename({ store, rerender }: ShellCore, { id, name }: BoardFolder): HTMLInputElement {
+  return renameField(
+    name,
+    'Folder name',
+    (typed) => store.updateBoardFolder(id, { name: typed }),
+    () => {
+      cells.renamingFolderId = undefined;
+      rerender();
+    },
+  );
+}
+
+function tintPad(shell: ShellCore, { id, hue }: BoardFolder): HTMLElement | undefined {
+  if (cells.folderTintFor !== id) return undefined;
+  const { store, go, rerender } = shell;
+  const close = () => {
+    cells.folderTintFor = undefined;
+  };
+  const addInside = () => {
+    close();
+    const inner = store.addBoardFolder('New folder', id);
+    store.updateBoardFolder(id, { open: true });
+    go('folder', inner.id);
+  };
+  return colourPad(
+    hue,
+    (picked) => {
+      close();
+      store.updateBoardFolder(id, { hue: picked });
+      rerender();
+    },
+    makeButton('side-more', addInside, '+ Sub-folder'),
+  );
+}
+
+/** A folder of lists, with what lies in it while it is open. */
+export function renderBoardFolder(
+  shell: ShellCore,
+  folder: BoardFolder,
+  inner: () => HTMLElement,
+): HTMLElement {
+  const { store, current, query, go, rerender } = shell;
+  const { id, name, open: isOpen = true } = folder;
+  const setOpen = (open: boolean) => {
+    if (open) noteOpened(id);
+    store.updateBoardFolder(id, { open });
+  };
+  const flip = () => {
+    setOpen(!isOpen);
+    rerender();
+  };
+
+  const icon = folderIconButton(
+    folder,
+    isOpen,
+    `${isOpen ? 'Close' : 'Open'} ${name} · right-click for color`,
+    flip,
+    () => {
+      cells.folderTintFor = cells.folderTintFor === id ? undefined : id;
+      rerender();
+    },
+  );
+  const isRenaming = cells.renamingFolderId === id;
+  const head = makeDiv('nav-row board-row bfolder-head', icon);
+  if (isRenaming) head.append(renderFolderRename(shell, folder));
+  else {
+    const label = navRow({
+      className: 'board-open',
+      label: name,
+      title: `Open ${name} — double-click to rename, drag to move it, drop lists or folders on it to put them inside`,
+      on: current === 'folder' && query === id,
+      onClick: () => {
+        if (!isOpen) setOpen(true);
+        go('folder', id);
+      },
+      onRename: () => {
+        cells.renamingFolderId = id;
+        rerender();
+      },
+    });
+    const twisty = makeButton('nav-twisty', flip, isOpen ? '▾' : '▸');
+    twisty.title = isOpen ? 'Fold' : 'Show what is inside';
+    twisty.ariaLabel = `${isOpen ? 'Fold' : 'Unfold'} ${name}`;
+    twisty.ariaExpanded = String(isOpen);
+    head.append(label, twisty);
+  }
+  bindFolderHeadDrop(shell, head, folder, () =>
+    boardFolderChildren(store.data, id).map((item) =>
+      item.kind === 'board' ? item.board.id : item.folder.id,
+    ),
+  );
+  if (!isRenaming) movableRow(head, id, 'folder');
+  return makeDiv('bfolder', head, tintPad(shell, folder), isOpen && unfold(inner(), id));
+}

@@ -1,0 +1,155 @@
+import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
+import { bindTaskDropTarget } from '#foundation/ui/drag.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
+import type { BoardEntry } from '#store/model/board-types.ts';
+import { boardColor } from '#tasks/model/item-colours.ts';
+import { cells } from '../cells.ts';
+import { framePieces } from '../frame-pieces.ts';
+import type { ShellCore } from '../shell-core.ts';
+import { movableRow } from './movable-row.ts';
+import { renameField } from './name-field.ts';
+import { navRow } from './nav-row.ts';
+
+const refusalMs = 5_000;
+
+/** A list's glyph in its colour, else a dot of the colour. */
+export function boardMark({ store }: ShellCore, board: BoardEntry, size = 15): Element {
+  const color = boardColor(store.data, board);
+  if (board.glyph) return renderGlyph(board.glyph, color, size);
+  const dot = makeSpan('side-dot');
+  dot.style.color = color;
+  return dot;
+}
+
+function iconButton(shell: ShellCore, board: BoardEntry): HTMLButtonElement {
+  const isOpen = cells.boardGlyphPickFor?.id === board.id;
+  const title = board.glyph ? 'Change the icon' : 'Give it an icon';
+  return buildElement(
+    'button',
+    {
+      class: 'side-icon',
+      type: 'button',
+      title,
+      'aria-label': `${title} for ${board.name}`,
+      'aria-expanded': String(isOpen),
+      disabled: !framePieces.buildGlyphPicker,
+      onClick: () => {
+        cells.boardGlyphPickFor = isOpen ? undefined : { id: board.id, kind: board.kind };
+        shell.rerender();
+      },
+    },
+    boardMark(shell, board),
+  );
+}
+
+function glyphPad({ store, rerender }: ShellCore, { kind, id, glyph, hue }: BoardEntry) {
+  if (cells.boardGlyphPickFor?.id !== id) return undefined;
+  const picker = framePieces.buildGlyphPicker?.({
+    value: glyph,
+    hue: hue ?? null,
+    onPick: (picked) => store.setBoardGlyph(kind, id, picked ?? ''),
+    onHue: (picked) => store.setBoardHue(kind, id, picked),
+    onChange: rerender,
+  });
+  return picker && makeDiv('side-pad', picker);
+}
+
+function deleteButton(shell: ShellCore, board: BoardEntry): HTMLButtonElement | undefined {
+  const { store, query, go, rerender } = shell;
+  const { confirmDeleteList } = framePieces;
+  if (!confirmDeleteList) return undefined;
+  const button = makeButton(
+    'side-act',
+    () =>
+      confirmDeleteList(store, board.id, (refusal) => {
+        if (refusal) {
+          showLightToast(refusal, refusalMs);
+          return;
+        }
+        if (query === board.id) go('dashboard');
+        else rerender();
+        undoToast(store, 'Deleted', rerender);
+      }),
+    '×',
+  );
+  button.title = 'Delete this list. It asks what to do with its tasks.';
+  button.ariaLabel = `Delete ${board.name}`;
+  return button;
+}
+
+function renderBoardRename({ store, rerender }: ShellCore, { id, name }: BoardEntry): HTMLInputElement {
+  return renameField(
+    name,
+    'List name',
+    (typed) => store.renameList(id, typed),
+    () => {
+      cells.renamingBoardId = undefined;
+      rerender();
+    },
+  );
+}
+
+/** A list of the sidebar: to open, to rename, to give another icon, and to drop tasks on. */
+export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement {
+  const { store, current, query, go, rerender } = shell;
+  const { id, name, kind, route } = board;
+  const icon = iconButton(shell, board);
+  const isRenaming = cells.renamingBoardId === id;
+  const open = navRow({
+    className: 'board-open',
+    label: name,
+    title: `${name}. Drag to reorder, double-click to rename.`,
+    on: current === route && query === id,
+    onClick: () => go(route, id),
+    onRename: () => {
+      cells.renamingBoardId = id;
+      rerender();
+    },
+  });
+  const shared = framePieces.sharedMark?.(kind, id);
+  if (shared) open.append(shared);
+
+  const row = isRenaming
+    ? makeDiv('nav-row board-row', icon, renderBoardRename(shell, board))
+    : makeDiv('nav-row board-row', icon, open, deleteButton(shell, board));
+  row.dataset.eventDrop = `list:${id}`;
+  bindTaskDropTarget(
+    row,
+    () => true,
+    (taskId) => {
+      store.moveTaskToList(taskId, id);
+      rerender();
+    },
+  );
+  if (!isRenaming) movableRow(row, id, 'board');
+  const pad = glyphPad(shell, board);
+  return pad ? makeDiv('', row, pad) : row;
+}
+
+/** A list that was put away. */
+export function renderArchivedBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement {
+  const { id, kind, name, route, archivedAt } = board;
+  const bringBack = makeButton(
+    'side-act is-steady',
+    () => {
+      shell.store.archiveBoard(kind, id, false);
+      shell.rerender();
+    },
+    '↩',
+  );
+  bringBack.title = `Bring ${name} back to the sidebar`;
+  bringBack.ariaLabel = bringBack.title;
+  return makeDiv(
+    'nav-row board-row is-away',
+    navRow({
+      mark: boardMark(shell, board, 14),
+      label: name,
+      title: archivedAt ? `Archived ${relativeDay(dateKeyOf(archivedAt))}` : 'Archived',
+      on: shell.current === route && shell.query === id,
+      onClick: () => shell.go(route, id),
+    }),
+    bringBack,
+  );
+}

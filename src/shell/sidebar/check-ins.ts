@@ -1,0 +1,58 @@
+import { recordById } from '#foundation/records.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import type { CheckIn } from '#store/model/habit-types.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { ShellCore } from '../shell-core.ts';
+import { navRow } from './nav-row.ts';
+import { sideHeading } from './section.ts';
+
+const mostShown = 8;
+
+/** What a check-in is about. */
+export function checkInTargetName(plan: PlanDocument, type: CheckIn['targetType'], id: string): string {
+  switch (type) {
+    case 'goal':
+      return recordById(plan.goals, id)?.title ?? 'a goal';
+    case 'project':
+      return recordById(plan.projects, id)?.title ?? 'a project';
+    case 'habit':
+      return recordById(plan.habits, id)?.label ?? 'a habit';
+    case 'pillar':
+      return recordById(plan.pillars, id)?.name ?? 'a pillar';
+    default:
+      return recordById(plan.tasks, id)?.title ?? 'something';
+  }
+}
+
+/** When a check-in comes. */
+export function checkInSlotLabel({ slot, at }: Pick<CheckIn, 'slot' | 'at'>): string {
+  return slot === 'own' ? `on its own at ${at ?? '18:00'}` : slot;
+}
+
+/** The page on which one finds what a check-in is about. */
+function checkInTargetPage(type: CheckIn['targetType']): string {
+  return type === 'task' ? 'tasks' : `${type}s`;
+}
+
+/** The check-ins that the Assistant will make. */
+export function renderCheckInsSidebar({ store, go }: ShellCore): HTMLElement {
+  const active = store.checkIns.filter(({ status }) => status === 'active').slice(0, mostShown);
+  const isOn = store.data.settings.checkIns?.enabled === true;
+  const note = (text: string) => buildElement('p', { class: 'side-note' }, text);
+  return makeDiv(
+    'side-section',
+    sideHeading('Check-ins'),
+    !isOn && note('Off'),
+    isOn && active.length === 0 && note('None yet'),
+    isOn &&
+      active.map((checkIn) =>
+        navRow({
+          mark: buildIcon(iconPaths.clock, 16),
+          label: checkInTargetName(store.data, checkIn.targetType, checkIn.targetId),
+          title: checkInSlotLabel(checkIn),
+          onClick: () => go(checkInTargetPage(checkIn.targetType)),
+        }),
+      ),
+  );
+}

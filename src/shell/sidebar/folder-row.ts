@@ -1,0 +1,28 @@
+import { buildElement } from '#foundation/ui/element.ts';
+import { folderColor, folderIcon } from './folder-icon.ts';
+
+/** The icon of a folder, which opens and closes it, and offers its colours on a right click. */
+export function folderIconButton(
+  folder: { name: string; hue?: number | undefined },
+  isOpen: boolean,
+  title: string,
+  onFlip: () => void,
+  onTint: () => void,
+): HTMLButtonElement {
+  return buildElement(
+    'button',
+    {
+      class: 'side-icon',
+      type: 'button',
+      title,
+      'aria-label': `${isOpen ? 'Close' : 'Open'} ${folder.name}`,
+      'aria-expanded': String(isOpen),
+      onClick: onFlip,
+      onContextMenu: (event) => {
+        event.preventDefault();
+        onTint();
+      },
+    },
+    folderIcon(folderColor(folder), isOpen),
+  );
+}

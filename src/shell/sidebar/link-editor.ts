@@ -1,0 +1,60 @@
+import './links.css';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { showFieldError, textInput } from '#foundation/ui/fields.ts';
+import type { Shortcut } from '#store/model/layout-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { cells } from '../cells.ts';
+import { linkTarget } from '../link-name.ts';
+
+/** Runs an action on Enter and another on Escape within an element. */
+export function onEnterOrEscape(element: HTMLElement, onEnter: () => void, onEscape: () => void): void {
+  element.addEventListener('keydown', (event) => {
+    event.stopPropagation();
+    if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+    // Enter on a button presses it.
+    if (event.key === 'Enter' && event.target instanceof HTMLButtonElement) return;
+    event.preventDefault();
+    if (event.key === 'Enter') onEnter();
+    else onEscape();
+  });
+}
+
+/** Changes the name of a link, and the address of one to the web. */
+export function renderLinkEditor(store: PlanStore, link: Shortcut, onClose: () => void): HTMLElement {
+  const isWeb = link.targetType === 'link';
+  const ownName = linkTarget(store, { ...link, label: null }).name;
+  const name = textInput('Name', link.label ?? (isWeb ? '' : ownName));
+  name.ariaLabel = 'Link name';
+  const address = isWeb ? textInput('https://…', link.targetId) : undefined;
+  if (address) address.ariaLabel = 'Link address';
+
+  const close = () => {
+    cells.editingLinkId = undefined;
+    onClose();
+  };
+  const save = () => {
+    const typed = address?.value.trim();
+    if (address && typed !== link.targetId && !store.setShortcutUrl(link.id, typed ?? '')) {
+      showFieldError(address, 'That doesn’t look like a web address.');
+      return;
+    }
+    // A link without a name of its own follows what it points at.
+    const label = name.value.trim();
+    store.renameShortcut(link.id, label === ownName ? null : label);
+    close();
+  };
+  const editor = buildElement(
+    'div',
+    { class: 'link-panel', role: 'group', 'aria-label': 'Edit the link' },
+    name,
+    address,
+    makeDiv(
+      'link-panel-foot',
+      makeButton('mini-btn', close, 'Cancel'),
+      makeButton('mini-btn is-main', save, 'Save'),
+    ),
+  );
+  onEnterOrEscape(editor, save, close);
+  queueMicrotask(() => name.focus());
+  return editor;
+}

@@ -1,0 +1,86 @@
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import type { Shortcut } from '#store/model/layout-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { cells } from '../cells.ts';
+import { linkTarget } from '../link-name.ts';
+import { linkIcons } from '../model/link-icons.ts';
+import { linkNavKey } from '../model/nav-order.ts';
+import { openShortcut } from '../open-shortcut.ts';
+import type { ShellCore } from '../shell-core.ts';
+import { shortcutIconPath } from '../tables/icons.ts';
+import { renderLinkEditor } from './link-editor.ts';
+import { movableRow } from './movable-row.ts';
+import { navRow } from './nav-row.ts';
+
+/** Chooses the icon of a link. */
+export function renderLinkIconSelect(
+  store: PlanStore,
+  link: Shortcut,
+  rerender: () => void,
+): HTMLSelectElement {
+  const select = buildElement(
+    'select',
+    {
+      class: 'cmp-input',
+      'aria-label': `Icon of ${linkTarget(store, link).name}`,
+      title: 'Give this link its own icon. “Icon…” puts back the default for its kind.',
+      onChange: () => {
+        store.setShortcutIcon(link.id, select.value || null);
+        rerender();
+      },
+    },
+    buildElement('option', { value: '' }, 'Icon…'),
+    [...linkIcons].map(([name, label]) => buildElement('option', { value: name }, label)),
+  );
+  select.value = link.icon ?? '';
+  return select;
+}
+
+/** Opens the editor of a link in place of its row. */
+export function editLink(link: Shortcut, rerender: () => void): void {
+  cells.editingLinkId = link.id;
+  rerender();
+}
+
+/** A link of the sidebar, or its editor while it is being edited. */
+export function renderLinkRow(shell: ShellCore, link: Shortcut): HTMLElement {
+  const { store, current, rerender } = shell;
+  if (cells.editingLinkId === link.id) return renderLinkEditor(store, link, rerender);
+
+  const { name, missing } = linkTarget(store, link);
+  const open = navRow({
+    className: missing ? 'nav-pin missing' : 'nav-pin',
+    mark: buildIcon(shortcutIconPath(link), 16),
+    label: name,
+    title: missing ? 'What this pointed at is gone.' : `${link.targetType} · a link in your sidebar`,
+    on: link.targetType === 'view' && link.targetId === current,
+    onClick: () => {
+      if (!missing) openShortcut(shell, link);
+    },
+  });
+  const edit = makeButton('side-act', () => editLink(link, rerender), '✎');
+  edit.title = 'Edit';
+  edit.ariaLabel = `Edit ${name}`;
+  const remove = makeButton(
+    'side-act',
+    () => {
+      store.removeShortcut(link.id);
+      rerender();
+    },
+    '×',
+  );
+  remove.title = 'Remove the link. What it points at is untouched.';
+  remove.ariaLabel = `Remove the link ${name}`;
+  // The menu lies over its own sign, which says more in a narrow row than the word that is chosen.
+  const icon = makeSpan(
+    'side-act side-pick',
+    buildIcon(iconPaths.spark, 14),
+    renderLinkIconSelect(store, link, rerender),
+  );
+
+  const row = makeDiv('nav-row nav-drag', open, icon, edit, remove);
+  const key = linkNavKey(link.id);
+  row.dataset.navKey = key;
+  return movableRow(row, key, 'nav');
+}

@@ -1,0 +1,94 @@
+import { recordById } from '#foundation/records.ts';
+import { buildSwitchSelect } from '#foundation/ui/choices.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import type { Shortcut } from '#store/model/layout-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { cells, openAddLinkPanel } from '../cells.ts';
+import { linkTarget } from '../link-name.ts';
+import { addLinkPanelIfOpen, type LinkablePage } from './add-link-panel.ts';
+import { renderLinkEditor } from './link-editor.ts';
+import { editLink, renderLinkIconSelect } from './link-rows.ts';
+
+/** The person's links as a card of the settings. */
+export function renderLinksSettingsCard(
+  store: PlanStore,
+  rerender: () => void,
+  pages: readonly LinkablePage[],
+): HTMLElement {
+  const row = (link: Shortcut) => {
+    if (cells.editingLinkId === link.id) return renderLinkEditor(store, link, rerender);
+    const { name, missing } = linkTarget(store, link);
+    const remove = () => {
+      store.removeShortcut(link.id);
+      rerender();
+    };
+    return makeDiv(
+      'link-set-row',
+      makeDiv(
+        'link-set-name',
+        name,
+        buildElement('small', null, missing ? 'What this pointed at is gone.' : link.targetType),
+      ),
+      renderLinkIconSelect(store, link, rerender),
+      makeButton('mini-btn', () => editLink(link, rerender), 'Edit'),
+      makeButton('mini-btn', remove, 'Remove'),
+    );
+  };
+  const openPanel = () => {
+    openAddLinkPanel();
+    rerender();
+  };
+  return makeDiv(
+    'link-set',
+    store.shortcuts.map(row),
+    addLinkPanelIfOpen(store, rerender, pages) ?? makeButton('mini-btn', openPanel, '+ Add a link'),
+  );
+}
+
+function linkTo(store: PlanStore, targetType: string, targetId: string): Shortcut | undefined {
+  return store.shortcuts.find((link) => link.targetType === targetType && link.targetId === targetId);
+}
+
+/** Puts a link to something into the sidebar, or takes it out again. */
+export function renderSidebarPinAction(
+  store: PlanStore,
+  targetType: string,
+  targetId: string,
+  rerender: () => void,
+): HTMLButtonElement {
+  const link = linkTo(store, targetType, targetId);
+  const flip = () => {
+    if (link) store.removeShortcut(link.id);
+    else store.addShortcut(targetType, targetId);
+    rerender();
+  };
+  const button = makeButton(
+    link ? 'obj-action on' : 'obj-action',
+    flip,
+    link ? 'In the sidebar ✓' : '+ Add to the sidebar',
+  );
+  const folder = link?.folderId && (recordById(store.shortcutFolders, link.folderId)?.name ?? 'a folder');
+  button.title = link
+    ? `In ${folder || 'the sidebar'}. Click to remove the link — the ${targetType} itself stays.`
+    : 'Put a link to this in the sidebar, or in one of your folders.';
+  return button;
+}
+
+/** Chooses whether a board has a link in the sidebar. */
+export function renderPinSelect(
+  store: PlanStore,
+  targetType: string,
+  targetId: string,
+  rerender: () => void,
+): HTMLSelectElement {
+  const link = linkTo(store, targetType, targetId);
+  return buildSwitchSelect({
+    label: 'Pin in Links',
+    on: link !== undefined,
+    flip: () => {
+      if (link) store.removeShortcut(link.id);
+      else store.addShortcut(targetType, targetId);
+      rerender();
+    },
+  });
+}

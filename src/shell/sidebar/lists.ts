@@ -1,0 +1,107 @@
+import { currentSpace } from '#foundation/current-space.ts';
+import { boardFolderChildren, boardsUnderFolder } from '#foundation/folders.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { cells } from '../cells.ts';
+import { archivedBoards, isBoardInSidebar } from '../model/sidebar-boards.ts';
+import type { ShellCore } from '../shell-core.ts';
+import { bindSidebarLevelDrop } from './board-drops.ts';
+import { renderBoardFolder } from './board-folder.ts';
+import { renderArchivedBoardRow, renderBoardRow } from './board-row.ts';
+import { folderIcon } from './folder-icon.ts';
+import { headingButton } from './section.ts';
+import { noteOpened, unfold } from './unfolding.ts';
+
+/** Marks an entry of a level, so that others can be dropped before and after it. */
+function markSidebarItem(element: HTMLElement, id: string, kind: 'board' | 'folder'): HTMLElement {
+  element.classList.add('side-item');
+  Object.assign(element.dataset, { id, kind });
+  return element;
+}
+
+/** The lists and folders that lie in a folder, or at the top. */
+function renderSidebarLevel(shell: ShellCore, folderId: string | undefined, depth: number): HTMLElement {
+  const plan = shell.store.data;
+  const isShown = (item: ReturnType<typeof boardFolderChildren>[number]) =>
+    item.kind === 'board'
+      ? isBoardInSidebar(plan, item.board)
+      : currentSpace() === 'all' ||
+        boardsUnderFolder(plan, item.folder.id).some((board) => isBoardInSidebar(plan, board));
+  const items = boardFolderChildren(plan, folderId).filter(isShown);
+
+  const level = makeDiv(
+    depth > 0 ? 'side-level is-inside' : 'side-level',
+    items.map((item) => {
+      if (item.kind === 'board') {
+        return markSidebarItem(renderBoardRow(shell, item.board), item.board.id, 'board');
+      }
+      const inner = () => renderSidebarLevel(shell, item.folder.id, depth + 1);
+      return markSidebarItem(renderBoardFolder(shell, item.folder, inner), item.folder.id, 'folder');
+    }),
+    items.length === 0 &&
+      depth > 0 &&
+      buildElement('p', { class: 'side-note' }, 'Empty — drag a list or folder in.'),
+  );
+  level.style.setProperty('--depth', String(depth));
+  const ids = items.map((item) => (item.kind === 'board' ? item.board.id : item.folder.id));
+  bindSidebarLevelDrop(shell, level, folderId, ids);
+  return level;
+}
+
+function renderArchived(shell: ShellCore): HTMLElement | undefined {
+  const boards = archivedBoards(shell.store.data);
+  const [only, ...others] = boards;
+  if (!only) return undefined;
+  const isOpen = cells.archivedListsOpen;
+  const header = makeButton(
+    'side-archived',
+    () => {
+      cells.archivedListsOpen = !isOpen;
+      if (!isOpen) noteOpened('archived');
+      shell.rerender();
+    },
+    makeSpan('nav-twisty', isOpen ? '▾' : '▸'),
+    'Archived',
+  );
+  header.title =
+    others.length === 0
+      ? 'One list put away. Open it to bring it back.'
+      : `${boards.length} lists put away. Open one to bring it back.`;
+  header.ariaExpanded = String(isOpen);
+  return makeDiv(
+    'side-away',
+    header,
+    isOpen &&
+      unfold(
+        makeDiv(
+          'side-body',
+          boards.map((board) => renderArchivedBoardRow(shell, board)),
+        ),
+        'archived',
+      ),
+  );
+}
+
+/** What makes new lists and folders, behind the heading of the lists. */
+export function listsHeadingButtons({ store, go }: ShellCore): Child {
+  const newFolder = () => go('folder', store.addBoardFolder().id);
+  return [
+    headingButton(
+      'New folder',
+      'A new folder — a pile to drag lists into',
+      newFolder,
+      folderIcon('currentColor', false),
+    ),
+    headingButton('New list', 'A new list', () => go('newboard')),
+  ];
+}
+
+/** The person's lists in their folders, and those that were put away. */
+export function renderSidebarLists(shell: ShellCore): HTMLElement {
+  return makeDiv(
+    'side-lists',
+    renderSidebarLevel(shell, undefined, 0),
+    shell.store.boards().length === 0 &&
+      buildElement('p', { class: 'side-note' }, 'Nothing yet. A list holds tasks, notes and habits.'),
+    renderArchived(shell),
+  );
+}

@@ -1,0 +1,20 @@
+import { bindSortableDrop, currentDragItem } from '#foundation/ui/drag.ts';
+import { moveNavKey, type NavEntry } from '../model/nav-order.ts';
+import type { ShellCore } from '../shell-core.ts';
+
+/**
+ * Lets the rows of pages or links in a section be put in another order. The order is kept for all rows of the mode
+ * together, so a row goes where the one under the gap stands among them.
+ */
+export function bindNavDrop(shell: ShellCore, section: HTMLElement, entries: readonly NavEntry[]): void {
+  const keysOnScreen = () =>
+    [...section.querySelectorAll<HTMLElement>('.nav-drag')].map((row) => row.dataset.navKey);
+  const accepts = (key: string) => currentDragItem()?.kind === 'nav' && keysOnScreen().includes(key);
+  bindSortableDrop(section, '.nav-drag', accepts, (key, index) => {
+    const shown = keysOnScreen();
+    const placeOf = (wanted: string | undefined) => entries.findIndex((entry) => entry.key === wanted);
+    const position = index < shown.length ? placeOf(shown[index]) : placeOf(shown.at(-1)) + 1;
+    shell.store.setNavOrder(moveNavKey(entries, key, position));
+    shell.rerender();
+  });
+}

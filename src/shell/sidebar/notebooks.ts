@@ -1,0 +1,126 @@
+import { inCurrentSpace } from '#foundation/current-space.ts';
+import { sharedInSpace } from '#foundation/spaces.ts';
+import { bindKindDropTarget, bindSortableDrop, currentDragItem } from '#foundation/ui/drag.ts';
+import { type Child, makeDiv } from '#foundation/ui/element.ts';
+import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { notebookRoute } from '#notes/model/notebook-route.ts';
+import type { Notebook } from '#store/model/note-types.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import { cells } from '../cells.ts';
+import { framePieces, type IncomingShare } from '../frame-pieces.ts';
+import type { ShellCore } from '../shell-core.ts';
+import { movableRow } from './movable-row.ts';
+import { nameField } from './name-field.ts';
+import { navRow } from './nav-row.ts';
+import { sideHeading } from './section.ts';
+
+const byOrder = (a: { order: number }, b: { order: number }) => a.order - b.order;
+
+/** The notebooks of what the person looks at, in their order. */
+export function shownNotebooks(plan: PlanDocument): Notebook[] {
+  return (plan.notepads ?? []).filter(({ spaceId }) => inCurrentSpace(plan, spaceId)).toSorted(byOrder);
+}
+
+/** The notebooks that others share with the person. */
+export function sharedNotebooks({ store }: Pick<ShellCore, 'store'>): IncomingShare[] {
+  const shares = framePieces.sharing?.(store)?.incoming() ?? [];
+  return sharedInSpace(store.data, shares).filter((share) => share.board_kind === 'notebook');
+}
+
+/** Whether the page shows a notebook, page by page or as cards. */
+export function isNotebookOpen({ current, query }: ShellCore, id: string): boolean {
+  return current === 'notepad' ? query === id : current === 'notes' && query === `nb:${id}`;
+}
+
+function notebookRow(shell: ShellCore, notebook: Notebook): HTMLElement {
+  const { store, go, rerender, toast } = shell;
+  const { id, name, glyph } = notebook;
+  const row = makeDiv(
+    'nav-row notebook-row',
+    navRow({
+      mark: glyph ? renderGlyph(glyph) : buildIcon(iconPaths.book, 16),
+      label: name,
+      on: isNotebookOpen(shell, id),
+      onClick: () => go(...notebookRoute(notebook)),
+    }),
+  );
+  bindKindDropTarget(row, 'note', (noteId) => {
+    store.fileNote(noteId, id);
+    rerender();
+    toast(`Filed in ${name}`);
+  });
+  return movableRow(row, id, 'notebook');
+}
+
+/** Moves a notebook before the one under the gap; those of other spaces lie between the ones on screen. */
+function moveNotebook({ store, rerender }: ShellCore, shown: readonly Notebook[], id: string, index: number) {
+  const all = store.notepads.toSorted(byOrder);
+  const placeOf = (notebook: Notebook | undefined) => (notebook ? all.indexOf(notebook) : -1);
+  const gap = index < shown.length ? placeOf(shown[index]) : placeOf(shown.at(-1)) + 1;
+  const from = all.findIndex((notebook) => notebook.id === id);
+  store.moveNotepad(id, gap > from ? gap - 1 : gap);
+  rerender();
+}
+
+function newNotebook({ store, go, rerender }: ShellCore): HTMLElement {
+  if (!cells.namingNotebook) {
+    return navRow({
+      mark: buildIcon(iconPaths.plus, 16),
+      label: 'New notebook',
+      className: 'nav-new',
+      onClick: () => {
+        cells.namingNotebook = true;
+        rerender();
+      },
+    });
+  }
+  const field = nameField({
+    placeholder: 'Notebook name',
+    label: 'Notebook name',
+    onDone: (name) => {
+      cells.namingNotebook = false;
+      if (name) go(...notebookRoute(store.addNotepad(name)));
+      else rerender();
+    },
+  });
+  return makeDiv('side-new', field);
+}
+
+/** The sidebar of notes: all notes, the notebooks, and those that others share. */
+export function renderNotebooks(shell: ShellCore): Child {
+  const { store, current, query, go } = shell;
+  const notebooks = shownNotebooks(store.data);
+  const list = makeDiv(
+    'side-level',
+    notebooks.map((notebook) => notebookRow(shell, notebook)),
+  );
+  bindSortableDrop(
+    list,
+    '.notebook-row',
+    () => currentDragItem()?.kind === 'notebook',
+    (id, index) => moveNotebook(shell, notebooks, id, index),
+  );
+  const shared = sharedNotebooks(shell);
+  return [
+    navRow({
+      mark: buildIcon(iconPaths.tabNotes, 16),
+      label: 'All notes',
+      on: current === 'notes' && !query,
+      onClick: () => go('notes'),
+    }),
+    sideHeading('Notebooks'),
+    list,
+    newNotebook(shell),
+    shared.length > 0 && sideHeading('Shared'),
+    shared.map(({ id, name, owner_email }) =>
+      navRow({
+        mark: buildIcon(iconPaths.people, 16),
+        label: name || 'Notebook',
+        title: `${name || 'Notebook'} — shared by ${owner_email || 'someone'}`,
+        on: current === 'shared' && query === id,
+        onClick: () => go('shared', id),
+      }),
+    ),
+  ];
+}

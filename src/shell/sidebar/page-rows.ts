@@ -1,0 +1,82 @@
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { cells } from '../cells.ts';
+import { navChildrenOf } from '../model/nav-children.ts';
+import { viewNavKey } from '../model/nav-order.ts';
+import type { ShellCore } from '../shell-core.ts';
+import { pageTable } from '../tables/pages.ts';
+import { movableRow } from './movable-row.ts';
+import { navRow } from './nav-row.ts';
+import { noteOpened, unfold } from './unfolding.ts';
+
+const navChildrenMax = 12;
+
+// The page of one record stands under the row of its kind.
+const pageOfRecord: Readonly<Partial<Record<string, string>>> = { goal: 'goals', project: 'projects' };
+
+/** The button that shows the records under a page's row, or hides them again. */
+function renderNavTwisty({ store, rerender }: ShellCore, page: string): HTMLButtonElement | undefined {
+  const count = navChildrenOf(store.data, page).length;
+  if (count === 0) return undefined;
+  const isOpen = cells.openNav.has(page);
+  const twisty = makeButton(
+    isOpen ? 'nav-twisty on' : 'nav-twisty',
+    () => {
+      if (!cells.openNav.delete(page)) {
+        cells.openNav.add(page);
+        noteOpened(page);
+      }
+      rerender();
+    },
+    isOpen ? '▾' : '▸',
+  );
+  twisty.title = isOpen ? 'Collapse' : `Show the ${count} under here`;
+  twisty.ariaLabel = twisty.title;
+  twisty.ariaExpanded = String(isOpen);
+  return twisty;
+}
+
+/** The records under a page's row while it is open. */
+function renderNavChildren(shell: ShellCore, page: string): HTMLElement | undefined {
+  const children = navChildrenOf(shell.store.data, page);
+  if (children.length === 0 || !cells.openNav.has(page)) return undefined;
+  const rest = children.length - navChildrenMax;
+  return unfold(
+    makeDiv(
+      'nav-kids',
+      children.slice(0, navChildrenMax).map(({ id, label, route }) =>
+        navRow({
+          className: 'nav-kid',
+          label,
+          title: label,
+          on: shell.current === route && shell.query === id,
+          onClick: () => shell.go(route, id),
+        }),
+      ),
+      rest > 0 && navRow({ className: 'nav-kid', label: `and ${rest} more…`, onClick: () => shell.go(page) }),
+    ),
+    page,
+  );
+}
+
+/** The row of a page, with the records under it while they are shown. */
+export function pageRow(shell: ShellCore, page: string, name?: string): HTMLElement {
+  const entry = pageTable.find(({ id }) => id === page);
+  const row = makeDiv(
+    'nav-row nav-drag',
+    navRow({
+      mark: entry && buildIcon(iconPaths[entry.icon], 16),
+      label: name ?? shell.store.viewName(page, entry?.label ?? page),
+      on: shell.current === page || pageOfRecord[shell.current] === page,
+      onClick: () => shell.go(page),
+    }),
+    // A page under another name shows its records by itself.
+    name === undefined && renderNavTwisty(shell, page),
+  );
+  row.dataset.navView = page;
+  const key = viewNavKey(page);
+  row.dataset.navKey = key;
+  movableRow(row, key, 'nav');
+  const children = name === undefined && renderNavChildren(shell, page);
+  return children ? makeDiv('nav-group', row, children) : row;
+}

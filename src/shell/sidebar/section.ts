@@ -1,0 +1,63 @@
+import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import type { ShellCore } from '../shell-core.ts';
+import { noteOpened, unfold } from './unfolding.ts';
+
+/** Builds a heading of the sidebar; the buttons behind its title make something new. */
+export function sideHeading(title: string, ...buttons: Child[]): HTMLElement {
+  return makeDiv('side-h', buildElement('h2', { class: 'side-h-title' }, title), buttons);
+}
+
+/** Builds a button in a heading. */
+export function headingButton(
+  label: string,
+  title: string,
+  onClick: () => void,
+  mark: Child = '+',
+): HTMLButtonElement {
+  const button = makeButton('side-add', onClick, mark);
+  button.ariaLabel = label;
+  button.title = title;
+  return button;
+}
+
+/** A part of the sidebar that can be folded away. */
+export interface FoldableSection {
+  id: string;
+  title: string;
+  buttons?: Child;
+  /** Shows the rows even of a folded section: something in them waits for the person. */
+  isWaiting?: boolean;
+  /** Built only while the section is open. */
+  rows: () => Child;
+}
+
+/** Builds a section, open or folded as the person left it. */
+export function foldableSection(
+  { store, rerender }: ShellCore,
+  { id, title, buttons, isWaiting, rows }: FoldableSection,
+): HTMLElement {
+  const folded = store.data.settings.sidebarFolded ?? [];
+  const isFolded = folded.includes(id) && !isWaiting;
+  const name = isFolded ? `Show ${title}` : `Fold ${title} away`;
+  const fold = makeButton(
+    'nav-fold',
+    () => {
+      if (isFolded) noteOpened(id);
+      const sidebarFolded = isFolded ? folded.filter((other) => other !== id) : [...folded, id];
+      store.updateSettings({ sidebarFolded });
+      rerender();
+    },
+    '▾',
+  );
+  fold.title = name;
+  fold.ariaLabel = name;
+  fold.ariaExpanded = String(!isFolded);
+  const heading = sideHeading(title, buttons);
+  heading.prepend(fold);
+  return buildElement(
+    'section',
+    { class: isFolded ? 'side-section is-folded' : 'side-section', 'aria-label': title },
+    heading,
+    !isFolded && unfold(makeDiv('side-body', rows()), id),
+  );
+}

@@ -1,0 +1,227 @@
+import './sidebar.css';
+import { type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { currentPlannerTab, plannerTabEntries, plannerTabIcon } from '#planning/planner-tab.ts';
+import { cells, openAddLinkPanel } from '../cells.ts';
+import { openFindPalette } from '../find-palette.ts';
+import { framePieces } from '../frame-pieces.ts';
+import { brandBlock } from '../gates/brand-marks.ts';
+import type { NavEntry } from '../model/nav-order.ts';
+import { openNewItem } from '../new-items.ts';
+import { canOpen } from '../openers.ts';
+import { saveWarning } from '../save-warning.ts';
+import { sharedAppearing, sharedRows } from '../shared-rows.ts';
+import type { ShellCore } from '../shell-core.ts';
+import { spaceChip } from '../space-chip.ts';
+import { pageTable } from '../tables/pages.ts';
+import {
+  type PlanGroup,
+  planGroupOfPage,
+  planGroups,
+  type SidebarSectionId,
+  shownSettingsSections,
+  sidebarSectionLabels,
+  visibleSidebarSections,
+} from '../tables/sections.ts';
+import { addLinkPanelIfOpen } from './add-link-panel.ts';
+import { renderCheckInsSidebar } from './check-ins.ts';
+import { renderLinkRow } from './link-rows.ts';
+import { listsHeadingButtons, renderSidebarLists } from './lists.ts';
+import { bindNavDrop } from './nav-drop.ts';
+import { navRow } from './nav-row.ts';
+import { renderNotebooks } from './notebooks.ts';
+import { pageRow } from './page-rows.ts';
+import { renderSidebarPillars } from './pillars-block.ts';
+import { foldableSection, headingButton, sideHeading } from './section.ts';
+import { renderOwnViews, viewsHeadingButtons } from './views.ts';
+
+function createButton(shell: ShellCore): HTMLButtonElement {
+  const button = makeButton('capture-btn', () => openNewItem(shell), buildIcon(iconPaths.plus, 16), 'Create');
+  button.title = 'Add a task, an event or a note — T';
+  return button;
+}
+
+function findButton(shell: ShellCore): HTMLButtonElement {
+  const button = makeButton('nav-search', () => openFindPalette(shell), buildIcon(iconPaths.search, 16));
+  button.ariaLabel = 'Find anything in Orvane';
+  button.title = 'Find anything in Orvane — S';
+  return button;
+}
+
+function syncFoot({ sync, google }: ShellCore): HTMLElement | undefined {
+  const foot = sync && framePieces.renderSyncFoot?.(sync, google);
+  return foot && makeDiv('side-foot', foot);
+}
+
+/** Help and Global Settings: their articles and sections. */
+function directory(shell: ShellCore, title: string, rows: Child): Child {
+  return [brandBlock(), saveWarning(shell), sideHeading(title), rows, syncFoot(shell)];
+}
+
+function helpRows({ query, go }: ShellCore): Child {
+  return framePieces.helpNavItems?.map(({ id, label }) =>
+    navRow({ label, on: query === id, onClick: () => go('start', id) }),
+  );
+}
+
+function settingsRows({ store, query, go }: ShellCore): Child {
+  const current = query || 'appearance';
+  return shownSettingsSections(store.data).map(({ id, label, blurb, group }, index, all) => [
+    index > 0 && all[index - 1]?.group !== group && makeDiv('side-line'),
+    navRow({ label, title: blurb, on: id === current, onClick: () => go('settings', id) }),
+  ]);
+}
+
+/** The top of every sidebar of a mode, and what the mode puts under it. */
+function modeSidebar(shell: ShellCore, ...content: Child[]): Child {
+  return [
+    brandBlock(),
+    saveWarning(shell),
+    spaceChip(shell),
+    makeDiv('side-top', canOpen('openNew') && createButton(shell), findButton(shell)),
+    content,
+  ];
+}
+
+function calendarSidebar(shell: ShellCore): Child {
+  const { store, go, rerender } = shell;
+  const sync = () => void framePieces.syncCalendars?.(store).finally(rerender);
+  return framePieces.renderCalendarSidebar?.({ store, go, rerender, sync, month: true });
+}
+
+function plannerRows({ current, go }: ShellCore): HTMLElement[] {
+  return plannerTabEntries.map((entry) => {
+    const row = navRow({
+      mark: plannerTabIcon(entry),
+      label: entry.label,
+      on: current === 'planner' && currentPlannerTab() === entry.tab,
+      onClick: () => go('planner', entry.tab),
+    });
+    row.dataset.navView = 'planner';
+    return row;
+  });
+}
+
+function planningRows(shell: ShellCore, page: string): Child {
+  if (page === 'planner') return plannerRows(shell);
+  if (page === 'pillars') return [pageRow(shell, page, 'All pillars'), renderSidebarPillars(shell)];
+  return pageRow(shell, page);
+}
+
+/** A group of planning pages; none when it has no page to show. */
+function renderOrvaneSection(
+  shell: ShellCore,
+  entries: readonly NavEntry[],
+  { id, label }: PlanGroup,
+): HTMLElement | undefined {
+  const pages = entries.flatMap((entry) =>
+    entry.kind === 'view' && planGroupOfPage(entry.viewId) === id ? [entry.viewId] : [],
+  );
+  if (pages.length === 0) return undefined;
+  const section = foldableSection(shell, {
+    id,
+    title: label,
+    buttons:
+      id === 'orv-pillars' &&
+      canOpen('openNew') &&
+      headingButton('New pillar', 'A new pillar', () => openNewItem(shell, 'pillar')),
+    rows: () => pages.map((page) => planningRows(shell, page)),
+  });
+  bindNavDrop(shell, section, entries);
+  return section;
+}
+
+/** The pages that a link can point at: those of every mode. */
+function linkablePages(shell: ShellCore): { id: string; label: string }[] {
+  const { store } = shell;
+  return pageTable
+    .filter(({ id }) => id !== 'settings' && !store.isViewHidden(id) && shell.allowed(id))
+    .map(({ id, label }) => ({ id, label: store.viewName(id, label) }));
+}
+
+type SectionBuilder = (shell: ShellCore, entries: readonly NavEntry[]) => HTMLElement | undefined;
+
+const doSections: Readonly<Partial<Record<SidebarSectionId, SectionBuilder>>> = {
+  views(shell, entries) {
+    const section = foldableSection(shell, {
+      id: 'views',
+      title: sidebarSectionLabels.views,
+      buttons: viewsHeadingButtons(shell),
+      isWaiting: cells.newViewFieldOpen || cells.renamingViewFolderId !== undefined,
+      rows: () => [
+        entries.map((entry) => entry.kind === 'view' && pageRow(shell, entry.viewId)),
+        renderOwnViews(shell),
+        sharedAppearing(shell, 'views'),
+      ],
+    });
+    bindNavDrop(shell, section, entries);
+    return section;
+  },
+  lists(shell) {
+    return foldableSection(shell, {
+      id: 'lists',
+      title: sidebarSectionLabels.lists,
+      buttons: listsHeadingButtons(shell),
+      rows: () => [renderSidebarLists(shell), sharedAppearing(shell, 'lists')],
+    });
+  },
+  shared(shell) {
+    const rows = sharedRows(shell);
+    return (
+      rows && foldableSection(shell, { id: 'shared', title: sidebarSectionLabels.shared, rows: () => rows })
+    );
+  },
+  links(shell, entries) {
+    const { store, rerender } = shell;
+    const openPanel = () => {
+      openAddLinkPanel();
+      rerender();
+    };
+    const section = foldableSection(shell, {
+      id: 'links',
+      title: sidebarSectionLabels.links,
+      buttons: headingButton(
+        'New link',
+        'A new link — to a list, a notebook, a pillar or a web page',
+        openPanel,
+      ),
+      isWaiting: cells.addLinkPanelOpen,
+      rows: () => [
+        entries.map((entry) => entry.kind === 'shortcut' && renderLinkRow(shell, entry.shortcut)),
+        addLinkPanelIfOpen(store, rerender, linkablePages(shell)),
+      ],
+    });
+    bindNavDrop(shell, section, entries);
+    return section;
+  },
+};
+
+function sidebarContent(shell: ShellCore): Child {
+  const { current, mode } = shell;
+  if (current === 'start') return directory(shell, 'Help', helpRows(shell));
+  if (current === 'settings') return directory(shell, 'Global Settings', settingsRows(shell));
+  switch (mode) {
+    case 'notes':
+      return modeSidebar(shell, renderNotebooks(shell), syncFoot(shell));
+    case 'calendar':
+      return modeSidebar(shell, calendarSidebar(shell), syncFoot(shell));
+    case 'coach':
+      return modeSidebar(shell, renderCheckInsSidebar(shell), syncFoot(shell));
+    default: {
+      const entries = shell.navEntries(mode);
+      const sections =
+        mode === 'orvane'
+          ? planGroups.map((group) => renderOrvaneSection(shell, entries, group))
+          : visibleSidebarSections(shell.store.data.settings).map((id) => doSections[id]?.(shell, entries));
+      return modeSidebar(shell, sections);
+    }
+  }
+}
+
+/** Draws the column between the rail and the page: where the person can go within the mode. */
+export function renderSidebar(shell: ShellCore): void {
+  const { sidebar } = shell;
+  const { scrollTop } = sidebar;
+  setChildren(sidebar, sidebarContent(shell));
+  sidebar.scrollTop = scrollTop;
+}

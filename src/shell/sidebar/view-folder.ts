@@ -1,0 +1,98 @@
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { bindKindDropTarget } from '#foundation/ui/drag.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import type { ViewFolder } from '#store/model/board-types.ts';
+import { cells } from '../cells.ts';
+import type { ShellCore } from '../shell-core.ts';
+import { colourPad } from './colour-pad.ts';
+import { folderColor } from './folder-icon.ts';
+import { folderIconButton } from './folder-row.ts';
+import { movableRow } from './movable-row.ts';
+import { renameField } from './name-field.ts';
+import { navRow } from './nav-row.ts';
+import { noteOpened, unfold } from './unfolding.ts';
+
+function renderViewFolderRename({ store, rerender }: ShellCore, { id, name }: ViewFolder): HTMLInputElement {
+  return renameField(
+    name,
+    'Folder name',
+    (typed) => store.updateViewFolder(id, { name: typed }),
+    () => {
+      cells.renamingViewFolderId = undefined;
+      rerender();
+    },
+  );
+}
+
+function headParts(shell: ShellCore, folder: ViewFolder, flip: () => void, tint: () => void): HTMLElement[] {
+  const { store, rerender } = shell;
+  const { id, name, open: isOpen = true } = folder;
+  const label = navRow({
+    className: 'board-open',
+    label: name,
+    title: `${name} — click to ${isOpen ? 'close' : 'open'}, double-click to rename, drag to move, drop a view on it to put it inside`,
+    onClick: flip,
+    onRename: () => {
+      cells.renamingViewFolderId = id;
+      rerender();
+    },
+  });
+  label.ariaExpanded = String(isOpen);
+  const colour = makeButton('side-act side-tint', tint);
+  colour.title = 'Folder color';
+  colour.ariaLabel = `Color of ${name}`;
+  colour.style.color = folderColor(folder);
+  const remove = confirmButton({
+    key: `vfolder-x:${id}`,
+    label: '×',
+    confirm: 'Delete',
+    title: 'Delete this folder — the views in it stay',
+    className: 'side-act',
+    onConfirm: () => {
+      store.deleteViewFolder(id);
+      rerender();
+      undoToast(store, 'Deleted', rerender);
+    },
+  });
+  return [label, colour, remove];
+}
+
+/** A folder of the person's own views, with those in it while it is open. */
+export function renderViewFolder(shell: ShellCore, folder: ViewFolder, rows: () => HTMLElement): HTMLElement {
+  const { store, rerender } = shell;
+  const { id, name, hue, open: isOpen = true } = folder;
+  const flip = () => {
+    if (!isOpen) noteOpened(id);
+    store.updateViewFolder(id, { open: !isOpen });
+    rerender();
+  };
+  const isTinting = cells.viewFolderTintFor === id;
+  const tint = () => {
+    cells.viewFolderTintFor = isTinting ? undefined : id;
+    rerender();
+  };
+
+  const isRenaming = cells.renamingViewFolderId === id;
+  const head = makeDiv(
+    isTinting ? 'nav-row board-row is-tinting' : 'nav-row board-row',
+    folderIconButton(folder, isOpen, `${isOpen ? 'Close' : 'Open'} ${name}`, flip, tint),
+    isRenaming ? renderViewFolderRename(shell, folder) : headParts(shell, folder, flip, tint),
+  );
+  if (!isRenaming) movableRow(head, id, 'vfolder');
+  bindKindDropTarget(head, 'view', (viewId) => {
+    store.fileView(viewId, id);
+    rerender();
+  });
+
+  const pad =
+    isTinting &&
+    colourPad(hue, (picked) => {
+      cells.viewFolderTintFor = undefined;
+      store.updateViewFolder(id, { hue: picked });
+      rerender();
+    });
+  const element = makeDiv('vfolder', head, pad, isOpen && unfold(rows(), id));
+  element.dataset.id = id;
+  return element;
+}

@@ -1,0 +1,186 @@
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { bindSortableDrop, currentDragItem } from '#foundation/ui/drag.ts';
+import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
+import { showFieldError } from '#foundation/ui/fields.ts';
+import { ownViewKey } from '#pages/model/layout-keys.ts';
+import type { Dashboard } from '#store/model/layout-types.ts';
+import { nameTaken, nameTakenMessage } from '#store/model/names.ts';
+import { cells, openNewViewField } from '../cells.ts';
+import { framePieces } from '../frame-pieces.ts';
+import { openNewItem } from '../new-items.ts';
+import { canOpen } from '../openers.ts';
+import type { ShellCore } from '../shell-core.ts';
+import { folderIcon } from './folder-icon.ts';
+import { movableRow } from './movable-row.ts';
+import { nameField, renameField } from './name-field.ts';
+import { navRow } from './nav-row.ts';
+import { headingButton } from './section.ts';
+import { renderViewFolder } from './view-folder.ts';
+
+/** What makes new views and folders, behind the heading of the views. */
+export function viewsHeadingButtons(shell: ShellCore): Child {
+  const { store, rerender } = shell;
+  const newFolder = () => {
+    cells.renamingViewFolderId = store.addViewFolder().id;
+    rerender();
+  };
+  const newView = () => {
+    if (canOpen('openNew')) {
+      openNewItem(shell, 'view');
+      return;
+    }
+    openNewViewField();
+    rerender();
+  };
+  return [
+    headingButton(
+      'New view folder',
+      'A new folder — drag views into it',
+      newFolder,
+      folderIcon('currentColor', false),
+    ),
+    headingButton('New view', 'A new view — a way of looking across your lists', newView),
+  ];
+}
+
+function renderViewRename({ store, rerender }: ShellCore, { id, name }: Dashboard): HTMLInputElement {
+  return renameField(
+    name,
+    'View name',
+    (typed) => store.updateDashboard(id, { name: typed }),
+    () => {
+      cells.renamingViewId = undefined;
+      rerender();
+    },
+  );
+}
+
+function renderOwnViewRow(shell: ShellCore, view: Dashboard): HTMLElement {
+  const { store, current, query, go, rerender } = shell;
+  const { id, name } = view;
+  if (cells.renamingViewId === id) return makeDiv('nav-row view-own-wrap', renderViewRename(shell, view));
+  const open = navRow({
+    className: 'view-own',
+    mark: '◇',
+    label: name,
+    title: `${name} — your view. Drag to reorder or into a folder, double-click to rename.`,
+    on: current === 'views' && query === id,
+    onClick: () => go('views', id),
+    onRename: () => {
+      cells.renamingViewId = id;
+      rerender();
+    },
+  });
+  const shared = framePieces.sharedMark?.('view', id);
+  if (shared) open.append(shared);
+  const remove = confirmButton({
+    key: `view-x:${id}`,
+    label: '×',
+    confirm: 'Delete',
+    title: 'Delete this view',
+    className: 'side-act',
+    onConfirm: () => {
+      store.deleteDashboard(id);
+      if (query === id) go('today');
+      else rerender();
+    },
+  });
+  return movableRow(makeDiv('nav-row view-own-wrap', open, remove), id, 'view');
+}
+
+/** Puts a view before another one shown in a folder, or after the last, and into that folder. */
+function placeView(
+  { store }: ShellCore,
+  viewId: string,
+  here: readonly string[],
+  index: number,
+  folderId: string | null,
+): void {
+  const all = store.layouts(ownViewKey);
+  const view = all.find(({ id }) => id === viewId);
+  if (!view) return;
+  const placeOf = (wanted: string) => all.findIndex(({ id }) => id === wanted);
+  const anchor = here.slice(index).find((id) => id !== viewId);
+  const last = here.at(-1);
+  const position = anchor ? placeOf(anchor) : last ? placeOf(last) + 1 : all.length;
+  store.batch('Moved the view', () => {
+    const isFiled = store.viewFolders.some(({ id }) => id === view.folderId);
+    if ((isFiled ? view.folderId : null) !== folderId) store.fileView(viewId, folderId);
+    store.moveDashboard(viewId, position);
+  });
+}
+
+/** The views of a folder, or those in none. */
+function renderViewRows(shell: ShellCore, views: readonly Dashboard[], folderId: string | null): HTMLElement {
+  const list = makeDiv(
+    folderId ? 'side-level is-inside' : 'side-level',
+    views.map((view) => renderOwnViewRow(shell, view)),
+    folderId && views.length === 0 && buildElement('p', { class: 'side-note' }, 'Empty — drag a view in.'),
+  );
+  const here = views.map(({ id }) => id);
+  bindSortableDrop(
+    list,
+    '.view-own-wrap',
+    () => currentDragItem()?.kind === 'view',
+    (id, index) => {
+      placeView(shell, id, here, index, folderId);
+      shell.rerender();
+    },
+  );
+  return list;
+}
+
+/** The field in which a new view gets its name. */
+export function renderNewViewField({ store, go, rerender }: ShellCore): HTMLElement {
+  const field = nameField({
+    value: cells.newViewText,
+    label: 'Name of the new view',
+    placeholder: 'Name it — Money, Weekend, Deep work…',
+    onDone: (name, isLeft) => {
+      const isTaken = name !== undefined && nameTaken(store.data, 'view', name);
+      if (name && isTaken && !isLeft) {
+        showFieldError(field, nameTakenMessage('view', name));
+        return false;
+      }
+      cells.newViewFieldOpen = false;
+      cells.newViewText = '';
+      if (name && !isTaken) go('views', store.addDashboard(name).id);
+      else rerender();
+      return true;
+    },
+  });
+  field.addEventListener('input', () => {
+    cells.newViewText = field.value;
+  });
+  return makeDiv('side-new', field);
+}
+
+/** The person's own views, in their folders and outside them. */
+export function renderOwnViews(shell: ShellCore): Child {
+  const { store, rerender } = shell;
+  const views = store.layouts(ownViewKey);
+  const folders = store.viewFolders;
+  const unfiled = views.filter(({ folderId }) => !folders.some(({ id }) => id === folderId));
+
+  const folderList = makeDiv(
+    'side-level',
+    folders.map((folder) => {
+      const inside = views.filter(({ folderId }) => folderId === folder.id);
+      return renderViewFolder(shell, folder, () => renderViewRows(shell, inside, folder.id));
+    }),
+  );
+  bindSortableDrop(
+    folderList,
+    '.vfolder',
+    () => currentDragItem()?.kind === 'vfolder',
+    (id, index) => {
+      store.moveViewFolder(id, index);
+      rerender();
+    },
+  );
+  return [
+    folders.length > 0 && folderList,
+    views.length > 0 && renderViewRows(shell, unfiled, null),
+    cells.newViewFieldOpen && renderNewViewField(shell),
+  ];
+}
