@@ -14,6 +14,7 @@ import { showBetaWelcome } from './beta-welcome.ts';
 import { closeAllOverPage } from './cells.ts';
 import { removeCaptureFab, renderCaptureFab } from './create-button.ts';
 import { openFindPalette } from './find-palette.ts';
+import { renderFrame } from './frame.ts';
 import { brandMark } from './gates/brand-marks.ts';
 import { Gates } from './gates/gates.ts';
 import { routeText } from './hooks.ts';
@@ -154,6 +155,7 @@ export class AppShell extends ShellCore {
     page.classList.toggle('is-solo', isSolo);
     page.classList.toggle('is-side-collapsed', sidebarCollapsed());
     page.classList.toggle('is-phone', isPhone);
+    renderFrame(this);
     if (isSolo || this.current === 'start') removeCaptureFab();
     else renderCaptureFab(this);
     if (this.#showIn()) return;
