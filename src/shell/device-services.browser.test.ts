@@ -1,0 +1,51 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { makeStore } from '#kit/stores.ts';
+import { askAboutTimeZone } from './time-zone-question.ts';
+import { trackVisualViewport } from './viewport.ts';
+
+const question = () => document.querySelector('.zone-ask');
+
+function askWith(planZone: string, deviceZone: string) {
+  const options = new Intl.DateTimeFormat().resolvedOptions();
+  vi.spyOn(Intl.DateTimeFormat.prototype, 'resolvedOptions').mockReturnValue({
+    ...options,
+    timeZone: deviceZone,
+  });
+  const store = makeStore({ settings: { timeZone: planZone } });
+  const rerender = vi.fn();
+  askAboutTimeZone(store, rerender);
+  return { zone: () => store.data.settings.timeZone, rerender };
+}
+
+beforeEach(() => {
+  localStorage.clear();
+  document.body.replaceChildren();
+});
+
+test('a traveller is asked once by which clock the plan should go', async () => {
+  askWith('Europe/Paris', 'Europe/Berlin');
+  expect(question()).toBeNull();
+
+  const { zone, rerender } = askWith('America/New_York', 'Europe/London');
+  expect(question()?.textContent).toContain('This device is on London time; Orvane is using New York time.');
+  await page.getByRole('button', { name: 'Use London' }).click();
+  expect([zone(), rerender.mock.calls.length, question()]).toEqual(['Europe/London', 1, null]);
+  askWith('America/New_York', 'Europe/London');
+  expect(question()).toBeNull();
+});
+
+test('the style sheets know what the keyboard covers, and a zoom is no keyboard', () => {
+  const viewport = window.visualViewport;
+  if (!viewport) throw new Error('no visual viewport');
+  const height = vi.spyOn(viewport, 'height', 'get').mockReturnValue(innerHeight - 300);
+  trackVisualViewport();
+  const { style, classList } = document.documentElement;
+  const shown = () => [style.getPropertyValue('--kb'), classList.contains('kb-open')];
+  expect(shown()).toEqual(['300px', true]);
+
+  vi.spyOn(viewport, 'scale', 'get').mockReturnValue(2);
+  height.mockReturnValue(innerHeight / 2);
+  viewport.dispatchEvent(new Event('resize'));
+  expect([...shown(), style.getPropertyValue('--vvt')]).toEqual(['0px', false, '0px']);
+});

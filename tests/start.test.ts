@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { press, visit } from './kit/visit.ts';
+
+test('what can’t be read is left alone until the person sets it aside', async () => {
+  const stored = { 'orvane.data.v1': '{"tasks": [' };
+  const page = await visit('/', { stored });
+  await page.getByRole('heading', { name: 'Something is stored here' }).waitFor();
+  const kept = () =>
+    page.evaluate(() => Object.entries(localStorage).filter(([key]) => key.includes('.data.')));
+  expect(await kept()).toEqual(Object.entries(stored));
+
+  await press(page, 'Set it aside and start fresh');
+  await page.getByRole('heading', { name: 'Sign in' }).waitFor();
+  const [[key, value] = []] = (await kept()).filter(([key]) => key.includes('unreadable'));
+  expect([key, value]).toEqual([expect.stringContaining('orvane.data.v1'), '{"tasks": [']);
+});
+
+test('the demo keeps nothing', async () => {
+  const page = await visit('/?demo');
+  await page.getByText('nothing is saved').waitFor();
+  await page.waitForTimeout(500);
+  const kept = await page.evaluate(async () => ({
+    plans: Object.keys(localStorage).filter((key) => key.startsWith('orvane.data')),
+    databases: await indexedDB.databases(),
+  }));
+  expect(kept).toEqual({ plans: [], databases: [] });
+});
