@@ -1,3 +1,6 @@
+import { impliedLaneId, slotOfImpliedLane } from '#boards/model/lanes.ts';
+import { boardRecord } from '#foundation/board-reads.ts';
+import { recordById } from '#foundation/records.ts';
 import type { BoardRef, IsoTime } from './basic-types.ts';
 import type { PlanDocument } from './plan-document.ts';
 
@@ -77,9 +80,13 @@ export function moveBoardReferences(
     replaceTexts(chosen.boardIds, lists);
   }
 
+  const lanes = boardRecord(plan, to)?.lanes ?? [];
   for (const note of plan.notes) {
     if (note.attachedToType !== from.kind || note.attachedToId !== from.id) continue;
     Object.assign(note, { attachedToType: to.kind, attachedToId: to.id, updatedAt: now });
+    // A lane that the board does not store is known by the board's id.
+    const slot = note.laneId && slotOfImpliedLane(from.id, note.laneId);
+    if (slot && !recordById(lanes, note.laneId)) note.laneId = impliedLaneId(to.id, slot);
   }
   for (const habit of plan.habits) {
     if (habit[habitFields[from.kind]] !== from.id) continue;

@@ -28,7 +28,7 @@ function storeWithGoal() {
       makeTask('Call'),
     ],
     habits: [makeHabit('Stretch', { goalId: 'g-run' })],
-    notes: [makeNote('Route', { attachedToType: 'goal', attachedToId: 'g-run' })],
+    notes: [makeNote('Route', { attachedToType: 'goal', attachedToId: 'g-run', laneId: 'lane-notes-g-run' })],
     timeBlocks: [],
     settings: {
       boardOrder: ['g-run', 'l-errands'],
@@ -75,6 +75,7 @@ describe('a goal whose goal feature is switched off', () => {
     ]);
     expect(habits[0]).toMatchObject({ listId: id, goalId: null });
     expect(notes[0]).toMatchObject({ attachedToType: 'list', attachedToId: id, updatedAt: now });
+    expect(store.lanesIn('list', id, 'notes')[0]?.id).toBe(notes[0]?.laneId);
     expect(store.lists.find((list) => list.id === 'l-gear')).not.toHaveProperty('servesGoalId');
     expect(shortcuts).toMatchObject([{ targetType: 'list', targetId: id }]);
     expect(settings).toMatchObject({

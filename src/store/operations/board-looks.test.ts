@@ -28,13 +28,3 @@ test('only what differs from the usual is stored of where a board shows', () => 
   store.setPlaceLists('today', { mode: 'all', ids: [] });
   expect(settings.placeLists).toEqual({ week: { mode: 'pick', ids: [] } });
 });
-
-test('the columns of a table are shown and hidden one by one', () => {
-  const store = makeStore();
-  const columns = [{ id: 'title' }, { id: 'day' }, { id: 'tags', optional: true }];
-  expect(store.boardColumnsShown('l-trip', columns)).toEqual(['title', 'day']);
-  store.toggleBoardColumn('l-trip', 'tags', columns);
-  store.toggleBoardColumn('l-trip', 'title', columns);
-  expect(store.boardColumnsShown('l-trip', columns)).toEqual(['day', 'tags']);
-  expect(store.boardColumnsShown('l-trip', columns.slice(0, 2))).toEqual(['day']);
-});

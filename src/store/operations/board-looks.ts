@@ -8,12 +8,6 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const glyphLimit = 24;
 
-/** A column that a board shown as a table can have; an optional one is off until the person shows it. */
-export interface TableColumn {
-  id: string;
-  optional?: boolean;
-}
-
 function setPlacement(
   store: PlanStore,
   key: 'placeLists' | 'placeNotebooks',
@@ -68,26 +62,6 @@ export const boardLookOperations = {
     this.checkpoint(archive ? 'Archived the list' : 'Brought the list back');
     assignChanges(board, { archivedAt: archive ? new Date().toISOString() : undefined });
     this.commit();
-  },
-
-  /** The columns that a board's table shows. */
-  boardColumnsShown(this: PlanStore, boardId: string, columns: readonly TableColumn[]): string[] {
-    const stored = this.data.settings.boardCols?.[boardId];
-    if (stored) return stored.filter((id) => columns.some((column) => column.id === id));
-    return columns.filter((column) => !column.optional).map(({ id }) => id);
-  },
-
-  /** Shows or hides a column of a board's table. */
-  toggleBoardColumn(
-    this: PlanStore,
-    boardId: string,
-    columnId: string,
-    columns: readonly TableColumn[],
-  ): void {
-    const shown = new Set(this.boardColumnsShown(boardId, columns));
-    if (!shown.delete(columnId)) shown.add(columnId);
-    const ids = columns.map(({ id }) => id).filter((id) => shown.has(id));
-    this.updateSettings({ boardCols: { ...this.data.settings.boardCols, [boardId]: ids } });
   },
 
   /** Sets which lists, goals and projects feed a place. */

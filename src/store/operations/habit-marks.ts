@@ -65,8 +65,6 @@ export const habitMarkOperations = {
   setHabitState(this: PlanStore, id: string, state: HabitMark | 'unknown', day: DayKey = todayKey()): void {
     if (state === 'unknown') eraseMark(this, id, day);
     else writeMark(this, id, day, state);
-    // The next mark of the same batch builds on this one.
-    this.touched();
     this.commit();
   },
 
@@ -78,7 +76,6 @@ export const habitMarkOperations = {
     const state = habitStateForCount(habitRule(habit), count);
     if (state === 'unknown') eraseMark(this, id, day);
     else writeMark(this, id, day, state, count);
-    this.touched();
     this.commit();
   },
 

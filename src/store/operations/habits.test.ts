@@ -57,8 +57,10 @@ test('a deleted habit comes back with its marks', () => {
   for (const id of ['hb-run', 'hb-read']) store.setHabitState(id, 'done');
   store.deleteHabit('hb-run');
   expect(store.entries.map((entry) => entry.habitId)).toEqual(['hb-read']);
+  expect(store.data.tombs).toHaveProperty(`hb-run|${today}`);
   expect(store.undo()).toBe('Deleted the habit');
   expect(store.isHabitMarked('hb-run')).toBe(true);
+  expect(store.data.tombs).toEqual({});
   expect(store.data.habits).toHaveLength(2);
 });
 

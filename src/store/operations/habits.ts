@@ -3,10 +3,10 @@ import { todayKey } from '#foundation/dates.ts';
 import { pillarFields, pillarIdsOf } from '#foundation/record-links.ts';
 import { recordById } from '#foundation/records.ts';
 import { firstCharacter } from '#foundation/text.ts';
-import { moveInList } from '#pages/model/reorder.ts';
 import { isHabitTracking } from '#planning/model/habit-rules.ts';
 import type { BoardKind } from '#store/model/basic-types.ts';
 import type { Habit, HabitRecurrence } from '#store/model/habit-types.ts';
+import { stepRecord } from '#store/model/neighbours.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
 import { assignChanges, type Changes, syncImpactAlias, withoutAbsent } from '#store/model/record-fields.ts';
 import { trackEvent } from '#store/model/usage-hooks.ts';
@@ -150,14 +150,7 @@ export const habitOperations = {
 
   /** Moves a habit up or down among all habits. */
   moveHabit(this: PlanStore, id: string, step: -1 | 1): void {
-    const sorted = this.data.habits.toSorted((a, b) => a.order - b.order);
-    const habit = recordById(sorted, id);
-    const position = habit ? sorted.indexOf(habit) + step : -1;
-    if (!habit || !sorted[position]) return;
-    moveInList(sorted, habit, position).forEach((each, order) => {
-      each.order = order;
-    });
-    this.commit();
+    if (stepRecord(this.data.habits, id, step)) this.commit();
   },
 
   /** Deletes a habit with all its marks. */
@@ -165,6 +158,10 @@ export const habitOperations = {
     this.checkpoint('Deleted the habit');
     const { data } = this;
     data.habits = data.habits.filter((habit) => habit.id !== id);
+    // No commit leaves tombs for marks, and without them another device brings the marks back.
+    for (const { habitId, date } of this.entries) {
+      if (habitId === id) this.bury(`${id}|${date}`, undefined, false);
+    }
     data.habitEntries = this.entries.filter((entry) => entry.habitId !== id);
     data.habitMarks = data.habitMarks.filter((mark) => mark.habitId !== id);
     this.commit();

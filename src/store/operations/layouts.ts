@@ -74,7 +74,6 @@ export const layoutOperations = {
   appendLayout(this: PlanStore, layout: Dashboard): Dashboard {
     layout.order = this.dashboards.length;
     this.dashboards.push(layout);
-    this.touched();
     return layout;
   },
 

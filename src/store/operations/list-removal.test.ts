@@ -22,7 +22,7 @@ function storeWithLists() {
       makeTask('Sweep', { listId: 'l-attic', status: 'done' }),
     ],
     habits: [makeHabit('Air the rooms', { listId: 'l-attic' })],
-    notes: [makeNote('Plan', { attachedToType: 'list', attachedToId: 'l-attic' })],
+    notes: [makeNote('Plan', { attachedToType: 'list', attachedToId: 'l-attic', laneId: 'ln-1' })],
   });
 }
 
@@ -35,6 +35,8 @@ test('a deleted list takes its tasks along and lets go of its notes and habits, 
   expect(store.data.tasks.map(({ title }) => title)).toEqual(['Call']);
   expect(store.data.habits[0]?.listId).toBeNull();
   expect(store.data.notes[0]).toMatchObject({ attachedToType: null, attachedToId: null, updatedAt: now });
+  // In a column of another list it would not be seen.
+  expect(store.data.notes[0]).not.toHaveProperty('laneId');
   expect(store.undo()).toBe('Deleted the list');
   expect(store.data.tasks.map(({ id }) => id)).toEqual(before.map(({ id }) => id));
   expect(store.data.notes[0]?.attachedToId).toBe('l-attic');

@@ -1,5 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import type { PlanList } from '#store/model/board-types.ts';
+import { assignChanges } from '#store/model/record-fields.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const listGone = 'That list no longer exists.';
@@ -11,7 +12,7 @@ function removeList(store: PlanStore, list: PlanList): void {
   const now = new Date().toISOString();
   for (const note of plan.notes) {
     if (note.attachedToType !== 'list' || note.attachedToId !== list.id) continue;
-    Object.assign(note, { attachedToType: null, attachedToId: null, updatedAt: now });
+    assignChanges(note, { attachedToType: null, attachedToId: null, laneId: undefined, updatedAt: now });
   }
   for (const habit of plan.habits) if (habit.listId === list.id) habit.listId = null;
   plan.lists = store.lists.filter((other) => other !== list);

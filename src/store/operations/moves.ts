@@ -16,7 +16,7 @@ function keepsDay({ scheduledFor: day }: Task, { keepInWeek, keepFrom, keepTo }:
   );
 }
 
-function moveInTime(store: PlanStore, task: Task, move: TaskMove): void {
+function changeFields(store: PlanStore, task: Task, move: TaskMove): void {
   const { id } = task;
   const { scheduledFor, startTime, deadline } = move;
   if (scheduledFor !== undefined && scheduledFor !== task.scheduledFor && !keepsDay(task, move)) {
@@ -48,7 +48,7 @@ export const moveOperations = {
       if (move.listId) this.moveTaskToList(taskId, move.listId);
       if (move.pillarId) this.fileTaskUnder(taskId, 'pillar', move.pillarId);
       if (move.goalId) this.fileTaskUnder(taskId, 'goal', move.goalId);
-      moveInTime(this, task, move);
+      changeFields(this, task, move);
       if (move.status) moveToStatus(this, task, move.status);
     });
   },

@@ -55,7 +55,6 @@ export const notebookPageOperations = {
 
   /** The `pageOrder` of a page that comes last in a section. */
   lastPageOrder(this: PlanStore, sectionId: string, page?: Note): number {
-    this.touched();
     const others = this.sectionPages(sectionId).filter((other) => other !== page);
     return Math.max(-1, ...others.map((other) => other.pageOrder ?? 0)) + 1;
   },
@@ -94,14 +93,12 @@ export const notebookPageOperations = {
 
   /** Deletes a page, unless it is the last one of its section. */
   deletePage(this: PlanStore, id: string): void {
-    this.touched();
     const place = this.findPage(id);
     if (place && this.sectionPages(place.section.id).length > 1) this.deleteNote(id);
   },
 
   /** Puts a page at a place in a section of its notebook; false when that would leave a section empty. */
   movePage(this: PlanStore, id: string, sectionId: string, position: number): boolean {
-    this.touched();
     const place = this.findPage(id);
     if (!place || !recordById(place.pad.sections, sectionId)) return false;
     const { section, page } = place;

@@ -82,7 +82,6 @@ export const viewOperations = {
     this.data.dashboards = this.dashboards.filter((dashboard) => dashboard.id !== id);
     const picks = this.data.settings.layouts ?? {};
     for (const [target, picked] of Object.entries(picks)) if (picked === id) picks[target] = null;
-    this.touched();
     this.commit();
   },
 
