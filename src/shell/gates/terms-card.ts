@@ -1,5 +1,5 @@
 import { cutText } from '#foundation/text.ts';
-import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { smallCheckbox, textInput } from '#foundation/ui/fields.ts';
 import { gateBrand } from './brand-marks.ts';
 
@@ -130,7 +130,8 @@ export function termsCard({ first, agree, signOut }: TermsCardOptions): HTMLElem
     buildElement(
       'p',
       { class: 'gate-note' },
-      'Orvane is in beta: things may change and you may find bugs. Tell us what you think with Help › Send feedback.',
+      'Orvane is in beta: things may change and you may find bugs. Tell us what you think with ',
+      makeSpan('terms-way', 'Help › Send feedback.'),
     ),
     buildElement(
       'p',

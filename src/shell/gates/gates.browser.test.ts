@@ -1,0 +1,231 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { SupabaseError } from '#cloud/backend-error.ts';
+import { buildConfig } from '#foundation/build-settings.ts';
+import { makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { removeSheets } from '#foundation/ui/sheet.ts';
+import { makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { AccountSync } from '../engines.ts';
+import type { ShellOptions } from '../shell-core.ts';
+import { Gates } from './gates.ts';
+
+const before = { ...buildConfig };
+beforeEach(() => {
+  localStorage.clear();
+  Object.assign(buildConfig, { backendUrl: 'https://backend.example', backendKey: 'sb_publishable_key' });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  Object.assign(buildConfig, before);
+  document.documentElement.classList.remove('is-gated');
+  removeSheets();
+  setChildren(document.body);
+});
+
+const signIn = (userId = 'ann') =>
+  localStorage.setItem('orvane.session.v1', JSON.stringify({ userId, accessToken: 'token' }));
+const agreed = (record: object) => localStorage.setItem('orvane.terms.v1', JSON.stringify(record));
+const storedTerms = () => JSON.parse(localStorage.getItem('orvane.terms.v1') ?? 'null');
+const current = '2026-11-11';
+
+/** The gates of a shell that has nothing but a plan behind them. */
+function openApp(given: Partial<AccountSync> = {}, options: ShellOptions = {}) {
+  const sync = {
+    configured: true,
+    status: { state: 'synced', detail: '' },
+    needsSecondStep: false,
+    hasUnsynced: false,
+    googleUrl: () => 'https://accounts.example/',
+    beginGoogle: vi.fn(),
+    emailEnabled: async () => true,
+    latestTerms: vi.fn(async () => null as string | null),
+    acceptTerms: vi.fn(async () => {}),
+    rest: vi.fn(async () => null),
+    signOut: vi.fn(async (reset?: () => void) => {
+      localStorage.removeItem('orvane.session.v1');
+      reset?.();
+    }),
+    get storedUserId() {
+      return JSON.parse(localStorage.getItem('orvane.session.v1') ?? '{}').userId;
+    },
+  };
+  Object.defineProperties(sync, Object.getOwnPropertyDescriptors(given));
+  const root = makeDiv('');
+  const clear = vi.fn();
+  const store = makeStore({ tasks: [makeTask('Read')], notes: [] });
+  const host = {
+    root,
+    store,
+    options,
+    sync: sync as unknown as AccountSync,
+    render() {
+      if (!gates.draw(clear)) setChildren(root, 'The plan');
+    },
+  };
+  const gates = new Gates(host);
+  document.body.append(root);
+  host.render();
+  return { ...host, clear, sync };
+}
+
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const heading = (name: string) => page.getByRole('heading', { name, level: 1 });
+const plan = () => page.getByText('The plan', { exact: true });
+
+test('a redraw of the sign-in gate leaves what is typed and the step that the person is at', async () => {
+  const { render, clear } = openApp();
+  await press('Create account');
+  await page.getByLabelText('Email', { exact: true }).fill('ann@example.org');
+  render();
+  await expect.element(heading('Create account')).toBeVisible();
+  await expect.element(page.getByLabelText('Email', { exact: true })).toHaveValue('ann@example.org');
+  expect(clear).toHaveBeenCalledOnce();
+  // Whoever signs in next on this device begins anew.
+  signIn();
+  agreed({ userId: 'ann', version: current });
+  render();
+  await expect.element(plan()).toBeVisible();
+  expect(document.documentElement.className).not.toContain('is-gated');
+  localStorage.removeItem('orvane.session.v1');
+  render();
+  await expect.element(heading('Sign in')).toBeVisible();
+});
+
+test('the gate says when the account has signed the person out, and when nobody can sign in', async () => {
+  const status = { state: 'signed-out', detail: 'You were signed out. Sign in again.' };
+  openApp({ status });
+  await expect.element(page.getByText(/everything on this device is kept/)).toBeVisible();
+  setChildren(document.body);
+  buildConfig.backendKey = '';
+  signIn();
+  openApp({ googleUrl: () => null });
+  await expect.element(page.getByText('Sign-in isn’t set up in this build.')).toBeVisible();
+});
+
+test('a new account agrees to the terms once, and may say where it heard of the product', async () => {
+  signIn();
+  const { sync, render } = openApp();
+  await expect.element(heading('Before you start')).toBeVisible();
+  const go = page.getByRole('button', { name: 'Continue', exact: true });
+  await expect.element(go).toBeDisabled();
+  await page.getByRole('checkbox').click();
+  await press('Reddit');
+  await press('Other');
+  await userEvent.keyboard(`  ${'x'.repeat(100)}`);
+  render();
+  sync.acceptTerms.mockRejectedValueOnce(new SupabaseError('Broken', 500));
+  await go.click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Couldn’t save that. Please try again.');
+  await go.click();
+  await expect.element(plan()).toBeVisible();
+  expect(sync.rest.mock.calls).toEqual([
+    [
+      'POST',
+      'rpc/save_account_source',
+      { p_source: 'other', p_other: 'x'.repeat(78), p_first: expect.objectContaining({ land: '/' }) },
+    ],
+  ]);
+  expect(storedTerms()).toEqual({ userId: 'ann', version: current });
+});
+
+test('whoever agreed to these terms elsewhere is let in; to earlier ones, is asked again', async () => {
+  signIn();
+  openApp({ latestTerms: async () => current });
+  await expect.element(plan()).toBeVisible();
+  setChildren(document.body);
+  signIn('ben');
+  const { sync } = openApp({ latestTerms: async () => '2025-01-01' });
+  await expect.element(heading('Our terms have changed')).toBeVisible();
+  expect(page.getByText('Where did you hear about Orvane?').query()).toBeNull();
+  await page.getByRole('checkbox').click();
+  await press('Continue');
+  await expect.element(plan()).toBeVisible();
+  expect(sync.rest).not.toHaveBeenCalled();
+});
+
+test('offline nobody is held up: agreeing reaches the account later', async () => {
+  signIn();
+  const offline = new SupabaseError('Failed to fetch', 0);
+  const { sync, render } = openApp();
+  sync.acceptTerms.mockRejectedValueOnce(offline);
+  await page.getByRole('checkbox').click();
+  await press('Continue');
+  await expect.element(plan()).toBeVisible();
+  await vi.waitFor(() => expect(storedTerms()).toEqual({ userId: 'ann', version: current }));
+  render();
+  expect(sync.acceptTerms).toHaveBeenCalledTimes(2);
+});
+
+test.each([
+  [new SupabaseError('Failed to fetch', 0), 'The plan'],
+  [new SupabaseError('Broken', 500), 'Our terms have changed'],
+])(
+  'when the terms can’t be asked about (%s), the person meets "%s" after four tries',
+  async (failure, met) => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    signIn();
+    const { sync, root } = openApp({
+      latestTerms: vi.fn(async () => {
+        throw failure;
+      }),
+    });
+    expect(root.textContent).toContain('One moment…');
+    await vi.advanceTimersByTimeAsync(10_400);
+    expect(root.textContent).toContain('One moment…');
+    await vi.advanceTimersByTimeAsync(100);
+    expect(root.textContent).toContain(met);
+    expect(sync.latestTerms).toHaveBeenCalledTimes(4);
+  },
+);
+
+test('signing out before the second step warns when changes would be lost', async () => {
+  signIn();
+  const { sync, store } = openApp({ needsSecondStep: true, hasUnsynced: true, run: vi.fn(async () => {}) });
+  await press('Sign out');
+  await press('Cancel');
+  expect(store.data.tasks).toHaveLength(1);
+  await press('Sign out');
+  await press('Sync now');
+  await expect.element(page.getByText(/Still not synced/)).toBeVisible();
+  expect(sync.signOut).not.toHaveBeenCalled();
+  await press('Sign out anyway');
+  expect(sync.signOut).toHaveBeenCalledOnce();
+  expect(store.data.tasks.some((task) => task.title === 'Read')).toBe(false);
+});
+
+test('the second step takes six digits, and tells a wrong code', async () => {
+  signIn();
+  agreed({ userId: 'ann', version: current });
+  let needsSecondStep = true;
+  const verifySecondStep = vi.fn(async () => {
+    needsSecondStep = false;
+  });
+  verifySecondStep.mockRejectedValueOnce(new SupabaseError('Invalid TOTP code entered', 422));
+  openApp({
+    verifySecondStep,
+    get needsSecondStep() {
+      return needsSecondStep;
+    },
+  });
+  const enter = async (code: string) => {
+    await page.getByLabelText('Code').fill(code);
+    await userEvent.keyboard('{Enter}');
+  };
+  await enter('12345');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Enter the 6 digits from the app.');
+  await enter('123 456');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('That code didn’t work.');
+  await enter('654 321');
+  await expect.element(plan()).toBeVisible();
+  expect(verifySecondStep.mock.calls).toEqual([['123456'], ['654321']]);
+});
+
+test('the preview of a new account shows the terms and tells nobody', async () => {
+  const { sync } = openApp({}, { demo: true, start: true });
+  expect(page.getByRole('button', { name: 'Sign out' }).query()).toBeNull();
+  await page.getByRole('checkbox').click();
+  await press('Continue');
+  await expect.element(plan()).toBeVisible();
+  expect([sync.acceptTerms.mock.calls, sync.rest.mock.calls, storedTerms()]).toEqual([[], [], null]);
+});

@@ -1,0 +1,132 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { SupabaseError } from '#cloud/backend-error.ts';
+import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { emailSignInSlot, renderEmailSignInForm } from './sign-in-form.ts';
+
+afterEach(() => setChildren(document.body));
+
+const noAnswer = async (..._typed: string[]): Promise<unknown> => undefined;
+
+function showForm() {
+  const sync = {
+    emailEnabled: async () => true,
+    signInWithPassword: vi.fn(noAnswer),
+    signUp: vi.fn(noAnswer),
+    confirmSignUp: vi.fn(noAnswer),
+    resendSignUp: vi.fn(noAnswer),
+    sendPasswordCode: vi.fn(noAnswer),
+    resetPassword: vi.fn(noAnswer),
+  };
+  const done = vi.fn();
+  const title = buildElement('h1', { class: 'gate-title' }, 'Sign in');
+  setChildren(document.body, makeDiv('gate-card', title, renderEmailSignInForm(sync, done)));
+  return { sync, done, title };
+}
+
+const field = (name: string) => page.getByLabelText(name, { exact: true });
+const type = (name: string, text: string) => field(name).fill(text);
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const alert = () => page.getByRole('alert');
+
+test('a newcomer signs up, and confirms with the code from the e-mail', async () => {
+  const { sync, done, title } = showForm();
+  await press('Create account');
+  expect(title.textContent).toBe('Create account');
+  // The cursor is where the person begins; Enter sends.
+  await expect.element(field('Email')).toHaveFocus();
+  await userEvent.keyboard(' ann@example.org ');
+  await type('Password', ' secret ');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByText('Code sent to ann@example.org')).toBeVisible();
+  await expect.element(field('Code')).toHaveFocus();
+  await press('Send a new code');
+  await userEvent.keyboard('123 456');
+  await press('Confirm');
+  await vi.waitFor(() => expect(done).toHaveBeenCalledOnce());
+  expect(sync.signUp).toHaveBeenCalledWith('ann@example.org', ' secret ');
+  expect(sync.resendSignUp).toHaveBeenCalledWith('ann@example.org');
+  expect(sync.confirmSignUp).toHaveBeenCalledWith('ann@example.org', '123456');
+});
+
+test('a forgotten password is set anew; going back empties what was secret', async () => {
+  const { sync, done } = showForm();
+  await type('Email', 'ann@example.org');
+  await type('Password', 'not that one');
+  await press('Forgot password');
+  await press('Back');
+  await expect.element(field('Password')).toHaveValue('');
+  await press('Forgot password');
+  await press('Send code');
+  await type('Code', '123456');
+  await type('New password', 'a better one');
+  await press('Set password');
+  await vi.waitFor(() => expect(done).toHaveBeenCalledOnce());
+  expect(sync.resetPassword).toHaveBeenCalledWith('ann@example.org', '123456', 'a better one');
+});
+
+test.each([
+  [new SupabaseError('Invalid login credentials', 400), 'Wrong email or password.'],
+  [new SupabaseError('Token has expired or is invalid', 403), 'That code didn’t work.'],
+  [new SupabaseError('Slow down', 429), 'Too many tries. Wait a minute, then try again.'],
+  [new TypeError('Failed to fetch'), 'Can’t reach Orvane. Check your connection.'],
+  [new SupabaseError('Email logins are disabled', 422), 'Email sign-in isn’t switched on yet.'],
+  [new SupabaseError('Something else', 500), 'Something else'],
+  [undefined, 'That didn’t work.'],
+])('%s is put into words, and what was typed stays', async (failure, words) => {
+  const { sync, done } = showForm();
+  sync.signInWithPassword.mockRejectedValueOnce(failure);
+  await type('Email', 'ann@example.org');
+  await type('Password', 'secret');
+  await press('Sign in');
+  await expect.element(alert()).toHaveTextContent(words);
+  await expect.element(field('Password')).toHaveValue('secret');
+  await press('Sign in');
+  await vi.waitFor(() => expect(done).toHaveBeenCalledOnce());
+  expect(sync.signInWithPassword.mock.calls).toEqual([
+    ['ann@example.org', 'secret'],
+    ['ann@example.org', 'secret'],
+  ]);
+});
+
+test('an account that was never confirmed gets a new code and the place to type it', async () => {
+  const { sync } = showForm();
+  sync.signInWithPassword.mockRejectedValueOnce(new SupabaseError('Email not confirmed', 400));
+  sync.resendSignUp.mockRejectedValueOnce(new Error('offline'));
+  await type('Email', 'ann@example.org');
+  await type('Password', 'secret');
+  await press('Sign in');
+  await expect.element(page.getByText('Code sent to ann@example.org')).toBeVisible();
+  await expect.element(alert()).toHaveTextContent('Confirm your email first.');
+  expect(sync.resendSignUp).toHaveBeenCalledWith('ann@example.org');
+});
+
+test('one request at a time, and its answer does not reach a step that it was not for', async () => {
+  const { sync } = showForm();
+  let fail = (_reason: Error) => {};
+  sync.signInWithPassword.mockImplementation(
+    () =>
+      new Promise((_, reject) => {
+        fail = reject;
+      }),
+  );
+  await press('Sign in');
+  expect(sync.signInWithPassword).not.toHaveBeenCalled();
+  await type('Email', 'ann@example.org');
+  await type('Password', 'secret');
+  await userEvent.keyboard('{Enter}{Enter}');
+  expect(sync.signInWithPassword).toHaveBeenCalledOnce();
+  await press('Create account');
+  fail(new Error('Too late'));
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(alert().query()).toBeNull();
+});
+
+test('the form shows where the backend signs in by e-mail', async () => {
+  const { sync } = showForm();
+  const slots = [true, false].map((isOn) =>
+    emailSignInSlot({ ...sync, emailEnabled: async () => isOn }, () => {}),
+  );
+  await Promise.resolve();
+  expect(slots.map((slot) => slot.querySelectorAll('form').length)).toEqual([1, 0]);
+});
