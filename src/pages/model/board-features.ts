@@ -104,10 +104,11 @@ export function listFeature(id: string): ListFeature | undefined {
   return listFeatures.find((feature) => feature.id === id);
 }
 
-const ranks: Readonly<Record<BoardKind, number>> = { list: 0, project: 1, goal: 2 };
+/** From the plainest kind of board to the one that can have every feature. */
+export const boardKindRanks: Readonly<Record<BoardKind, number>> = { list: 0, project: 1, goal: 2 };
 
 function needsAtLeast(feature: ListFeature, kind: BoardKind): boolean {
-  return ranks[feature.needs ?? 'list'] >= ranks[kind];
+  return boardKindRanks[feature.needs ?? 'list'] >= boardKindRanks[kind];
 }
 
 /** The plainest kind of board that can have all of these features. */

@@ -82,6 +82,12 @@ export function moveBoardReferences(
 
   const lanes = boardRecord(plan, to)?.lanes ?? [];
   for (const note of plan.notes) {
+    const link = note.links?.find(({ kind, id }) => kind === from.kind && id === from.id);
+    // A note cannot be linked to a project, only attached.
+    if (link && to.kind !== 'project') {
+      Object.assign(link, to);
+      note.updatedAt = now;
+    }
     if (note.attachedToType !== from.kind || note.attachedToId !== from.id) continue;
     Object.assign(note, { attachedToType: to.kind, attachedToId: to.id, updatedAt: now });
     // A lane that the board does not store is known by the board's id.
@@ -92,6 +98,10 @@ export function moveBoardReferences(
     if (habit[habitFields[from.kind]] !== from.id) continue;
     habit[habitFields[from.kind]] = null;
     habit[habitFields[to.kind]] = to.id;
+  }
+  for (const checkIn of plan.checkIns ?? []) {
+    if (checkIn.targetType !== from.kind || checkIn.targetId !== from.id || to.kind === 'list') continue;
+    Object.assign(checkIn, { targetType: to.kind, targetId: to.id });
   }
   for (const shortcut of plan.shortcuts ?? []) {
     if (shortcut.targetId === from.id) Object.assign(shortcut, { targetType: to.kind, targetId: to.id });

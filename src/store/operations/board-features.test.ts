@@ -28,8 +28,10 @@ function storeWithGoal() {
       makeTask('Call'),
     ],
     habits: [makeHabit('Stretch', { goalId: 'g-run' })],
-    notes: [makeNote('Route', { attachedToType: 'goal', attachedToId: 'g-run', laneId: 'lane-notes-g-run' })],
-    timeBlocks: [],
+    notes: [
+      makeNote('Route', { attachedToType: 'goal', attachedToId: 'g-run', laneId: 'lane-notes-g-run' }),
+      makeNote('Map', { links: [{ kind: 'goal', id: 'g-run' }] }),
+    ],
     settings: {
       boardOrder: ['g-run', 'l-errands'],
       boardSide: { 'g-run': 'both' },
@@ -76,6 +78,7 @@ describe('a goal whose goal feature is switched off', () => {
     expect(habits[0]).toMatchObject({ listId: id, goalId: null });
     expect(notes[0]).toMatchObject({ attachedToType: 'list', attachedToId: id, updatedAt: now });
     expect(store.lanesIn('list', id, 'notes')[0]?.id).toBe(notes[0]?.laneId);
+    expect(notes[1]).toMatchObject({ links: [{ kind: 'list', id }], updatedAt: now });
     expect(store.lists.find((list) => list.id === 'l-gear')).not.toHaveProperty('servesGoalId');
     expect(shortcuts).toMatchObject([{ targetType: 'list', targetId: id }]);
     expect(settings).toMatchObject({
@@ -107,8 +110,10 @@ describe('a goal whose goal feature is switched off', () => {
     const store = storeWithGoal();
     store.setBoardFeature('goal', 'g-run', 'deadline', true);
     expect(store.boardFeatures('goal', 'g-run')).toEqual(new Set(['goal', 'deadline']));
+    store.addCheckIn('goal', 'g-run', 'weekly');
     const board = store.setBoardFeature('goal', 'g-run', 'goal', false);
     expect(board.kind).toBe('project');
+    expect(store.checkInsFor('project', board.id)).toHaveLength(1);
     expect(store.projects[0]).toMatchObject({ title: 'Run', why: 'For my heart', pillarId: 'p-body', lanes });
     expect(store.boardFeatures('project', board.id)).toEqual(new Set(['deadline']));
     const roots = store.data.tasks.map((task) => rootOfTask(store.data, task)?.id);

@@ -1,5 +1,10 @@
 import { boardRecord, boardTitleOf } from '#foundation/board-reads.ts';
-import { boardKindForFeatures, listFeature, listFeatures } from '#pages/model/board-features.ts';
+import {
+  boardKindForFeatures,
+  boardKindRanks,
+  listFeature,
+  listFeatures,
+} from '#pages/model/board-features.ts';
 import { removeLayoutBlock } from '#pages/model/layout-edits.ts';
 import { layoutKeyFor } from '#pages/model/layout-keys.ts';
 import { layoutColumns } from '#pages/model/layout-model.ts';
@@ -7,9 +12,6 @@ import type { BoardKind, BoardRef } from '#store/model/basic-types.ts';
 import type { Block, Dashboard } from '#store/model/layout-types.ts';
 import { assignChanges } from '#store/model/record-fields.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-
-/** From the plainest kind of board to the one that can have every feature. */
-const kindRanks: readonly BoardKind[] = ['list', 'project', 'goal'];
 
 /** The block of a layout that shows a part of its board. */
 function partBlock(layout: Dashboard | null, part: string): Block | undefined {
@@ -75,7 +77,7 @@ export const boardFeatureOperations = {
       for (const other of listFeatures) if (other.requires.includes(featureId)) features.delete(other.id);
     }
     const needed = boardKindForFeatures(features);
-    const staysHigher = on && kindRanks.indexOf(kind) > kindRanks.indexOf(needed);
+    const staysHigher = on && boardKindRanks[kind] > boardKindRanks[needed];
     const newKind = staysHigher ? kind : needed;
 
     const label =
