@@ -15,19 +15,25 @@ function dealOrders(store: PlanStore, records: readonly Ordered[], ids: readonly
   const shown = named(records, ids);
   if (shown.length < 2) return;
   const orders = orderValuesFor(shown, ids);
-  const moved = shown.filter((record) => orders.get(record.id) !== record.order);
-  if (!moved.length) return;
-  for (const record of moved) record.order = orders.get(record.id) ?? record.order;
+  for (const record of shown) record.order = orders.get(record.id) ?? record.order;
   store.commit();
 }
 
-/** Records with the same order could not change places. */
-function spreadOrders(shown: readonly Ordered[]): void {
+/** Puts a record before another one among records of which several can have one order. */
+function reorderSpread(
+  store: PlanStore,
+  records: readonly Ordered[],
+  shownIds: readonly string[],
+  movedId: string,
+  index: number,
+): void {
+  if (!shownIds.includes(movedId)) return;
   let last = Number.NEGATIVE_INFINITY;
-  for (const record of shown) {
+  for (const record of named(records, shownIds)) {
     if (record.order <= last) record.order = last + 0.001;
     last = record.order;
   }
+  store.reorderOrdered(records, shownIds, movedId, index);
 }
 
 /** Arranging records by hand; those that are not shown keep their places. */
@@ -58,13 +64,10 @@ export const orderingOperations = {
   },
 
   reorderGoal(this: PlanStore, shownIds: readonly string[], movedId: string, index: number): void {
-    spreadOrders(named(this.data.goals, shownIds));
-    this.reorderOrdered(this.data.goals, shownIds, movedId, index);
+    reorderSpread(this, this.data.goals, shownIds, movedId, index);
   },
 
   reorderPillarVision(this: PlanStore, shownIds: readonly string[], movedId: string, index: number): void {
-    const visions = this.data.pillarVisions ?? [];
-    spreadOrders(named(visions, shownIds));
-    this.reorderOrdered(visions, shownIds, movedId, index);
+    reorderSpread(this, this.data.pillarVisions ?? [], shownIds, movedId, index);
   },
 };
