@@ -7,6 +7,7 @@ import {
   removeStoredKey,
   writeSessionJson,
 } from '#foundation/device-storage.ts';
+import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, setChildren } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
@@ -25,6 +26,7 @@ import { openNewItem } from './new-items.ts';
 import { canOpen } from './openers.ts';
 import { addPageHelpButton } from './page-help.ts';
 import { buildScreen } from './page-views.ts';
+import { phoneTitle } from './phone/phone-title.ts';
 import { applyPreferences } from './preferences.ts';
 import { redrawOnReturn } from './resume.ts';
 import { ShellCore } from './shell-core.ts';
@@ -40,6 +42,14 @@ const retiredModeKey = 'orvane.localmode.v1';
 
 // Whoever looks up from a text field may still be typing.
 const afterTypingMs = 2_000;
+
+/** Marks the title of a page that says no more than the phone's top bar. */
+function hideRepeatedTitle(screen: HTMLElement, barTitle: string): void {
+  const title = screen.querySelector('.page-title:not(.is-greeting), .bbar-title');
+  const [name = ''] = barTitle.toLowerCase().split(' - ', 1);
+  const isRepeated = title?.textContent && foldSpaces(title.textContent).toLowerCase().startsWith(name);
+  if (isRepeated) title.classList.add('is-dup-title');
+}
 
 /** The element of the page that holds the application. */
 export function appElement(): HTMLElement {
@@ -248,6 +258,7 @@ export class AppShell extends ShellCore {
     const screen = buildScreen(this);
     addPageHelpButton(current, screen);
     screen.classList.toggle('is-arriving', isArriving);
+    if (isPhoneWidth()) hideRepeatedTitle(screen, phoneTitle(this));
     setChildren(main, screen);
     this.drawnRoute = route;
 

@@ -8,6 +8,7 @@ import { drawBetweenTexts } from './typing.ts';
 const themeCheckMs = 60_000;
 
 let clockInUse: string | undefined;
+let themeInUse: string | undefined;
 let iconInUse: string | undefined;
 
 /**
@@ -20,7 +21,7 @@ export function applyPreferences(settings: PlanSettings): void {
   if (chosenClock !== clockInUse) setClockPrefs(timeZone, clock, weekStartsOn);
   clockInUse = chosenClock;
   applyDayTimes(settings);
-  if (isThemeDue(settings)) applyTheme(themeForNow(settings));
+  if (isThemeDue(settings)) themeInUse = applyTheme(themeForNow(settings)).id;
   if (appIcon !== iconInUse) applyAppIcon(appIcon);
   iconInUse = appIcon;
 }
@@ -34,7 +35,7 @@ export function followThemeHours(store: Pick<PlanStore, 'data'>, rerender: () =>
   }, themeCheckMs);
 }
 
-/** Whether the page does not show the theme that it should have by now. */
+/** Whether the theme that the settings ask for by now is another than they last did. */
 function isThemeDue(settings: PlanSettings): boolean {
-  return document.documentElement.dataset.theme !== themeForNow(settings);
+  return themeForNow(settings) !== themeInUse;
 }
