@@ -63,19 +63,33 @@ export async function serveBuilt(config: InlineConfig = {}): Promise<PreviewServ
   return preview(config);
 }
 
+/** A copy of the application and its backend that serves one run of something. */
+export interface FreshSite {
+  address: string;
+  /** Takes the server down and starts it again on the same data. */
+  restart(): Promise<void>;
+  close(): Promise<void>;
+}
+
 /** Serves a copy of its own: an empty stand-in, a free port, and none of this machine's settings. */
-export async function serveFresh(): Promise<{ address: string; close: () => Promise<void> }> {
+export async function serveFresh(): Promise<FreshSite> {
   const folder = await mkdtemp(join(tmpdir(), 'orvane-'));
   const site = siteConfig(join(folder, 'data'));
-  const server = await serveBuilt({
+  const config: InlineConfig = {
     ...site,
     configFile: false,
     logLevel: 'warn',
     build: { ...site.build, outDir: join(folder, 'site'), emptyOutDir: false },
     preview: { ...address, port: 0 },
-  });
+  };
+  let server = await serveBuilt(config);
+  const served = server.resolvedUrls?.local[0] ?? '';
   return {
-    address: server.resolvedUrls?.local[0] ?? '',
+    address: served,
+    async restart() {
+      await server.close();
+      server = await preview({ ...config, preview: { ...address, port: Number(new URL(served).port) } });
+    },
     async close() {
       await server.close();
       await rm(folder, { recursive: true, force: true });

@@ -10,14 +10,16 @@ const openStandIns = shared.openStandIns;
 
 /** Lets the dev server and the preview server answer for the backend too, with the data in a folder. */
 export function standIn({ folder = '.data' }: { folder?: string } = {}): Plugin {
+  let closing = Promise.resolve();
   const mount = async (server: ViteDevServer | PreviewServer) => {
+    await closing;
     await openStandIns.get(folder)?.close();
     const opened = await openStandIn(folder);
     openStandIns.set(folder, opened);
     server.httpServer?.once('close', () => {
       if (openStandIns.get(folder) !== opened) return;
       openStandIns.delete(folder);
-      void opened.close();
+      closing = opened.close();
     });
     server.middlewares.use(opened.handle);
   };

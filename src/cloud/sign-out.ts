@@ -47,10 +47,10 @@ export function confirmUnsyncedSignOut(sync: SignOutSync, proceed: () => void): 
  * the person is asked first.
  */
 export function signOutChecked(sync: SignOutSync, store: PlanStore, done: () => void): void {
-  const signOut = async () => {
-    await sync.signOut(() => store.replaceAll(upgradePlan(emptyPlan())));
+  const signOut = () => {
+    sync.signOut(() => store.replaceAll(upgradePlan(emptyPlan())));
     done();
   };
-  if (sync.hasUnsynced && !planIsEmpty(store.data)) confirmUnsyncedSignOut(sync, () => void signOut());
-  else void signOut();
+  if (sync.hasUnsynced && !planIsEmpty(store.data)) confirmUnsyncedSignOut(sync, signOut);
+  else signOut();
 }
