@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
 import { standInKey } from '../backend/local/stand-in-key.ts';
 import { signedIn } from './kit/account.ts';
+import { makePlan } from './kit/plans.ts';
 import { expectAccessible, press, visit } from './kit/visit.ts';
 
-test.each(['draft', 'black'])('the page opens in the theme "%s" of the last visit', async (theme) => {
-  const page = await visit('/', { stored: { 'orvane.theme': theme } });
+test.each(['draft', 'black'])('the page opens in the theme "%s" of the plan', async (theme) => {
+  const stored = { 'orvane.data.v1': JSON.stringify(makePlan({ settings: { theme } })) };
+  const page = await visit('/', { stored });
   await expect.poll(() => page.locator('#app').textContent()).not.toBe('');
   expect(await page.locator('html').getAttribute('data-theme')).toBe(theme);
   await expectAccessible(page);

@@ -21,6 +21,7 @@ test('attributes land as property, attribute, class, data, style or listener', (
   );
   expect(buildElement('input', { type: 'checkbox', checked: true }).checked).toBe(true);
   expect(buildElement('div', { hidden: true }).hidden).toBe(true);
+  expect(buildElement('input', { spellcheck: 'false' }).spellcheck).toBe(false);
   expect(buildElement('img', { alt: '' }).hasAttribute('alt')).toBe(true);
 });
 

@@ -69,6 +69,13 @@ function setProperty(element: HTMLElement, name: string, value: unknown): boolea
   }
 }
 
+/** Whether a value can be given to the property of that name; the attribute takes the others. */
+function takesValue(element: HTMLElement, name: string, value: unknown): boolean {
+  if (!(name in element) || typeof value === 'object') return false;
+  // The text "false" would count as true.
+  return typeof value !== 'string' || typeof Reflect.get(element, name) !== 'boolean';
+}
+
 function applyAttribute(element: HTMLElement, name: string, value: unknown): void {
   if (value === null || value === undefined || value === false) return;
   if (name === 'class') element.className = String(value);
@@ -77,7 +84,7 @@ function applyAttribute(element: HTMLElement, name: string, value: unknown): voi
   else if (name === 'dataset' && typeof value === 'object') applyDataset(element, value);
   else if (name.startsWith('on') && typeof value === 'function') {
     element.addEventListener(name.slice(2).toLowerCase(), value as EventListener);
-  } else if (!(name in element) || typeof value === 'object' || !setProperty(element, name, value)) {
+  } else if (!takesValue(element, name, value) || !setProperty(element, name, value)) {
     // Some properties can only be read; their attribute can still be set.
     element.setAttribute(name, String(value));
   }

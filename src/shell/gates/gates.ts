@@ -119,7 +119,7 @@ export class Gates {
   #show(key: string, make: () => HTMLElement): HTMLElement {
     if (this.#card?.key !== key) this.#card = { key, element: make() };
     const { element } = this.#card;
-    if (!element.isConnected) setChildren(this.#host.root, makeDiv('gate', element));
+    if (!element.isConnected) setChildren(this.#host.root, buildElement('main', { class: 'gate' }, element));
     return element;
   }
 
