@@ -85,5 +85,14 @@ test('Back closes the front overlay; one closed by its own button leaves no entr
   first();
   await stepsBack();
   expect([closed, Object.keys(history.state ?? {})]).toEqual([['picture'], []]);
-  first();
+
+  // One that opens while the browser is still on its way back stays open.
+  pushOverlayHistory(() => closed.push('sheet'))();
+  await new Promise((done) => setTimeout(done));
+  pushOverlayHistory(() => closed.push('palette'));
+  await stepsBack();
+  expect(closed).toEqual(['picture']);
+  history.back();
+  await stepsBack();
+  expect(closed).toEqual(['picture', 'palette']);
 });

@@ -4,11 +4,25 @@ const overlayKey = '__orvaneOverlay';
 const steppedKey = '__orvaneStepped';
 
 let count = 0;
+// The browser takes a while to go back; an entry made meanwhile would be the one that it leaves.
+let isSteppingBack = false;
 
 type State = Record<string, unknown>;
 
 function currentState(): State {
   return typeof history.state === 'object' && history.state !== null ? history.state : {};
+}
+
+function stepBack(): void {
+  isSteppingBack = true;
+  window.addEventListener(
+    'popstate',
+    () => {
+      isSteppingBack = false;
+    },
+    { once: true },
+  );
+  history.back();
 }
 
 /**
@@ -19,20 +33,25 @@ export function pushOverlayHistory(onBack: () => void): () => void {
   count += 1;
   const token = `overlay-${Date.now()}-${count}`;
   const isCurrent = () => currentState()[overlayKey] === token;
-  const { [steppedKey]: _, ...stateBelow } = currentState();
-  history.pushState({ ...stateBelow, [overlayKey]: token }, '');
-
   let isActive = true;
-  const stop = () => {
-    isActive = false;
-    window.removeEventListener('popstate', onPop);
-  };
+
   const onPop = () => {
     if (isCurrent()) return;
     stop();
     onBack();
   };
-  window.addEventListener('popstate', onPop);
+  const push = () => {
+    const { [steppedKey]: _, ...stateBelow } = currentState();
+    history.pushState({ ...stateBelow, [overlayKey]: token }, '');
+    window.addEventListener('popstate', onPop);
+  };
+  const stop = () => {
+    isActive = false;
+    window.removeEventListener('popstate', push);
+    window.removeEventListener('popstate', onPop);
+  };
+  if (isSteppingBack) window.addEventListener('popstate', push, { once: true });
+  else push();
 
   return () => {
     if (!isActive) return;
@@ -46,7 +65,7 @@ export function pushOverlayHistory(onBack: () => void): () => void {
       const now = currentState();
       if (location.href !== address || overlayKey in now || now[steppedKey] || history.length < 2) return;
       history.replaceState({ ...now, [steppedKey]: true }, '');
-      history.back();
+      stepBack();
     });
   };
 }

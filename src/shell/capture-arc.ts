@@ -1,0 +1,191 @@
+import './capture-arc.css';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
+
+/** What the arc offers to add; `coach` asks the Assistant. */
+export type ArcPick = 'task' | 'event' | 'note' | 'coach';
+
+interface ArcChoice {
+  readonly pick: ArcPick;
+  readonly label: string;
+  readonly name: string;
+  readonly icon: IconName;
+}
+
+const itemChoices: readonly ArcChoice[] = [
+  { pick: 'task', label: 'Task', name: 'New task', icon: 'task' },
+  { pick: 'event', label: 'Event', name: 'New event', icon: 'today' },
+  { pick: 'note', label: 'Note', name: 'New note', icon: 'note' },
+];
+const assistantChoice: ArcChoice = {
+  pick: 'coach',
+  label: 'Ask Assistant',
+  name: 'Ask Assistant',
+  icon: 'assistant',
+};
+
+// Where the middle of each choice stands in the arc.
+const points = {
+  three: [
+    [44, 111],
+    [130, 43],
+    [216, 111],
+  ],
+  four: [
+    [40, 106],
+    [118, 36],
+    [202, 36],
+    [280, 106],
+  ],
+} as const;
+
+const holdMs = 320;
+const swallowMs = 500;
+const riseAboveButton = 188;
+const reach = 8;
+
+interface OpenArc {
+  element: HTMLElement;
+  items: readonly HTMLElement[];
+  close: () => void;
+}
+
+function isWithinReach(item: HTMLElement, x: number, y: number): boolean {
+  const { left, right, top, bottom } = item.getBoundingClientRect();
+  return x >= left - reach && x <= right + reach && y >= top - reach && y <= bottom + reach;
+}
+
+function openArc(
+  button: HTMLElement,
+  choices: readonly ArcChoice[],
+  onPick: (pick: ArcPick) => void,
+  onClose: () => void,
+): OpenArc {
+  const isFour = choices.length === 4;
+  const items = choices.map(({ pick, label, name, icon }, index) => {
+    const item = makeButton(
+      'capture-arc-item',
+      () => onPick(pick),
+      buildIcon(iconPaths[icon], 22),
+      makeDiv('', label),
+    );
+    item.role = 'menuitem';
+    item.ariaLabel = name;
+    const [left, top] = points[isFour ? 'four' : 'three'][index] ?? [0, 0];
+    Object.assign(item.style, { left: `${left}px`, top: `${top}px` });
+    return item;
+  });
+  const arc = makeDiv(isFour ? 'capture-arc is-four' : 'capture-arc', items);
+  arc.role = 'menu';
+  arc.ariaLabel = 'Choose what to add';
+  const backdrop = makeDiv('capture-arc-backdrop');
+  backdrop.ariaHidden = 'true';
+  document.body.append(backdrop, arc);
+
+  const { left, width, top } = button.getBoundingClientRect();
+  const farthest = window.innerWidth - arc.offsetWidth - reach;
+  const x = Math.max(reach, Math.min(left + width / 2 - arc.offsetWidth / 2, farthest));
+  Object.assign(arc.style, { left: `${x}px`, top: `${top - riseAboveButton}px` });
+  requestAnimationFrame(() => arc.classList.add('is-open'));
+
+  const close = () => {
+    window.removeEventListener('keydown', onKey, true);
+    document.removeEventListener('pointerdown', onPress, true);
+    backdrop.remove();
+    arc.remove();
+    onClose();
+  };
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    close();
+  };
+  const onPress = (event: Event) => {
+    const path = event.composedPath();
+    if (path.includes(arc) || path.includes(button)) return;
+    if (path.includes(backdrop)) event.stopPropagation();
+    close();
+  };
+  window.addEventListener('keydown', onKey, true);
+  document.addEventListener('pointerdown', onPress, true);
+  return { element: arc, items, close };
+}
+
+/**
+ * Lets a button be held for an arc of things to add: slide onto one and let go, or let go elsewhere and tap one. A
+ * short press stays the button's own.
+ */
+export function attachCaptureArc(
+  button: HTMLElement,
+  onPick: (pick: ArcPick) => void,
+  withAssistant = false,
+): void {
+  const choices = withAssistant ? [...itemChoices, assistantChoice] : itemChoices;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let arc: OpenArc | undefined;
+  let isHeld = false;
+  let swallowsUntil = 0;
+
+  const swallowClicks = () => {
+    swallowsUntil = performance.now() + swallowMs;
+  };
+  const pick = (choice: ArcPick) => {
+    arc?.close();
+    // Lifting the finger would press the button as well.
+    swallowClicks();
+    onPick(choice);
+  };
+  const indexAt = ({ clientX, clientY }: PointerEvent) =>
+    arc?.items.findIndex((item) => isWithinReach(item, clientX, clientY)) ?? -1;
+  const open = (pointerId: number) => {
+    isHeld = true;
+    navigator.vibrate?.(14);
+    arc?.close();
+    arc = openArc(button, choices, pick, () => {
+      arc = undefined;
+    });
+    try {
+      button.setPointerCapture(pointerId);
+    } catch {
+      // The pointer has gone already; the arc can still be tapped.
+    }
+  };
+  const onRelease = (event: PointerEvent) => {
+    clearTimeout(timer);
+    if (!isHeld) {
+      arc?.close();
+      return;
+    }
+    isHeld = false;
+    const choice = event.type === 'pointerup' ? choices[indexAt(event)] : undefined;
+    if (choice) pick(choice.pick);
+    else swallowClicks();
+  };
+
+  button.classList.add('has-capture-arc');
+  button.addEventListener('contextmenu', (event) => event.preventDefault());
+  button.addEventListener('pointerdown', (event) => {
+    if (event.button !== 0) return;
+    clearTimeout(timer);
+    timer = setTimeout(() => open(event.pointerId), holdMs);
+  });
+  button.addEventListener('pointermove', (event) => {
+    if (!isHeld) return;
+    const at = indexAt(event);
+    arc?.items.forEach((item, index) => {
+      item.classList.toggle('is-active', index === at);
+    });
+  });
+  button.addEventListener('pointerup', onRelease);
+  button.addEventListener('pointercancel', onRelease);
+  button.addEventListener(
+    'click',
+    (event) => {
+      if (performance.now() >= swallowsUntil) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    },
+    true,
+  );
+}

@@ -1,0 +1,41 @@
+import './create-button.css';
+import { makeButton } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { type ArcPick, attachCaptureArc } from './capture-arc.ts';
+import { registerLayer } from './layers.ts';
+import { openNewItem } from './new-items.ts';
+import { canOpen } from './openers.ts';
+import type { ShellCore } from './shell-core.ts';
+import { soloPages } from './tables/pages.ts';
+
+/** Opens the Assistant's page, ready to type. */
+function askCoach(shell: ShellCore): void {
+  shell.go('chat');
+  setTimeout(() => document.querySelector<HTMLElement>('.coach-input')?.focus(), 80);
+}
+
+/** Does what was picked in the arc of a create button. */
+export function addFromArc(shell: ShellCore, pick: ArcPick): void {
+  if (pick === 'coach') askCoach(shell);
+  else openNewItem(shell, pick);
+}
+
+/** Takes the create button off the page. */
+export function removeCaptureFab(): void {
+  document.querySelector('.capture-fab')?.remove();
+}
+
+/** Keeps the create button in the corner of every page on which something can be made. */
+export function renderCaptureFab(shell: ShellCore): void {
+  if (soloPages.has(shell.current) || shell.current === 'start' || !canOpen('openNew')) {
+    removeCaptureFab();
+    return;
+  }
+  if (document.querySelector('.capture-fab')) return;
+  const button = makeButton('capture-fab', () => openNewItem(shell), buildIcon(iconPaths.plus, 22));
+  button.ariaLabel = 'New. Hold to choose task, event, or note';
+  attachCaptureArc(button, (pick) => addFromArc(shell, pick));
+  document.body.append(button);
+}
+
+registerLayer(renderCaptureFab);

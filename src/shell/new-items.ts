@@ -1,0 +1,58 @@
+import { boardRecord } from '#foundation/board-reads.ts';
+import type { BoardRef } from '#store/model/basic-types.ts';
+import { openAddLinkPanel } from './cells.ts';
+import { type CreateKind, openScreen } from './openers.ts';
+import type { ShellCore } from './shell-core.ts';
+
+const everywhere: readonly CreateKind[] = ['task', 'event', 'note', 'habit'];
+
+const leadOnPage: Readonly<Partial<Record<string, readonly CreateKind[]>>> = {
+  calendar: ['event', 'task', 'habit'],
+  notepads: ['notebook', 'note', 'link'],
+  notes: ['note', 'notebook', 'link'],
+  notepad: ['note', 'notebook', 'link'],
+  pillars: ['pillar', 'goal', 'note'],
+  planner: ['task', 'event', 'habit', 'note'],
+};
+
+/** The board that the page shows. */
+function boardOfPage({ store, current, query }: ShellCore): BoardRef | undefined {
+  if (current !== 'goal' && current !== 'project' && current !== 'list') return undefined;
+  const board: BoardRef = { kind: current, id: query };
+  return boardRecord(store.data, board) && board;
+}
+
+/** What one would most likely make on the page. */
+function newOrderLead(shell: ShellCore): readonly CreateKind[] {
+  const { current, mode } = shell;
+  const onPage = leadOnPage[current];
+  if (onPage) return onPage;
+  if (mode === 'calendar' || mode === 'notes') return leadOnPage[mode] ?? everywhere;
+  if (mode === 'orvane') return ['goal', 'pillar', 'habit', 'note'];
+  if (current === 'habits' || current === 'habitreview') return ['habit', 'task', 'note'];
+  if (boardOfPage(shell)) return ['task', 'habit', 'note'];
+  return mode === 'do' ? [...everywhere, 'list', 'view'] : everywhere;
+}
+
+/** The kinds of things to make, the ones that fit the page first. */
+export function newOrder(shell: ShellCore): CreateKind[] {
+  return [...new Set([...newOrderLead(shell), ...everywhere])];
+}
+
+/** Opens the Create sheet, by itself with the kind that fits the page best. */
+export function openNewItem(shell: ShellCore, kind?: CreateKind): void {
+  const { store, rerender, toast, go } = shell;
+  const order = newOrder(shell);
+  openScreen('openNew', store, {
+    kind: kind ?? order[0] ?? 'task',
+    order,
+    board: boardOfPage(shell),
+    rerender,
+    toast,
+    go,
+    openLinks: () => {
+      openAddLinkPanel();
+      rerender();
+    },
+  });
+}

@@ -1,0 +1,78 @@
+import { openFindPalette } from './find-palette.ts';
+import { registerLayer } from './layers.ts';
+import { openNewItem } from './new-items.ts';
+import { type CreateKind, openScreen } from './openers.ts';
+import type { ShellCore } from './shell-core.ts';
+
+const createKinds: ReadonlySet<string> = new Set<CreateKind>([
+  ...(['task', 'habit', 'note', 'event', 'zone', 'goal'] as const),
+  ...(['pillar', 'list', 'view', 'folder', 'notebook', 'link'] as const),
+]);
+
+function isCreateKind(kind: string): kind is CreateKind {
+  return createKinds.has(kind);
+}
+
+function newSketch({ store, rerender }: ShellCore): void {
+  openScreen('newSketchNote', store, (noteId) => {
+    rerender();
+    if (noteId) openScreen('openNote', store, noteId, rerender, undefined, { large: true });
+  });
+}
+
+/** What a tap asks for, by its first word; `false` when it is none of these. */
+function follow(shell: ShellCore, tap: string): boolean {
+  const { store, go, rerender } = shell;
+  // What opens over a page opens once that page is drawn.
+  const afterDrawing = (open: () => void) => void setTimeout(open);
+  const [word, first = '', ...more] = tap.split(':');
+  const rest = [first, ...more].join(':');
+
+  if (tap === 'find') {
+    afterDrawing(() => openFindPalette(shell));
+  } else if (tap === 'new:sketch') {
+    newSketch(shell);
+  } else if (word === 'new' && isCreateKind(first)) {
+    const listId = more.join(':');
+    if (listId) {
+      go('list', listId);
+      afterDrawing(() => openNewItem(shell, first));
+    } else openNewItem(shell, first);
+  } else if (word === 'widget' && /^\d+$/.test(rest)) {
+    openScreen('setOpenWidget', Number(rest));
+    go('settings', 'widgets');
+  } else if (word === 'note' && rest) {
+    go('notes');
+    afterDrawing(() => openScreen('openNote', store, rest, rerender, undefined, { large: true }));
+  } else if (word === 'task' && rest) {
+    afterDrawing(() => openScreen('openTaskWindow', store, rest, rerender));
+  } else {
+    const day = /^calendar\?q=(\d{4}-\d{2}-\d{2})$/.exec(tap)?.[1];
+    if (!day) return false;
+    openScreen('setCalendarCursor', day);
+    go('calendar');
+  }
+  return true;
+}
+
+let waitingTap: string | undefined;
+
+/**
+ * Opens what a notification, a widget or a link of the phone app asks for. While a gate stands before the plan, the
+ * last tap waits until the plan is shown.
+ */
+export function routeTap(shell: ShellCore, tap: string): void {
+  if (document.documentElement.classList.contains('is-gated')) {
+    waitingTap = tap;
+    return;
+  }
+  const route = tap.replace(/^#/, '');
+  if (!follow(shell, route)) location.hash = route;
+}
+
+// Layers are drawn only where no gate stands; what the tap opens draws the page itself.
+registerLayer((shell) => {
+  const tap = waitingTap;
+  waitingTap = undefined;
+  if (tap !== undefined) setTimeout(() => routeTap(shell, tap));
+});
