@@ -1,5 +1,12 @@
 import './thread-tabs.css';
-import { buildElement, type Child, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import {
+  buildElement,
+  type Child,
+  makeButton,
+  makeDiv,
+  makeSpan,
+  setChildren,
+} from '#foundation/ui/element.ts';
 import { liveComments } from '#store/model/comments.ts';
 import { historySentence, samePerson } from '#store/model/history.ts';
 import type { Comment } from '#store/model/history-types.ts';
@@ -64,9 +71,7 @@ function commentItem(view: ThreadView, comment: Comment): HTMLElement {
   const isOwn = samePerson(by, thread.me);
   const canChange = !readOnly && thread.remove && (isOwn || thread.canDelete?.(comment));
   const actions = canChange && [
-    isOwn &&
-      thread.edit &&
-      makeButton('th-act', () => item.replaceChildren(editBox(view, comment)), 'Edit'),
+    isOwn && thread.edit && makeButton('th-act', () => item.replaceChildren(editBox(view, comment)), 'Edit'),
     makeButton(
       'th-act',
       () => {
@@ -105,7 +110,7 @@ function commentList(view: ThreadView): Child {
 }
 
 function historyList({ thread }: ThreadView): Child {
-  const entries = [...(thread.history ?? [])].sort((a, b) => Date.parse(b.at) - Date.parse(a.at));
+  const entries = thread.history?.toReversed() ?? [];
   if (!entries.length) return makeDiv('th-none', 'No changes yet.');
   let day = '';
   const rows = entries.flatMap((entry) => {

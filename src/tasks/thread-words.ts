@@ -1,6 +1,12 @@
-import { addDays, clockTextOfMoment, dateKeyOf, isToday, shortDayLabel, todayKey } from '#foundation/dates.ts';
-import { type Child, makeSpan } from '#foundation/ui/element.ts';
-import { buildElement } from '#foundation/ui/element.ts';
+import {
+  addDays,
+  clockTextOfMoment,
+  dateKeyOf,
+  isToday,
+  shortDayLabel,
+  todayKey,
+} from '#foundation/dates.ts';
+import { buildElement, type Child, makeSpan } from '#foundation/ui/element.ts';
 import type { IsoTime } from '#store/model/basic-types.ts';
 import { actorName } from '#store/model/history.ts';
 import type { ActorRef } from '#store/model/history-types.ts';
@@ -26,11 +32,7 @@ export function actorLabel(actor: ActorRef): HTMLElement {
   const { ai, email } = actor;
   const badge =
     ai &&
-    buildElement(
-      'span',
-      { class: 'th-ai', title: `${ai}, an AI app${email ? ` on ${email}` : ''}` },
-      'AI',
-    );
+    buildElement('span', { class: 'th-ai', title: `${ai}, an AI app${email ? ` on ${email}` : ''}` }, 'AI');
   return makeSpan('th-who', buildElement('b', null, actorName(actor)), badge);
 }
 

@@ -1,0 +1,28 @@
+// What does something of its own in a card when it is pressed.
+const ownParts = [
+  'button',
+  'a',
+  'input',
+  'select',
+  'textarea',
+  'label',
+  '[contenteditable="true"]',
+  '.task-grip',
+  '.note-grip',
+  '.meta-chip',
+  '.tag-chip',
+  '.chip',
+].join(',');
+
+/** Opens an item by a press anywhere in its card that is meant for no control in it, and marks no text. */
+export function wholeCardOpener(card: HTMLElement, open: () => void): void {
+  card.classList.add('opens-whole');
+  card.addEventListener('click', (event) => {
+    const { target } = event;
+    if (event.defaultPrevented || !(target instanceof Element) || !card.contains(target)) return;
+    const part = target.closest(ownParts);
+    if (part && card.contains(part)) return;
+    if (getSelection()?.toString()) return;
+    open();
+  });
+}

@@ -1,0 +1,146 @@
+import './item-window.css';
+import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { closeFloating } from '#foundation/ui/floating.ts';
+import { holdTab, keepFocus } from '#foundation/ui/focus.ts';
+import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import { isField } from '#shell/typing.ts';
+
+/** What a window over one item of the plan shows, and how it ends. */
+export interface ItemWindowOptions {
+  /** What the window is called for those who cannot see it. */
+  label: string;
+  /** Draws the item as it is now; nothing when it is gone. */
+  draw: () => Child;
+  /** Stores what is typed and not saved yet, without drawing anything. */
+  flush: () => void;
+  /** The person leaves without saving: by Back, Escape or a press beside the window. */
+  cancel: () => void;
+  /** The item was gone when the window was to be drawn; the window has closed. */
+  onGone: () => void;
+  /** What stands for the item in the page, for the focus to go back to. */
+  home?: () => HTMLElement | null;
+}
+
+/** An open window over one item. */
+export interface ItemWindow {
+  element: HTMLElement;
+  /** Draws the item anew once the press that is going on has ended; what is being typed stays. */
+  redraw: () => void;
+  close: () => void;
+}
+
+// Columns that scroll by themselves.
+const columnSelector = '.tw-scroll';
+
+/** A title that is pressed to be changed, and the field that it then is. */
+const titleSelector = '.tw-title';
+
+function isTextField(element: Element | null): element is HTMLInputElement | HTMLTextAreaElement {
+  return (
+    element instanceof HTMLTextAreaElement || (element instanceof HTMLInputElement && element.type === 'text')
+  );
+}
+
+/** Puts the caret back to where it was before a drawing. */
+function keepCaret(dialog: HTMLElement, replace: () => void): void {
+  const field = document.activeElement;
+  const isTyping = isTextField(field) && dialog.contains(field);
+  const range = isTyping && ([field.selectionStart ?? 0, field.selectionEnd ?? 0] as const);
+  const isTitle = isTyping && field.matches(titleSelector);
+  keepFocus(dialog, replace);
+  if (!range) return;
+  queueMicrotask(() => {
+    if (isTitle) dialog.querySelector<HTMLElement>(titleSelector)?.click();
+    const next = document.activeElement;
+    if (isTextField(next) && dialog.contains(next)) next.setSelectionRange(...range);
+  });
+}
+
+/** Opens a window over the page that shows one item with everything in it that can be changed. */
+export function openItemWindow(options: ItemWindowOptions): ItemWindow {
+  const { label, draw, flush, cancel, onGone, home } = options;
+  const dialog = buildElement('div', {
+    class: 'tw',
+    role: 'dialog',
+    'aria-modal': 'true',
+    'aria-label': label,
+    tabIndex: -1,
+  });
+  const scrim = makeDiv('tw-scrim', dialog);
+  const openedFrom = document.activeElement;
+  let isOpen = true;
+  let isDrawing = false;
+
+  const onKey = (event: KeyboardEvent) => {
+    // Questions and pickers over the window have taken their keys by now.
+    if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented) return;
+    event.preventDefault();
+    if (isField(event.target) && dialog.contains(event.target)) dialog.focus({ preventScroll: true });
+    else cancel();
+  };
+  const close = () => {
+    if (!isOpen) return;
+    isOpen = false;
+    releaseBack();
+    flush();
+    document.removeEventListener('keydown', onKey);
+    scrim.remove();
+    closeFloating();
+    document.body.classList.remove('tw-open');
+    // After the page was drawn anew.
+    queueMicrotask(() => {
+      if (document.activeElement !== document.body) return;
+      const isThere = openedFrom instanceof HTMLElement && openedFrom.isConnected;
+      (isThere ? openedFrom : home?.())?.focus({ preventScroll: true });
+    });
+  };
+  const drawNow = () => {
+    // A field that is left because of the drawing saves, and would ask for another one.
+    if (!isOpen || isDrawing) return;
+    isDrawing = true;
+    flush();
+    const content = draw();
+    if (content) {
+      keepCaret(dialog, () => {
+        const places = [...dialog.querySelectorAll(columnSelector)].map((column) => column.scrollTop);
+        setChildren(dialog, content);
+        dialog.querySelectorAll(columnSelector).forEach((column, index) => {
+          column.scrollTop = places[index] ?? 0;
+        });
+      });
+    }
+    isDrawing = false;
+    if (content) return;
+    close();
+    onGone();
+  };
+
+  // A press that begins in the window, as in marking its text, does not close it where it ends.
+  let isPressBeside = false;
+  scrim.addEventListener('pointerdown', (event) => {
+    isPressBeside = event.target === scrim;
+  });
+  scrim.addEventListener('click', (event) => {
+    if (event.target === scrim && isPressBeside) cancel();
+  });
+  dialog.addEventListener('keydown', (event) => holdTab(dialog, event));
+  document.addEventListener('keydown', onKey);
+
+  document.body.classList.add('tw-open');
+  document.body.append(scrim);
+  const releaseBack = pushOverlayHistory(cancel);
+  drawNow();
+  requestAnimationFrame(() => scrim.classList.add('in'));
+  if (isOpen && !dialog.contains(document.activeElement)) dialog.focus({ preventScroll: true });
+  return { element: dialog, redraw: () => afterPointerUp(drawNow), close };
+}
+
+/** One field of an item: its name, and what changes it. */
+export function windowRow(name: string, control: Child, isWide = false): HTMLDivElement {
+  return makeDiv(
+    isWide ? 'tw-row is-wide' : 'tw-row',
+    makeSpan('tw-name', name),
+    makeDiv('tw-value', control),
+  );
+}

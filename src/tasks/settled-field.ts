@@ -1,0 +1,45 @@
+import { buildElement } from '#foundation/ui/element.ts';
+import { takeEscape } from '#foundation/ui/floating.ts';
+
+/**
+ * A date or time field that tells its value once the person is done with it: at once when it was picked, and on Enter
+ * or on leaving when it was typed. Browsers tell every digit of a date as a change, and what follows a change
+ * usually draws the field anew.
+ */
+export function settledField(
+  type: 'date' | 'time',
+  value: string | null | undefined,
+  label: string,
+  onSet: (value: string | null) => void,
+): HTMLInputElement {
+  let known = value ?? '';
+  let isTyping = false;
+  const settle = () => {
+    // A date that lacks a part reads as empty.
+    if (field.validity.badInput || field.value === known) return;
+    known = field.value;
+    onSet(known || null);
+  };
+  const field = buildElement('input', {
+    class: 'cmp-input',
+    type,
+    value: known,
+    'aria-label': label,
+    onPointerDown: () => {
+      isTyping = false;
+    },
+    onKeyDown: (event) => {
+      isTyping = event.key !== 'Enter';
+      if (!isTyping) settle();
+    },
+    onChange: () => {
+      if (!isTyping) settle();
+    },
+    onBlur: settle,
+  });
+  takeEscape(field, () => {
+    field.value = known;
+    return false;
+  });
+  return field;
+}

@@ -1,0 +1,94 @@
+import './task-controls.css';
+import { durationLabel, todayKey } from '#foundation/dates.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { impactCube } from '#foundation/ui/impact.ts';
+import { impactLevels } from '#planning/model/impact.ts';
+import type { Impact } from '#store/model/basic-types.ts';
+import type { Task } from '#store/model/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { settledField } from './settled-field.ts';
+
+/** How long tasks are said to take, in minutes. */
+export const durationChoices: readonly number[] = [5, 10, 15, 20, 30, 45, 60, 90, 120, 180, 240];
+
+/** Lets the person choose an impact; the mark moves at once, without a redraw. */
+export function impactSegments(
+  current: Impact | '' | null | undefined,
+  onPick: (impact: Impact) => void,
+): HTMLDivElement {
+  let chosen = current || undefined;
+  const buttons = impactLevels.toReversed().map(({ id, label }) => {
+    const button = buildElement(
+      'button',
+      {
+        class: 'seg-b impact-b',
+        type: 'button',
+        role: 'radio',
+        title: `${label} impact`,
+        onClick: () => pick(id),
+      },
+      impactCube(id, 13),
+      label,
+    );
+    return { id, button };
+  });
+  const show = () => {
+    for (const { id, button } of buttons) {
+      button.classList.toggle('on', id === chosen);
+      button.ariaChecked = String(id === chosen);
+    }
+  };
+  const pick = (id: Impact) => {
+    if (id === chosen) return;
+    chosen = id;
+    show();
+    onPick(id);
+  };
+  show();
+  const group = makeDiv(
+    'seg-toggle',
+    buttons.map(({ button }) => button),
+  );
+  group.role = 'radiogroup';
+  group.ariaLabel = 'Impact';
+  return group;
+}
+
+/** How long a task takes. A length that is none of the choices stands before them. */
+export function durationSelect(store: PlanStore, task: Task, redraw: () => void): HTMLSelectElement {
+  const { estimateMin } = task;
+  const choices = durationChoices.includes(estimateMin) ? durationChoices : [estimateMin, ...durationChoices];
+  const select = buildElement(
+    'select',
+    {
+      class: 'cmp-input',
+      'aria-label': 'Duration',
+      onChange: () => {
+        store.updateTask(task.id, { estimateMin: Number(select.value) });
+        redraw();
+      },
+    },
+    choices.map((minutes) => buildElement('option', { value: minutes }, durationLabel(minutes))),
+  );
+  select.value = String(estimateMin);
+  return select;
+}
+
+/** The day, and if wanted the time, by which a task must be done. */
+export function deadlineField(store: PlanStore, task: Task, redraw: () => void): HTMLElement {
+  const { id, deadline, deadlineTime } = task;
+  const set = (day: string | null) => {
+    store.setTaskDeadline(id, day);
+    redraw();
+  };
+  if (!deadline) return makeButton('mini-btn', () => set(task.scheduledFor ?? todayKey()), '+ Deadline');
+
+  const time = settledField('time', deadlineTime, 'Deadline time (optional)', (clock) => {
+    store.updateTask(id, { deadlineTime: clock });
+    redraw();
+  });
+  time.title = 'Optional — leave empty for the end of the day';
+  const remove = makeButton('icon-btn', () => set(null), '×');
+  remove.title = remove.ariaLabel = 'Remove the deadline';
+  return makeDiv('deadline-field', settledField('date', deadline, 'Deadline date', set), time, remove);
+}
