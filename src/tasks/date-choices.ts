@@ -43,7 +43,8 @@ export function applyDateChoice(
   const task = recordById(store.data.tasks, taskId);
   if (!task) return;
   if (choice === 'someday') {
-    store.batch('Moved to Someday', () => store.moveToSomeday(taskId));
+    const away = { reviewOff: true, scheduledFor: null, scheduledStart: null, shortlisted: false };
+    store.batch('Moved to Someday', () => store.updateTask(taskId, away));
     return;
   }
   const day = choice === 'date' ? picked : decisionDate(choice);

@@ -1,0 +1,77 @@
+import './links.css';
+import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from './element.ts';
+import { textInput } from './fields.ts';
+import { moveFocus } from './focus.ts';
+import { openSheet } from './sheet.ts';
+
+/** Something that can be linked. */
+export interface LinkOption {
+  id: string;
+  label: string;
+  /** What it is; stands under its name. */
+  sub?: string | undefined;
+}
+
+const mostShown = 40;
+
+/** Lets the person link several things, one after the other. */
+export function openLinkPicker(
+  title: string,
+  options: readonly LinkOption[],
+  onPick: (id: string) => void,
+  onDone?: () => void,
+): void {
+  let offered = [...options];
+  const search = textInput('Search');
+  search.ariaLabel = 'Search';
+  const list = makeDiv('link-options');
+
+  const pick = ({ id }: LinkOption) => {
+    offered = offered.filter((option) => option.id !== id);
+    onPick(id);
+    refresh();
+    search.focus();
+  };
+  const refresh = () => {
+    const typed = search.value.trim().toLowerCase();
+    const found = offered.filter(({ label }) => label.toLowerCase().includes(typed)).slice(0, mostShown);
+    setChildren(
+      list,
+      found.map((option) =>
+        makeButton(
+          'link-option',
+          () => pick(option),
+          makeSpan('link-option-name', option.label),
+          option.sub && makeSpan('link-option-sub', option.sub),
+        ),
+      ),
+      !found.length && makeDiv('link-none', typed ? 'No match' : 'Nothing left to link'),
+    );
+  };
+  search.addEventListener('input', refresh);
+  search.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    list.querySelector('button')?.click();
+  });
+
+  const body = makeDiv('link-picker', search, list);
+  body.addEventListener('keydown', (event) => {
+    const stops = [search, ...list.querySelectorAll<HTMLElement>('button')];
+    if (moveFocus(stops, event.key)) event.preventDefault();
+  });
+  refresh();
+  const close = openSheet({
+    kind: 'link-picker-back',
+    head: buildElement('h2', null, title),
+    body: [
+      body,
+      makeDiv(
+        'key-sheet-foot',
+        makeButton('mini-btn', () => close(), 'Close'),
+      ),
+    ],
+    focus: search,
+    onClose: () => onDone?.(),
+  });
+}
