@@ -1,7 +1,8 @@
 import { setAccountForAccess } from '#cloud/account-access.ts';
 import { answerCopyToDev, setCopyEmailSource } from '#cloud/developer-copy.ts';
+import { listenForAuthDeepLink } from '#cloud/phone-sign-in.ts';
 import { SyncEngine } from '#cloud/sync-engine.ts';
-import { coordinateTabs } from '#cloud/tabs.ts';
+import { coordinateTabs, SharedRepository, whileNoTabSaves } from '#cloud/tabs.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
@@ -26,6 +27,38 @@ const zoneQuestionAfterMs = 5_000;
 const nameClashMs = 4_200;
 const nothingToUndoMs = 2_000;
 
+type Redraw = () => void;
+
+/** The plan with what keeps it: on the device, between tabs and in the account. */
+interface OpenPlan {
+  readonly store: PlanStore;
+  readonly sync: SyncEngine;
+}
+
+/** Opens the plan of this device, or shows that it can't be read. */
+async function openPlan(repo: SharedRepository, render: Redraw): Promise<OpenPlan | undefined> {
+  const found = await repo.load();
+  if (found.kind === 'unreadable') {
+    showRecoveryScreen(repo, found.reason, found.raw);
+    return undefined;
+  }
+  const store = new PlanStore(upgradePlan(found.kind === 'data' ? found.data : emptyPlan()), repo);
+  const sync = new SyncEngine(store, () => {
+    render();
+    answerCopyToDev(store, sync);
+  });
+  coordinateTabs(store, repo, sync, render);
+  return { store, sync };
+}
+
+/** Lets the makers look at the plan from the browser's console. */
+function publishHandle(store: PlanStore, repo: SharedRepository): void {
+  const reload = () => location.reload();
+  const reset = () => store.reset(emptyPlan()).then(reload);
+  const wipe = () => repo.clear().then(reload);
+  Object.assign(globalThis, { orvane: { store, reset, wipe } });
+}
+
 /** Brings the application from an empty page to a running shell, or to what stands in its place. */
 export async function startApp(): Promise<void> {
   trackVisualViewport();
@@ -36,44 +69,35 @@ export async function startApp(): Promise<void> {
   }
   ensureFirstTouch();
 
-  const repo = new DeviceRepository();
-  const found = await repo.load();
-  if (found.kind === 'unreadable') {
-    showRecoveryScreen(repo, found.reason, found.raw);
-    return;
-  }
-  const store = new PlanStore(upgradePlan(found.kind === 'data' ? found.data : emptyPlan()), repo);
   let shell: AppShell | undefined;
   const requestRender = drawBetweenFields(() => shell?.render());
-  const sync = new SyncEngine(store, () => {
-    requestRender();
-    answerCopyToDev(store, sync);
-  });
-  coordinateTabs(store, repo, sync, requestRender);
+  const repo = new SharedRepository(new DeviceRepository());
+  // Nothing is saved by another tab between the reading of the plan and the watch over what others save.
+  const opened = await whileNoTabSaves(() => openPlan(repo, requestRender));
+  if (!opened) return;
+  const { store, sync } = opened;
   setCopyEmailSource(() => sync.email);
   setAccountForAccess(sync);
+  // What the upgrade has made of the plan is safe before anybody builds on it; a failure is shown by the shell.
+  await store.persist();
 
-  // What the upgrade made of the plan is safe before anything is built on it.
-  try {
-    await repo.save(store.data);
-  } catch (error) {
-    store.saveError = error instanceof Error ? error.message : String(error);
-    store.saveErrorAt = new Date().toISOString();
-  }
   applyPreferences(store.data.settings);
   watchSelects();
   store.onNameClash = (message) => showLightToast(message, nameClashMs);
   store.onNothingToUndo = () => showLightToast('Can’t undo', nothingToUndoMs);
 
   shell = new AppShell(store, appElement(), sync);
+  const { rerender } = shell;
   shell.start();
-  followThemeHours(store, shell.rerender);
-  const askForZone = () => askAboutTimeZone(store, () => shell?.render());
+  followThemeHours(store, rerender);
+  const askForZone = () => askAboutTimeZone(store, rerender);
   setTimeout(askForZone, zoneQuestionAfterMs);
   addEventListener('focus', askForZone);
 
   startSiteAnalytics();
   startUsageEvents(sync, isNativeApp() ? 'android' : 'web');
   captureErrors();
+  listenForAuthDeepLink();
+  publishHandle(store, repo);
   await sync.start();
 }
