@@ -202,6 +202,8 @@ export interface PlanSettings extends UpgradeMarks {
 
   defaultEstimateMin?: number;
   defaultImpact?: Impact;
+  /** The day of new tasks: "today", "tomorrow", or anything else for none. */
+  newTaskDay?: string;
   stages?: Stage[];
   assignees?: CustomAssignee[];
   pillarGroups?: PillarGroup[];
