@@ -132,6 +132,25 @@ describe('the trash', () => {
     expect(store.data.tasks).toEqual([]);
   });
 
+  test('gives things back where they are seen, when the place they had is gone', async () => {
+    const store = storeWith({ tasks: [makeTask('Task')], notes: [makeNote('Page')] });
+    const notebook = store.addNotepad('Trips');
+    store.fileNote('n-page', notebook.id);
+    await Promise.resolve();
+    store.deleteNote('n-page');
+    store.deleteNotepad(notebook.id);
+    await Promise.resolve();
+    const entry = store.trash.find(({ kind }) => kind === 'note');
+    store.restoreFromTrash(entry?.id ?? '');
+    expect(store.data.notes).toMatchObject([{ title: 'Page' }]);
+    expect(store.data.notes[0]).not.toHaveProperty('notebookId');
+
+    const list = store.batch('Added a list', () => store.addList('Shop'));
+    store.moveTaskToList('t-task', list.id);
+    store.undo();
+    expect(store.data.tasks).toMatchObject([{ title: 'Task', listId: 'l-inbox' }]);
+  });
+
   test('gets no deletion that was discarded or undone, and forgets after 30 days', () => {
     setClock('2026-03-04T10:00:00.000Z');
     const store = storeWith({ tasks: ['A', 'B', 'C'].map((title) => makeTask(title)) });

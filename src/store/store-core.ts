@@ -8,6 +8,7 @@ import { applyChanges, changesStillHold } from './model/change-lists.ts';
 import type { ChangeEntry } from './model/change-types.ts';
 import { goneInGoogle } from './model/google-removals.ts';
 import type { ActorRef } from './model/history-types.ts';
+import { findHomes } from './model/homes.ts';
 import { randomId } from './model/ids.ts';
 import { freeItemName, type NamedKind, nameTaken, nameTakenMessage, renamedMessage } from './model/names.ts';
 import type { PlanDocument } from './model/plan-document.ts';
@@ -295,6 +296,7 @@ export class StoreCore extends SavedPlan {
     for (const open of this.#openSteps.keys()) this.#settle(open);
     this.#undoStack = this.#undoStack.filter((other) => other !== step);
     applyChanges(this.data, step.changes);
+    findHomes(this.data);
     if (step.trashId) this.data.trash = this.data.trash?.filter((entry) => entry.id !== step.trashId) ?? [];
     this.quietActivity = true;
     this.commit();

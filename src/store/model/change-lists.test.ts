@@ -47,6 +47,21 @@ test('taking a step back keeps what was edited since in other fields and other s
   });
 });
 
+test('taking a step back keeps what was added to the settings since', () => {
+  const person = (name: string) => ({ id: name, name });
+  const [ann, bob, cleo] = [person('Ann'), person('Bob'), person('Cleo')];
+  const plan = takeBack(
+    makePlan({ settings: { assignees: [ann, bob], layouts: { today: 'db-1' } } }),
+    ({ settings }) => Object.assign(settings, { assignees: [bob], layouts: { today: null } }),
+    ({ settings }) =>
+      Object.assign(settings, { assignees: [bob, cleo], layouts: { today: null, week: 'db-2' } }),
+  );
+  expect(plan.settings).toMatchObject({
+    assignees: [ann, bob, cleo],
+    layouts: { today: 'db-1', week: 'db-2' },
+  });
+});
+
 test('what comes back or goes is newer than any copy on another device', () => {
   const note = makeNote('Idea', { updatedAt: '2026-01-01T00:00:00.000Z' });
   const mark = {

@@ -92,9 +92,11 @@ function diffFields(key: string, was: Fields, is: Fields): ChangeEntry[] {
   const changes: ChangeEntry[] = [];
   for (const sub of new Set([...Object.keys(was), ...Object.keys(is)])) {
     const before = ownField(was, sub);
-    if (sameJson(before, ownField(is, sub))) continue;
+    const after = ownField(is, sub);
+    if (sameJson(before, after)) continue;
     const had = Object.hasOwn(was, sub);
-    changes.push(had ? { k: 'field', key, sub, had, before } : { k: 'field', key, sub, had });
+    const values = had && { before, ...(after !== undefined && { after: structuredClone(after) }) };
+    changes.push({ k: 'field', key, sub, had, ...values });
   }
   return changes;
 }
@@ -224,6 +226,8 @@ function sortByIds(elements: unknown[], by: ElementKey, ids: readonly string[]):
 
 type ItemChange = Extract<ChangeEntry, { k: 'item' }>;
 
+const assigneeIds = ({ settings }: PlanDocument) => (settings.assignees ?? []).map(({ id }) => id);
+
 /**
  * Takes changes back in a plan and keeps what was edited since.
  *
@@ -235,6 +239,7 @@ export function applyChanges(plan: PlanDocument, changes: readonly ChangeEntry[]
   const fields = plan as unknown as Fields;
   const sent = new Set((plan.gtaskGone ?? []).filter((entry) => entry.sent).map((entry) => entry.id));
   const buried: string[] = [];
+  const assignees = assigneeIds(plan);
   const collections = new Map<string, Map<string, unknown>>();
   for (const change of changes) {
     const { key } = change;
@@ -253,11 +258,14 @@ export function applyChanges(plan: PlanDocument, changes: readonly ChangeEntry[]
       if (Array.isArray(fields[key])) sortByIds(fields[key], change.by, change.ids);
     } else if (change.k === 'field') {
       if (!isPlainObject(fields[key])) fields[key] = {};
-      putBack(fields[key] as Fields, change.sub, change);
+      const target = fields[key] as Fields;
+      putBack(target, change.sub, { ...change, before: stepBack(ownField(target, change.sub), change) });
     } else {
       putBack(fields, key, change);
     }
   }
+  const kept = new Set(assigneeIds(plan));
+  buried.push(...assignees.filter((id) => !kept.has(id)));
   // Last, because the changes may hold an older tomb of the same record.
   for (const id of buried) bury(plan, id, now, false);
   if (buried.length > 0) pruneTombs(plan);
@@ -266,6 +274,11 @@ export function applyChanges(plan: PlanDocument, changes: readonly ChangeEntry[]
 function putBack(target: Fields, name: string, change: { had: boolean; before?: unknown }): void {
   if (change.had) target[name] = change.before;
   else delete target[name];
+}
+
+/** What a value was before a change, with what happened to it since. */
+function stepBack(current: unknown, { before, after }: { before?: unknown; after?: unknown }): unknown {
+  return current === undefined || after === undefined ? before : mergeThreeWay(current, before, after);
 }
 
 /** Puts one element in the place of another; either may be missing. */
@@ -277,13 +290,12 @@ function putElement(elements: unknown[], index: number, old: unknown, element: u
 
 /** What an element is once the change is taken back; nothing when the change had added it. */
 function takenBack(change: ItemChange, current: unknown, now: IsoTime, sent: ReadonlySet<string>): unknown {
-  const { key, before, after } = change;
+  const { key, before } = change;
   // A removal that Google knows of can't be called back.
   if (key === 'gtaskGone' && isPlainObject(current) && current.sent) return current;
   if (before === undefined) return undefined;
 
-  const edited = current !== undefined && after !== undefined && !sameJson(current, after);
-  const restored = edited ? mergeThreeWay(current, before, after) : before;
+  const restored = stepBack(current, change);
   if (!isPlainObject(restored)) return restored;
   if (isPlainObject(current)) {
     for (const field of keptFields[key] ?? []) {

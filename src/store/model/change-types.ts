@@ -22,7 +22,15 @@ export type ChangeEntry =
       index: number;
     }
   | { k: 'order'; key: string; by: ElementKey; ids: string[] }
-  | { k: 'field'; key: string; sub: string; had: boolean; before?: unknown }
+  | {
+      k: 'field';
+      key: string;
+      sub: string;
+      had: boolean;
+      before?: unknown;
+      /** Present only when the field was there on both sides. */
+      after?: unknown;
+    }
   | { k: 'whole'; key: string; had: boolean; before?: unknown };
 
 /** A deletion that can be taken back for 30 days. */

@@ -55,7 +55,8 @@ export function trashEntryOf(
       title: String(title || name || label || '').trim() || 'Untitled',
       count: others.length + 1,
       deletedAt: new Date().toISOString(),
-      changes: [...changes],
+      // The step puts its own records back into the plan when it is undone.
+      changes: structuredClone([...changes]),
     };
   }
   return undefined;

@@ -106,6 +106,7 @@ test('what the person changed after the upgrade stays changed', () => {
   plan.tasks = [];
   plan.habits = [];
   plan.notepads = [];
+  plan.notes = [];
   const before = structuredClone(plan);
   expect(upgradePlan(plan)).toEqual(before);
 });

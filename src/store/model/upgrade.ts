@@ -1,6 +1,7 @@
 import { migrateTimeBlocks } from '#calendar/model/zone-migration.ts';
 import { movePlacementSettings } from '#foundation/placement.ts';
 import { schemaVersion } from '#foundation/plan-constants.ts';
+import { findHomes } from './homes.ts';
 import type { PlanDocument } from './plan-document.ts';
 import * as boards from './upgrade/boards.ts';
 import * as collections from './upgrade/collections.ts';
@@ -67,6 +68,7 @@ const steps: readonly UpgradeStep[] = [
   collections.dropRepeatedEvents,
 
   // Only now is it settled on which boards notes lie, and what links can point to.
+  findHomes,
   boards.putNotesInLanes,
   notes.pinNotesByBothNames,
   boards.unlinkGoogleLists,

@@ -1,6 +1,7 @@
 import type { IsoTime } from '#store/model/basic-types.ts';
 import { identityOf } from '#store/model/change-lists.ts';
 import type { AgentChangeUndo } from '#store/model/change-types.ts';
+import { findHomes } from '#store/model/homes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 interface Restorable {
@@ -49,6 +50,7 @@ export const agentChangeOperations = {
         putBack(records, undo.before?.[collection] ?? [], now);
         if (made.size) records.splice(0, records.length, ...records.filter(({ id }) => !made.has(id)));
       }
+      findHomes(this.data);
       if (undo.habitEntries?.keys.length) putBackHabitDays(this, undo.habitEntries, now);
       this.quietActivity = true;
     });

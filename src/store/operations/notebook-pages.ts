@@ -1,6 +1,7 @@
 import { derived } from '#foundation/derived.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
+import { unfile } from '#store/model/homes.ts';
 import type { Note, Notebook, NotebookSection } from '#store/model/note-types.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
 import type { Changes } from '#store/model/record-fields.ts';
@@ -143,9 +144,3 @@ export const notebookPageOperations = {
     this.pruneShortcuts();
   },
 };
-
-function unfile(note: Note): void {
-  delete note.notebookId;
-  delete note.sectionId;
-  delete note.pageOrder;
-}

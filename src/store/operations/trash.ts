@@ -1,7 +1,7 @@
-import { captureList } from '#foundation/board-reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { applyChanges } from '#store/model/change-lists.ts';
 import type { ChangeEntry } from '#store/model/change-types.ts';
+import { findHomes } from '#store/model/homes.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
 import { removalsIn } from '#store/model/trash.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -24,16 +24,8 @@ export const trashOperations = {
     const entry = recordById(this.trash, id);
     if (!entry) return false;
     this.checkpoint('Restored');
-    const changes = restoring(this.data, structuredClone(entry.changes));
-    applyChanges(this.data, changes);
-
-    // Where a list was deleted meanwhile, its tasks would be seen nowhere.
-    const home = captureList(this.data);
-    for (const change of changes) {
-      if (change.k !== 'item' || change.key !== 'tasks') continue;
-      const task = recordById(this.data.tasks, change.id);
-      if (task && home && !recordById(this.data.lists, task.listId)) task.listId = home.id;
-    }
+    applyChanges(this.data, restoring(this.data, structuredClone(entry.changes)));
+    findHomes(this.data);
     this.data.trash = this.trash.filter((other) => other !== entry);
     this.commit();
     return true;
