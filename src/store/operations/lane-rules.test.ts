@@ -9,13 +9,13 @@ const storeWith = (lanes?: Lane[]) => makeStore({ lists: [makeList('Home', lanes
 
 test('a board has one done lane and one default lane', () => {
   const store = storeWith([
-    lane('a', { done: true }),
+    lane('a', { done: true, rule: 'today' }),
     lane('b', { order: 1 }),
     lane('c', { rule: 'default', order: 2 }),
   ]);
   const rules = () => store.data.lists?.[0]?.lanes?.map(({ done, rule }) => (done ? 'done' : rule));
   store.setLaneRule('list', 'l-home', 'b', 'done');
-  expect(rules()).toEqual([undefined, 'done', 'default']);
+  expect(rules()).toEqual(['today', 'done', 'default']);
   store.setLaneRule('list', 'l-home', 'a', 'default');
   expect(rules()).toEqual(['default', 'done', undefined]);
   store.setDoneLane('list', 'l-home', 'c');

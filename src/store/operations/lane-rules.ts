@@ -20,8 +20,10 @@ function withRule({ done: _done, rule: _rule, ...lane }: Lane, rule: string | nu
 
 /** A board has one done lane and one default lane: the others give way to a lane that becomes it. */
 function besideRule(lane: Lane, rule: string | null): Lane {
-  const gives = rule === doneRule ? lane.done : rule === defaultRule && lane.rule === defaultRule;
-  return gives ? withRule(lane, null) : lane;
+  const gives = rule === doneRule ? 'done' : rule === defaultRule && lane.rule === rule && 'rule';
+  if (!gives) return lane;
+  const { [gives]: _, ...others } = lane;
+  return others;
 }
 
 /** The rules of a board's lanes, and the lanes that completed tasks move through. */
