@@ -55,3 +55,22 @@ export function moveFocus(items: readonly HTMLElement[], key: string): boolean {
   items[step(items.indexOf(document.activeElement as HTMLElement), items.length)]?.focus();
   return true;
 }
+
+/** Moves the focus through buttons that stand in rows, by the arrow keys. Tells whether the key was one of these. */
+export function moveFocusInRows(items: readonly HTMLElement[], key: string): boolean {
+  const at = items.indexOf(document.activeElement as HTMLElement);
+  if (at < 0) return false;
+  if (key === 'ArrowLeft' || key === 'ArrowRight') {
+    items[at + (key === 'ArrowLeft' ? -1 : 1)]?.focus();
+    return true;
+  }
+  if (key !== 'ArrowUp' && key !== 'ArrowDown') return false;
+  const from = items[at]?.getBoundingClientRect() ?? new DOMRect();
+  const beyond = items
+    .map((item) => ({ item, box: item.getBoundingClientRect() }))
+    .filter(({ box }) => (key === 'ArrowUp' ? box.bottom <= from.top : box.top >= from.bottom));
+  const distance = ({ box }: { box: DOMRect }) =>
+    Math.abs(box.top - from.top) * 100 + Math.abs(box.left - from.left);
+  beyond.sort((one, other) => distance(one) - distance(other))[0]?.item.focus();
+  return true;
+}

@@ -1,26 +1,29 @@
-import { makeSpan } from './element.ts';
-import { buildIcon, iconPaths, isIconName } from './icons.ts';
+import { buildElement } from './element.ts';
+import { buildIcon, type IconName, iconPaths } from './icons.ts';
 
-/** Begins the glyphs that are line icons; what follows is the icon's name. */
+/** Begins a glyph that is one of the application's own icons. */
 export const iconGlyphPrefix = 'i:';
 
-/**
- * Draws the small mark that a list, a pillar or another item has beside its name: a line icon in the given colour,
- * else the text itself.
- */
+/** Whether a glyph is one of the application's own icons, not an emoji. */
+export function isIconGlyph(glyph: unknown): glyph is string {
+  return typeof glyph === 'string' && glyph.startsWith(iconGlyphPrefix);
+}
+
+/** Draws the mark that stands beside a name: an icon in the colour, or an emoji as it is. */
 export function renderGlyph(
   glyph: string | null | undefined,
-  color?: string | null,
+  colour?: string | null,
   size = 15,
-): HTMLElement | SVGSVGElement {
-  const name = glyph?.startsWith(iconGlyphPrefix) ? glyph.slice(iconGlyphPrefix.length) : null;
-  if (isIconName(name)) {
-    const icon = buildIcon(iconPaths[name], size);
-    if (color) icon.style.color = color;
-    return icon;
-  }
-  const text = makeSpan('glyph', glyph);
-  text.ariaHidden = 'true';
-  text.style.fontSize = `${size}px`;
-  return text;
+): HTMLSpanElement {
+  const name = isIconGlyph(glyph) ? glyph.slice(iconGlyphPrefix.length) : '';
+  const isIcon = Object.hasOwn(iconPaths, name);
+  return buildElement(
+    'span',
+    {
+      class: isIcon ? 'glyph is-icon' : 'glyph',
+      style: isIcon ? { color: colour } : { fontSize: `${size}px` },
+      'aria-hidden': 'true',
+    },
+    isIcon ? buildIcon(iconPaths[name as IconName], size) : glyph,
+  );
 }

@@ -14,6 +14,11 @@ export function isPhoneWidth(): boolean {
   }
 }
 
+/** Whether the person works with a finger: a field that gets the focus then brings up the keyboard. */
+export function isTouchScreen(): boolean {
+  return window.matchMedia('(hover: none) and (pointer: coarse)').matches;
+}
+
 function screenOfWindow(): ScreenKind {
   return isPhoneWidth() ? 'phone' : 'desktop';
 }
