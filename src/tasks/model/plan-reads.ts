@@ -74,6 +74,13 @@ export function boardOfList(plan: PlanDocument, listId: string | null | undefine
   return list ? (ownerOfList(list) ?? { kind: 'list', id: list.id }) : null;
 }
 
+/** The list behind a board: the list itself, or the hidden one of a goal or project, if that has one. */
+export function listIdOfBoard(plan: PlanDocument, { kind, id }: BoardRef): string | undefined {
+  if (kind === 'list') return id;
+  const owner = kind === 'goal' ? 'goalId' : 'projectId';
+  return plan.lists?.find((list) => list.isDefault && list[owner] === id)?.id;
+}
+
 /** What a list is called; the hidden list of a goal or project is called like that. */
 export function listLabel(plan: PlanDocument, list: PlanList): string {
   const owner = ownerOfList(list);

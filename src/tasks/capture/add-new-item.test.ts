@@ -1,0 +1,161 @@
+import { expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { NewItemOptions } from '#shell/openers.ts';
+import type { Task } from '#store/model/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { addNewHabit, addNewNote, addNewTask } from './add-new-item.ts';
+import { type NewItem, newItem } from './new-item.ts';
+
+function itemOf(
+  store: PlanStore,
+  title: string,
+  options: Partial<NewItemOptions> = {},
+  task: Partial<NewItem['task']> = {},
+): NewItem {
+  const item = newItem(store, { kind: 'task', rerender: () => {}, toast: () => {}, ...options, title }, '');
+  Object.assign(item.task, task);
+  return item;
+}
+
+test('A new task takes what was picked before what was typed, and that before what its list says', () => {
+  setClock('2026-03-03T10:00:00Z');
+  const lists = [
+    makeList('Inbox', { isInbox: true, isDefault: true }),
+    makeList('Home', { taskDefaults: { day: 'tomorrow' } }),
+    makeList('Work'),
+  ];
+  const board = { kind: 'list', id: 'l-home' } as const;
+  const slot = { date: '2026-03-09', start: '15:00', lengthMin: 45 };
+  const repeat = { unit: 'day', n: 1, from: 'scheduled' } as const;
+  const cases: [
+    title: string,
+    options: Partial<NewItemOptions>,
+    picked: Partial<NewItem['task']>,
+    result: Partial<Task>,
+  ][] = [
+    ['Sweep', { board }, {}, { listId: 'l-home', scheduledFor: '2026-03-04' }],
+    ['Sweep', { board, day: null }, {}, { scheduledFor: null }],
+    [
+      'Sweep friday 3pm',
+      { board },
+      {},
+      { title: 'Sweep', scheduledFor: '2026-03-06', scheduledStart: '15:00' },
+    ],
+    ['Sweep #Work', { board }, {}, { listId: 'l-work', scheduledFor: null }],
+    ['Sweep #Work', { board }, { listId: 'l-inbox' }, { listId: 'l-inbox' }],
+    ['Sweep friday', { board }, { day: null }, { title: 'Sweep friday', scheduledFor: null }],
+    ['Sweep at 3pm', { day: '2026-03-07' }, {}, { scheduledFor: '2026-03-07', scheduledStart: '15:00' }],
+    ['Sweep at 3pm', {}, {}, { scheduledFor: '2026-03-03', scheduledStart: '15:00' }],
+    ['Sweep', { slot }, {}, { scheduledFor: '2026-03-09', scheduledStart: '15:00', estimateMin: 45 }],
+    ['Sweep ~2h', { slot }, { time: '16:00' }, { scheduledStart: '16:00', estimateMin: 120 }],
+    ['Sweep !high', {}, { impact: 'medium' }, { title: 'Sweep', impact: 'medium' }],
+    ['Sweep', {}, { repeat }, { scheduledFor: '2026-03-03', repeat }],
+    ['remind me to sweep friday', {}, {}, { title: 'sweep', remindAt: '2026-03-06T09:00' }],
+    [
+      'remind me to sweep',
+      {},
+      { reminder: { kind: 'at', at: '2026-03-05T08:00' } },
+      { remindAt: '2026-03-05T08:00' },
+    ],
+    ['', {}, {}, { title: 'New task' }],
+  ];
+  for (const [title, options, picked, result] of cases) {
+    const store = makeStore({ lists: structuredClone(lists) });
+    const task = addNewTask(itemOf(store, title, options, picked));
+    expect(task, `${title} ${JSON.stringify({ ...options, ...picked })}`).toMatchObject(result);
+  }
+  const quiet = addNewTask(itemOf(makeStore(), 'remind me to sweep', {}, { reminder: null }));
+  expect(quiet.remindAt ?? null).toBeNull();
+});
+
+test('A task made in a column stays there unless the person says otherwise', () => {
+  setClock('2026-03-03T10:00:00Z');
+  const cases: [title: string, picked: Partial<NewItem['task']>, result: Partial<Task>][] = [
+    ['Run', {}, { laneId: 'next', scheduledFor: '2026-03-10', scheduledStart: '09:00', listId: 'l-race' }],
+    ['Run friday', {}, { laneId: 'next', scheduledFor: '2026-03-06', scheduledStart: '09:00' }],
+    ['Run at 6pm', {}, { scheduledFor: '2026-03-10', scheduledStart: '18:00' }],
+    ['Run', { listId: 'l-home' }, { laneId: null, listId: 'l-home', scheduledFor: '2026-03-10' }],
+  ];
+  for (const [title, picked, result] of cases) {
+    const store = makeStore({
+      goals: [makeGoal('Race')],
+      lists: [
+        makeList('Inbox', { isInbox: true, isDefault: true }),
+        makeList('Race', { isDefault: true, goalId: 'g-race', taskDefaults: { day: 'today' } }),
+        makeList('Home'),
+      ],
+    });
+    const make = (name: string) => {
+      const fields = {
+        goalId: 'g-race',
+        laneId: 'next',
+        scheduledFor: '2026-03-10',
+        scheduledStart: '09:00',
+      };
+      store.addTask(name, fields);
+    };
+    const task = addNewTask(itemOf(store, title, { board: { kind: 'goal', id: 'g-race' }, make }, picked));
+    expect(task, title).toMatchObject({ title: 'Run', ...result });
+    expect(store.data.tasks).toHaveLength(1);
+  }
+});
+
+test('One step takes back a new task with all that was set on it', () => {
+  const store = makeStore({ pillars: [makePillar('Body')], goals: [makeGoal('Race')] });
+  const before = structuredClone(store.data);
+  store.batch('Something older', () => store.addTask('Older'));
+  const item = itemOf(store, 'Run tomorrow 7am !high ~1h every day #Race', {
+    pillarId: 'p-body',
+    tag: 'sport',
+  });
+  expect(addNewTask(item)).toMatchObject({ goalId: 'g-race', pillarIds: ['p-body'], tags: ['sport'] });
+  expect(store.undo()).toBe('Added a task');
+  expect(store.data.tasks.map(({ title }) => title)).toEqual(['Older']);
+  store.undo();
+  expect(store.data.tasks).toEqual(before.tasks);
+});
+
+test('What the title names is linked until the person takes it off', () => {
+  const plan = { pillars: [makePillar('Body'), makePillar('Mind')], tasks: [makeTask('Old')] };
+  const options = { pillarId: 'p-mind' };
+  const named = addNewTask(itemOf(makeStore(plan), 'Run #Body', options));
+  expect(named.pillarIds).toEqual(['p-mind', 'p-body']);
+  const off = addNewTask(itemOf(makeStore(plan), 'Run #Body', options, { unlinkedKey: 'pillar:p-body' }));
+  expect(off).toMatchObject({ title: 'Run', pillarId: 'p-mind' });
+  expect(off.pillarIds ?? ['p-mind']).toEqual(['p-mind']);
+});
+
+test('A new habit goes to the list and the pillars that were picked, whoever makes it', () => {
+  const lists = [makeList('Home', { pillarId: 'p-mind' }), makeList('Work')];
+  const store = makeStore({
+    lists,
+    pillars: [makePillar('Body'), makePillar('Mind')],
+    habits: [makeHabit('Old')],
+  });
+  const make = (title: string) => void store.addHabit(title, { listId: 'l-work' });
+  const item = itemOf(store, 'Stretch', { kind: 'habit', pillarId: 'p-body', make });
+  item.habit.listId = 'l-home';
+  expect(addNewHabit(item)).toMatchObject({ label: 'Stretch', listId: 'l-home', pillarId: 'p-body' });
+  item.habit.listId = '';
+  expect(addNewHabit(item)).toMatchObject({ listId: null, pillarId: 'p-body' });
+  expect(store.data.habits).toHaveLength(3);
+});
+
+test('A new note keeps its words, its sketch and its board', () => {
+  setClock('2026-12-19T10:00:00Z');
+  const store = makeStore();
+  const board = { kind: 'list', id: 'l-inbox' } as const;
+  const item = itemOf(store, '', { kind: 'note', board });
+  item.note.sketch = { id: 's1' };
+  expect(addNewNote(item)).toMatchObject({ title: 'Sketch Dec 19', sketches: [{ id: 's1' }] });
+  Object.assign(item.note, { text: 'Milk', html: '<p>Milk</p>' });
+  const note = addNewNote(item);
+  expect(note).toMatchObject({
+    title: 'Untitled',
+    body: 'Milk',
+    html: '<p>Milk</p>',
+    attachedToId: 'l-inbox',
+  });
+});

@@ -1,0 +1,171 @@
+import { nowStamp, shortDateLabel, todayKey } from '#foundation/dates.ts';
+import { pillarFields, pillarIdsOf } from '#foundation/record-links.ts';
+import { categoryStatus } from '#goals/model/goal-categories.ts';
+import type { BoardRef } from '#store/model/basic-types.ts';
+import type { Goal } from '#store/model/goal-types.ts';
+import type { Habit } from '#store/model/habit-types.ts';
+import type { Note } from '#store/model/note-types.ts';
+import type { Changes } from '#store/model/record-fields.ts';
+import type { Task } from '#store/model/task-types.ts';
+import { boardOfList, listIdOfBoard } from '#tasks/model/plan-reads.ts';
+import { defaultReminder, reminderAtForRule } from '#tasks/model/task-reminders.ts';
+import {
+  type NewItem,
+  type NewReminder,
+  newReminder,
+  newRepeat,
+  newTaskDay,
+  newTaskLinks,
+  newTaskListId,
+  newTaskPillars,
+  readTitle,
+} from './new-item.ts';
+import { countUnderstood, typedFields } from './typed-task.ts';
+
+/** Lets the opener of the sheet make the record, and finds it; nothing when it has made none. */
+function madeByOpener<Made extends { id: string }>(
+  { options }: NewItem,
+  title: string,
+  records: () => readonly Made[],
+): Made | undefined {
+  if (!options.make) return undefined;
+  const before = new Set(records().map(({ id }) => id));
+  options.make(title);
+  return records().find(({ id }) => !before.has(id));
+}
+
+/** Puts a new task on its list. One made in a column leaves it only for a list that the person asked for. */
+function placeTask(item: NewItem, made: Task, listId: string | undefined): void {
+  if (!listId || listId === made.listId) return;
+  const { store, task } = item;
+  const { id, laneId, bandId } = made;
+  const pillarIds = pillarIdsOf(made);
+  store.moveTaskToList(id, listId);
+  if (listId !== task.ownListId || task.listId) return;
+  store.updateTask(id, { laneId, bandId, ...(pillarIds.length > 0 && pillarFields(pillarIds)) });
+}
+
+function reminderFields(task: Task, reminder: NewReminder): Changes<Task> {
+  if (reminder.kind === 'at') return { remindAt: reminder.at, remindOffset: null };
+  const { remindAt, remindRule } =
+    reminder.kind === 'rule'
+      ? { remindAt: reminderAtForRule(task, reminder.rule), remindRule: reminder.rule }
+      : defaultReminder(task, todayKey(), nowStamp());
+  return remindAt ? { remindAt, remindRule, remindOffset: null } : {};
+}
+
+/** Adds the task that the sheet holds, in one step. */
+export function addNewTask(item: NewItem): Task {
+  const { store, options, task: entry } = item;
+  const line = readTitle(item);
+  const title = line.title || 'New task';
+  const task = store.batch('Added a task', () => {
+    const madeTask = madeByOpener(item, title, () => store.data.tasks);
+    const added = madeTask ?? store.addTask(title);
+    const { id } = added;
+    const madeFor = madeTask && { day: madeTask.scheduledFor, start: madeTask.scheduledStart };
+    placeTask(item, added, newTaskListId(item, line));
+    if (options.goalId) store.updateTask(id, { goalId: options.goalId });
+    for (const link of newTaskLinks(entry, line)) store.setLink('task', id, link, true);
+    const pillarIds = newTaskPillars(entry, line);
+    if (pillarIds.length) store.setPillars('task', id, [...pillarIds, ...pillarIdsOf(added)]);
+    if (options.tag) store.addTagTo('task', id, options.tag);
+
+    const repeat = newRepeat(entry, line);
+    const start = entry.time ?? line.scheduledStart ?? madeFor?.start ?? null;
+    const needsDay = repeat !== null || entry.time !== undefined;
+    const day = newTaskDay(item, line, added.listId, madeFor?.day) ?? (needsDay ? todayKey() : null);
+    if (day !== added.scheduledFor || start !== added.scheduledStart) store.scheduleTask(id, day, start);
+    if (repeat) store.setTaskRepeat(id, repeat);
+
+    const { deadline, deadlineTime, impact, note } = entry;
+    const slotMinutes = entry.time && options.slot?.lengthMin;
+    store.updateTask(id, {
+      ...(slotMinutes && { estimateMin: slotMinutes }),
+      ...typedFields(line),
+      ...(item.isPinned && { starred: true }),
+      ...(deadline && { deadline, deadlineTime }),
+      ...(impact && { impact }),
+      ...(note.trim() && { note }),
+    });
+    const reminder = newReminder(entry, line);
+    if (reminder) store.updateTask(id, reminderFields(added, reminder));
+    return added;
+  });
+  countUnderstood(line);
+  return task;
+}
+
+/** The board that a new habit goes to: by hand, null for none; otherwise the one that the sheet was opened for. */
+function habitBoard({ store, options, habit }: NewItem): BoardRef | null | undefined {
+  if (habit.listId !== undefined) return boardOfList(store.data, habit.listId);
+  // Whoever makes the habit himself has put it where it belongs.
+  if (!options.board || options.make) return undefined;
+  return boardOfList(store.data, listIdOfBoard(store.data, options.board)) ?? options.board;
+}
+
+/** Adds the habit that the sheet holds, in one step. */
+export function addNewHabit(item: NewItem): Habit {
+  const { store, options, habit: entry } = item;
+  const title = item.title.trim();
+  return store.batch('Added a habit', () => {
+    const habit = madeByOpener(item, title, () => store.data.habits) ?? store.addHabit(title);
+    const { id } = habit;
+    const board = habitBoard(item);
+    if (board !== undefined) store.setHabitBoard(id, board?.kind, board?.id);
+    if (!board && options.goalId) store.updateHabit(id, { goalId: options.goalId });
+    // After the board, which brings pillars of its own.
+    if (entry.pillarIds.length) store.setPillars('habit', id, entry.pillarIds);
+    for (const link of entry.links) store.setLink('habit', id, link, true);
+    if (options.tag) store.addTagTo('habit', id, options.tag);
+    if (item.isPinned) store.setHabitPinned(id, true);
+    return habit;
+  });
+}
+
+/** Adds a goal under a pillar, in one step. */
+export function addNewGoal({ store, title, goal }: NewItem, pillarId: string): Goal {
+  return store.batch('Added a goal', () =>
+    store.addGoal({
+      pillarId,
+      title: title.trim(),
+      why: '',
+      measure: { kind: 'binary', done: false },
+      cadencePerWeek: null,
+      targetDate: null,
+      ...categoryStatus(goal.stage),
+    }),
+  );
+}
+
+function noteTitle({ title, note }: NewItem): string {
+  if (title.trim()) return title.trim();
+  return note.sketch && !note.text.trim() ? `Sketch ${shortDateLabel(todayKey())}` : 'Untitled';
+}
+
+/** Adds the note that the sheet holds, in one step. */
+export function addNewNote(item: NewItem): Note {
+  const { store, options, note: entry } = item;
+  const { board, goalId, tag } = options;
+  const { html, text, sketch } = entry;
+  const title = noteTitle(item);
+  const fields: Changes<Note> = {
+    title,
+    pinned: item.isPinned,
+    ...(text.trim() && { body: text, ...(html && { html }) }),
+    ...(sketch && { sketches: [sketch] }),
+    ...(board && { attachedToType: board.kind, attachedToId: board.id }),
+    ...(goalId && { attachedToType: 'goal', attachedToId: goalId }),
+  };
+  return store.batch('Added a note', () => {
+    const made = madeByOpener(item, title, () => store.data.notes);
+    if (made) store.updateNote(made.id, { ...fields, starred: item.isPinned || undefined });
+    const note = made ?? store.addNote(fields);
+    const { id } = note;
+    if (entry.notebookId) store.fileNote(id, entry.notebookId);
+    if (entry.pillarIds.length) store.setPillars('note', id, entry.pillarIds);
+    for (const link of entry.links) store.setLink('note', id, link, true);
+    if (tag) store.addTagTo('note', id, tag);
+    return note;
+  });
+}

@@ -1,0 +1,252 @@
+import { addMinutesToClock } from '#calendar/model/event-form.ts';
+import { boardTitleOf } from '#foundation/board-reads.ts';
+import { minutesNow, padClock, todayKey } from '#foundation/dates.ts';
+import { pillarIdsOf } from '#foundation/record-links.ts';
+import { recordById } from '#foundation/records.ts';
+import type { GoalCategory } from '#goals/model/goal-categories.ts';
+import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
+import type { ClockTime, DayKey, Impact, ItemLink, MinuteStamp } from '#store/model/basic-types.ts';
+import type { Sketch } from '#store/model/note-types.ts';
+import type { ReminderRule, RepeatRule } from '#store/model/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { defaultNewTaskDay } from '#tasks/model/new-task-day.ts';
+import { listIdOfBoard, pillarLists, pillarNotebookId } from '#tasks/model/plan-reads.ts';
+import { normalizeRepeatRule } from '#tasks/model/repeat-rules.ts';
+import { parseTypedLine, type SmartAddResult } from '#tasks/model/typed-line.ts';
+
+/** When a new task reminds: at the time that fits it first, by a rule, or at one moment. */
+export type NewReminder =
+  { kind: 'first' } | { kind: 'rule'; rule: ReminderRule } | { kind: 'at'; at: MinuteStamp };
+
+// In what follows, a field that is absent was not touched by the person: the typed line decides, then the defaults.
+
+export interface NewTask {
+  /** The list picked by hand. */
+  listId?: string;
+  /** The list that the sheet was opened for. */
+  ownListId: string | undefined;
+  /** The board that takes the task without having a list of its own. */
+  boardTitle: string | undefined;
+  /** Null for no day. */
+  day?: DayKey | null;
+  time?: ClockTime;
+  /** The typed time that was cleared in its field. */
+  clearedTime?: ClockTime | null;
+  showsTime: boolean;
+  deadline: DayKey | null;
+  deadlineTime: ClockTime | null;
+  /** Null for none. */
+  reminder?: NewReminder | null;
+  impact?: Impact;
+  repeat?: RepeatRule | null;
+  pillarIds: readonly string[];
+  links: readonly ItemLink[];
+  /** What the line names but the person took off, as "pillar:<id>" or "goal:<id>". */
+  unlinkedKey?: string;
+  note: string;
+  files: readonly File[];
+}
+
+export interface NewEvent {
+  day?: DayKey;
+  start?: ClockTime;
+  minutes?: number;
+  allDay?: boolean;
+  repeat?: RepeatRule | null;
+  /** Minutes before the start; -1 for no notification. */
+  notice: number;
+  calendarId: string;
+  /** Absent: those of its calendar. */
+  pillarIds?: readonly string[];
+}
+
+export interface NewHabit {
+  /** Picked by hand; blank for no list. */
+  listId?: string;
+  pillarIds: readonly string[];
+  links: readonly ItemLink[];
+}
+
+export interface NewNote {
+  notebookId: string | null;
+  html: string;
+  text: string;
+  sketch: Sketch | undefined;
+  showsSketch: boolean;
+  pillarIds: readonly string[];
+  links: readonly ItemLink[];
+  files: readonly File[];
+}
+
+export interface NewGoal {
+  pillarId: string | undefined;
+  stage: GoalCategory;
+}
+
+/** What the Create sheet holds while it is open. Nothing of it is in the plan until it is added. */
+export interface NewItem {
+  readonly store: PlanStore;
+  readonly options: NewItemOptions;
+  kind: CreateKind;
+  /** The title as typed. */
+  title: string;
+  /** Words of the title that are to stay words. */
+  keptWords: string[];
+  /** The Priority Pin. */
+  isPinned: boolean;
+  readonly task: NewTask;
+  readonly event: NewEvent;
+  readonly habit: NewHabit;
+  readonly note: NewNote;
+  readonly goal: NewGoal;
+}
+
+const latestDefaultStart = 23 * 60;
+const defaultEventMinutes = 60;
+
+/** The next half hour, at most eleven in the evening. */
+export function nextHalfHour(now: number = minutesNow()): ClockTime {
+  return padClock(Math.min(latestDefaultStart, Math.ceil((now + 1) / 30) * 30));
+}
+
+function newTask({ data }: PlanStore, options: NewItemOptions): NewTask {
+  const { board, pillarId, slot, fromNote, make } = options;
+  const note = recordById(data.notes, fromNote);
+  const boardListId = board && listIdOfBoard(data, board);
+  const [onlyList, ...others] = pillarId ? pillarLists(data, pillarId) : [];
+  const ownListId = boardListId ?? (board || others.length ? undefined : onlyList?.id);
+  return {
+    ownListId,
+    boardTitle: board && !boardListId && make ? boardTitleOf(data, board.id) : undefined,
+    ...(slot && { day: slot.date, ...(slot.start && { time: slot.start }) }),
+    showsTime: false,
+    deadline: null,
+    deadlineTime: null,
+    pillarIds: note ? pillarIdsOf(note) : [pillarId].filter((id) => id !== undefined),
+    links: note ? [{ kind: 'note', id: note.id }] : [],
+    note: note?.body.trim() ? note.body : '',
+    files: [],
+  };
+}
+
+/** What the Create sheet begins with. */
+export function newItem(store: PlanStore, options: NewItemOptions, calendarId: string): NewItem {
+  const { pillarId } = options;
+  const pillarIds = pillarId ? [pillarId] : [];
+  return {
+    store,
+    options,
+    kind: options.kind,
+    title: options.title ?? '',
+    keptWords: [],
+    isPinned: false,
+    task: newTask(store, options),
+    event: { notice: 10, calendarId, ...(pillarId && { pillarIds }) },
+    habit: { pillarIds, links: [] },
+    note: {
+      notebookId: pillarId ? pillarNotebookId(store.data, pillarId) : null,
+      html: '',
+      text: '',
+      sketch: undefined,
+      showsSketch: false,
+      pillarIds,
+      links: [],
+      files: [],
+    },
+    goal: { pillarId, stage: 'goal' },
+  };
+}
+
+/** Reads the title of a new task or event as it is typed now. */
+export function readTitle({ store, kind, title, keptWords, task }: NewItem): SmartAddResult {
+  // An event has no place, impact or short list: such words are part of its title.
+  const signs = kind === 'event' ? title.split(/\s+/).filter((word) => /^[#!]/.test(word)) : [];
+  return parseTypedLine(store.data, title, todayKey(), {
+    keep: [...keptWords, ...signs],
+    // Once the day was picked, whatever date stands in the title is about something else.
+    noDates: kind === 'task' && task.day !== undefined,
+  });
+}
+
+/** Whether a line names a day itself; a time without one means today. */
+function namesDay({ understood }: SmartAddResult): boolean {
+  return !understood.some(({ from }) => from === '');
+}
+
+/** The list that a new task goes to, if anything says so. */
+export function newTaskListId({ task }: NewItem, line: SmartAddResult): string | undefined {
+  return task.listId ?? line.destination?.listId ?? task.ownListId;
+}
+
+/**
+ * The day of a new task. One who makes the task himself may have given it a day already, as the column does in which
+ * it is made; otherwise the list has a say.
+ */
+export function newTaskDay(
+  { store, options, task }: NewItem,
+  line: SmartAddResult,
+  listId: string | undefined,
+  madeFor?: DayKey | null,
+): DayKey | null {
+  if (task.day !== undefined) return task.day;
+  if (line.scheduledFor && namesDay(line)) return line.scheduledFor;
+  const given = options.day === undefined ? madeFor : options.day;
+  return given ?? line.scheduledFor ?? (given === undefined ? defaultNewTaskDay(store.data, listId) : null);
+}
+
+/** How a new task or event repeats. */
+export function newRepeat({ repeat }: NewTask | NewEvent, line: SmartAddResult): RepeatRule | null {
+  if (repeat !== undefined) return repeat;
+  return line.repeat && normalizeRepeatRule(line.repeat);
+}
+
+/** When a new task reminds, if it does. */
+export function newReminder({ reminder }: NewTask, line: SmartAddResult): NewReminder | null {
+  if (reminder !== undefined) return reminder;
+  return line.remind ? { kind: 'first' } : null;
+}
+
+/** The pillar or goal that the title names, unless the person took it off. */
+function namedLink({ unlinkedKey }: NewTask, { destination }: SmartAddResult): ItemLink | undefined {
+  if (!destination || destination.kind === 'list') return undefined;
+  const { kind, id } = destination;
+  return `${kind}:${id}` === unlinkedKey ? undefined : { kind, id };
+}
+
+/** The pillars of a new task's own. */
+export function newTaskPillars(task: NewTask, line: SmartAddResult): string[] {
+  const named = namedLink(task, line);
+  return [...new Set(named?.kind === 'pillar' ? [...task.pillarIds, named.id] : task.pillarIds)];
+}
+
+/** The goals and notes that a new task is tied to. */
+export function newTaskLinks(task: NewTask, line: SmartAddResult): ItemLink[] {
+  const named = namedLink(task, line);
+  const isNew = named?.kind === 'goal' && !task.links.some(({ id }) => id === named.id);
+  return isNew ? [...task.links, named] : [...task.links];
+}
+
+/** When a new event takes place. */
+export interface NewEventTime {
+  day: DayKey;
+  allDay: boolean;
+  start: ClockTime;
+  end: ClockTime;
+  minutes: number;
+}
+
+/** When a new event takes place: as picked, else as typed, else as the calendar was pressed. */
+export function newEventTime({ options, event }: NewItem, line: SmartAddResult): NewEventTime {
+  const { slot } = options;
+  const start = event.start ?? line.scheduledStart ?? slot?.start ?? nextHalfHour();
+  const minutes = event.minutes ?? line.estimateMin ?? slot?.lengthMin ?? defaultEventMinutes;
+  const isAllDaySlot = slot !== undefined && (slot.allDay === true || !slot.start);
+  return {
+    // A time typed alone means the day that was pressed, not today.
+    day: event.day ?? (namesDay(line) || !slot ? line.scheduledFor : null) ?? slot?.date ?? todayKey(),
+    allDay: event.allDay ?? (isAllDaySlot && !line.scheduledStart),
+    start,
+    minutes,
+    end: addMinutesToClock(start, minutes),
+  };
+}

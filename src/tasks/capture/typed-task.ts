@@ -1,0 +1,45 @@
+import { todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import type { Changes } from '#store/model/record-fields.ts';
+import type { Task } from '#store/model/task-types.ts';
+import { trackEvent } from '#store/model/usage-hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { defaultNewTaskDay } from '#tasks/model/new-task-day.ts';
+import { normalizeRepeatRule } from '#tasks/model/repeat-rules.ts';
+import { firstReminderOffer } from '#tasks/model/task-reminders.ts';
+import { parseTypedLine, type SmartAddResult } from '#tasks/model/typed-line.ts';
+
+/** What a typed line says of a task beside its title, place, day and repeating. */
+export function typedFields({ estimateMin, impact, shortlisted }: SmartAddResult): Changes<Task> {
+  return {
+    ...(estimateMin && { estimateMin }),
+    ...(impact && { impact }),
+    ...(shortlisted && { shortlisted }),
+  };
+}
+
+/** Counts that a typed line held more than a title. */
+export function countUnderstood({ understood }: SmartAddResult): void {
+  if (understood.length) trackEvent('quick_add_parsed', { items: understood.length });
+}
+
+/** Makes the task that a typed line describes, in one step, and gives its id. */
+export function addTypedTask(store: PlanStore, text: string, listId?: string | null): string {
+  const today = todayKey();
+  const line = parseTypedLine(store.data, text, today);
+  const { title, destination, scheduledFor, scheduledStart, repeat, remind } = line;
+  const added = store.batch('Added a task', () => {
+    const task = store.addTask(title || text);
+    const { id } = task;
+    if (listId && listId !== task.listId) store.moveTaskToList(id, listId);
+    if (destination) store.applyDestination(id, destination);
+    const day = scheduledFor ?? defaultNewTaskDay(store.data, task.listId, today) ?? (repeat && today);
+    if (day) store.scheduleTask(id, day, scheduledStart);
+    store.updateTask(id, typedFields(line));
+    if (repeat) store.setTaskRepeat(id, normalizeRepeatRule(repeat));
+    if (remind) store.updateTask(id, firstReminderOffer(recordById(store.data.tasks, id) ?? task, today));
+    return id;
+  });
+  countUnderstood(line);
+  return added;
+}
