@@ -1,7 +1,7 @@
 import { eventOfTask } from '#calendar/model/event-tasks.ts';
 import { eventsOnDate, isEventHidden } from '#foundation/calendar-events.ts';
 import { clockText, relativeDay, todayKey } from '#foundation/dates.ts';
-import { compareKeys, compareNames, sortedBy } from '#foundation/ordering.ts';
+import { compareKeys, compareNames } from '#foundation/ordering.ts';
 import { goalsOfTask, notesOfTask, pillarIdsOf } from '#foundation/record-links.ts';
 import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
@@ -71,14 +71,12 @@ function linkChoices(store: PlanStore, task: Task) {
     .filter(({ id, status, archivedAt }) => !archivedAt && status !== 'released' && !linkedGoals.has(id))
     .sort((a, b) => compareNames(a.title, b.title))
     .map(({ id, title }) => ({ key: `goal:${id}`, label: title }));
-  const events = sortedBy(
-    eventsOnDate(data, day).filter((event) => event.id !== task.eventId && !isEventHidden(data, event)),
-    ({ start }) => start ?? '',
-    compareKeys,
-  ).map(({ id, title, start }) => ({
-    key: `event:${id}`,
-    label: start ? `${clockText(start)} ${title}` : title,
-  }));
+  const events = eventsOnDate(data, day)
+    .filter((event) => event.id !== task.eventId && !isEventHidden(data, event))
+    .map(({ id, title, start }) => ({
+      key: `event:${id}`,
+      label: start ? `${clockText(start)} ${title}` : title,
+    }));
   const notes = data.notes
     .filter(({ id, title, body }) => !linkedNotes.has(id) && (title.trim() || body.trim()))
     .sort((a, b) => compareKeys(b.updatedAt ?? b.createdAt, a.updatedAt ?? a.createdAt))

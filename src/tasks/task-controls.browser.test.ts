@@ -1,0 +1,64 @@
+import { afterEach, expect, test } from 'vitest';
+import { setChildren } from '#foundation/ui/element.ts';
+import { setClock } from '#kit/clock.ts';
+import { makeTask } from '#kit/plans.ts';
+import { button, press, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { deadlineField, durationSelect, impactSegments } from './task-controls.ts';
+import { taskPeekCard } from './task-peek-card.ts';
+
+afterEach(() => document.body.replaceChildren());
+
+test('a length that is none of the choices stands first', () => {
+  const store = makeStore({ tasks: [makeTask('Milk', { estimateMin: 25 })] });
+  const [task] = store.data.tasks;
+  const select = task && durationSelect(store, task, () => {});
+  expect([select?.options.length, select?.options[0]?.text, select?.value]).toEqual([12, '25m', '25']);
+});
+
+test('the chosen impact is marked at once and told once', () => {
+  const told: string[] = [];
+  const group = impactSegments('low', (impact) => told.push(impact));
+  press('High', group);
+  press('High', group);
+  expect([told, button('High', group).ariaChecked, button('Low', group).ariaChecked]).toEqual([
+    ['high'],
+    'true',
+    'false',
+  ]);
+});
+
+test('a deadline is set, typed without a redraw at every digit, and taken off with its time', () => {
+  setClock('2026-03-04T10:00:00Z');
+  const store = makeStore({ tasks: [makeTask('Milk')] });
+  const task = store.data.tasks[0] ?? makeTask('');
+  const draw = () => setChildren(document.body, deadlineField(store, task, draw));
+  draw();
+  press('+ Deadline');
+  expect(task.deadline).toBe('2026-03-04');
+
+  const field = write('Deadline date', '0002-03-04');
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: '2', bubbles: true }));
+  field.dispatchEvent(new Event('change'));
+  expect([task.deadline, field.isConnected]).toEqual(['2026-03-04', true]);
+  field.value = '2027-03-04';
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  expect(task.deadline).toBe('2027-03-04');
+
+  write('Deadline time (optional)', '17:00').dispatchEvent(new Event('change'));
+  expect(task.deadlineTime).toBe('17:00');
+  press('Remove the deadline');
+  expect([task.deadline, task.deadlineTime]).toEqual([null, null]);
+});
+
+test('the peek card marks a missed day and cuts a long note', () => {
+  setClock('2026-03-04T10:00:00Z');
+  const store = makeStore();
+  const card = (fields: object) =>
+    taskPeekCard(store, makeTask('Milk', { scheduledFor: '2026-03-03', ...fields }));
+  expect(card({}).querySelector('.is-late')?.textContent).toBe('ScheduledYesterday');
+  expect(card({ status: 'done' }).querySelector('.is-late')).toBeNull();
+  const note = (length: number) =>
+    card({ note: 'x'.repeat(length) }).querySelector('.peek-note')?.textContent;
+  expect([note(160)?.length, note(161)?.slice(157)]).toEqual([160, 'xx…']);
+});

@@ -1,0 +1,112 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import {
+  bindTaskSelection,
+  clearTaskSelection,
+  selectedTaskIds,
+  setSelectionAnchor,
+  taskRowSelector,
+} from './task-selection.ts';
+
+const main = buildElement('main');
+const opened = vi.fn();
+const store = makeStore({ tasks: ['A', 'B', 'C', 'D', 'E'].map((title) => makeTask(title)) });
+
+beforeEach(() => {
+  document.body.append(main);
+  draw();
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+  opened.mockClear();
+  clearTaskSelection();
+  setSelectionAnchor(null);
+  main.remove();
+});
+
+function draw(): void {
+  setChildren(
+    main,
+    store.data.tasks.map(({ id, title }) => {
+      const row = makeDiv('', makeButton('tick', opened), title);
+      row.addEventListener('click', opened);
+      bindTaskSelection(row, id, draw);
+      return row;
+    }),
+  );
+}
+
+const row = (title: string): HTMLElement => {
+  const found = [...main.querySelectorAll<HTMLElement>(taskRowSelector)].find(
+    (each) => each.textContent === title,
+  );
+  if (!found) throw new Error(title);
+  return found;
+};
+const click = (title: string, how: MouseEventInit = {}) =>
+  row(title).dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, ...how }));
+const picked = () =>
+  selectedTaskIds(store)
+    .map((id) => id.slice(2).toUpperCase())
+    .join('');
+const shown = () => [...main.querySelectorAll('.picked')].map((each) => each.textContent).join('');
+
+test('Ctrl picks one row, Shift all from there on, upward as well, and nothing is let go', () => {
+  click('D', { shiftKey: true });
+  expect(picked()).toBe('D');
+  click('B', { shiftKey: true });
+  expect(picked()).toBe('BCD');
+  click('C', { ctrlKey: true });
+  expect([picked(), shown()]).toEqual(['BD', 'BD']);
+  click('E', { shiftKey: true });
+  expect(picked()).toBe('BCDE');
+  expect(opened).not.toHaveBeenCalled();
+  click('A');
+  expect([picked(), opened.mock.calls.length]).toEqual(['BCDE', 1]);
+});
+
+test('a task that is gone is no longer picked', () => {
+  click('A', { metaKey: true });
+  click('E', { metaKey: true });
+  const { tasks } = store.data;
+  store.data.tasks = tasks.filter(({ title }) => title !== 'A');
+  expect(picked()).toBe('E');
+  store.data.tasks = tasks;
+  expect(picked()).toBe('E');
+});
+
+function touch(type: string, title: string, x = 0): void {
+  const target = row(title);
+  const touches = type === 'touchend' ? [] : [new Touch({ identifier: 1, target, clientX: x, clientY: 0 })];
+  target.dispatchEvent(new TouchEvent(type, { bubbles: true, cancelable: true, touches }));
+}
+
+test('a finger that stays picks, and the click that ends it opens nothing', () => {
+  vi.useFakeTimers();
+  touch('touchstart', 'A');
+  touch('touchmove', 'A', 30);
+  vi.advanceTimersByTime(600);
+  expect(picked()).toBe('');
+  touch('touchend', 'A');
+
+  touch('touchstart', 'B');
+  touch('touchmove', 'B', 2);
+  vi.advanceTimersByTime(500);
+  touch('touchend', 'B');
+  click('B');
+  expect([picked(), opened.mock.calls.length]).toEqual(['B', 0]);
+});
+
+test('with rows picked, a tap on a phone picks more, but a tick still ticks', () => {
+  vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
+  click('A');
+  expect([picked(), opened.mock.calls.length]).toEqual(['', 1]);
+  click('A', { ctrlKey: true });
+  click('C');
+  expect(picked()).toBe('AC');
+  row('D').querySelector('button')?.click();
+  expect([picked(), opened.mock.calls.length]).toEqual(['AC', 3]);
+});
