@@ -2,6 +2,7 @@ import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import type { AccountSync } from '#shell/engines.ts';
 import { emptyPlan, planIsEmpty } from '#store/model/empty-plan.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
 import { upgradePlan } from '#store/model/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -42,15 +43,37 @@ export function confirmUnsyncedSignOut(sync: SignOutSync, proceed: () => void): 
   });
 }
 
+const madeByPeople = [
+  'pillars',
+  'lists',
+  'events',
+  'dashboards',
+  'filters',
+  'shortcuts',
+  'notepads',
+  'spaces',
+  'boardFolders',
+  'viewFolders',
+  'templates',
+  'habitMarks',
+  'checkIns',
+] as const;
+
+/** Whether a plan is what a new account begins with: nothing is lost with it. */
+function isStarterPlan(plan: PlanDocument, starter: PlanDocument): boolean {
+  return planIsEmpty(plan) && madeByPeople.every((name) => !plan[name]?.[starter[name]?.length ?? 0]);
+}
+
 /**
  * Signs out and leaves an empty plan on the device; `done` follows. With changes that the account does not have yet
  * the person is asked first.
  */
 export function signOutChecked(sync: SignOutSync, store: PlanStore, done: () => void): void {
+  const starter = upgradePlan(emptyPlan());
   const signOut = () => {
-    sync.signOut(() => store.replaceAll(upgradePlan(emptyPlan())));
+    sync.signOut(() => store.replaceAll(starter));
     done();
   };
-  if (sync.hasUnsynced && !planIsEmpty(store.data)) confirmUnsyncedSignOut(sync, signOut);
+  if (sync.hasUnsynced && !isStarterPlan(store.data, starter)) confirmUnsyncedSignOut(sync, signOut);
   else signOut();
 }

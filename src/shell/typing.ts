@@ -22,6 +22,11 @@ export function typingInProgress(): boolean {
   return focused.isContentEditable;
 }
 
+/** Whether a gate stands before the plan: its card outlasts redraws with all that is typed in it. */
+function isGated(): boolean {
+  return document.documentElement.classList.contains('is-gated');
+}
+
 const waiting = new Set<() => void>();
 let watched: Element | null = null;
 
@@ -54,7 +59,7 @@ function afterLeavingField(action: () => void): void {
  */
 export function drawBetweenFields(draw: () => void): () => void {
   const request = () => {
-    if (isField(document.activeElement)) afterLeavingField(request);
+    if (!isGated() && isField(document.activeElement)) afterLeavingField(request);
     else afterPointerUp(draw);
   };
   return request;
@@ -63,7 +68,7 @@ export function drawBetweenFields(draw: () => void): () => void {
 /** Makes a redraw that waits for text being typed only: an empty field does not hold it back. */
 export function drawBetweenTexts(draw: () => void): () => void {
   const request = () => {
-    if (typingInProgress()) afterLeavingField(request);
+    if (!isGated() && typingInProgress()) afterLeavingField(request);
     else afterPointerUp(draw);
   };
   return request;

@@ -1,0 +1,76 @@
+import type { Page } from 'playwright';
+import { beforeAll, expect, test } from 'vitest';
+import { type FreshSite, serveFresh } from '../scripts/site.ts';
+import { expectAccessible, press, visit } from './kit/visit.ts';
+
+// Of its own, because it is taken down on the way.
+let site: FreshSite;
+beforeAll(async () => {
+  site = await serveFresh();
+  return site.close;
+});
+
+const password = 'a long enough secret 1';
+
+/** Fills the sign-in card and sends it. */
+async function enter(page: Page, fields: Record<string, string>): Promise<void> {
+  for (const [name, text] of Object.entries(fields)) await page.getByLabel(name, { exact: true }).fill(text);
+  await page.keyboard.press('Enter');
+}
+
+async function signUp(page: Page, email: string): Promise<void> {
+  await press(page, 'Create account');
+  await enter(page, { Email: email, Password: password });
+  await page.getByText(`Code sent to ${email}`).waitFor();
+  const outbox = await page.request.get(`/outbox.json?to=${encodeURIComponent(email)}`);
+  const [{ code }] = await outbox.json();
+  await enter(page, { Code: code });
+  await page.getByRole('heading', { name: 'Before you start' }).waitFor();
+  await expectAccessible(page);
+  await page.getByRole('checkbox').check();
+  await press(page, 'Continue');
+}
+
+async function signOut(page: Page, email: string): Promise<void> {
+  await press(page, `${email} — your account`);
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+}
+
+test('a newcomer signs up and finds everything again later; the next person on the device sees none of it', async () => {
+  const page = await visit('/', { baseURL: site.address });
+  const garden = page.getByRole('navigation').getByText('Garden');
+
+  await page.getByRole('heading', { name: 'Sign in' }).waitFor();
+  await expectAccessible(page);
+  await signUp(page, 'ann@example.org');
+  await press(page, 'New view');
+  await page.keyboard.type('Garden');
+  await page.keyboard.press('Enter');
+  await garden.waitFor();
+  // At once, so that the account does not have it yet.
+  await signOut(page, 'ann@example.org');
+  await press(page, 'Sync now');
+  await page.getByRole('heading', { name: 'Sign in' }).waitFor();
+
+  await signUp(page, 'ben@example.org');
+  await page.getByRole('button', { name: 'ben@example.org — your account' }).waitFor();
+  expect(await garden.count()).toBe(0);
+  await signOut(page, 'ben@example.org');
+
+  await site.restart();
+  await enter(page, { Email: 'ann@example.org', Password: password });
+  await garden.waitFor();
+  await page.reload();
+  await garden.waitFor();
+});
+
+test('signing in with Google leads on to the terms', async () => {
+  const page = await visit('/');
+  // The card has put the cursor there, which must not hold the plan back afterwards.
+  await expect.poll(() => page.getByLabel('Email').evaluate((field) => field.matches(':focus'))).toBe(true);
+  await press(page, 'Continue with Google');
+  await page.getByRole('textbox').fill('gina@example.org');
+  await press(page, 'Continue');
+  await page.getByRole('heading', { name: 'Before you start' }).waitFor();
+  expect(page.url()).not.toContain('access_token');
+});
