@@ -45,7 +45,8 @@ export interface NewItemOptions {
   go?: ShellHooks['go'];
   /** Shows the sidebar's panel for a new link. */
   openLinks?: () => void;
-  onClose?: () => void;
+  /** Told whether it has made something. */
+  onClose?: (hasAdded: boolean) => void;
 }
 
 /** How the sheet for help and feedback opens. */
@@ -67,7 +68,19 @@ export interface Openers {
   /** The Create sheet. */
   openNew(store: PlanStore, options: NewItemOptions): void;
   openTaskWindow(store: PlanStore, taskId: string, rerender: () => void): void;
-  openHabitWindow(store: PlanStore, habitId: string, rerender: () => void): void;
+  openHabitWindow(
+    store: PlanStore,
+    habitId: string,
+    rerender: () => void,
+    options?: { isNew?: boolean },
+  ): void;
+  openGoalPopover(store: PlanStore, goalId: string, rerender: () => void, anchor?: HTMLElement): void;
+  /** The editor of a dedicated zone, for a new one that begins as the seed says. */
+  openZoneEditor(
+    store: PlanStore,
+    rerender: () => void,
+    options: { seed: { date: DayKey; start: ClockTime; end: ClockTime; name: string } },
+  ): void;
   /** The editor of an event, or of a new one that begins as the seed says. */
   openEventEditor(
     store: PlanStore,
@@ -88,6 +101,8 @@ export interface Openers {
   openFeedbackSheet(options: FeedbackOptions): void;
   /** The calendar shows this day next. */
   setCalendarCursor(day: DayKey): void;
+  /** The page for a new list begins with this name next. */
+  presetNewListName(name: string): void;
   /** The settings of this home-screen widget open next. */
   setOpenWidget(widget: number): void;
   /** The notebook opens at this page next. */

@@ -46,6 +46,9 @@ export interface EventSeed {
   location?: string | null;
   description?: string | null;
   reminders?: readonly number[] | null;
+  calendarId?: string;
+  pillarId?: string | null;
+  pillarIds?: readonly string[];
 }
 
 const dayStart: ClockTime = '09:00';
