@@ -1,6 +1,3 @@
-import type { BoardRef } from '#store/model/basic-types.ts';
-import type { NavEntry } from './model/nav-order.ts';
-
 /** The sheets of the phone's top bar: the pages, this page, and the person with the application. */
 export type PhoneSheet = 'nav' | 'page' | 'me';
 
@@ -20,10 +17,7 @@ export interface ShellCells {
   // Sidebar
   /** Pages whose children are shown under their row. */
   openNav: Set<string>;
-  /** The rows of pages and links as last drawn. */
-  navEntries: readonly NavEntry[];
   namingNotebook: boolean;
-  boardGlyphPickFor: BoardRef | undefined;
   renamingBoardId: string | undefined;
   renamingFolderId: string | undefined;
   /** The board folder whose colours are open. */
@@ -50,9 +44,7 @@ export const cells: ShellCells = {
   jumpListPopup: undefined,
   phoneSheetMode: undefined,
   openNav: new Set(['pillars']),
-  navEntries: [],
   namingNotebook: false,
-  boardGlyphPickFor: undefined,
   renamingBoardId: undefined,
   renamingFolderId: undefined,
   folderTintFor: undefined,
@@ -97,15 +89,14 @@ export function closeAllOverPage(): void {
   for (const { reset, applies } of onLeaving) if (!applies) reset();
 }
 
-/** Closes the sidebar's fields and pickers of lists and their folders. */
+/** Closes the sidebar's fields and colours of lists and their folders. */
 export function resetSidebarListState(): void {
-  cells.boardGlyphPickFor = undefined;
   cells.renamingBoardId = undefined;
   cells.renamingFolderId = undefined;
   cells.folderTintFor = undefined;
 }
 
-/** Closes the sidebar's fields and pickers of views and their folders. */
+/** Closes the sidebar's fields and colours of views and their folders. */
 export function resetSidebarViewState(): void {
   cells.newViewFieldOpen = false;
   cells.newViewText = '';

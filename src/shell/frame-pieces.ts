@@ -86,13 +86,6 @@ export interface FramePieces {
   renderSyncFoot(sync: AccountSync, google: GoogleSync | undefined): HTMLElement;
   /** Lets what is dropped on an element go to the trash. */
   attachTrashDrop(element: HTMLElement, store: PlanStore, after: (message: string) => void): void;
-  buildGlyphPicker(options: {
-    value: string | undefined;
-    hue: number | null;
-    onPick: (glyph: string | null | undefined) => void;
-    onHue: (hue: number | null) => void;
-    onChange: () => void;
-  }): HTMLElement;
   /** Asks what becomes of a list's tasks and deletes it; tells a text when that may not be. */
   confirmDeleteList(store: PlanStore, listId: string, report: (refusal?: string | null) => void): void;
   /** The months, calendars and sync of calendar mode. */

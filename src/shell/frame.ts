@@ -1,4 +1,6 @@
+import { closeFloating } from '#foundation/ui/floating.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { onLeavePage } from './cells.ts';
 import { renderPhoneBar } from './phone/phone-bar.ts';
 import { renderRail } from './rail/rail.ts';
 import type { ShellCore } from './shell-core.ts';
@@ -11,3 +13,6 @@ export function renderFrame(shell: ShellCore): void {
   if (isPhoneWidth()) renderPhoneBar(shell);
   else if (!soloPages.has(shell.current)) renderSidebar(shell);
 }
+
+// Menus and pickers float over the page that they were opened on.
+onLeavePage(() => closeFloating());

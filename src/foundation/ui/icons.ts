@@ -34,7 +34,7 @@ function star(x: number, y: number, r: number): string {
 
 const cross = 'M6 6l12 12M18 6L6 18';
 const pencilBeside = 'M14 21l.7-3.1 4.8-4.8a1.7 1.7 0 0 1 2.4 2.4l-4.8 4.8z';
-const weekdays = [3, 6, 9, 12, 15, 18, 21];
+const weekdays = [2.25, 5.25, 8.25, 11.25, 14.25, 17.25, 20.25];
 
 /**
  * The line icons by name: one outline each, in a box of 24 by 24 that they fill from 3 to 21.

@@ -1,6 +1,5 @@
 import { boardsByFolder } from '#foundation/boards-by-folder.ts';
-import { pillarColor } from '#foundation/hues.ts';
-import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { notebookRoute } from '#notes/model/notebook-route.ts';
@@ -14,7 +13,7 @@ import { archivedBoards, isBoardInSidebar } from '../model/sidebar-boards.ts';
 import { openShortcut } from '../open-shortcut.ts';
 import { hasAssignedTasks, incomingShares, shareName, sharesAppearing } from '../shared-rows.ts';
 import type { ShellCore } from '../shell-core.ts';
-import { boardMark } from '../sidebar/board-row.ts';
+import { boardMark, pillarMark, viewMark } from '../sidebar/marks.ts';
 import { sharedNotebooks, shownNotebooks } from '../sidebar/notebooks.ts';
 import { renderNewViewField } from '../sidebar/views.ts';
 import { shortcutIconPath } from '../tables/icons.ts';
@@ -94,7 +93,7 @@ function viewRows(shell: ShellCore): Child {
   const { store, rerender } = shell;
   const own = store
     .layouts(ownViewKey)
-    .map(({ id, name }) => ({ label: name, mark: '◇', page: 'views', query: id }));
+    .map(({ id, name }) => ({ label: name, mark: viewMark(18), page: 'views', query: id }));
   const shared = sharesAppearing(store, 'views').map((share) => ({
     label: `${shareName(share)} · shared`,
     mark: peopleMark(),
@@ -103,12 +102,13 @@ function viewRows(shell: ShellCore): Child {
   }));
   // Opens its field where it stands, so the sheet stays.
   const add = makeButton(
-    'psheet-row is-new',
+    'psheet-row',
     () => {
       openNewViewField();
       rerender();
     },
-    '+ New view',
+    makeSpan('psheet-mark', plusMark()),
+    'New view',
   );
   return [pageRows(shell, [...own, ...shared]), cells.newViewFieldOpen ? renderNewViewField(shell) : add];
 }
@@ -141,7 +141,7 @@ function listRows(shell: ShellCore): Child {
       shell,
       boards.map((board) => ({
         label: board.name,
-        mark: boardMark(shell, board, 18),
+        mark: boardMark(store.data, board, 18),
         page: board.route,
         query: board.id,
       })),
@@ -199,7 +199,7 @@ function archivedSection(shell: ShellCore): Child {
         restore.ariaLabel = `Restore ${board.name}`;
         const row = sheetRow({
           label: board.name,
-          mark: boardMark(shell, board, 18),
+          mark: boardMark(store.data, board, 18),
           run: () => go(board.route, board.id),
         });
         return makeDiv('psheet-pair', row, restore);
@@ -237,7 +237,7 @@ function planningSection(shell: ShellCore): Child {
           pillars.map((pillar) =>
             sheetRow({
               label: pillar.name,
-              mark: renderGlyph(pillar.glyph, pillarColor(store.data, pillar), 18),
+              mark: pillarMark(store.data, pillar, 18),
               on: current === 'pillar' && query === pillar.id,
               run: () => go('pillar', pillar.id),
             }),

@@ -1,33 +1,39 @@
-import { pillarColor } from '#foundation/hues.ts';
-import { containerInSpace, sharedInSpace } from '#foundation/spaces.ts';
+import { containerInSpace } from '#foundation/spaces.ts';
+import type { Child } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { dashboardsFor, ownViewKey } from '#pages/model/layout-keys.ts';
-import { boardColor } from '#tasks/model/item-colours.ts';
-import { framePieces } from '../frame-pieces.ts';
 import { linkTarget } from '../link-name.ts';
 import { sidebarPillars } from '../model/nav-children.ts';
 import { openShortcut } from '../open-shortcut.ts';
+import { incomingShares } from '../shared-rows.ts';
 import type { ShellCore } from '../shell-core.ts';
+import { boardMark, pillarMark, viewMark } from '../sidebar/marks.ts';
+import { shortcutIconPath } from '../tables/icons.ts';
 import type { ModeId } from '../tables/modes.ts';
 import { visibleSidebarSections } from '../tables/sections.ts';
 import type { JumpGroup } from './jump-list.ts';
 
 type JumpItems = JumpGroup['items'];
 
+const markSize = 16;
+
 function routeItem(
   shell: ShellCore,
   label: string,
+  mark: Child,
   page: string,
   query = '',
-  mark: Pick<JumpItems[number], 'glyph' | 'color'> = {},
 ): JumpItems[number] {
   const on = shell.current === page && (!query || shell.query === query);
-  return { label, ...mark, on, go: () => shell.go(page, query) };
+  return { label, mark, on, go: () => shell.go(page, query) };
 }
 
 function pageItems(shell: ShellCore, mode: ModeId): JumpItems {
   return shell
     .pagesOfMode(mode)
-    .map(({ id, label }) => routeItem(shell, shell.store.viewName(id, label), id));
+    .map(({ id, label, icon }) =>
+      routeItem(shell, shell.store.viewName(id, label), buildIcon(iconPaths[icon], markSize), id),
+    );
 }
 
 /** The places of Do mode, in the order of the sidebar's sections. */
@@ -39,7 +45,9 @@ export function jumpGroups(shell: ShellCore): JumpGroup[] {
       label: 'Views',
       items: [
         ...pageItems(shell, 'do'),
-        ...dashboardsFor(plan, ownViewKey).map(({ id, name }) => routeItem(shell, name, 'views', id)),
+        ...dashboardsFor(plan, ownViewKey).map(({ id, name }) =>
+          routeItem(shell, name, viewMark(markSize), 'views', id),
+        ),
       ],
     }),
     lists: () => ({
@@ -47,24 +55,21 @@ export function jumpGroups(shell: ShellCore): JumpGroup[] {
       items: store
         .boards()
         .filter(({ id }) => containerInSpace(plan, id))
-        .map((board) => {
-          const { glyph } = board;
-          return routeItem(shell, board.name, board.route, board.id, {
-            glyph,
-            color: boardColor(plan, board),
-          });
-        }),
+        .map((board) =>
+          routeItem(shell, board.name, boardMark(plan, board, markSize), board.route, board.id),
+        ),
     }),
     shared: () => ({
       label: 'Shared',
-      items: sharedInSpace(plan, framePieces.sharing?.(store)?.incoming() ?? [])
-        .filter((share) => share.board_kind !== 'notebook')
-        .map(({ id, name }) => routeItem(shell, name || 'Untitled', 'shared', id)),
+      items: incomingShares(store).map(({ id, name }) =>
+        routeItem(shell, name || 'Untitled', buildIcon(iconPaths.people, markSize), 'shared', id),
+      ),
     }),
     links: () => ({
       label: 'Links',
       items: store.shortcuts.map((link) => ({
         label: linkTarget(store, link).name,
+        mark: buildIcon(shortcutIconPath(link), markSize),
         on: false,
         go: () => openShortcut(shell, link),
       })),
@@ -83,10 +88,7 @@ export function orvaneJumpGroups(shell: ShellCore): JumpGroup[] {
     {
       label: 'Pillars',
       items: sidebarPillars(plan).map((pillar) =>
-        routeItem(shell, pillar.name, 'pillar', pillar.id, {
-          glyph: pillar.glyph,
-          color: pillarColor(plan, pillar),
-        }),
+        routeItem(shell, pillar.name, pillarMark(plan, pillar, markSize), 'pillar', pillar.id),
       ),
     },
   ];

@@ -1,10 +1,9 @@
 import './jump-list.css';
-import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
 import { moveFocus } from '#foundation/ui/focus.ts';
-import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { trackEvent } from '#store/model/usage-hooks.ts';
-import { cells, onLeavePage } from '../cells.ts';
+import { cells } from '../cells.ts';
 
 /** Places to go to, under a heading. */
 export interface JumpGroup {
@@ -14,8 +13,8 @@ export interface JumpGroup {
 
 interface JumpItem {
   readonly label: string;
-  readonly glyph?: string | undefined;
-  readonly color?: string | undefined;
+  /** Its icon or glyph. */
+  readonly mark: Child;
   /** Whether it is the place where the person is. */
   readonly on: boolean;
   go(): void;
@@ -31,8 +30,6 @@ let swallowsClick = false;
 function closeJumpList(): void {
   cells.jumpListPopup?.close();
 }
-
-onLeavePage(closeJumpList);
 
 /**
  * Opens the places of a mode beside its button. Above the button the first place stands at the foot of the list,
@@ -58,8 +55,8 @@ export function openJumpList(anchor: HTMLElement, groups: readonly JumpGroup[]):
             item.go();
           },
         },
-        item.glyph && renderGlyph(item.glyph, item.color, 16),
-        makeDiv('jump-name', item.label),
+        makeSpan('jump-mark', item.mark),
+        makeSpan('jump-name', item.label),
       ),
     );
     return buildElement('section', { 'aria-label': label }, makeDiv('jump-h', label), buttons);

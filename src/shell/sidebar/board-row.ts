@@ -1,59 +1,37 @@
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { bindTaskDropTarget } from '#foundation/ui/drag.ts';
-import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { BoardEntry } from '#store/model/board-types.ts';
-import { boardColor } from '#tasks/model/item-colours.ts';
+import { openGlyphPicker } from '#tasks/glyph-picker.ts';
 import { cells } from '../cells.ts';
 import { framePieces } from '../frame-pieces.ts';
 import type { ShellCore } from '../shell-core.ts';
+import { boardMark } from './marks.ts';
 import { movableRow } from './movable-row.ts';
 import { renameField } from './name-field.ts';
 import { navRow } from './nav-row.ts';
 
 const refusalMs = 5_000;
 
-/** A list's glyph in its colour, else a dot of the colour. */
-export function boardMark({ store }: ShellCore, board: BoardEntry, size = 15): Element {
-  const color = boardColor(store.data, board);
-  if (board.glyph) return renderGlyph(board.glyph, color, size);
-  const dot = makeSpan('side-dot');
-  dot.style.color = color;
-  return dot;
-}
-
-function iconButton(shell: ShellCore, board: BoardEntry): HTMLButtonElement {
-  const isOpen = cells.boardGlyphPickFor?.id === board.id;
-  const title = board.glyph ? 'Change the icon' : 'Give it an icon';
-  return buildElement(
-    'button',
-    {
-      class: 'side-icon',
-      type: 'button',
-      title,
-      'aria-label': `${title} for ${board.name}`,
-      'aria-expanded': String(isOpen),
-      disabled: !framePieces.buildGlyphPicker,
-      onClick: () => {
-        cells.boardGlyphPickFor = isOpen ? undefined : { id: board.id, kind: board.kind };
-        shell.rerender();
-      },
-    },
-    boardMark(shell, board),
+function iconButton({ store, rerender }: ShellCore, board: BoardEntry): HTMLButtonElement {
+  const { kind, id, name, glyph, hue } = board;
+  const title = glyph ? 'Change the icon' : 'Give it an icon';
+  const button = makeButton(
+    'side-icon',
+    () =>
+      openGlyphPicker(button, {
+        value: glyph,
+        hue,
+        onPick: (picked) => store.setBoardGlyph(kind, id, picked ?? ''),
+        onHue: (picked) => store.setBoardHue(kind, id, picked),
+        onChange: rerender,
+      }),
+    boardMark(store.data, board),
   );
-}
-
-function glyphPad({ store, rerender }: ShellCore, { kind, id, glyph, hue }: BoardEntry) {
-  if (cells.boardGlyphPickFor?.id !== id) return undefined;
-  const picker = framePieces.buildGlyphPicker?.({
-    value: glyph,
-    hue: hue ?? null,
-    onPick: (picked) => store.setBoardGlyph(kind, id, picked ?? ''),
-    onHue: (picked) => store.setBoardHue(kind, id, picked),
-    onChange: rerender,
-  });
-  return picker && makeDiv('side-pad', picker);
+  button.title = title;
+  button.ariaLabel = `${title} for ${name}`;
+  return button;
 }
 
 function deleteButton(shell: ShellCore, board: BoardEntry): HTMLButtonElement | undefined {
@@ -124,8 +102,7 @@ export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement
     },
   );
   if (!isRenaming) movableRow(row, id, 'board');
-  const pad = glyphPad(shell, board);
-  return pad ? makeDiv('', row, pad) : row;
+  return row;
 }
 
 /** A list that was put away. */
@@ -144,7 +121,7 @@ export function renderArchivedBoardRow(shell: ShellCore, board: BoardEntry): HTM
   return makeDiv(
     'nav-row board-row is-away',
     navRow({
-      mark: boardMark(shell, board, 14),
+      mark: boardMark(shell.store.data, board, 14),
       label: name,
       title: archivedAt ? `Archived ${relativeDay(dateKeyOf(archivedAt))}` : 'Archived',
       on: shell.current === route && shell.query === id,

@@ -1,3 +1,4 @@
+import { hueColor } from '#foundation/hues.ts';
 import { buildSvg } from '#foundation/ui/icons.ts';
 
 const outlines = {
@@ -21,5 +22,5 @@ export function folderIcon(color: string, isOpen: boolean): SVGSVGElement {
 
 /** The colour of a folder of the sidebar. */
 export function folderColor({ hue }: { hue?: number | undefined }): string {
-  return `hsl(${hue ?? 214} 58% 48%)`;
+  return hueColor(hue ?? 214);
 }

@@ -7,8 +7,7 @@ import { makeDraggable, moveInSortable } from '#foundation/ui/drag.ts';
 export function movableRow<Row extends HTMLElement>(row: Row, id: string, kind: string): Row {
   makeDraggable(row, id, kind);
   row.dataset.move = `${kind}:${id}`;
-  const button = row.matches('button') ? row : row.querySelector('button');
-  button?.setAttribute('aria-keyshortcuts', 'Alt+ArrowUp Alt+ArrowDown');
+  row.querySelector('.nav-item')?.setAttribute('aria-keyshortcuts', 'Alt+ArrowUp Alt+ArrowDown');
   row.addEventListener('keydown', (event) => {
     if (!event.altKey || (event.key !== 'ArrowUp' && event.key !== 'ArrowDown')) return;
     const { target } = event;
@@ -16,8 +15,8 @@ export function movableRow<Row extends HTMLElement>(row: Row, id: string, kind: 
     event.preventDefault();
     if (!moveInSortable(row, id, kind, event.key === 'ArrowUp' ? 'up' : 'down')) return;
     // The move has drawn the sidebar anew; the focus goes along with what was moved.
-    const moved = document.querySelector<HTMLElement>(`[data-move="${CSS.escape(`${kind}:${id}`)}"]`);
-    (moved?.matches('button') ? moved : moved?.querySelector('button'))?.focus();
+    const moved = `[data-move="${CSS.escape(`${kind}:${id}`)}"] .nav-item`;
+    document.querySelector<HTMLElement>(moved)?.focus();
   });
   return row;
 }

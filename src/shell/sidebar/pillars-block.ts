@@ -1,9 +1,8 @@
-import { pillarColor } from '#foundation/hues.ts';
 import { bindSortableDrop, bindTaskDropTarget, currentDragItem } from '#foundation/ui/drag.ts';
-import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
 import { sidebarPillars } from '../model/nav-children.ts';
 import type { ShellCore } from '../shell-core.ts';
+import { pillarMark } from './marks.ts';
 import { movableRow } from './movable-row.ts';
 import { navRow } from './nav-row.ts';
 
@@ -11,14 +10,11 @@ import { navRow } from './nav-row.ts';
 export function renderSidebarPillars({ store, current, query, go, rerender }: ShellCore): HTMLElement {
   const pillars = sidebarPillars(store.data);
   const rows = pillars.map((pillar) => {
-    const { id, name, glyph } = pillar;
-    const color = pillarColor(store.data, pillar);
-    const dot = makeSpan('side-dot');
-    dot.style.color = color;
+    const { id, name } = pillar;
     const row = makeDiv(
       'nav-row',
       navRow({
-        mark: glyph ? renderGlyph(glyph, color) : dot,
+        mark: pillarMark(store.data, pillar),
         label: name,
         title: `${name}. Drag to reorder.`,
         on: current === 'pillar' && query === id,

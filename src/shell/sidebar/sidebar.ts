@@ -220,8 +220,6 @@ function sidebarContent(shell: ShellCore): Child {
 
 /** Draws the column between the rail and the page: where the person can go within the mode. */
 export function renderSidebar(shell: ShellCore): void {
-  const { sidebar } = shell;
-  const { scrollTop } = sidebar;
-  setChildren(sidebar, sidebarContent(shell));
-  sidebar.scrollTop = scrollTop;
+  // New rows in the place of old ones leave it scrolled to where it was.
+  setChildren(shell.sidebar, sidebarContent(shell));
 }

@@ -11,6 +11,7 @@ import { openNewItem } from '../new-items.ts';
 import { canOpen } from '../openers.ts';
 import type { ShellCore } from '../shell-core.ts';
 import { folderIcon } from './folder-icon.ts';
+import { viewMark } from './marks.ts';
 import { movableRow } from './movable-row.ts';
 import { nameField, renameField } from './name-field.ts';
 import { navRow } from './nav-row.ts';
@@ -61,7 +62,7 @@ function renderOwnViewRow(shell: ShellCore, view: Dashboard): HTMLElement {
   if (cells.renamingViewId === id) return makeDiv('nav-row view-own-wrap', renderViewRename(shell, view));
   const open = navRow({
     className: 'view-own',
-    mark: '◇',
+    mark: viewMark(),
     label: name,
     title: `${name} — your view. Drag to reorder or into a folder, double-click to rename.`,
     on: current === 'views' && query === id,

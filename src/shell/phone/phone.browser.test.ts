@@ -1,0 +1,68 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { openFrame } from '#kit/frame.ts';
+import { makeList } from '#kit/plans.ts';
+import { button, buttonsNamed, press, pressKey } from '#kit/screen.ts';
+import { registerOpeners } from '../openers.ts';
+
+beforeEach(async () => {
+  await page.viewport(390, 800);
+  registerOpeners({ openNew: () => {} });
+});
+
+const texts = (selector: string) => [...document.querySelectorAll(selector)].map((each) => each.textContent);
+
+test('the bar holds the first tabs around the +, and the sheet behind the face the others', () => {
+  const { shell, store } = openFrame();
+  expect(texts('.is-phonebar > button')).toEqual(['Do', 'Calendar', '', 'Notes', 'Orvane']);
+  press('You and the app');
+  expect(texts('.psheet-row')).toEqual(['Account', 'Global Settings', 'Assistant', 'Help', 'Trash']);
+
+  store.updateSettings({ addButton: 'corner', tabsPhone: [{ id: 'trash' }, { id: 'help', hidden: true }] });
+  shell.render();
+  expect(texts('.is-phonebar > button')).toEqual(['Trash', 'Do', 'Calendar', 'Notes', 'Orvane']);
+  expect(texts('.psheet-row')).toEqual(['Account', 'Global Settings', 'Assistant']);
+});
+
+test('the title opens the places of the mode; choosing one closes the sheet, bringing a list back does not', () => {
+  const { shell } = openFrame({
+    boardFolders: [{ id: 'bf', name: 'Clients', order: 0 }],
+    lists: [
+      makeList('Acme', { folderId: 'bf' }),
+      makeList('Garden'),
+      makeList('Old', { archivedAt: '2026-01-01T10:00:00.000Z' }),
+    ],
+  });
+  const title = () => document.querySelector<HTMLElement>('.pbar-title');
+  title()?.click();
+  const rows = texts('.psheet-head, .psheet-row');
+  expect(rows.slice(rows.indexOf('Lists'))).toEqual([
+    ...['Lists', 'Garden', 'New list', 'New folder'],
+    ...['Clients', 'Acme', 'Archived', 'Old'],
+  ]);
+  press('Restore Old');
+  expect(texts('.psheet-row')).toContain('Old');
+  expect(buttonsNamed('Restore Old')).toEqual([]);
+  press('Acme');
+  expect([shell.query, title()?.textContent, texts('.psheet')]).toEqual(['l-acme', 'Acme', []]);
+
+  title()?.click();
+  press('You and the app');
+  expect(texts('.psheet-name')).toEqual(['You']);
+  button('You and the app').focus();
+  pressKey('Escape');
+  expect(texts('.psheet')).toEqual([]);
+});
+
+test('the bar says where the person is, and on Today which day it is', () => {
+  const { shell, store } = openFrame({ lists: [makeList('Garden')] });
+  const title = () => texts('.pbar-name')[0];
+  expect(title()).toMatch(/^Today - \w+ \w{3} \d+(st|nd|rd|th)$/);
+  store.setViewName('week', 'Seven days');
+  shell.go('week');
+  expect(title()).toBe('Seven days');
+  shell.go('settings', 'time');
+  expect(title()).toBe('Time');
+  shell.go('list', 'l-garden');
+  expect(title()).toBe('Garden');
+});

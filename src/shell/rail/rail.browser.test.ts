@@ -1,0 +1,64 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { openFrame } from '#kit/frame.ts';
+import { makeList } from '#kit/plans.ts';
+import { button, buttonsNamed, press } from '#kit/screen.ts';
+import { cells } from '../cells.ts';
+
+beforeEach(() => page.viewport(1100, 900));
+
+const pointer = (target: Element, type: string, x: number, y: number) =>
+  target.dispatchEvent(
+    new PointerEvent(type, { bubbles: true, cancelable: true, button: 0, clientX: x, clientY: y }),
+  );
+
+const middle = (element: Element) => {
+  const { x, y, width, height } = element.getBoundingClientRect();
+  return [x + width / 2, y + height / 2] as const;
+};
+
+test('a mode opens on the page that the person placed first, and is marked where the person is in it', () => {
+  const { shell } = openFrame({ settings: { navOrder: ['v:tasks', 'v:today'] } }, 'notes');
+  const marked = () => shell.railEl.querySelector('[aria-current=page]')?.textContent;
+  expect(marked()).toBe('Notes');
+  press('Do', shell.railEl);
+  expect([shell.current, marked()]).toEqual(['tasks', 'Do']);
+  shell.go('settings');
+  expect(marked()).toBeUndefined();
+});
+
+test('a held mode offers its places: letting go over one opens that and nothing else', async () => {
+  const { shell } = openFrame({ lists: [makeList('Garden')] }, 'notes');
+  const mode = button('Do', shell.railEl);
+  const [x, y] = middle(mode);
+  const hold = async () => {
+    pointer(mode, 'pointerdown', x, y);
+    await vi.waitFor(() => expect(cells.jumpListPopup).toBeDefined());
+  };
+  await hold();
+  const [toX, toY] = middle(button('Garden'));
+  pointer(mode, 'pointermove', toX, toY);
+  expect(document.querySelector('.hot')?.textContent).toBe('Garden');
+  pointer(mode, 'pointerup', toX, toY);
+  mode.click();
+  expect([shell.current, shell.query, cells.jumpListPopup]).toEqual(['list', 'l-garden', undefined]);
+
+  // Who moves on before the list is there wants to scroll, and who presses shortly wants the mode.
+  const again = button('Do', shell.railEl);
+  pointer(again, 'pointerdown', x, y);
+  pointer(again, 'pointermove', x, y + 12);
+  await new Promise((resolve) => setTimeout(resolve, 450));
+  expect(cells.jumpListPopup).toBeUndefined();
+  pointer(again, 'pointerup', x, y);
+  again.click();
+  expect(shell.current).toBe('today');
+});
+
+test('the sidebar stays hidden on this device until it is shown again', async () => {
+  openFrame();
+  await userEvent.click(button('Hide'));
+  expect(document.documentElement.classList.contains('is-side-collapsed')).toBe(true);
+  expect(localStorage.getItem('orvane.sidebar.collapsed')).toBe('1');
+  await userEvent.click(button('Show'));
+  expect([localStorage.getItem('orvane.sidebar.collapsed'), buttonsNamed('Hide').length]).toEqual([null, 1]);
+});

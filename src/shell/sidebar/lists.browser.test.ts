@@ -1,0 +1,96 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { openFrame, rowNames } from '#kit/frame.ts';
+import { makeList, makeTask } from '#kit/plans.ts';
+import { button, press, pressKey, write } from '#kit/screen.ts';
+import type { ShellCore } from '../shell-core.ts';
+
+beforeEach(() => page.viewport(1100, 900));
+
+const folder = (name: string, fields = {}) => ({ id: `bf-${name}`, name, order: 0, open: true, ...fields });
+const lists = (shell: ShellCore) => rowNames(shell.sidebar.querySelector('.side-lists') ?? document);
+
+/** Drags the row of one list or folder onto a part of another row, as far down it as told, from 0 to 1. */
+async function drag(name: string, onto: string, down: number): Promise<void> {
+  const target = button(onto).closest<HTMLElement>('.nav-row') ?? button(onto);
+  const { height } = target.getBoundingClientRect();
+  await userEvent.dragAndDrop(button(name), target, { targetPosition: { x: 60, y: height * down } });
+}
+
+test.each([
+  ['Garden', 'Bills', 0.2, ['Clients', 'Acme', 'Garden', 'Bills', 'Cars']],
+  ['Bills', 'Cars', 0.8, ['Clients', 'Acme', 'Cars', 'Bills', 'Garden']],
+  ['Bills', 'Acme', 0.8, ['Clients', 'Acme', 'Bills', 'Cars', 'Garden']],
+  ['Bills', 'Clients', 0.5, ['Clients', 'Acme', 'Bills', 'Cars', 'Garden']],
+  // The first folder does not take what is dropped above it.
+  ['Garden', 'Clients', 0.1, ['Garden', 'Clients', 'Acme', 'Bills', 'Cars']],
+  // Into itself no folder goes.
+  ['Clients', 'Acme', 0.8, ['Clients', 'Acme', 'Bills', 'Cars', 'Garden']],
+])('%s dropped on %s, %d of the way down, lands where it was shown', async (name, onto, down, after) => {
+  const { shell } = openFrame({
+    boardFolders: [folder('Clients')],
+    lists: [
+      makeList('Acme', { folderId: 'bf-Clients' }),
+      ...['Bills', 'Cars', 'Garden'].map((each, order) => makeList(each, { order })),
+    ],
+  });
+  expect(lists(shell)).toEqual(['Clients', 'Acme', 'Bills', 'Cars', 'Garden']);
+  await drag(name, onto, down);
+  expect(lists(shell)).toEqual(after);
+});
+
+test('a list put into a folder stays there when the folder is closed, and by key it moves as by hand', () => {
+  const { shell, store } = openFrame({
+    boardFolders: [folder('Clients')],
+    lists: ['Acme', 'Bills', 'Cars'].map((each, order) => makeList(each, { order })),
+  });
+  store.placeInSidebar('list', 'l-acme', 'bf-Clients', [], 0);
+  press('Fold Clients');
+  expect(lists(shell)).toEqual(['Clients', 'Bills', 'Cars']);
+  button('Cars').focus();
+  pressKey('ArrowUp', { altKey: true });
+  expect(lists(shell)).toEqual(['Clients', 'Cars', 'Bills']);
+  expect(document.activeElement).toBe(button('Cars'));
+  press('Unfold Clients');
+  expect(lists(shell)).toEqual(['Clients', 'Acme', 'Cars', 'Bills']);
+});
+
+test('a double click renames a list; a blank name, the same name and Escape leave it as it was', async () => {
+  const { shell, store } = openFrame({ lists: [makeList('Garden')] });
+  const changes: unknown[] = [];
+  store.subscribe(() => changes.push(1));
+  const rename = async (text: string, key: string) => {
+    await userEvent.dblClick(button(store.lists[0]?.name ?? ''));
+    await expect.poll(() => document.activeElement?.ariaLabel).toBe('List name');
+    write('List name', text);
+    pressKey(key);
+  };
+  await rename('Balcony', 'Escape');
+  await rename('  ', 'Enter');
+  await rename('Garden', 'Enter');
+  expect([store.lists[0]?.name, changes]).toEqual(['Garden', []]);
+  await rename(' Balcony ', 'Enter');
+  expect(lists(shell)).toEqual(['Balcony']);
+
+  await userEvent.dblClick(button('Balcony'));
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe('List name');
+  write('List name', 'Roof').blur();
+  expect([lists(shell), changes.length]).toEqual([['Roof'], 2]);
+});
+
+test('the sidebar shows the lists that the person lets show, and brings back those put away', () => {
+  const { shell, store } = openFrame({
+    settings: { boardShow: { 'l-never': 'hide', 'l-empty': 'auto', 'l-busy': 'auto' } },
+    lists: [
+      ...['Always', 'Never', 'Empty', 'Busy'].map((name, order) => makeList(name, { order })),
+      makeList('Old', { order: 9, archivedAt: '2026-01-01T10:00:00.000Z' }),
+    ],
+    tasks: [makeTask('Read', { listId: 'l-busy' })],
+  });
+  expect(lists(shell)).toEqual(['Always', 'Busy']);
+  expect(button('▸Archived').title).toBe('One list put away. Open it to bring it back.');
+  press('▸Archived');
+  press('Bring Old back to the sidebar');
+  expect(lists(shell)).toEqual(['Always', 'Busy', 'Old']);
+  expect(store.lists.at(-1)?.archivedAt).toBeUndefined();
+});

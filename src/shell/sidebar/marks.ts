@@ -1,0 +1,30 @@
+import { pillarColor } from '#foundation/hues.ts';
+import { makeSpan } from '#foundation/ui/element.ts';
+import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { buildIcon } from '#foundation/ui/icons.ts';
+import type { BoardEntry } from '#store/model/board-types.ts';
+import type { Pillar } from '#store/model/goal-types.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import { boardColor } from '#tasks/model/item-colours.ts';
+
+function glyphOrDot(glyph: string | null | undefined, color: string, size: number): Element {
+  if (glyph) return renderGlyph(glyph, color, size);
+  const dot = makeSpan('side-dot');
+  dot.style.color = color;
+  return dot;
+}
+
+/** A list's glyph in its colour, else a dot of the colour. */
+export function boardMark(plan: PlanDocument, board: BoardEntry, size = 15): Element {
+  return glyphOrDot(board.glyph, boardColor(plan, board), size);
+}
+
+/** A pillar's glyph in its colour, else a dot of the colour. */
+export function pillarMark(plan: PlanDocument, pillar: Pillar, size = 15): Element {
+  return glyphOrDot(pillar.glyph, pillarColor(plan, pillar), size);
+}
+
+/** The lozenge of the person's own views. */
+export function viewMark(size = 16): Element {
+  return buildIcon('M12 5l7 7-7 7-7-7z', size);
+}

@@ -1,0 +1,171 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { setCurrentSpace } from '#foundation/current-space.ts';
+import { openFrame, rowNames } from '#kit/frame.ts';
+import { makeGoal, makeList, makePillar } from '#kit/plans.ts';
+import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
+import type { Dashboard } from '#store/model/layout-types.ts';
+
+beforeEach(() => page.viewport(1100, 900));
+
+const section = (name: string) => document.querySelector(`section[aria-label="${name}"]`) ?? document.body;
+
+async function drag(name: string, onto: string, down: number): Promise<void> {
+  const target = button(onto);
+  const { height } = target.getBoundingClientRect();
+  await userEvent.dragAndDrop(button(name), target, { targetPosition: { x: 60, y: height * down } });
+}
+
+const view = (name: string, order: number, folderId: string | null = null): Dashboard => ({
+  id: `d-${name}`,
+  name,
+  order,
+  folderId,
+  rows: [],
+});
+
+test('pages and links are put in order within their sections, whatever stands between them', async () => {
+  const { shell, store } = openFrame({ lists: [makeList('Garden')] });
+  store.addShortcut('list', 'l-garden', { label: 'First' });
+  store.addShortcut('link', 'https://example.com/');
+  shell.render();
+  await drag('The week', 'Today', 0.2);
+  expect(rowNames(section('Views')).slice(0, 2)).toEqual(['The week', 'Today']);
+  await drag('example.com', 'First', 0.2);
+  expect(rowNames(section('Links'))).toEqual(['example.com', 'First']);
+  expect(rowNames(section('Views')).slice(0, 2)).toEqual(['The week', 'Today']);
+
+  // Planning pages stand in groups, and one of them as four tabs.
+  shell.go('vision');
+  await drag('Balance', 'Home', 0.2);
+  expect(rowNames(section('Plan'))).toEqual([
+    'Balance',
+    'Home',
+    'Plan today',
+    'Plan tomorrow',
+    'Plan the week',
+    'Plan the month',
+  ]);
+});
+
+test('a section is folded alone, and opens for what is to be filled in within it', () => {
+  const { shell } = openFrame();
+  press('Fold Views away');
+  press('Fold Links away');
+  expect(rowNames(section('Views'))).toEqual([]);
+  shell.rerender();
+  press('New link');
+  expect(field('Web address')).toBeTruthy();
+  press('Show Views');
+  expect(rowNames(section('Views'))).toContain('Today');
+});
+
+test('a dropped view stands where the gap was, in the folder of the gap', async () => {
+  const { shell } = openFrame({
+    viewFolders: [{ id: 'vf', name: 'Work', order: 0, open: true }],
+    dashboards: [view('One', 0), view('Two', 1, 'vf'), view('Three', 2), view('Four', 3, 'gone')],
+  });
+  const own = () => rowNames(section('Views')).slice(-5);
+  expect(own()).toEqual(['Work', 'Two', 'One', 'Three', 'Four']);
+  await drag('Four', 'Two', 0.2);
+  expect(own()).toEqual(['Work', 'Four', 'Two', 'One', 'Three']);
+  await drag('Two', 'Three', 0.8);
+  expect(own()).toEqual(['Work', 'Four', 'One', 'Three', 'Two']);
+  shell.store.undo();
+  shell.render();
+  expect(own()).toEqual(['Work', 'Four', 'Two', 'One', 'Three']);
+  await drag('One', 'Work', 0.5);
+  expect(own()).toEqual(['Work', 'One', 'Four', 'Two', 'Three']);
+  expect(shell.store.dashboards.find(({ name }) => name === 'One')?.folderId).toBe('vf');
+});
+
+test('a new view needs a name of its own, and typing one is given up without a trace', async () => {
+  const { shell, store } = openFrame({ dashboards: [view('Money', 0)] });
+  const name = 'Name of the new view';
+  press('New view');
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe(name);
+  write(name, 'money ');
+  pressKey('Enter');
+  expect(document.querySelector('[role=alert]')?.textContent).toContain('already have a view called “money”');
+  field(name).blur();
+  expect([store.dashboards.length, buttonsNamed(name).length]).toEqual([1, 0]);
+
+  press('New view');
+  write(name, 'Weekend');
+  pressKey('Enter');
+  expect([shell.current, shell.query]).toEqual(['views', store.dashboards[1]?.id]);
+});
+
+test('a notebook moves past the ones of other spaces to the place that it was dropped on', async () => {
+  const pad = (name: string, order: number, spaceId?: string) => ({
+    id: name,
+    name,
+    order,
+    sections: [],
+    createdAt: '',
+    ...(spaceId && { spaceId }),
+  });
+  const { shell, store } = openFrame({
+    spaces: [{ id: 'sp', name: 'Work', hue: 0, order: 0, createdAt: '' }],
+    notepads: [pad('A', 0), pad('X', 1, 'sp'), pad('B', 2), pad('Y', 3, 'sp'), pad('C', 4)],
+  });
+  setCurrentSpace(store.data, 'personal');
+  shell.go('notes');
+  const shown = () => rowNames(shell.sidebar);
+  await drag('A', 'B', 0.8);
+  expect(shown()).toEqual(['All notes', 'B', 'A', 'C', 'New notebook']);
+  await drag('C', 'B', 0.2);
+  expect(shown()).toEqual(['All notes', 'C', 'B', 'A', 'New notebook']);
+
+  press('New notebook');
+  write('Notebook name', 'Diary');
+  pressKey('Escape');
+  expect(store.notepads).toHaveLength(5);
+  setCurrentSpace(store.data, 'all');
+});
+
+test('the records under a page are shown up to a dozen, and the rest on the page itself', () => {
+  const goals = Array.from({ length: 15 }, (_, index) => makeGoal(`Goal ${index + 1}`));
+  const { shell } = openFrame({ goals, pillars: [makePillar('Health', { glyph: '' })] }, 'goals');
+  press('Show the 15 under here');
+  expect(rowNames(section('Vision')).slice(-2)).toEqual(['Goal 12', 'and 3 more…']);
+  expect(rowNames(section('Pillars'))).toEqual(['All pillars', 'Health']);
+  press('Health');
+  const here = () => shell.sidebar.querySelector('[aria-current=page]')?.textContent;
+  expect(here()).toBe('Health');
+  press('and 3 more…');
+  expect(here()).toBe('Goals');
+});
+
+test('a link follows the name of what it points at until it has its own, and outlives it', () => {
+  const { shell, store } = openFrame({ lists: [makeList('Garden')] });
+  store.addShortcut('list', 'l-garden');
+  store.addShortcut('link', 'https://example.com/');
+  store.addShortcut('view', 'balance');
+  shell.render();
+  const links = () => rowNames(section('Links'));
+  expect(links()).toEqual(['Garden', 'example.com', 'Balance']);
+
+  press('Edit Garden');
+  press('Save');
+  store.renameList('l-garden', 'Balcony');
+  shell.render();
+  expect(links()[0]).toBe('Balcony');
+
+  press('Edit example.com');
+  write('Link address', 'nothing');
+  press('Save');
+  expect(document.querySelector('[role=alert]')?.textContent).toBe('That doesn’t look like a web address.');
+  write('Link address', 'example.org');
+  write('Link name', 'Wiki');
+  pressKey('Enter');
+  expect([links()[1], store.shortcuts[1]?.targetId]).toEqual(['Wiki', 'https://example.org/']);
+
+  store.data.lists = [];
+  store.commit();
+  shell.render();
+  press('Missing');
+  expect(shell.current).toBe('today');
+  press('Remove the link Missing');
+  expect(links()).toEqual(['Wiki', 'Balance']);
+});

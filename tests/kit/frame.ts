@@ -1,0 +1,41 @@
+import { onTestFinished } from 'vitest';
+import { setChildren } from '#foundation/ui/element.ts';
+import { keepFocus } from '#foundation/ui/focus.ts';
+import { renderFrame } from '#shell/frame.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import { ShellCore } from '#shell/shell-core.ts';
+import { extraPages, pageTable } from '#shell/tables/pages.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { makeStore } from './stores.ts';
+
+/** The shell without its pages: what stands around them, drawn anew after every change. */
+class FrameShell extends ShellCore {
+  render(): void {
+    keepFocus(this.root, () => renderFrame(this));
+  }
+}
+
+/** Draws the frame around a page of a small plan. */
+export function openFrame(
+  records: Parameters<typeof makeStore>[0] = {},
+  page = 'today',
+): { shell: ShellCore; store: PlanStore } {
+  const ids = [...pageTable.map(({ id }) => id), ...extraPages];
+  registerPages(Object.fromEntries(ids.map((id) => [id, () => document.createElement('div')])));
+  const store = makeStore(records);
+  const root = document.createElement('div');
+  const shell = new FrameShell(store, root);
+  setChildren(root, shell.railEl, shell.sidebar);
+  document.body.append(root);
+  onTestFinished(() => {
+    shell.go('start');
+    root.remove();
+  });
+  shell.go(page);
+  return { shell, store };
+}
+
+/** What the rows within an element are called, from the top down. */
+export function rowNames(root: ParentNode): (string | null)[] {
+  return [...root.querySelectorAll('.nav-label')].map(({ textContent }) => textContent);
+}
