@@ -84,8 +84,6 @@ export interface PagePieces {
   renderListGoalStrip(store: PlanStore, listId: string, rerender: () => void): HTMLElement | undefined;
   /** The lists that serve a goal. */
   renderGoalListsStrip(store: PlanStore, goalId: string, go: ShellHooks['go']): HTMLElement | undefined;
-  /** What others have assigned to the person. */
-  assignedToday(scope: 'today' | 'tasks'): HTMLElement | undefined;
 }
 
 /** What the bar on top of a page is built from. */

@@ -1,4 +1,5 @@
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { buildDefaultLayout } from '#pages/model/default-layouts.ts';
 import { dashboardsFor, hasBlockLayout, layoutKeyFor, ownViewKey } from '#pages/model/layout-keys.ts';
 import { layoutWidth } from '#pages/model/layout-model.ts';
@@ -13,6 +14,8 @@ import {
   type SettingsPage,
   type ViewHost,
 } from './page-builders.ts';
+import { settingsIndex } from './phone/settings-index.ts';
+import { assignedToday } from './shared-rows.ts';
 import type { ShellCore } from './shell-core.ts';
 import { pageTable, resolveAlias } from './tables/pages.ts';
 
@@ -90,10 +93,7 @@ function usualScreen(context: PageContext): HTMLElement {
   return makeDiv(
     isRecord ? 'view goal-page' : 'view layout-view',
     page === 'goal' && pagePieces.renderGoalListsStrip?.(store, query, go),
-    page === 'tasks' && [
-      pagePieces.assignedToday?.('tasks'),
-      pagePieces.renderTaskComposeLine?.(store, context),
-    ],
+    page === 'tasks' && [assignedToday(context, 'tasks'), pagePieces.renderTaskComposeLine?.(store, context)],
     aboveBlocks(context),
     blocks(context, builtInLayout(page)),
   );
@@ -111,11 +111,7 @@ function viewsPage(context: PageContext): HTMLElement {
 
 /** Whatever has no page of its own shows what today asks for. */
 function anyOtherPage(context: PageContext): HTMLElement {
-  return makeDiv(
-    'view layout-view',
-    pagePieces.assignedToday?.('today'),
-    blocks(context, builtInLayout('today')),
-  );
+  return makeDiv('view layout-view', assignedToday(context), blocks(context, builtInLayout('today')));
 }
 
 const composed: Readonly<Record<string, (context: PageContext) => HTMLElement>> = {
@@ -143,6 +139,7 @@ function isRoomsOwn(page: string, query: string): boolean {
 function buildView(shell: ShellCore, asked: string, rerender: () => void, query = shell.query): HTMLElement {
   const page = resolveAlias(asked);
   const context = contextOf(shell, page, query, rerender);
+  if (page === 'settings' && !query && isPhoneWidth()) return settingsIndex(context);
   const ownScreen = pageBuilder(page);
   const usual = pagePieces.renderDashboard && !isRoomsOwn(page, query) ? composed[page] : undefined;
   return (usual ?? ownScreen ?? anyOtherPage)(context);

@@ -1,3 +1,4 @@
+import './shared-rows.css';
 import { todayKey } from '#foundation/dates.ts';
 import { sharedInSpace } from '#foundation/spaces.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';

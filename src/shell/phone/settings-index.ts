@@ -1,0 +1,18 @@
+import './phone.css';
+import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import type { PageContext } from '../page-builders.ts';
+import { shownSettingsSections } from '../tables/sections.ts';
+import { sheetLine, sheetRow } from './sheet-rows.ts';
+
+/** What a phone shows as Global Settings before a section is chosen: the list of them. */
+export function settingsIndex({ store, go }: Pick<PageContext, 'store' | 'go'>): HTMLElement {
+  const sections = shownSettingsSections(store.data);
+  return makeDiv(
+    'view',
+    buildElement('h1', { class: 'page-title' }, 'Global Settings'),
+    sections.map(({ id, label, group }, index) => [
+      index > 0 && sections[index - 1]?.group !== group && sheetLine(),
+      sheetRow({ label, end: makeSpan('psheet-more', '›'), run: () => go('settings', id) }),
+    ]),
+  );
+}
