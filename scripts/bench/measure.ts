@@ -1,6 +1,7 @@
 import type { PlanDocument } from '#store/model/plan-document.ts';
 import { hotPaths } from './hot-paths.ts';
 import { largePlan } from './large-plan.ts';
+import { redraws } from './redraws.ts';
 
 const rounds = 21;
 
@@ -17,7 +18,7 @@ export async function measure(): Promise<{ megabytes: number; paths: Measured[] 
   const stored = JSON.stringify(largePlan());
   const plan: PlanDocument = JSON.parse(stored);
   const paths: Measured[] = [];
-  for (const { name, atMost, prepare, against = () => JSON.stringify(plan) } of hotPaths) {
+  for (const { name, atMost, prepare, against = () => JSON.stringify(plan) } of [...hotPaths, ...redraws]) {
     const run = prepare(JSON.parse(stored));
     const taken: number[] = [];
     const compared: number[] = [];

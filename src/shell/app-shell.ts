@@ -151,6 +151,9 @@ export class AppShell extends ShellCore {
 
   #draw(): void {
     const { documentElement: page } = document;
+    // On a phone the whole page scrolls, on a wide screen what stands beside the sidebar does. Asked now, because
+    // after the first change the answer costs a layout.
+    const scrolled = [this.main, page].filter((scroller) => scroller.scrollTop > 0);
     this.#renderedDay = todayKey();
     page.dataset.page = this.current;
     applyPreferences(this.store.data.settings);
@@ -169,7 +172,7 @@ export class AppShell extends ShellCore {
     if (isSolo || this.current === 'start') removeCaptureFab();
     else renderCaptureFab(this);
     if (this.#showIn()) return;
-    this.#drawPage();
+    this.#drawPage(scrolled);
     drawLayers(this);
   }
 
@@ -246,13 +249,10 @@ export class AppShell extends ShellCore {
     return true;
   }
 
-  #drawPage(): void {
+  #drawPage(scrolled: readonly HTMLElement[]): void {
     const { main, current } = this;
     const route = routeText(current, this.query);
     const isArriving = route !== this.drawnRoute;
-    // On a phone the whole page scrolls, on a wide screen what stands beside the sidebar does.
-    const scrollers = [main, document.documentElement];
-    const offsets = scrollers.map((scroller) => (isArriving ? 0 : scroller.scrollTop));
     const placeParts = isArriving ? placeFirstTime : keepScrollPlaces(main);
 
     const screen = buildScreen(this);
@@ -262,9 +262,8 @@ export class AppShell extends ShellCore {
     setChildren(main, screen);
     this.drawnRoute = route;
 
-    scrollers.forEach((scroller, index) => {
-      scroller.scrollTop = offsets[index] ?? 0;
-    });
+    // Content that takes the place of content leaves the page scrolled to where it was.
+    for (const scroller of isArriving ? scrolled : []) scroller.scrollTop = 0;
     placeParts(main);
     // What led here is gone with the page before; reading goes on at the new one.
     if (isArriving && this.#leftFocusInPage) main.focus({ preventScroll: true });

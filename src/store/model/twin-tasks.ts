@@ -1,4 +1,3 @@
-import { groupBy } from '#foundation/grouping.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { impactOf } from '#planning/model/impact.ts';
 import type { Task } from './task-types.ts';
@@ -10,15 +9,24 @@ export interface TwinGroup {
   drop: Task[];
 }
 
-const plainTitle = (title: string): string =>
-  foldSpaces(title)
+// Kept with their source: every drawing after a change asks for all of them.
+const plainTitles = new WeakMap<Task, { title: string; plain: string }>();
+
+function plainTitle(task: Task): string {
+  const { title } = task;
+  const kept = plainTitles.get(task);
+  if (kept?.title === title) return kept.plain;
+  const plain = foldSpaces(title)
     .replace(/[. ]+$/, '')
     .toLowerCase();
+  plainTitles.set(task, { title, plain });
+  return plain;
+}
 
 /** Two tasks with the same key say the same in everything that a person would tell them apart by. */
 export function twinTaskKey(task: Task): string {
   return JSON.stringify([
-    plainTitle(task.title),
+    plainTitle(task),
     task.status,
     task.status === 'done' ? (task.doneAt ?? '').slice(0, 10) : '',
     task.scheduledFor ?? null,
@@ -34,8 +42,20 @@ export function twinTaskKey(task: Task): string {
   ]);
 }
 
-const shared = (groups: Map<string, Task[]>): Task[][] =>
-  [...groups.values()].filter((group) => group.length > 1);
+/** The tasks that share their key with others, in groups. */
+function sharing(tasks: readonly Task[], keyOf: (task: Task) => string): Task[][] {
+  const firsts = new Map<string, Task>();
+  const groups = new Map<string, Task[]>();
+  for (const task of tasks) {
+    const key = keyOf(task);
+    const first = firsts.get(key);
+    const group = groups.get(key);
+    if (!first) firsts.set(key, task);
+    else if (group) group.push(task);
+    else groups.set(key, [first, task]);
+  }
+  return [...groups.values()];
+}
 
 const compare = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
 
@@ -62,13 +82,12 @@ function twinsByContents(group: readonly Task[]): TwinGroup {
 export function findTwinTasks(tasks: readonly Task[]): TwinGroup[] {
   const live = tasks.filter((task) => task.status !== 'released');
   const linked = live.filter((task) => task.gtaskId);
-  const sameGoogleTask = shared(groupBy(linked, (task) => task.gtaskId ?? ''));
+  const sameGoogleTask = sharing(linked, (task) => task.gtaskId ?? '');
   const settled = new Set(sameGoogleTask.flat());
 
   // Most titles are there once, so that few tasks need a whole key.
   const others = live.filter((task) => !task.twinKept && !settled.has(task));
-  const sameTitle = shared(groupBy(others, (task) => plainTitle(task.title))).flat();
-  const sameContents = shared(groupBy(sameTitle, twinTaskKey));
+  const sameContents = sharing(sharing(others, plainTitle).flat(), twinTaskKey);
   return [...sameGoogleTask.map(googleTwins), ...sameContents.map(twinsByContents)];
 }
 
