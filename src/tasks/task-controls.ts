@@ -1,4 +1,5 @@
 import './task-controls.css';
+import './tri-buttons.css';
 import { durationLabel, todayKey } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { impactCube } from '#foundation/ui/impact.ts';
@@ -21,7 +22,7 @@ export function impactSegments(
     const button = buildElement(
       'button',
       {
-        class: 'seg-b impact-b',
+        class: 'tri-b',
         type: 'button',
         role: 'radio',
         title: `${label} impact`,
@@ -46,7 +47,7 @@ export function impactSegments(
   };
   show();
   const group = makeDiv(
-    'seg-toggle',
+    'tri',
     buttons.map(({ button }) => button),
   );
   group.role = 'radiogroup';

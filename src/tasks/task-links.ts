@@ -1,22 +1,18 @@
 import { eventOfTask } from '#calendar/model/event-tasks.ts';
 import { eventsOnDate, isEventHidden } from '#foundation/calendar-events.ts';
 import { clockText, relativeDay, todayKey } from '#foundation/dates.ts';
-import { compareKeys, compareNames } from '#foundation/ordering.ts';
 import { goalsOfTask, notesOfTask, pillarIdsOf } from '#foundation/record-links.ts';
 import { recordById } from '#foundation/records.ts';
-import { cutText } from '#foundation/text.ts';
-import { editableLinkChips, type LinkChip } from '#foundation/ui/link-chips.ts';
+import { editableLinkChips, type LinkChip, type LinkChoices } from '#foundation/ui/link-chips.ts';
 import { routeText } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { ItemLink } from '#store/model/basic-types.ts';
 import type { CalendarEvent } from '#store/model/calendar-types.ts';
 import type { Task } from '#store/model/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { goalChoices, noteChoices } from './link-choices.ts';
 import { noteLabel } from './note-label.ts';
 import { buildPillarChips } from './pillar-chips.ts';
-
-const mostNotes = 20;
-const longestLabel = 60;
 
 /** How a part of the panel reaches out of the window. */
 interface Reach {
@@ -63,29 +59,18 @@ function linkedChips(store: PlanStore, task: Task, { rerender, leave }: Reach): 
   return [...goals, ...events, ...notes];
 }
 
-function linkChoices(store: PlanStore, task: Task) {
-  const { data } = store;
+function linkChoices({ data }: PlanStore, task: Task): LinkChoices[] {
   const day = task.scheduledFor ?? todayKey();
-  const [linkedGoals, linkedNotes] = [new Set(goalsOfTask(task)), new Set(notesOfTask(task))];
-  const goals = data.goals
-    .filter(({ id, status, archivedAt }) => !archivedAt && status !== 'released' && !linkedGoals.has(id))
-    .sort((a, b) => compareNames(a.title, b.title))
-    .map(({ id, title }) => ({ key: `goal:${id}`, label: title }));
   const events = eventsOnDate(data, day)
     .filter((event) => event.id !== task.eventId && !isEventHidden(data, event))
     .map(({ id, title, start }) => ({
       key: `event:${id}`,
       label: start ? `${clockText(start)} ${title}` : title,
     }));
-  const notes = data.notes
-    .filter(({ id, title, body }) => !linkedNotes.has(id) && (title.trim() || body.trim()))
-    .sort((a, b) => compareKeys(b.updatedAt ?? b.createdAt, a.updatedAt ?? a.createdAt))
-    .slice(0, mostNotes)
-    .map((note) => ({ key: `note:${note.id}`, label: cutText(noteLabel(note, longestLabel), longestLabel) }));
   return [
-    { kind: 'Goal', options: goals },
+    goalChoices(data, new Set(goalsOfTask(task))),
     { kind: `Event · ${relativeDay(day)}`, options: events },
-    { kind: 'Note', options: notes },
+    noteChoices(data, new Set(notesOfTask(task))),
   ];
 }
 
