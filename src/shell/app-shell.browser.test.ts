@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanSettings } from '#store/model/settings-types.ts';
+import { pickedTaskCount, toggleTaskPicked } from '#tasks/task-selection.ts';
 import { AppShell } from './app-shell.ts';
 import { registerOpeners } from './openers.ts';
 import { registerPages } from './page-builders.ts';
@@ -36,7 +37,9 @@ function start(hash: string, settings: Partial<PlanSettings> = {}, demo = true):
 
 const heading = () => document.querySelector('h1')?.textContent;
 
-beforeEach(() => {
+beforeEach(async () => {
+  // The shells of earlier tests still hear of their last move.
+  await new Promise((done) => setTimeout(done, 50));
   localStorage.clear();
   sessionStorage.clear();
   document.body.replaceChildren();
@@ -69,6 +72,18 @@ test('what a field does when it is left is drawn once, with the field’s change
   });
   shell.render();
   expect(heading()).toBe('week changed');
+});
+
+test('Escape lets go of the picked tasks, unless it closes a window', async () => {
+  start('week');
+  toggleTaskPicked('t-1');
+  const overlay = makeDiv('overlay');
+  document.body.append(overlay);
+  await userEvent.keyboard('{Escape}');
+  expect(pickedTaskCount()).toBe(1);
+  overlay.remove();
+  await userEvent.keyboard('{Escape}');
+  expect(pickedTaskCount()).toBe(0);
 });
 
 test('letters open things, except while somebody types or a window is open', async () => {

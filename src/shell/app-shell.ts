@@ -11,6 +11,7 @@ import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, setChildren } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
+import { clearTaskSelection, pickedTaskCount, setSelectionAnchor } from '#tasks/task-selection.ts';
 import { showBetaWelcome } from './beta-welcome.ts';
 import { closeAllOverPage } from './cells.ts';
 import { removeCaptureFab, renderCaptureFab } from './create-button.ts';
@@ -277,6 +278,13 @@ export class AppShell extends ShellCore {
     }
     const isCommand = event.metaKey || event.ctrlKey;
     if (!isCommand && !event.altKey && Date.now() - this.#lastTyped < afterTypingMs) return;
+    if (event.key === 'Escape' && pickedTaskCount() > 0 && !overlayOpen()) {
+      event.preventDefault();
+      clearTaskSelection();
+      setSelectionAnchor(null);
+      this.render();
+      return;
+    }
     if (isCommand && event.key.toLowerCase() === 'z') {
       event.preventDefault();
       undoNewest(this);
