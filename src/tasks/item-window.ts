@@ -9,7 +9,7 @@ import { isField } from '#shell/typing.ts';
 /** What a window over one item of the plan shows, and how it ends. */
 export interface ItemWindowOptions {
   /** What the window is called for those who cannot see it. */
-  label: string;
+  label: () => string;
   /** Draws the item as it is now; nothing when it is gone. */
   draw: () => Child;
   /** Stores what is typed and not saved yet, without drawing anything. */
@@ -30,8 +30,8 @@ export interface ItemWindow {
   close: () => void;
 }
 
-// Columns that scroll by themselves.
-const columnSelector = '.tw-scroll';
+// What scrolls by itself.
+const columnSelector = '.tw-main-in, .tw-side-in > .tw-fields, .tw-side-in > .th-body';
 
 /** A title that is pressed to be changed, and the field that it then is. */
 const titleSelector = '.tw-title';
@@ -64,7 +64,6 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     class: 'tw',
     role: 'dialog',
     'aria-modal': 'true',
-    'aria-label': label,
     tabIndex: -1,
   });
   const scrim = makeDiv('tw-scrim', dialog);
@@ -102,6 +101,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     flush();
     const content = draw();
     if (content) {
+      dialog.ariaLabel = label();
       keepCaret(dialog, () => {
         const places = [...dialog.querySelectorAll(columnSelector)].map((column) => column.scrollTop);
         setChildren(dialog, content);

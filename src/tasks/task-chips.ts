@@ -8,7 +8,6 @@ import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/elem
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { impactChip } from '#foundation/ui/impact.ts';
 import { closeRowMenu, openRowMenu } from '#foundation/ui/row-menu.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
 import { impactEnabled, impactOf } from '#planning/model/impact.ts';
 import { isGhosting, taskServes, taskStage } from '#planning/model/task-queries.ts';
 import type { MinuteStamp } from '#store/model/basic-types.ts';
@@ -18,6 +17,7 @@ import { applyDateChoice, currentDateChoice, dateChoices } from './date-choices.
 import { openListPicker } from './list-picker.ts';
 import { pillarsOfTask } from './model/plan-reads.ts';
 import { describeRepeatRule, repeatBadge } from './model/repeat-words.ts';
+import { moveToListWithUndo } from './move-task.ts';
 import { settledField } from './settled-field.ts';
 import { taskParts } from './task-parts.ts';
 
@@ -64,20 +64,6 @@ function dot(color: string, name: string): HTMLSpanElement {
     'aria-label': name,
     style: { '--dot': color },
   });
-}
-
-/** Moves a task to a list, as one step that can be taken back from the toast. */
-export function moveToListWithUndo(
-  store: PlanStore,
-  taskId: string,
-  listId: string,
-  onChange?: () => void,
-): void {
-  const name = recordById(store.data.lists, listId)?.name;
-  const label = `Moved to ${name ?? 'another list'}`;
-  store.batch(label, () => store.moveTaskToList(taskId, listId));
-  onChange?.();
-  if (name) undoToast(store, label, onChange);
 }
 
 function whereChip({ store, task, onChange }: ChipView): HTMLElement {

@@ -9,7 +9,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { doneBadge } from './done-badge.ts';
 import { findTimeFor } from './find-time.ts';
 import { windowRow } from './item-window.ts';
-import { moveToListWithUndo } from './task-chips.ts';
+import { moveToListWithUndo } from './move-task.ts';
 import { deadlineField, durationSelect, impactSegments } from './task-controls.ts';
 import { taskWindowFooter } from './task-footer.ts';
 import { taskLinksPanel } from './task-links.ts';
@@ -168,7 +168,7 @@ function detailRows({ store, task, options, changed }: TaskView): HTMLElement[] 
 }
 
 function footer({ store, task, options, changed }: TaskView): HTMLElement {
-  const { layout, rerender, leave, gone, isNew, close, save = close } = options;
+  const { layout, redraw, rerender, leave, gone, isNew, close, save = close } = options;
   const left = () => {
     if (layout === 'narrow') gone?.();
     else leave?.();
@@ -184,7 +184,8 @@ function footer({ store, task, options, changed }: TaskView): HTMLElement {
     },
     toggled: (isDone) => {
       if (isDone || layout === 'narrow') left();
-      if (!isDone || layout === 'narrow') changed();
+      if (!isDone) changed();
+      else if (layout === 'narrow') redraw();
       undoToast(store, isDone ? 'Marked done' : 'Marked not done', isDone ? rerender : changed);
     },
   });
@@ -218,7 +219,7 @@ export function taskWindowBody(store: PlanStore, task: Task, options: TaskWindow
         redraw: rerender,
       });
   return [
-    makeDiv('tw-main', head, !isPhone && makeDiv('tw-main-in tw-scroll', about, steps, attachments)),
+    makeDiv('tw-main', head, !isPhone && makeDiv('tw-main-in', about, steps, attachments)),
     makeDiv('tw-side', side, footer(view)),
   ];
 }

@@ -28,8 +28,8 @@ export function openTaskWindow(
 ): void {
   if (openWindow?.taskId === taskId) return;
   closeTaskWindow();
-  const first = recordById(store.data.tasks, taskId);
-  if (!first) return;
+  const current = () => recordById(store.data.tasks, taskId);
+  if (!current()) return;
   let { isNew = false } = options;
 
   const isOpen = () => openWindow === opened;
@@ -58,9 +58,9 @@ export function openTaskWindow(
   const opened = { taskId, close: () => window?.close() };
   openWindow = opened;
   window = openItemWindow({
-    label: first.title,
+    label: () => current()?.title ?? '',
     draw: () => {
-      const task = recordById(store.data.tasks, taskId);
+      const task = current();
       return (
         task &&
         taskWindowBody(store, task, {
