@@ -11,19 +11,16 @@ import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, setChildren } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
-import { clearTaskSelection, pickedTaskCount, setSelectionAnchor } from '#tasks/task-selection.ts';
 import { showBetaWelcome } from './beta-welcome.ts';
 import { closeAllOverPage } from './cells.ts';
 import { removeCaptureFab, renderCaptureFab } from './create-button.ts';
-import { openFindPalette } from './find-palette.ts';
 import { renderFrame } from './frame.ts';
 import { brandMark } from './gates/brand-marks.ts';
 import { Gates } from './gates/gates.ts';
 import { routeText } from './hooks.ts';
 import { keepIdentity } from './identity.ts';
-import { type LetterTarget, letterKeyTarget, overlayOpen } from './keyboard.ts';
+import { listenToKeys } from './keyboard.ts';
 import { drawLayers, keepScrollPlaces, placeFirstTime } from './layers.ts';
-import { openNewItem } from './new-items.ts';
 import { canOpen } from './openers.ts';
 import { addPageHelpButton } from './page-help.ts';
 import { buildScreen } from './page-views.ts';
@@ -33,16 +30,12 @@ import { redrawOnReturn } from './resume.ts';
 import { ShellCore } from './shell-core.ts';
 import { sidebarCollapsed } from './sidebar-collapsed.ts';
 import { pageTable, soloPages } from './tables/pages.ts';
-import { drawBetweenTexts, isField } from './typing.ts';
-import { undoNewest } from './undo.ts';
+import { drawBetweenTexts } from './typing.ts';
 import { watchForNewBuild } from './web-update.ts';
 import { markWelcomed, wasWelcomed } from './welcome.ts';
 
 const afterSignInKey = 'orvane.after-signin';
 const retiredModeKey = 'orvane.localmode.v1';
-
-// Whoever looks up from a text field may still be typing.
-const afterTypingMs = 2_000;
 
 /** Marks the title of a page that says no more than the phone's top bar. */
 function hideRepeatedTitle(screen: HTMLElement, barTitle: string): void {
@@ -66,7 +59,6 @@ const tidiness = derived(() => ({ isTidy: false }));
 export class AppShell extends ShellCore {
   readonly #gates = new Gates(this);
   #renderedDay = '';
-  #lastTyped = 0;
   #wasShownIn = false;
   #isLeavingField = false;
   #leftFocusInPage = false;
@@ -78,7 +70,7 @@ export class AppShell extends ShellCore {
     this.#addRegions();
     this.chooseStartRoute();
     addEventListener('hashchange', () => this.followAddress());
-    document.addEventListener('keydown', (event) => this.#onKey(event));
+    listenToKeys(this);
     this.#saveOnLeaving();
     redrawOnReturn({
       drawnOn: () => this.#renderedDay,
@@ -156,9 +148,10 @@ export class AppShell extends ShellCore {
     // after the first change the answer costs a layout.
     const scrolled = [this.main, page].filter((scroller) => scroller.scrollTop > 0);
     this.#renderedDay = todayKey();
-    page.dataset.page = this.current;
     applyPreferences(this.store.data.settings);
-    if (this.#drawGate() || this.#returnAfterSignIn()) return;
+    if (this.#drawGate()) return;
+    this.#returnAfterSignIn();
+    if (this.#showIn()) return;
     this.#greetSoon();
     this.#tidyPlan();
     if (!this.sidebar.isConnected) this.#addRegions();
@@ -166,13 +159,13 @@ export class AppShell extends ShellCore {
 
     const isSolo = soloPages.has(this.current);
     const isPhone = isPhoneWidth();
+    page.dataset.page = this.current;
     page.classList.toggle('is-solo', isSolo);
     page.classList.toggle('is-side-collapsed', sidebarCollapsed());
     page.classList.toggle('is-phone', isPhone);
     renderFrame(this);
     if (isSolo || this.current === 'start') removeCaptureFab();
     else renderCaptureFab(this);
-    if (this.#showIn()) return;
     this.#drawPage(scrolled);
     drawLayers(this);
   }
@@ -189,14 +182,13 @@ export class AppShell extends ShellCore {
     return gate !== undefined;
   }
 
-  /** Opens what was asked for before the person signed in, and tells whether the address does the drawing. */
-  #returnAfterSignIn(): boolean {
+  /** Goes to what was asked for before the person signed in. */
+  #returnAfterSignIn(): void {
     const hash = readSessionJson<string>(afterSignInKey);
-    if (hash === undefined) return false;
+    if (hash === undefined) return;
     removeSessionKey(afterSignInKey);
-    if (hash === location.hash || hash === `#${routeText(this.current, this.query)}`) return false;
-    location.hash = hash;
-    return true;
+    history.replaceState(history.state, '', hash);
+    this.chooseStartRoute();
   }
 
   /** Greets a newcomer once the plan that they may have elsewhere is here. */
@@ -268,54 +260,5 @@ export class AppShell extends ShellCore {
     placeParts(main);
     // What led here is gone with the page before; reading goes on at the new one.
     if (isArriving && this.#leftFocusInPage) main.focus({ preventScroll: true });
-  }
-
-  #onKey(event: KeyboardEvent): void {
-    if (this.#isGated) return;
-    if (isField(event.target)) {
-      this.#lastTyped = Date.now();
-      return;
-    }
-    const isCommand = event.metaKey || event.ctrlKey;
-    if (!isCommand && !event.altKey && Date.now() - this.#lastTyped < afterTypingMs) return;
-    if (event.key === 'Escape' && pickedTaskCount() > 0 && !overlayOpen()) {
-      event.preventDefault();
-      clearTaskSelection();
-      setSelectionAnchor(null);
-      this.render();
-      return;
-    }
-    if (isCommand && event.key.toLowerCase() === 'z') {
-      event.preventDefault();
-      undoNewest(this);
-      return;
-    }
-    const target = overlayOpen() ? undefined : letterKeyTarget(event);
-    if (!target) return;
-    event.preventDefault();
-    this.#openByLetter(target);
-  }
-
-  #openByLetter(target: LetterTarget): void {
-    switch (target) {
-      case 'search':
-        openFindPalette(this);
-        break;
-      case 'orvane':
-        this.go(this.topPage('orvane', 'orvhome'));
-        break;
-      case 'do':
-        this.go(this.topPage('do', 'today'));
-        break;
-      case 'planner':
-        this.go('planner', 'today');
-        break;
-      case 'task':
-      case 'event':
-        openNewItem(this, target);
-        break;
-      default:
-        this.go(target);
-    }
   }
 }

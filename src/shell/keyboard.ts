@@ -1,7 +1,16 @@
+import { clearTaskSelection, pickedTaskCount, setSelectionAnchor } from '#tasks/task-selection.ts';
+import { openFindPalette } from './find-palette.ts';
+import { openNewItem } from './new-items.ts';
 import type { CreateKind } from './openers.ts';
+import type { ShellCore } from './shell-core.ts';
+import { isField } from './typing.ts';
+import { undoNewest } from './undo.ts';
+
+// Whoever looks up from a text field may still be typing.
+const afterTypingMs = 2_000;
 
 /** What a letter opens: something new, the palette, a mode or the planner. */
-export type LetterTarget =
+type LetterTarget =
   Extract<CreateKind, 'task' | 'event'> | 'search' | 'orvane' | 'do' | 'notes' | 'calendar' | 'planner';
 
 const letterTargets: Readonly<Record<string, LetterTarget>> = {
@@ -16,7 +25,7 @@ const letterTargets: Readonly<Record<string, LetterTarget>> = {
 };
 
 /** What a key pressed by itself opens. */
-export function letterKeyTarget(event: KeyboardEvent): LetterTarget | undefined {
+function letterKeyTarget(event: KeyboardEvent): LetterTarget | undefined {
   if (event.metaKey || event.ctrlKey || event.altKey || event.shiftKey || event.key.length !== 1)
     return undefined;
   const letter = event.key.toLowerCase();
@@ -42,6 +51,64 @@ const overlaySelectors = [
 ].join(',');
 
 /** Whether a window lies over the page; keys then belong to it. */
-export function overlayOpen(): boolean {
+function overlayOpen(): boolean {
   return document.querySelector(overlaySelectors) !== null;
+}
+
+function openByLetter(shell: ShellCore, target: LetterTarget): void {
+  switch (target) {
+    case 'search':
+      openFindPalette(shell);
+      break;
+    case 'task':
+    case 'event':
+      openNewItem(shell, target);
+      break;
+    case 'orvane':
+      shell.go(shell.topPage('orvane', 'orvhome'));
+      break;
+    case 'do':
+      shell.go(shell.topPage('do', 'today'));
+      break;
+    case 'planner':
+      shell.go('planner', 'today');
+      break;
+    default:
+      shell.go(target);
+  }
+}
+
+/** What a key pressed outside of fields does, or nothing. */
+function actionOf(shell: ShellCore, event: KeyboardEvent): (() => void) | undefined {
+  if ((event.metaKey || event.ctrlKey) && !event.shiftKey && event.key.toLowerCase() === 'z') {
+    return () => undoNewest(shell);
+  }
+  if (overlayOpen()) return undefined;
+  if (event.key === 'Escape' && pickedTaskCount() > 0) {
+    return () => {
+      clearTaskSelection();
+      setSelectionAnchor(null);
+      shell.render();
+    };
+  }
+  const target = letterKeyTarget(event);
+  return target && (() => openByLetter(shell, target));
+}
+
+/** Lets keys open things and take steps back, while no field has them and no gate stands before the plan. */
+export function listenToKeys(shell: ShellCore): void {
+  let lastTyped = 0;
+  document.addEventListener('keydown', (event) => {
+    if (document.documentElement.classList.contains('is-gated')) return;
+    if (isField(event.target)) {
+      lastTyped = Date.now();
+      return;
+    }
+    const isPlain = !event.metaKey && !event.ctrlKey && !event.altKey;
+    if (isPlain && Date.now() - lastTyped < afterTypingMs) return;
+    const act = actionOf(shell, event);
+    if (!act) return;
+    event.preventDefault();
+    act();
+  });
 }
