@@ -1,16 +1,15 @@
 import fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
+import { planContents } from '#kit/plan-contents.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import { taskActivity } from './model/activity.ts';
-import { diffPlan, elementKeyOf, identityOf } from './model/change-lists.ts';
+import { diffPlan } from './model/change-lists.ts';
 import { addHistoryEntries, fieldChanges } from './model/history.ts';
 import type { HistoryEntry } from './model/history-types.ts';
 import type { PlanDocument } from './model/plan-document.ts';
 import { stampedCollections, untimedTaskFields } from './model/stamped-collections.ts';
 import type { GtaskGoneEntry, Task } from './model/task-types.ts';
-import { PlanStore } from './plan-store.ts';
-import { MemoryRepository } from './repository.ts';
 import { StoreCore } from './store-core.ts';
 
 // The store finds out what has changed without looking at everything as text. Here it is held to a commit that
@@ -216,25 +215,6 @@ test('a commit writes what a look at every record would, and the saved text is t
   );
 }, 60_000);
 
-const stamps = new Set(['updatedAt', 'fieldAt', 'markedAt', 'gtaskId', 'tombs', 'gtaskGone']);
-
-/**
- * What a person sees of a plan: no stamps, nothing that Google knows, and no order, because a step that both
- * changes and moves records takes only the changes back.
- */
-function contentsOf(plan: PlanDocument): unknown {
-  const bare = JSON.parse(JSON.stringify(plan, (key, value) => (stamps.has(key) ? undefined : value)));
-  const contents = Object.entries(bare)
-    .map(([key, value]) => [key, Array.isArray(value) ? byIdentity(key, value) : value] as const)
-    .filter(([, value]) => typeof value !== 'object' || Object.keys(Object(value)).length > 0);
-  return Object.fromEntries(contents);
-}
-
-function byIdentity(key: string, records: object[]): Record<string, object> {
-  const by = elementKeyOf(key, records) ?? 'id';
-  return Object.fromEntries(records.map((record) => [identityOf(by, record), record]));
-}
-
 test('an undo step holds the difference of two copies of the plan, and taking it back gives the first', () => {
   fc.assert(
     fc.property(fc.array(fc.array(edit, { minLength: 1, maxLength: 4 }), { maxLength: 5 }), (steps) => {
@@ -253,70 +233,7 @@ test('an undo step holds the difference of two copies of the plan, and taking it
       }
       for (const before of plans.toReversed()) {
         store.undo();
-        expect(contentsOf(store.data)).toEqual(contentsOf(before));
-      }
-    }),
-    { numRuns: 1000 },
-  );
-}, 60_000);
-
-/** Keeps a plan until the next visit, but now and then has no room. */
-class FullRepository extends MemoryRepository {
-  full = false;
-  override async save(plan: PlanDocument, text?: string): Promise<void> {
-    if (this.full) throw new Error('No room');
-    await super.save(plan, text);
-  }
-}
-
-const idsIn = (plan: PlanDocument): string[] =>
-  stampedCollections.flatMap(({ key }) => recordsOf(plan, key).map(({ id }) => id));
-
-const action = fc.oneof(
-  fc.record({ do: fc.constant('change'), edits: fc.array(edit, { minLength: 1, maxLength: 3 }) }),
-  fc.record({ do: fc.constantFrom('undo', 'restore', 'save', 'reload', 'run out of room', 'make room') }),
-);
-
-test('what lies on the device was on screen once, and nothing goes without a tomb or a trash entry', async () => {
-  await fc.assert(
-    fc.asyncProperty(fc.array(action, { maxLength: 12 }), async (actions) => {
-      vi.setSystemTime(start);
-      const repository = new FullRepository();
-      const shown = new Set<string>();
-      const open = (plan: PlanDocument) => {
-        const store = new PlanStore(plan, repository);
-        const show = () => shown.add(JSON.stringify(store.data));
-        show();
-        store.subscribe(show);
-        return store;
-      };
-      let store = open(somePlan());
-      await store.flush();
-      for (const next of actions) {
-        vi.setSystemTime(Date.now() + minute);
-        const before = idsIn(store.data);
-        if ('edits' in next) {
-          store.batch('Deleted and changed', () => {
-            for (const { kind, n, text } of next.edits) edits[kind]?.(store.data, n, text);
-          });
-        }
-        if (next.do === 'undo') store.undo();
-        if (next.do === 'restore') store.restoreFromTrash(store.trash[0]?.id ?? '');
-        await store.flush();
-        const present = new Set(idsIn(store.data));
-        const trashed = JSON.stringify(store.trash);
-        const lost = before.filter(
-          (id) => !present.has(id) && !store.data.tombs?.[id] && !trashed.includes(id),
-        );
-        expect(lost).toEqual([]);
-
-        if (next.do === 'run out of room') repository.full = true;
-        if (next.do === 'make room') repository.full = false;
-        if (next.do !== 'reload') continue;
-        const found = await repository.load();
-        if (found.kind !== 'data') throw new Error(`The plan is ${found.kind}`);
-        expect(shown).toContain(JSON.stringify(found.data));
-        store = open(found.data);
+        expect(planContents(store.data)).toEqual(planContents(before));
       }
     }),
     { numRuns: 1000 },

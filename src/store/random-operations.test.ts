@@ -1,0 +1,142 @@
+import fc from 'fast-check';
+import { expect, test, vi } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { Picker } from '#kit/picker.ts';
+import { planContents } from '#kit/plan-contents.ts';
+import { makeEvent, makeGoal, makeHabit, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
+import { storeOperations } from '#kit/store-operations.ts';
+import { identityOf } from './model/change-lists.ts';
+import type { PlanDocument } from './model/plan-document.ts';
+import { stampedCollections } from './model/stamped-collections.ts';
+import { upgradePlan } from './model/upgrade.ts';
+import { PlanStore } from './plan-store.ts';
+import { MemoryRepository } from './repository.ts';
+
+// ORVANE_RUNS=1000 looks longer. What fails is printed with its seed and the fewest operations that show it.
+const numRuns = Number(process.env.ORVANE_RUNS) || 40;
+
+const start = '2026-03-04T10:00:00.000Z';
+type Name = keyof typeof storeOperations;
+const names = Object.keys(storeOperations) as Name[];
+
+function call(store: PlanStore, name: Name, numbers: readonly number[]): void {
+  const args = storeOperations[name]?.(new Picker(store.data, numbers)) ?? [];
+  (store[name] as (...given: unknown[]) => unknown)(...args);
+}
+
+/** A plan with a little of everything, half of it made by the store itself. */
+function somePlan(): PlanDocument {
+  const repeat = { unit: 'day', n: 1, from: 'scheduled' } as const;
+  const steps = [{ id: 'st-1', text: 'Go', done: false, order: 0 }];
+  const plan = makePlan({
+    lists: [makeList('Inbox', { isInbox: true, isDefault: true }), makeList('Shop', { order: 1 })],
+    goals: [makeGoal('Garden'), makeGoal('Travel', { status: 'dormant', order: 1 })],
+    tasks: [
+      makeTask('Milk', { listId: 'l-shop', tags: ['home/garden'], steps }),
+      makeTask('Dig', { goalId: 'g-garden', scheduledFor: '2026-03-04', order: 1 }),
+      makeTask('Water', { repeat, scheduledFor: '2026-03-03', order: 2 }),
+      makeTask('Minutes', { eventId: 'ev-meeting', scheduledFor: '2026-03-05', gtaskId: 'g1', order: 3 }),
+    ],
+    habits: [makeHabit('Run')],
+    notes: [makeNote('Ideas', { attachedToType: 'list', attachedToId: 'l-shop' }), makeNote('Books')],
+    events: [makeEvent('Meeting', '2026-03-05')],
+  });
+  const store = new PlanStore(upgradePlan(plan), { save: async () => {} });
+  for (const name of names) if (/^(add|save|start|log)/.test(name)) call(store, name, [1]);
+  return store.data;
+}
+
+/** What a tomb or the trash has to remember once it is gone. */
+function remembered(plan: PlanDocument): string[] {
+  const own = plan.events?.filter(({ sourceId }) => sourceId === 'orvane-local') ?? [];
+  const records = stampedCollections.flatMap(({ key }) => (plan[key] ?? []) as { id: string }[]);
+  return [
+    ...[...records, ...own, ...(plan.settings.assignees ?? [])].map(({ id }) => id),
+    ...(plan.habitEntries ?? []).map((entry) => identityOf('mark', entry)),
+  ];
+}
+
+/** Keeps a plan until the next visit, but now and then has no room. */
+class FullRepository extends MemoryRepository {
+  full = false;
+  override async save(plan: PlanDocument, text?: string): Promise<void> {
+    if (this.full) throw new Error('No room');
+    await super.save(plan, text);
+  }
+}
+
+// Few operations at a time, and much deleting, come upon each other more often than all of them would.
+const usual: readonly Name[] = [
+  'deleteList',
+  'deleteNote',
+  'deleteNotepad',
+  'deleteTask',
+  'restoreFromTrash',
+];
+const visits = fc.subarray(names, { minLength: 3, maxLength: 12 }).chain((some) =>
+  fc.array(
+    fc.record({
+      name: fc.constantFrom(...some, ...usual),
+      numbers: fc.array(fc.nat(5039), { minLength: 12, maxLength: 12 }),
+      inBatch: fc.boolean(),
+      next: fc.constantFrom('go on', 'take it back', 'undo', 'reload', 'run out of room', 'make room'),
+    }),
+    { maxLength: 30, size: 'max' },
+  ),
+);
+
+test(
+  'what is done can be taken back, nothing is lost, and the device holds what was on screen',
+  async () => {
+    setClock(start);
+    const plan = somePlan();
+    await fc.assert(
+      fc.asyncProperty(visits, async (actions) => {
+        vi.setSystemTime(start);
+        const repository = new FullRepository();
+        const shown = new Set<string>();
+        let store = new PlanStore(structuredClone(plan), repository);
+        for (const { name, numbers, inBatch, next } of actions) {
+          vi.setSystemTime(Date.now() + 60_000);
+          const known = remembered(store.data);
+          const before = planContents(store.data);
+          const { lastUndo } = store;
+          if (inBatch) store.batch('Deleted', () => call(store, name, numbers));
+          else call(store, name, numbers);
+
+          if (next === 'undo') store.undo();
+          if (next === 'take it back' && store.lastUndo !== lastUndo) {
+            while (store.lastUndo !== lastUndo) store.undo();
+            expect(planContents(store.data)).toEqual(before);
+          }
+          if (next === 'run out of room') repository.full = true;
+          if (next === 'make room') repository.full = false;
+          // The end of the running code, when the trash takes in what was deleted.
+          await Promise.resolve();
+          expectNothingLost(known, store.data);
+          shown.add(JSON.stringify(store.data));
+          await store.flush();
+          expect(store.saveError).toBe(repository.full ? 'No room' : undefined);
+
+          if (next !== 'reload') continue;
+          const found = await repository.load();
+          if (found.kind === 'empty') continue;
+          if (found.kind !== 'data') throw new Error(found.reason);
+          expect(shown).toContain(JSON.stringify(found.data));
+          store = new PlanStore(upgradePlan(found.data), repository);
+        }
+      }),
+      { numRuns },
+    );
+  },
+  60_000 + numRuns * 500,
+);
+
+function expectNothingLost(known: readonly string[], plan: PlanDocument): void {
+  const present = new Set(remembered(plan));
+  const trash = JSON.stringify(plan.trash ?? []);
+  expect(known.filter((id) => !present.has(id) && !plan.tombs?.[id] && !trash.includes(id))).toEqual([]);
+  const places = new Set([...(plan.lists ?? []), ...(plan.notepads ?? [])].map(({ id }) => id));
+  expect(plan.tasks.filter(({ listId }) => !places.has(listId))).toEqual([]);
+  expect(plan.notes.filter(({ notebookId }) => notebookId && !places.has(notebookId))).toEqual([]);
+}

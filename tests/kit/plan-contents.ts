@@ -1,0 +1,24 @@
+import { elementKeyOf, identityOf } from '#store/model/change-lists.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+
+const bookkeeping: ReadonlySet<string> = new Set([
+  ...['updatedAt', 'fieldAt', 'markedAt', 'syncedAt', 'tombs', 'twinKept'],
+  ...['gtaskId', 'gtaskList', 'gtaskSeen', 'gtaskBase', 'gtaskListId', 'gtaskSyncedAt', 'gtaskGone'],
+]);
+
+/**
+ * What a person sees of a plan: no stamps, nothing that Google knows, and no order, because a step that both
+ * changes and moves records takes only the changes back.
+ */
+export function planContents(plan: PlanDocument): unknown {
+  const bare = JSON.parse(JSON.stringify(plan, (key, value) => (bookkeeping.has(key) ? undefined : value)));
+  const contents = Object.entries(bare)
+    .map(([key, value]) => [key, Array.isArray(value) ? byIdentity(key, value) : value] as const)
+    .filter(([, value]) => typeof value !== 'object' || Object.keys(Object(value)).length > 0);
+  return Object.fromEntries(contents);
+}
+
+function byIdentity(key: string, records: object[]): Record<string, object> {
+  const by = elementKeyOf(key, records) ?? 'id';
+  return Object.fromEntries(records.map((record) => [identityOf(by, record), record]));
+}
