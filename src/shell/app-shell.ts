@@ -164,8 +164,7 @@ export class AppShell extends ShellCore {
     page.classList.toggle('is-side-collapsed', sidebarCollapsed());
     page.classList.toggle('is-phone', isPhone);
     renderFrame(this);
-    if (isSolo || this.current === 'start') removeCaptureFab();
-    else renderCaptureFab(this);
+    renderCaptureFab(this);
     this.#drawPage(scrolled);
     drawLayers(this);
   }

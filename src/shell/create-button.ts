@@ -2,7 +2,6 @@ import './create-button.css';
 import { makeButton } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { type ArcPick, attachCaptureArc } from './capture-arc.ts';
-import { registerLayer } from './layers.ts';
 import { openNewItem } from './new-items.ts';
 import { canOpen } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';
@@ -37,5 +36,3 @@ export function renderCaptureFab(shell: ShellCore): void {
   attachCaptureArc(button, (pick) => addFromArc(shell, pick));
   document.body.append(button);
 }
-
-registerLayer(renderCaptureFab);
