@@ -37,7 +37,7 @@ export function currentDateChoice(
 export function applyDateChoice(
   store: PlanStore,
   taskId: string,
-  choice: DateChoice,
+  choice: string,
   picked: DayKey | null = null,
 ): void {
   const task = recordById(store.data.tasks, taskId);

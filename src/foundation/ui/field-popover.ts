@@ -5,12 +5,14 @@ import { openFloating } from './floating.ts';
 /**
  * Opens a small dialog beside a field, holding what `build` makes of the function that closes it. Its right or left
  * edge stands at that of its anchor. A control made with `autofocus` has the focus at first.
+ * A press elsewhere closes it, and is told.
  */
 export function openFieldPopover(
   anchor: HTMLElement,
   build: (close: () => void) => Child,
   label: string,
   side: 'right' | 'left' = 'right',
+  onPressBeside?: () => void,
 ): void {
   const dialog = buildElement('div', {
     class: 'field-pop',
@@ -21,6 +23,6 @@ export function openFieldPopover(
   });
   let close = () => {};
   appendChildren(dialog, [build(() => close())]);
-  close = openFloating({ element: dialog, anchor, align: side });
+  close = openFloating({ element: dialog, anchor, align: side, onPressBeside });
   (dialog.querySelector<HTMLElement>('[autofocus]') ?? dialog).focus({ preventScroll: true });
 }

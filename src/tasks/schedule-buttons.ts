@@ -1,0 +1,202 @@
+import { addDays, nowStamp, todayKey } from '#foundation/dates.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { openFieldPopover } from '#foundation/ui/field-popover.ts';
+import { iconPaths } from '#foundation/ui/icons.ts';
+import type { ClockTime, DayKey } from '#store/model/basic-types.ts';
+import type { PlanSettings } from '#store/model/settings-types.ts';
+import type { Task } from '#store/model/task-types.ts';
+import { dayTimeLabel } from './date-choices.ts';
+import { openDatePicker } from './date-picker.ts';
+import { quickTimeClocks, shortClock } from './model/day-times.ts';
+import { describeRepeatRule } from './model/repeat-words.ts';
+import {
+  applyReminderChoice,
+  isReminderChoice,
+  type RuledReminder,
+  reminderButtonChoices,
+  reminderLabel,
+} from './model/task-reminders.ts';
+import { reminderPanel } from './reminder-panel.ts';
+import { openRepeatPicker, type RepeatBinding, repeatIconPath } from './repeat-picker.ts';
+import { pickLabel, type TriButton, triButtons } from './tri-buttons.ts';
+
+/** Lets the person type a time beside the control that shows it; null takes it off. */
+export function openTimePicker(
+  anchor: HTMLElement,
+  time: ClockTime | null | undefined,
+  onPick: (time: ClockTime | null) => void,
+): void {
+  openFieldPopover(
+    anchor,
+    (close) => {
+      const save = () => {
+        if (!field.value) return;
+        close();
+        onPick(field.value);
+      };
+      const field = buildElement('input', {
+        class: 'cmp-input',
+        type: 'time',
+        value: time ?? '',
+        autofocus: true,
+        'aria-label': 'Time',
+        onKeyDown: (event) => {
+          if (event.key === 'Enter') save();
+        },
+      });
+      const clear = () => {
+        close();
+        onPick(null);
+      };
+      return [
+        field,
+        makeDiv(
+          'field-pop-acts',
+          time && makeButton('mini-btn is-start', clear, 'No time'),
+          makeButton('mini-btn', close, 'Cancel'),
+          makeButton('mini-btn is-main', save, 'Save'),
+        ),
+      ];
+    },
+    'Choose a time',
+  );
+}
+
+/** Today, tomorrow, or any day; pressing the chosen one takes day and time off. */
+export function dayTriButtons(
+  day: DayKey | null | undefined,
+  time: ClockTime | null | undefined,
+  onPick: (day: DayKey | null, time: ClockTime | null) => void,
+  { late, find }: { late?: boolean; find?: (() => void) | undefined } = {},
+): HTMLElement {
+  const today = todayKey();
+  const near = [
+    { label: 'Today', value: today },
+    { label: 'Tomorrow', value: addDays(today, 1) },
+  ];
+  const clear = () => onPick(null, null);
+  const isFar = Boolean(day) && !near.some(({ value }) => value === day);
+  return triButtons([
+    ...near.map(
+      ({ label, value }): TriButton =>
+        value === day
+          ? { label, on: true, title: 'No date', run: clear }
+          : { label, run: () => onPick(value, time ?? null) },
+    ),
+    {
+      label: day && isFar ? dayTimeLabel(day) : pickLabel,
+      on: isFar,
+      late,
+      ico: iconPaths.today,
+      title: isFar ? 'Change the day' : 'Pick a day',
+      opens: true,
+      run: (button) =>
+        openDatePicker(button, { date: day, time }, onPick, { find, clear: day ? clear : undefined }),
+    },
+  ]);
+}
+
+/** The person's two usual times, or any; pressing the chosen one takes the time off. */
+export function timeChoiceBar(
+  settings: Pick<PlanSettings, 'dayTimes' | 'quickTimes'>,
+  time: ClockTime | null | undefined,
+  onPick: (time: ClockTime | null) => void,
+  clearTitle = 'No time',
+): HTMLElement {
+  const quick = quickTimeClocks(settings);
+  const isOther = Boolean(time) && !quick.includes(time ?? '');
+  return triButtons([
+    ...quick.map(
+      (clock): TriButton =>
+        clock === time
+          ? { label: shortClock(clock), on: true, title: clearTitle, run: () => onPick(null) }
+          : { label: shortClock(clock), run: () => onPick(clock) },
+    ),
+    {
+      label: isOther ? shortClock(time) : pickLabel,
+      on: isOther,
+      ico: iconPaths.clock,
+      title: 'Pick a time',
+      opens: true,
+      run: (button) => openTimePicker(button, time, onPick),
+    },
+  ]);
+}
+
+/** What the reminder of a task depends on. */
+export type RemindedTask = Pick<Task, 'scheduledFor' | 'scheduledStart' | 'remindAt' | 'remindRule'> & {
+  repeats?: boolean;
+};
+
+const noReminder: RuledReminder = { remindAt: null, remindRule: null };
+
+/** The two reminders that fit a task, or any; pressing the chosen one takes it off. */
+export function reminderTriButtons(
+  task: RemindedTask,
+  settings: Pick<PlanSettings, 'dayTimes'>,
+  onPick: (reminder: RuledReminder) => void,
+): HTMLElement {
+  const choices = task.scheduledFor ? reminderButtonChoices(task, settings) : [];
+  const now = nowStamp();
+  const buttons = choices.map((choice): TriButton => {
+    if (isReminderChoice(task, choice)) {
+      return { label: choice.label, on: true, title: 'No reminder', run: () => onPick(noReminder) };
+    }
+    const reminder = applyReminderChoice(task, choice);
+    const isPast = reminder.remindAt !== null && reminder.remindAt <= now;
+    return {
+      label: choice.label,
+      disabled: isPast,
+      title: isPast ? 'Already past' : undefined,
+      run: () => onPick(reminder),
+    };
+  });
+  const isOther = Boolean(task.remindAt) && !choices.some((choice) => isReminderChoice(task, choice));
+  const openPanel = (button: HTMLButtonElement) =>
+    openFieldPopover(
+      button,
+      (close) =>
+        reminderPanel(
+          task,
+          { remindAt: task.remindAt ?? null, remindRule: task.remindRule ?? null },
+          (picked) => {
+            close();
+            onPick(picked);
+          },
+        ),
+      'Remind me',
+    );
+  return triButtons([
+    buttons[0],
+    buttons[1],
+    {
+      label: isOther ? reminderLabel(task) : pickLabel,
+      on: isOther,
+      ico: iconPaths.bell,
+      title: 'Remind me',
+      opens: true,
+      run: openPanel,
+    },
+  ]);
+}
+
+/** How something repeats, with the ways to change and to stop that. */
+export function repeatTriButton(binding: RepeatBinding, day: DayKey | null): HTMLElement {
+  const { value } = binding;
+  const bar = triButtons([
+    {
+      label: value ? describeRepeatRule(value, day) : 'Does not repeat',
+      on: Boolean(value),
+      wide: true,
+      ico: repeatIconPath,
+      title: value ? 'Change how it repeats' : 'Repeat',
+      opens: true,
+      run: (button) => openRepeatPicker(button, binding, day),
+    },
+  ]);
+  if (!value) return bar;
+  const stop = makeButton('icon-btn', () => binding.set(null), '×');
+  stop.title = 'Stop repeating';
+  stop.ariaLabel = 'Stop repeating';
+  return makeDiv('tri-with-stop', bar, stop);
+}
