@@ -1,6 +1,6 @@
 import type { EventSeed } from '#calendar/model/event-form.ts';
 import type { BoardRef, ClockTime, DayKey } from '#store/model/basic-types.ts';
-import type { CalendarEvent } from '#store/model/calendar-types.ts';
+import type { CalendarEvent, TimeBlock } from '#store/model/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { ShellHooks } from './hooks.ts';
 
@@ -75,11 +75,11 @@ export interface Openers {
     options?: { isNew?: boolean },
   ): void;
   openGoalPopover(store: PlanStore, goalId: string, rerender: () => void, anchor?: HTMLElement): void;
-  /** The editor of a dedicated zone, for a new one that begins as the seed says. */
+  /** The editor of a dedicated zone, or of a new one that begins as the seed says. */
   openZoneEditor(
     store: PlanStore,
     rerender: () => void,
-    options: { seed: { date: DayKey; start: ClockTime; end: ClockTime; name: string } },
+    options: { block?: TimeBlock; seed?: { date: DayKey; start: ClockTime; end: ClockTime; name: string } },
   ): void;
   /** The editor of an event, or of a new one that begins as the seed says. */
   openEventEditor(

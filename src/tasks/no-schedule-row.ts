@@ -1,0 +1,20 @@
+import { doNotScheduleZone } from '#calendar/model/zones.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import { canOpen, openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** Tells how many hours a week are kept free of everything, and leads to changing them. */
+export function noScheduleZoneRow(store: PlanStore, redraw: () => void): HTMLElement {
+  const zone = doNotScheduleZone(store.data);
+  const count = zone?.windows?.length ?? 0;
+  const edit =
+    zone &&
+    canOpen('openZoneEditor') &&
+    makeButton('mini-btn', () => openScreen('openZoneEditor', store, redraw, { block: zone }), 'Edit');
+  return makeDiv(
+    'no-schedule',
+    buildElement('h3', null, 'Do not schedule'),
+    settingsRow(count ? `${count} window${count === 1 ? '' : 's'} a week` : 'None', edit),
+  );
+}
