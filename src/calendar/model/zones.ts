@@ -116,6 +116,11 @@ export function zoneHasHabit(zone: TimeBlock, habit: Pick<Habit, 'id'>): boolean
   return !zone.dns && zone.habitIds?.includes(habit.id) === true;
 }
 
+/** The dedicated zone that is kept for a habit, if there is one. */
+export function zoneOfHabit(plan: PlanDocument, habit: Pick<Habit, 'id'>): TimeBlock | undefined {
+  return zonesOf(plan).find((zone) => zoneHasHabit(zone, habit));
+}
+
 /** The hours of a zone as wishes of where to schedule something. */
 export function zoneWindowsAsPreference(zone: TimeBlock): SchedulingPreference['windows'] {
   const days = zone.repeat?.length ? zone.repeat : [weekdayOf(zone.date)];
