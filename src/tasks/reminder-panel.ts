@@ -42,15 +42,18 @@ function chip(label: string, isOn: boolean, run: () => void): HTMLButtonElement 
   return button;
 }
 
-interface RuleOption {
+/** One of the reminders that can be chosen from a list. */
+export interface ReminderOption {
   label: string;
-  detail: string;
+  detail?: string;
   isOn: boolean;
   isPast?: boolean;
   run: () => void;
 }
 
-function radio({ label, detail, isOn, isPast, run }: RuleOption): HTMLButtonElement {
+/** A reminder in a list of which one is chosen. */
+export function reminderOption(option: ReminderOption): HTMLButtonElement {
+  const { label, detail, isOn, isPast, run } = option;
   return buildElement(
     'button',
     {
@@ -63,7 +66,7 @@ function radio({ label, detail, isOn, isPast, run }: RuleOption): HTMLButtonElem
       onClick: run,
     },
     makeSpan('remind-rule-name', label),
-    makeSpan('remind-rule-detail', detail),
+    detail && makeSpan('remind-rule-detail', detail),
   );
 }
 
@@ -121,7 +124,7 @@ function ruleOptions({ task, current, onPick }: Panel, day: DayKey): Child[] {
       ? rule?.at === 'start' && !before
       : rule !== null && rule.at !== 'start' && (rule.daysBefore ?? 0) === daysBefore;
     const remindAt = reminderAtForRule(task, next);
-    const option = radio({
+    const option = reminderOption({
       label,
       detail: isAtStart ? clockText(start) : shortDayLabel(addDays(day, -daysBefore)),
       isOn,
@@ -130,7 +133,7 @@ function ruleOptions({ task, current, onPick }: Panel, day: DayKey): Child[] {
     });
     if (!isAtStart || !before) return option;
     // Some time before the start, as it is set elsewhere.
-    const own = radio({
+    const own = reminderOption({
       label: before % 60 ? `${before} min before` : `${before / 60} hr before`,
       detail: clockText(clockOfStamp(shiftStamp(`${day}T${start}`, -before))),
       isOn: true,

@@ -36,12 +36,12 @@ export interface Habit {
   order: number;
   at?: ClockTime | null;
   remind?: boolean;
-  remindOffset?: number;
+  remindOffset?: number | null;
   planDays?: Weekday[];
   planTimes?: Record<DayKey, ClockTime>;
   planExtra?: DayKey[];
-  pausedFrom?: DayKey;
-  pausedUntil?: DayKey;
+  pausedFrom?: DayKey | null;
+  pausedUntil?: DayKey | null;
   pinned?: boolean;
   impact?: Impact;
   priority?: Impact;
