@@ -1,3 +1,4 @@
+import './rooms.ts';
 import { startApp } from '#shell/start.ts';
 
 void startApp();
