@@ -53,21 +53,32 @@ function showToast(className: string, ms: number, ...children: Child[]): HTMLEle
   document.body.append(toast);
   // Filled after it stands in the page: a status tells what changes in it.
   toast.append(...children.map((child) => (child instanceof Node ? child : makeSpan('toast-text', child))));
-  autoDismissToast(toast, undefined, ms);
+  if (ms !== Number.POSITIVE_INFINITY) autoDismissToast(toast, undefined, ms);
   return toast;
+}
+
+/** Shows a toast with things to do about what it says; without an end it stays until one of them is done. */
+export function choicesToast(
+  text: string,
+  choices: readonly { label: string; run: () => void }[],
+  ms = toastLifetime,
+): void {
+  const buttons = choices.map(({ label, run }) =>
+    makeButton(
+      'toast-act',
+      () => {
+        toast.remove();
+        run();
+      },
+      label,
+    ),
+  );
+  const toast = showToast('', ms, text, ...buttons);
 }
 
 /** Shows a toast with one thing to do about what it says. */
 export function actionToast(text: string, label: string, action: () => void): void {
-  const button = makeButton(
-    'toast-act',
-    () => {
-      toast.remove();
-      action();
-    },
-    label,
-  );
-  const toast = showToast('', toastLifetime, text, button);
+  choicesToast(text, [{ label, run: action }]);
 }
 
 /**

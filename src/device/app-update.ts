@@ -1,0 +1,139 @@
+import { buildConfig } from '#foundation/build-settings.ts';
+import { phonePlugin } from '#foundation/phone-shell.ts';
+import { choicesToast, showPlainToast } from '#foundation/ui/toasts.ts';
+
+/** What the installed phone app says of itself. */
+export interface InstalledApp {
+  /** The commit that it was built from. */
+  apkCommit?: string | undefined;
+  nativeLevel?: number | string | undefined;
+}
+
+/** The phone app's own plug-in. The web page in it renews itself; the app around it is installed anew. */
+interface AppUpdatePlugin {
+  /** Tells that this web build has started properly. */
+  confirm(): Promise<unknown>;
+  checkWeb(live: { base: string }): Promise<{ status: string }>;
+  info(): Promise<InstalledApp>;
+  installApk(app: { url: string }): Promise<{ status: string }>;
+}
+
+const apkBucket = `${buildConfig.backendUrl}/storage/v1/object/public/apk`;
+const skippedKey = 'orvane.appUpdate.skipped';
+const firstCheckMs = 4_000;
+const checkEveryMs = 60 * 60_000;
+const offerMs = 15_000;
+const statusMs = 6_000;
+
+let hasStarted = false;
+let lastCheckAt = 0;
+let wasOffered = false;
+
+const updater = () => phonePlugin<AppUpdatePlugin>('AppUpdate');
+
+/** What the installed phone app says of itself; nothing outside of it. */
+export async function installedAppInfo(): Promise<InstalledApp | undefined> {
+  try {
+    return await updater()?.info();
+  } catch {
+    return undefined;
+  }
+}
+
+/** The commit of the phone app that can be downloaded now. */
+export async function publishedAppCommit(): Promise<string | undefined> {
+  const answer = await fetch(`${apkBucket}/version.json?t=${Date.now()}`, { cache: 'no-store' });
+  const commit = answer.ok ? (await answer.json())?.commit : undefined;
+  return typeof commit === 'string' ? commit : undefined;
+}
+
+function skippedCommit(): string | null {
+  try {
+    return localStorage.getItem(skippedKey);
+  } catch {
+    return null;
+  }
+}
+
+function skipCommit(commit: string): void {
+  try {
+    localStorage.setItem(skippedKey, commit);
+  } catch {
+    // It is offered again at the next start.
+  }
+}
+
+/** Downloads the newest phone app, which the system then asks to install. */
+export async function installAppUpdate(
+  say: (text: string) => void = (text) => showPlainToast(text, statusMs),
+): Promise<void> {
+  const plugin = updater();
+  if (!plugin) return;
+  say('Downloading the update…');
+  try {
+    const { status } = await plugin.installApk({ url: `${apkBucket}/orvane.apk` });
+    if (status === 'needs-permission') say('Allow Orvane to install apps, then tap Update again');
+    else if (status === 'busy') say('Already downloading');
+  } catch {
+    say('Couldn’t download the update. Try again on Wi\u2011Fi.');
+  }
+}
+
+/** Offers a newer app once. Put off, an app is not offered again; without a commit the offer just passes. */
+function offerAppUpdate(commit?: string): void {
+  if (wasOffered) return;
+  wasOffered = true;
+  const later = () => {
+    if (commit) skipCommit(commit);
+  };
+  choicesToast(
+    'Update available',
+    [
+      { label: 'Update', run: () => void installAppUpdate() },
+      { label: 'Later', run: later },
+    ],
+    commit ? Number.POSITIVE_INFINITY : offerMs,
+  );
+}
+
+async function needsNewerApp(plugin: AppUpdatePlugin): Promise<boolean> {
+  try {
+    return (await plugin.checkWeb({ base: buildConfig.appOrigin })).status === 'needs-app';
+  } catch {
+    return false;
+  }
+}
+
+/** Looks once whether the phone app should be renewed, and offers it. */
+async function checkForAppUpdate(): Promise<void> {
+  const plugin = updater();
+  if (!plugin) return;
+  lastCheckAt = Date.now();
+  if (await needsNewerApp(plugin)) {
+    offerAppUpdate();
+    return;
+  }
+  try {
+    const [installed, published] = await Promise.all([installedAppInfo(), publishedAppCommit()]);
+    const isNewer = installed?.apkCommit && published && published !== installed.apkCommit;
+    if (isNewer && published !== skippedCommit()) offerAppUpdate(published);
+  } catch {
+    // Looked for again when the person comes back after an hour.
+  }
+}
+
+/** Keeps the phone app up to date from now on; does nothing in a browser. */
+export function startUpdateChecks(): void {
+  const plugin = updater();
+  if (!plugin || hasStarted) return;
+  hasStarted = true;
+  requestAnimationFrame(() => {
+    plugin.confirm().catch(() => {});
+  });
+  setTimeout(checkForAppUpdate, firstCheckMs);
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'visible' && Date.now() - lastCheckAt > checkEveryMs) {
+      void checkForAppUpdate();
+    }
+  });
+}

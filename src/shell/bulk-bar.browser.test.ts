@@ -1,0 +1,98 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { setClock } from '#kit/clock.ts';
+import { makeList, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import '#foundation/theme.css';
+import { bindSortableDrop } from '#foundation/ui/drag.ts';
+import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import type { Task } from '#store/model/task-types.ts';
+import { clearTaskSelection, toggleTaskPicked } from '#tasks/task-selection.ts';
+import { renderBulkBar } from './bulk-bar.ts';
+
+const today = '2026-03-02';
+
+afterEach(() => {
+  clearTaskSelection();
+  setChildren(document.body);
+  document.documentElement.classList.remove('is-selecting');
+});
+
+/** Picks tasks and shows the bar over them. */
+function pick(...tasks: Task[]) {
+  setClock(`${today}T10:00:00Z`);
+  const lists = [makeList('Inbox', { isInbox: true, isDefault: true }), makeList('Home')];
+  const store = makeStore({ tasks, lists });
+  for (const { id } of tasks) toggleTaskPicked(id);
+  const rerender = () => renderBulkBar({ store, rerender });
+  rerender();
+  return store;
+}
+
+const bar = () => document.querySelector<HTMLElement>('.bulk-bar');
+const button = (name: string) =>
+  [...(bar()?.querySelectorAll('button') ?? [])].find((each) => each.textContent?.startsWith(name));
+const fields = (tasks: readonly Task[]) =>
+  tasks.map(({ scheduledFor, scheduledStart, shortlisted, status }) =>
+    [scheduledFor?.slice(8), scheduledStart, shortlisted && 'listed', status].filter(Boolean).join(' '),
+  );
+
+const timed = { scheduledFor: '2026-03-09', scheduledStart: '15:00' };
+
+test.for([
+  ['Today', '02 15:00 listed open, 02 listed open'],
+  ['In a couple of days', '04 15:00 open, 04 open'],
+  ['No date', 'open, open'],
+  ['Shortlist', '09 15:00 listed open, 02 listed open'],
+  ['Done', '09 15:00 done, done'],
+  ['Delete', ''],
+])('“%s” changes all picked tasks in one step', async ([name = '', after = '']) => {
+  const store = pick(makeTask('Call', timed), makeTask('Write'));
+  const before = fields(store.data.tasks);
+  await userEvent.click(button(name) ?? document.body);
+  expect(fields(store.data.tasks).join(', ')).toBe(after);
+  expect(Boolean(bar())).toBe(name !== 'Delete');
+  store.undo();
+  expect(fields(store.data.tasks)).toEqual(before);
+});
+
+test('the bar tells beforehand what an action will change, and offers none that changes nothing', () => {
+  pick(
+    makeTask('Call', { ...timed, status: 'done', shortlisted: true }),
+    makeTask('Ask', { status: 'done', shortlisted: true, kind: 'waiting' }),
+  );
+  expect(bar()?.querySelector('.bulk-head')?.textContent).toContain('2 selectedaction · waiting');
+  expect(button('No date')?.textContent).toBe('No date1 loses a day you had chosen');
+  const dead = [...(bar()?.querySelectorAll<HTMLButtonElement>('button:disabled') ?? [])];
+  expect(dead.map(({ title }) => title)).toEqual([
+    'Nothing to do — all of these are already on the shortlist',
+    'Nothing to do — 2 of these are already done',
+  ]);
+});
+
+test('all picked tasks move to another list, and clearing takes the bar away', async () => {
+  const store = pick(makeTask('Call'), makeTask('Write'));
+  await userEvent.click(button('Move to a list') ?? document.body);
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  expect(store.data.tasks.map(({ listId }) => listId)).toEqual(['l-home', 'l-home']);
+  expect(store.undoLabel).toBe('Moved 2 into a list');
+  await userEvent.click(button('Clear') ?? document.body);
+  expect([bar(), document.documentElement.className]).toEqual([null, '']);
+});
+
+test('on a phone a single task moves within its list by buttons', async () => {
+  const tasks = [makeTask('First'), makeTask('Second')];
+  const rows = tasks.map(({ id }) => buildElement('div', { class: 'row', dataset: { task: id } }, id));
+  const list = makeDiv('', rows);
+  const onDrop = vi.fn();
+  bindSortableDrop(list, '.row', () => true, onDrop);
+  document.body.append(buildElement('main', null, list));
+  vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
+  const store = makeStore({ tasks });
+  toggleTaskPicked('t-first');
+  renderBulkBar({ store, rerender: () => {} });
+  vi.restoreAllMocks();
+  expect([button('Move up')?.disabled, button('Move down')?.disabled]).toEqual([true, false]);
+  button('Move down')?.click();
+  expect(onDrop.mock.calls[0]?.slice(0, 2)).toEqual(['t-first', 2]);
+});

@@ -1,0 +1,168 @@
+import './bulk-bar.css';
+import { addDays, todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { moveInSortable } from '#foundation/ui/drag.ts';
+import {
+  buildElement,
+  type Child,
+  makeButton,
+  makeDiv,
+  makeSpan,
+  setChildren,
+} from '#foundation/ui/element.ts';
+import { keepFocus } from '#foundation/ui/focus.ts';
+import type { Task } from '#store/model/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { openListPicker } from '#tasks/list-picker.ts';
+import { clearTaskSelection, selectedTaskIds, setSelectionAnchor } from '#tasks/task-selection.ts';
+import { registerLayer } from './layers.ts';
+import {
+  type BulkActionId,
+  bulkActionDead,
+  bulkActionNote,
+  bulkActions,
+  summarizeSelection,
+} from './model/bulk-actions.ts';
+import type { ShellCore } from './shell-core.ts';
+
+function forgetSelection(): void {
+  clearTaskSelection();
+  setSelectionAnchor(null);
+}
+
+const changeTask: Readonly<Record<BulkActionId, (store: PlanStore, task: Task) => void>> = {
+  today(store, { id, scheduledStart }) {
+    store.scheduleTask(id, todayKey(), scheduledStart);
+    store.updateTask(id, { shortlisted: true });
+  },
+  soon(store, { id, scheduledStart }) {
+    store.scheduleTask(id, addDays(todayKey(), 2), scheduledStart);
+    store.updateTask(id, { shortlisted: false });
+  },
+  unschedule: (store, { id }) => store.scheduleTask(id, null),
+  shortlist(store, { id, shortlisted }) {
+    if (!shortlisted) store.toggleShortlist(id);
+  },
+  done(store, { id, status }) {
+    if (status === 'open') store.toggleTaskDone(id);
+  },
+  release: (store, { id }) => store.deleteTask(id),
+};
+
+/** Does one thing to some tasks, as one step to take back. */
+export function applyBulkAction(store: PlanStore, ids: readonly string[], action: BulkActionId): void {
+  const step = bulkActions.find(({ id }) => id === action)?.step(ids.length);
+  store.batch(step ?? '', () => {
+    for (const id of ids) {
+      const task = recordById(store.data.tasks, id);
+      if (task) changeTask[action](store, task);
+    }
+  });
+  if (action === 'release') forgetSelection();
+}
+
+const orderMoves = [
+  ['top', 'Move to top'],
+  ['up', 'Move up'],
+  ['down', 'Move down'],
+] as const;
+
+/** Moves a single task within its list where rows can't be dragged. */
+function bulkOrderButtons(ids: readonly string[]): Child {
+  const [id, ...others] = ids;
+  if (!id || others.length || !matchMedia('(max-width: 860px), (hover: none)').matches) return null;
+  const rows = document.querySelectorAll<HTMLElement>(`main [data-task="${CSS.escape(id)}"]`);
+  const canMove = (row: HTMLElement, way: (typeof orderMoves)[number][0]) =>
+    moveInSortable(row, id, 'task', way, false);
+  const row = [...rows].find((each) => canMove(each, 'up') || canMove(each, 'down'));
+  if (!row) return null;
+  return makeDiv(
+    'bulk-acts',
+    orderMoves.map(([way, label]) =>
+      buildElement(
+        'button',
+        {
+          class: 'bulk-act',
+          type: 'button',
+          disabled: !canMove(row, way),
+          onClick: () => moveInSortable(row, id, 'task', way),
+        },
+        label,
+      ),
+    ),
+  );
+}
+
+function actionButtons(store: PlanStore, ids: readonly string[], redraw: () => void): HTMLElement[] {
+  return bulkActions.map(({ id, label, hint, tone }) => {
+    const isDead = bulkActionDead(store.data, ids, id);
+    const note = bulkActionNote(store.data, ids, id);
+    return buildElement(
+      'button',
+      {
+        class: tone ? `bulk-act ${tone}` : 'bulk-act',
+        type: 'button',
+        disabled: isDead,
+        title: isDead ? `Nothing to do — ${note ?? 'they are already like that'}` : hint,
+        onClick: () => {
+          applyBulkAction(store, ids, id);
+          redraw();
+        },
+      },
+      makeSpan('bulk-act-label', label),
+      note && makeSpan('bulk-act-note', note),
+    );
+  });
+}
+
+function barContent(store: PlanStore, ids: readonly string[], redraw: () => void): Child {
+  const { count, kinds } = summarizeSelection(store.data, ids);
+  const clear = makeButton(
+    'mini-btn',
+    () => {
+      forgetSelection();
+      redraw();
+    },
+    'Clear',
+  );
+  clear.title = 'Esc';
+  const list = makeButton(
+    'mini-btn',
+    () =>
+      openListPicker(list, store, null, (listId) => {
+        store.batch(`Moved ${ids.length} into a list`, () => {
+          for (const id of ids) store.moveTaskToList(id, listId);
+        });
+        redraw();
+      }),
+    'Move to a list ▾',
+  );
+  list.ariaHasPopup = 'dialog';
+  return [
+    makeDiv(
+      'bulk-head',
+      buildElement('b', null, `${count} selected`),
+      kinds.length > 1 && makeSpan('bulk-kinds', kinds.join(' · ')),
+      makeDiv('bulk-list', makeSpan('', 'List'), list),
+      clear,
+    ),
+    makeDiv('bulk-acts', actionButtons(store, ids, redraw)),
+    bulkOrderButtons(ids),
+  ];
+}
+
+/** Shows what can be done to the picked tasks, as long as there are some. */
+export function renderBulkBar({ store, rerender }: Pick<ShellCore, 'store' | 'rerender'>): void {
+  const ids = selectedTaskIds(store);
+  document.documentElement.classList.toggle('is-selecting', ids.length > 0);
+  const shown = document.querySelector<HTMLElement>('.bulk-bar');
+  if (!ids.length) {
+    shown?.remove();
+    return;
+  }
+  const bar = shown ?? buildElement('section', { class: 'bulk-bar', 'aria-label': 'Selected tasks' });
+  if (!shown) document.body.append(bar);
+  keepFocus(bar, () => setChildren(bar, barContent(store, ids, rerender)));
+}
+
+registerLayer(renderBulkBar);
