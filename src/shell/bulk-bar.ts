@@ -15,7 +15,6 @@ import type { Task } from '#store/model/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openListPicker } from '#tasks/list-picker.ts';
 import { clearTaskSelection, selectedTaskIds, setSelectionAnchor } from '#tasks/task-selection.ts';
-import { registerLayer } from './layers.ts';
 import {
   type BulkActionId,
   bulkActionDead,
@@ -164,5 +163,3 @@ export function renderBulkBar({ store, rerender }: Pick<ShellCore, 'store' | 're
   if (!shown) document.body.append(bar);
   keepFocus(bar, () => setChildren(bar, barContent(store, ids, rerender)));
 }
-
-registerLayer(renderBulkBar);
