@@ -7,9 +7,11 @@ import type { Habit } from '#store/model/habit-types.ts';
 import type { Note } from '#store/model/note-types.ts';
 import type { Changes } from '#store/model/record-fields.ts';
 import type { Task } from '#store/model/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 import { boardOfList, listIdOfBoard } from '#tasks/model/plan-reads.ts';
 import { defaultReminder, reminderAtForRule } from '#tasks/model/task-reminders.ts';
 import {
+  type NewGoal,
   type NewItem,
   type NewReminder,
   newReminder,
@@ -18,19 +20,21 @@ import {
   newTaskLinks,
   newTaskListId,
   newTaskPillars,
+  ownMaker,
   readTitle,
 } from './new-item.ts';
 import { countUnderstood, typedFields } from './typed-task.ts';
 
 /** Lets the opener of the sheet make the record, and finds it; nothing when it has made none. */
 function madeByOpener<Made extends { id: string }>(
-  { options }: NewItem,
+  item: NewItem,
   title: string,
   records: () => readonly Made[],
 ): Made | undefined {
-  if (!options.make) return undefined;
+  const make = ownMaker(item);
+  if (!make) return undefined;
   const before = new Set(records().map(({ id }) => id));
-  options.make(title);
+  make(title);
   return records().find(({ id }) => !before.has(id));
 }
 
@@ -97,10 +101,11 @@ export function addNewTask(item: NewItem): Task {
 }
 
 /** The board that a new habit goes to: by hand, null for none; otherwise the one that the sheet was opened for. */
-function habitBoard({ store, options, habit }: NewItem): BoardRef | null | undefined {
+function habitBoard(item: NewItem): BoardRef | null | undefined {
+  const { store, options, habit } = item;
   if (habit.listId !== undefined) return boardOfList(store.data, habit.listId);
   // Whoever makes the habit himself has put it where it belongs.
-  if (!options.board || options.make) return undefined;
+  if (!options.board || ownMaker(item)) return undefined;
   return boardOfList(store.data, listIdOfBoard(store.data, options.board)) ?? options.board;
 }
 
@@ -123,17 +128,22 @@ export function addNewHabit(item: NewItem): Habit {
   });
 }
 
-/** Adds a goal under a pillar, in one step. */
-export function addNewGoal({ store, title, goal }: NewItem, pillarId: string): Goal {
+/** Adds a pillar, in one step. */
+export function addNewPillar(store: PlanStore, name: string): void {
+  store.batch('Added a pillar', () => store.addPillar(name));
+}
+
+/** Adds a goal, in one step. */
+export function addNewGoal(store: PlanStore, title: string, { pillarId, stage }: NewGoal): Goal {
   return store.batch('Added a goal', () =>
     store.addGoal({
       pillarId,
-      title: title.trim(),
+      title,
       why: '',
       measure: { kind: 'binary', done: false },
       cadencePerWeek: null,
       targetDate: null,
-      ...categoryStatus(goal.stage),
+      ...categoryStatus(stage),
     }),
   );
 }

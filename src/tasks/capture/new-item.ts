@@ -94,6 +94,8 @@ export interface NewItem {
   keptWords: string[];
   /** The Priority Pin. */
   isPinned: boolean;
+  /** Names the editor of the note's text. */
+  readonly noteKey: string;
   readonly task: NewTask;
   readonly event: NewEvent;
   readonly habit: NewHabit;
@@ -110,14 +112,14 @@ export function nextHalfHour(now: number = minutesNow()): ClockTime {
 }
 
 function newTask({ data }: PlanStore, options: NewItemOptions): NewTask {
-  const { board, pillarId, slot, fromNote, make } = options;
+  const { kind, board, pillarId, slot, fromNote, make } = options;
   const note = recordById(data.notes, fromNote);
   const boardListId = board && listIdOfBoard(data, board);
   const [onlyList, ...others] = pillarId ? pillarLists(data, pillarId) : [];
   const ownListId = boardListId ?? (board || others.length ? undefined : onlyList?.id);
   return {
     ownListId,
-    boardTitle: board && !boardListId && make ? boardTitleOf(data, board.id) : undefined,
+    boardTitle: board && !boardListId && make && kind === 'task' ? boardTitleOf(data, board.id) : undefined,
     ...(slot && { day: slot.date, ...(slot.start && { time: slot.start }) }),
     showsTime: false,
     deadline: null,
@@ -140,6 +142,7 @@ export function newItem(store: PlanStore, options: NewItemOptions, calendarId: s
     title: options.title ?? '',
     keptWords: [],
     isPinned: false,
+    noteKey: `newitem-note-${Date.now()}`,
     task: newTask(store, options),
     event: { notice: 10, calendarId, ...(pillarId && { pillarIds }) },
     habit: { pillarIds, links: [] },
@@ -155,6 +158,11 @@ export function newItem(store: PlanStore, options: NewItemOptions, calendarId: s
     },
     goal: { pillarId, stage: 'goal' },
   };
+}
+
+/** What makes the record in place of the sheet. It makes one kind only, and the person may have changed that. */
+export function ownMaker({ kind, options }: NewItem): NewItemOptions['make'] {
+  return kind === options.kind ? options.make : undefined;
 }
 
 /** Reads the title of a new task or event as it is typed now. */
@@ -224,6 +232,40 @@ export function newTaskLinks(task: NewTask, line: SmartAddResult): ItemLink[] {
   const named = namedLink(task, line);
   const isNew = named?.kind === 'goal' && !task.links.some(({ id }) => id === named.id);
   return isNew ? [...task.links, named] : [...task.links];
+}
+
+/** Links with one more or one less. */
+export function withLink(links: readonly ItemLink[], link: ItemLink, on: boolean): ItemLink[] {
+  const others = links.filter(({ kind, id }) => kind !== link.kind || id !== link.id);
+  return on ? [...others, link] : others;
+}
+
+/** Notes whether the person wants what the title names. */
+function wantNamed(task: NewTask, { kind, id }: ItemLink, on: boolean): void {
+  if (on) delete task.unlinkedKey;
+  else task.unlinkedKey = `${kind}:${id}`;
+}
+
+/** Gives a new task its pillars. The one that the title names stays tied to the title. */
+export function setTaskPillars(
+  task: NewTask,
+  { destination }: SmartAddResult,
+  pillarIds: readonly string[],
+): void {
+  const named = destination?.kind === 'pillar' ? destination.id : undefined;
+  if (named) wantNamed(task, { kind: 'pillar', id: named }, pillarIds.includes(named));
+  task.pillarIds = pillarIds.filter((id) => id !== named || task.pillarIds.includes(id));
+}
+
+/** Ties a new task to a goal or note, or unties it. */
+export function setTaskLink(
+  task: NewTask,
+  { destination }: SmartAddResult,
+  link: ItemLink,
+  on: boolean,
+): void {
+  if (link.kind === destination?.kind && link.id === destination.id) wantNamed(task, link, on);
+  task.links = withLink(task.links, link, on);
 }
 
 /** When a new event takes place. */

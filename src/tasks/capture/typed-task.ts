@@ -23,6 +23,15 @@ export function countUnderstood({ understood }: SmartAddResult): void {
   if (understood.length) trackEvent('quick_add_parsed', { items: understood.length });
 }
 
+/** Makes a task whose title is not read, on its list and with the day that the list gives; the caller batches. */
+export function addPlainTask(store: PlanStore, title: string, listId?: string | null): string {
+  const task = store.addTask(title);
+  if (listId && listId !== task.listId) store.moveTaskToList(task.id, listId);
+  const day = defaultNewTaskDay(store.data, task.listId);
+  if (day) store.scheduleTask(task.id, day);
+  return task.id;
+}
+
 /** Makes the task that a typed line describes, in one step, and gives its id. */
 export function addTypedTask(store: PlanStore, text: string, listId?: string | null): string {
   const today = todayKey();

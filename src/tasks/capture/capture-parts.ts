@@ -1,0 +1,53 @@
+import type { CalendarEvent } from '#store/model/calendar-types.ts';
+import type { Note, Sketch } from '#store/model/note-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import type { AttachmentTarget } from '../task-parts.ts';
+
+/** How the editor of formatted text begins, and who keeps what is written. */
+export interface RichEditorOptions {
+  key: string;
+  html: string;
+  placeholder: string;
+  alwaysTools: boolean;
+  oneLine: boolean;
+  compactTools: boolean;
+  save: (html: string, text: string) => void;
+}
+
+/** What the Create sheet uses of other rooms. It offers each thing once its room has given it. */
+export interface CaptureParts {
+  /** Stores pictures and PDF files with an item. */
+  attachFiles(
+    store: PlanStore,
+    target: AttachmentTarget,
+    files: readonly File[],
+    done: () => void,
+  ): Promise<unknown>;
+  createRichEditor(options: RichEditorOptions): HTMLElement;
+  /** Saves what the editor of a key has not told yet. */
+  flushRichSave(key: string): void;
+  /** Opens the editor of sketches on a draft, and gives the drawn sketch to `keep`. */
+  openSketchEditor(
+    store: PlanStore,
+    note: Note | undefined,
+    sketch: Sketch | undefined,
+    done: () => void,
+    options: { draft: true; keep: (sketch: Sketch) => void },
+  ): void;
+  sketchPreview(sketch: Sketch, width: number, height: number): HTMLElement;
+  /** Makes an event in a calendar of the person's Google account; what fails says why. */
+  createEvent(
+    calendarId: string,
+    event: Pick<CalendarEvent, 'title' | 'date' | 'start' | 'end' | 'pillarId' | 'pillarIds' | 'reminders'>,
+  ): Promise<{ id: string }>;
+  /** Brings the calendars up to date after one was written to. */
+  afterWrite(store: PlanStore, rerender: () => void, calendarId: string): unknown;
+}
+
+/** What has been given so far. */
+export const captureParts: Partial<CaptureParts> = {};
+
+/** Gives the Create sheet what it uses of another room. */
+export function registerCaptureParts(parts: Partial<CaptureParts>): void {
+  Object.assign(captureParts, parts);
+}

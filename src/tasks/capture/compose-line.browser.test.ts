@@ -1,0 +1,102 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { buildElement, setChildren } from '#foundation/ui/element.ts';
+import { setClock } from '#kit/clock.ts';
+import { makeList } from '#kit/plans.ts';
+import { field, press, pressKey, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { shellToast } from '#shell/toast.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { type ComposeLineOptions, renderTaskComposeLine } from './compose-line.ts';
+import { closeCreateSheet } from './create-frame.ts';
+
+const main = buildElement('main');
+beforeEach(() => {
+  localStorage.clear();
+  document.body.append(main);
+});
+afterEach(() => {
+  closeCreateSheet();
+  document.body.replaceChildren();
+});
+
+/** Shows the line on a page that is drawn anew after every change. */
+function showLine(store: PlanStore, options: Partial<ComposeLineOptions> = {}): void {
+  const draw = () => {
+    const elsewhere = renderTaskComposeLine(store, { key: 'other', rerender: draw, toast: () => {} });
+    const line = renderTaskComposeLine(store, {
+      key: 'this',
+      rerender: draw,
+      toast: shellToast(store),
+      ...options,
+    });
+    setChildren(main, elsewhere, line);
+  };
+  draw();
+  line().focus();
+}
+
+const line = () => field('Add a task', main);
+const titles = (store: PlanStore) => store.data.tasks.map(({ title }) => title);
+const turn = () => new Promise((resolve) => setTimeout(resolve));
+
+test('Tasks are added one after the other, each in one step, to the list of the page', async () => {
+  setClock('2026-03-03T10:00:00Z');
+  const store = makeStore({ lists: [makeList('Inbox', { isInbox: true }), makeList('Home')] });
+  const after = vi.fn((id: string) => store.setStarred('task', id, true));
+  showLine(store, { board: { kind: 'list', id: 'l-home' }, after });
+  await userEvent.keyboard('Sweep tomorrow{Enter}');
+  await vi.waitFor(() => expect(toastText()).toBe('Task added'));
+  expect(document.activeElement).toBe(line());
+  await userEvent.keyboard('t Iron{Enter}');
+  await vi.waitFor(() => expect(titles(store)).toEqual(['Iron', 'Sweep']));
+  expect(store.data.tasks[1]).toMatchObject({ listId: 'l-home', scheduledFor: '2026-03-04', starred: true });
+  store.undo();
+  expect(titles(store)).toEqual(['Sweep']);
+});
+
+test('A line that is left is added once; Escape empties it', async () => {
+  const store = makeStore();
+  showLine(store);
+  await userEvent.keyboard('Sweep');
+  line().blur();
+  await turn();
+  await userEvent.type(line(), 'Iron{Enter}');
+  line().blur();
+  await turn();
+  expect(titles(store)).toEqual(['Iron', 'Sweep']);
+  await userEvent.type(line(), 'Wash{Escape}');
+  line().blur();
+  await turn();
+  expect(titles(store)).toHaveLength(2);
+});
+
+test('The Create sheet takes the line for details, and for another kind', async () => {
+  const store = makeStore();
+  const after = vi.fn();
+  showLine(store, { after });
+  await userEvent.keyboard('Sweep{Shift>}{Enter}{/Shift}');
+  expect(field('Title').value).toBe('Sweep');
+  press('High');
+  press('Save');
+  expect(store.data.tasks).toEqual([expect.objectContaining({ title: 'Sweep', impact: 'high' })]);
+  expect(after).toHaveBeenCalledExactlyOnceWith(store.data.tasks[0]?.id);
+
+  await userEvent.type(line(), 'n Ideas{Enter}');
+  await vi.waitFor(() => expect(field('Title').value).toBe('Ideas'));
+  press('Save');
+  await turn();
+  expect(store.data.notes).toEqual([expect.objectContaining({ title: 'Ideas' })]);
+  expect(titles(store)).toEqual(['Sweep']);
+});
+
+test('A line that the sheet did not add is back in its field when an older draft is kept', async () => {
+  const store = makeStore();
+  localStorage.setItem('orvane.capture.draft', JSON.stringify({ kind: 'task', title: 'Call Ann' }));
+  showLine(store);
+  await userEvent.keyboard('Sweep');
+  press('Add with more details', line().parentElement ?? main);
+  pressKey('Escape');
+  expect(line().value).toBe('Sweep');
+  expect(localStorage.getItem('orvane.capture.draft')).toContain('Call Ann');
+});

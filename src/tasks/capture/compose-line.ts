@@ -1,0 +1,120 @@
+import './compose-line.css';
+import { buildElement, makeButton } from '#foundation/ui/element.ts';
+import { takeEscape } from '#foundation/ui/floating.ts';
+import type { NewItemOptions } from '#shell/openers.ts';
+import { registerPagePieces } from '#shell/page-builders.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { listIdOfBoard } from '#tasks/model/plan-reads.ts';
+import { readTypePrefix } from '#tasks/model/type-letters.ts';
+import { openTaskWindow } from '../task-window.ts';
+import { openNew } from './create-sheet.ts';
+import { readCaptureDraft } from './drafts.ts';
+import { bindEnterAction } from './enter-key.ts';
+import { addPlainTask, addTypedTask } from './typed-task.ts';
+
+/** Where a compose line stands, and what follows its adding. */
+export interface ComposeLineOptions extends Pick<NewItemOptions, 'board' | 'rerender' | 'toast'> {
+  /** Tells several lines of a page apart. */
+  key?: string;
+  /** Given the id of each added task. */
+  after?: (taskId: string) => void;
+  /** Says nothing of what was added. */
+  quiet?: boolean;
+}
+
+const lineClass = 'compose-line';
+
+/** Makes the line in which tasks are added one after the other. */
+export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOptions): HTMLElement {
+  const { board, key, rerender, toast, after, quiet } = options;
+  const listId = board && listIdOfBoard(store.data, board);
+  let isAdding = false;
+
+  const field = buildElement('input', {
+    class: 'compose-field',
+    type: 'text',
+    placeholder: 'Add a task',
+    'aria-label': 'Add a task',
+    autocomplete: 'off',
+    spellcheck: true,
+    enterKeyHint: 'done',
+  });
+  // A redraw has put another field in the place of this one.
+  const fieldNow = () => {
+    const lines = [...document.querySelectorAll<HTMLElement>(`.${lineClass}`)];
+    const line = lines.find(({ dataset }) => dataset.k === key);
+    return field.isConnected ? field : (line?.querySelector('input') ?? field);
+  };
+  const take = () => {
+    const text = field.value;
+    field.value = '';
+    return text;
+  };
+
+  const openSheet = (text: string, sheet: Pick<NewItemOptions, 'kind' | 'title' | 'make'>) => {
+    const giveBack = (hasAdded: boolean) => {
+      // The sheet keeps what is typed in it, except where that would take the place of an older draft.
+      if (!hasAdded && text.trim() && readCaptureDraft()?.title !== sheet.title) fieldNow().value = text;
+    };
+    field.blur();
+    openNew(store, {
+      ...sheet,
+      order: [sheet.kind],
+      board,
+      rerender,
+      toast,
+      onClose: giveBack,
+    });
+  };
+  const openDetails = () => {
+    const title = take();
+    // The sheet has read the line by then.
+    const make = (name: string) => after?.(addPlainTask(store, name, listId));
+    openSheet(title, { kind: 'task', title, ...(after && { make }) });
+  };
+
+  const add = (keepsFocus: boolean) => {
+    if (isAdding || !field.value.trim()) return;
+    const typed = take();
+    const prefix = readTypePrefix(store.data, typed);
+    if (prefix && prefix.kind !== 'task') {
+      openSheet(typed, { kind: prefix.kind, title: prefix.rest });
+      return;
+    }
+    const text = (prefix?.rest ?? typed).trim();
+    if (!text) return;
+    isAdding = true;
+    const id = store.batch('Added a task', () => {
+      const added = addTypedTask(store, text, listId);
+      after?.(added);
+      return added;
+    });
+    rerender();
+    if (!quiet) toast('Task added', 'Open it', () => openTaskWindow(store, id, rerender));
+    if (keepsFocus) fieldNow().focus({ preventScroll: true });
+    isAdding = false;
+  };
+
+  bindEnterAction(
+    field,
+    () => add(true),
+    (event) => !event.shiftKey,
+  );
+  field.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || !event.shiftKey || event.isComposing) return;
+    event.preventDefault();
+    openDetails();
+  });
+  // What takes the focus has its turn first.
+  field.addEventListener('blur', () => setTimeout(() => add(false)));
+  takeEscape(field, () => take() !== '');
+
+  const more = makeButton('icon-btn compose-more', openDetails, '⌄');
+  more.title = 'More details';
+  more.ariaLabel = 'Add with more details';
+  // The field would add its text as it is left.
+  more.addEventListener('mousedown', (event) => event.preventDefault());
+  return buildElement('div', { class: lineClass, dataset: { k: key } }, field, more);
+}
+
+registerPagePieces({ renderTaskComposeLine });

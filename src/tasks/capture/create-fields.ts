@@ -1,0 +1,93 @@
+import { recordById } from '#foundation/records.ts';
+import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { type GoalCategory, goalCategoryLabels, goalCategoryOrder } from '#goals/model/goal-categories.ts';
+import type { CreateKind } from '#shell/openers.ts';
+import { listIdOfBoard, userPillars } from '#tasks/model/plan-reads.ts';
+import { buildPillarLinker } from '../pillar-chips.ts';
+import { buildWherePickers } from '../where-pickers.ts';
+import { choiceMenu } from './choice-menu.ts';
+import { eventFields } from './event-fields.ts';
+import { type FieldsView, fieldRow, whereRow } from './field-row.ts';
+import { linkedToRow } from './linked-to.ts';
+import { withLink } from './new-item.ts';
+import { noteFields } from './note-fields.ts';
+import { taskFields } from './task-fields.ts';
+
+function habitFields(view: FieldsView): Child[] {
+  const { item, changed } = view;
+  const { store, options, habit } = item;
+  const boardListId = options.board && listIdOfBoard(store.data, options.board);
+  const { where } = buildWherePickers(store, {
+    listId: habit.listId ?? (recordById(store.data.lists, boardListId)?.isInbox ? '' : boardListId),
+    forHabit: true,
+    onChange: (picked) => {
+      habit.listId = picked;
+      changed();
+    },
+  });
+  return [
+    whereRow('List', where),
+    linkedToRow(view, {
+      pillarsNow: () => habit.pillarIds,
+      setPillars: (ids) => {
+        habit.pillarIds = ids;
+      },
+      links: {
+        now: habit.links,
+        set: (link, on) => {
+          habit.links = withLink(habit.links, link, on);
+        },
+      },
+    }),
+  ];
+}
+
+/** The stage of a new goal and the pillar that it belongs to. */
+export function goalRows(
+  store: FieldsView['item']['store'],
+  goal: FieldsView['item']['goal'],
+  changed: () => void,
+): Child[] {
+  const stages = goalCategoryOrder.map((stage) => [stage, goalCategoryLabels[stage]] as const);
+  return [
+    fieldRow(
+      'Stage',
+      choiceMenu('Stage', stages, goal.stage, (stage) => {
+        goal.stage = stage as GoalCategory;
+        changed();
+      }),
+    ),
+    fieldRow(
+      'Linked to',
+      buildPillarLinker(store, goal.pillarId, (pillarId) => {
+        goal.pillarId = pillarId;
+        changed();
+      }),
+    ),
+  ];
+}
+
+function goalFields({ item, changed, switchKind }: FieldsView): Child[] {
+  const { store, goal } = item;
+  const [first] = userPillars(store.data);
+  if (!first) {
+    const addPillar = makeButton('mini-btn', () => switchKind('pillar'), 'Add a pillar first');
+    return [fieldRow('Linked to', addPillar)];
+  }
+  goal.pillarId ??= first.id;
+  return goalRows(store, goal, changed);
+}
+
+const hint = (text: string) => () => [makeDiv('newitem-hint', text)];
+
+/** What can be set of each kind beside its title. */
+export const createFields: Readonly<Partial<Record<CreateKind, (view: FieldsView) => Child[]>>> = {
+  task: taskFields,
+  event: eventFields,
+  note: noteFields,
+  habit: habitFields,
+  goal: goalFields,
+  view: hint('A page of your own, built from blocks. Opens empty, ready to fill.'),
+  folder: hint('A folder in the sidebar to drag lists into.'),
+  notebook: hint('A notebook with sections and pages.'),
+};

@@ -1,0 +1,206 @@
+import { addMinutesToClock } from '#calendar/model/event-form.ts';
+import { minutesOf, padClock, todayKey } from '#foundation/dates.ts';
+import { notebookRoute } from '#notes/model/notebook-route.ts';
+import { routeText } from '#shell/hooks.ts';
+import { type CreateKind, canOpen, openScreen } from '#shell/openers.ts';
+import { type NamedKind, nameTaken, nameTakenMessage } from '#store/model/names.ts';
+import type { AttachmentTarget } from '../task-parts.ts';
+import { openTaskWindow } from '../task-window.ts';
+import { addNewGoal, addNewHabit, addNewNote, addNewPillar, addNewTask } from './add-new-item.ts';
+import { captureParts } from './capture-parts.ts';
+import type { NewItem } from './new-item.ts';
+import { saveEvent } from './save-event.ts';
+import type { SavingSheet } from './saving-sheet.ts';
+
+type Save = (sheet: SavingSheet, thenOpen: boolean) => void | Promise<void>;
+
+const zoneStart = '09:00';
+const zoneMinutes = 120;
+const latestZoneEnd = 23 * 60 + 45;
+
+function goTo({ options }: NewItem, [page, query = '']: readonly [page: string, query?: string]): void {
+  if (options.go) options.go(page, query);
+  else location.hash = routeText(page, query);
+}
+
+/** Opens what was added at once, or says that it was added and offers to open it. */
+function openOrTell(
+  { options: { toast } }: NewItem,
+  text: string,
+  open: (() => void) | false,
+  thenOpen: boolean,
+): void {
+  if (thenOpen && open) open();
+  else if (open) toast(text, 'Open it', open);
+  else toast(text);
+}
+
+function storeFiles({ store, options }: NewItem, target: AttachmentTarget, files: readonly File[]): unknown {
+  if (!files.length) return undefined;
+  return captureParts.attachFiles?.(store, target, files, options.rerender);
+}
+
+const saveTask: Save = (sheet, thenOpen) => {
+  const { item } = sheet;
+  const { store, options, title, task } = item;
+  const { rerender } = options;
+  const { id } = addNewTask(item);
+  void storeFiles(item, { kind: 'task', id }, task.files);
+  sheet.finish();
+  rerender();
+  const open = () => openTaskWindow(store, id, rerender, { isNew: thenOpen });
+  openOrTell(item, 'Task added', open, thenOpen);
+  // It is called "New task" only until it has a name.
+  if (thenOpen && !title.trim()) document.querySelector<HTMLElement>('.tw .tw-title')?.click();
+};
+
+const saveHabit: Save = (sheet, thenOpen) => {
+  const { item } = sheet;
+  const { store, options } = item;
+  const { rerender } = options;
+  const { id } = addNewHabit(item);
+  sheet.finish();
+  rerender();
+  const open = () => void openScreen('openHabitWindow', store, id, rerender, { isNew: thenOpen });
+  openOrTell(item, 'Habit added', canOpen('openHabitWindow') && open, thenOpen);
+};
+
+const saveGoal: Save = (sheet, thenOpen) => {
+  const { item } = sheet;
+  const { store, options, title, goal } = item;
+  const { rerender } = options;
+  if (!goal.pillarId) {
+    sheet.say('Pick a pillar first.');
+    return;
+  }
+  const { id } = addNewGoal(store, title.trim(), goal);
+  sheet.finish();
+  rerender();
+  const open = () => void openScreen('openGoalPopover', store, id, rerender);
+  openOrTell(item, 'Goal added', canOpen('openGoalPopover') && open, thenOpen);
+};
+
+const saveNote: Save = async (sheet, thenOpen) => {
+  const { item } = sheet;
+  const { store, options, note } = item;
+  const { rerender } = options;
+  captureParts.flushRichSave?.(item.noteKey);
+  const { id } = addNewNote(item);
+  sheet.settle();
+  if (note.files.length) sheet.setBusy('Saving…');
+  try {
+    await storeFiles(item, { kind: 'note', id }, note.files);
+  } finally {
+    sheet.finish();
+    rerender();
+  }
+  const open = () => void openScreen('openNote', store, id, rerender);
+  openOrTell(item, 'Note added', canOpen('openNote') && open, thenOpen);
+};
+
+const savePillar: Save = (sheet) => {
+  const { item } = sheet;
+  const { store, options } = item;
+  const title = item.title.trim();
+  addNewPillar(store, title);
+  sheet.finish();
+  options.rerender();
+  options.toast(`${title} added`);
+};
+
+/** Says that a name is taken, if it is. */
+function isRefused(sheet: SavingSheet, kind: NamedKind): boolean {
+  const { item } = sheet;
+  const isTaken = nameTaken(item.store.data, kind, item.title);
+  if (isTaken) sheet.say(nameTakenMessage(kind, item.title));
+  return isTaken;
+}
+
+// The list itself is made on the page for new lists.
+const saveList: Save = (sheet) => {
+  if (isRefused(sheet, 'board')) return;
+  const { item } = sheet;
+  sheet.finish();
+  openScreen('presetNewListName', item.title.trim());
+  goTo(item, ['newboard']);
+};
+
+const saveView: Save = (sheet) => {
+  if (isRefused(sheet, 'view')) return;
+  const { item } = sheet;
+  const { id } = item.store.batch('Added a view', () => item.store.addDashboard(item.title.trim()));
+  sheet.finish();
+  goTo(item, ['views', id]);
+};
+
+const saveFolder: Save = (sheet) => {
+  const { item } = sheet;
+  const { id } = item.store.batch('Added a folder', () => item.store.addBoardFolder(item.title.trim()));
+  sheet.finish();
+  goTo(item, ['folder', id]);
+};
+
+const saveNotebook: Save = (sheet) => {
+  const { item } = sheet;
+  const notebook = item.store.batch('Added a notebook', () => item.store.addNotepad(item.title.trim()));
+  sheet.finish();
+  goTo(item, notebookRoute(notebook));
+};
+
+/** Goes on to the editor of dedicated zones with what is known of the new one. */
+const saveZone: Save = (sheet) => {
+  const { item } = sheet;
+  const { store, options } = item;
+  const { slot, rerender } = options;
+  const start = slot?.start ?? zoneStart;
+  const end = addMinutesToClock(start, slot?.lengthMin ?? zoneMinutes);
+  const seed = {
+    name: item.title.trim(),
+    date: slot?.date ?? todayKey(),
+    start,
+    end: padClock(Math.min(latestZoneEnd, minutesOf(end))),
+  };
+  sheet.leave();
+  openScreen('openZoneEditor', store, rerender, { seed });
+};
+
+const saveLink: Save = (sheet) => {
+  const { item } = sheet;
+  sheet.leave();
+  item.options.openLinks?.();
+};
+
+const saves: Readonly<Record<CreateKind, Save>> = {
+  task: saveTask,
+  event: saveEvent,
+  note: saveNote,
+  habit: saveHabit,
+  goal: saveGoal,
+  pillar: savePillar,
+  list: saveList,
+  view: saveView,
+  folder: saveFolder,
+  notebook: saveNotebook,
+  zone: saveZone,
+  link: saveLink,
+};
+
+const openWithoutTitle: ReadonlySet<CreateKind> = new Set(['task', 'event', 'note']);
+const nameless: ReadonlySet<CreateKind> = new Set(['zone', 'link']);
+
+/** Whether there is enough in the sheet to add it. */
+export function canSave({ kind, title, note }: NewItem, thenOpen: boolean): boolean {
+  if (title.trim() || nameless.has(kind)) return true;
+  if (kind === 'note' && (note.text.trim() || note.sketch)) return true;
+  return thenOpen && openWithoutTitle.has(kind);
+}
+
+/** Adds what the sheet holds; then opens it, if wanted. What is made elsewhere is begun there. */
+export async function saveNewItem(
+  sheet: SavingSheet,
+  thenOpen: boolean,
+  kind: CreateKind = sheet.item.kind,
+): Promise<void> {
+  sheet.say('');
+  await saves[kind](sheet, thenOpen);
+}

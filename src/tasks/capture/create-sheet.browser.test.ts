@@ -1,0 +1,271 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { setClock } from '#kit/clock.ts';
+import { makeList, makeNote, makePillar } from '#kit/plans.ts';
+import { buttonsNamed, field, press, pressKey, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { type NewItemOptions, registerOpeners } from '#shell/openers.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import { shellToast } from '#shell/toast.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { closeTaskWindow } from '../task-window.ts';
+import { captureParts, registerCaptureParts } from './capture-parts.ts';
+import { closeCreateSheet } from './create-frame.ts';
+import { openNew } from './create-sheet.ts';
+import { readCaptureDraft } from './drafts.ts';
+
+beforeEach(() => {
+  localStorage.clear();
+  setClock('2026-03-03T10:00:00Z');
+});
+afterEach(() => {
+  closeCreateSheet();
+  closeTaskWindow();
+  document.body.replaceChildren();
+  for (const name of Object.keys(captureParts)) Reflect.deleteProperty(captureParts, name);
+});
+
+function open(store: PlanStore, options: Partial<NewItemOptions> = {}): void {
+  openNew(store, { kind: 'task', rerender: () => {}, toast: shellToast(store), ...options });
+}
+
+const type = (text: string) => userEvent.keyboard(text);
+const isOpen = () => document.querySelector('.newitem') !== null;
+const kindName = () => document.querySelector('.newitem-kind')?.firstChild?.textContent;
+const title = () => field<HTMLTextAreaElement>('Title').value;
+const chips = () => [...document.querySelectorAll('.qa-chip')].map((chip) => chip.firstChild?.textContent);
+const pressed = () =>
+  [...document.querySelectorAll('.newitem [aria-pressed="true"]')].map((button) => button.textContent);
+
+describe('a line for a task', () => {
+  test('is read while it is typed, and Enter adds what it says', async () => {
+    const store = makeStore();
+    open(store);
+    await type('Call Ann tomorrow at 3pm');
+    expect(chips()).toEqual(['tomorrow', 'at 3 PM']);
+    expect(pressed()).toEqual(['Tomorrow', '3pm']);
+    await type('{Enter}');
+    await vi.waitFor(() => expect(isOpen()).toBe(false));
+    const added = { title: 'Call Ann', scheduledFor: '2026-03-04', scheduledStart: '15:00' };
+    expect(store.data.tasks).toEqual([expect.objectContaining(added)]);
+    expect(toastText()).toBe('Task added');
+    store.undo();
+    expect(store.data.tasks).toEqual([]);
+  });
+
+  test('keeps words that the person wants as words', async () => {
+    const store = makeStore();
+    open(store);
+    await type('Watch Friday at 8pm');
+    expect(chips()).toEqual(['friday', 'at 8 PM']);
+    press('friday. Keep "Friday" as text');
+    expect(chips()).toEqual(['at 8 PM', 'today']);
+    press('Save');
+    expect(store.data.tasks[0]).toMatchObject({ title: 'Watch Friday', scheduledFor: '2026-03-03' });
+  });
+
+  test('gives way to what is picked in the fields', async () => {
+    const store = makeStore({ settings: { dayTimes: { morning: '09:00' } } });
+    open(store);
+    await type('Water plants every mon');
+    press('Tomorrow');
+    expect(pressed()).toContain('Every Monday');
+    press('+ Time');
+    press('9am');
+    await type(' twice');
+    press('Save');
+    expect(store.data.tasks[0]).toMatchObject({
+      scheduledFor: '2026-03-04',
+      scheduledStart: '09:00',
+      repeat: { unit: 'week', days: [1] },
+    });
+  });
+
+  test('without a title opens as a new task to be named', async () => {
+    const store = makeStore();
+    open(store);
+    press('Save');
+    expect(document.activeElement).toBe(field('Title'));
+    press('More options');
+    await type('Call Ann{Enter}');
+    expect(store.data.tasks.map((task) => task.title)).toEqual(['Call Ann']);
+    pressKey('Escape');
+    expect(store.data.tasks).toEqual([]);
+    expect(toastText()).toBe('Discarded');
+  });
+});
+
+test('A letter at the start of the line changes what is made', async () => {
+  const store = makeStore();
+  open(store);
+  await type('e Lunch at 1pm');
+  expect([kindName(), title()]).toEqual(['Event', 'Lunch at 1pm']);
+  expect(field('Start').value).toBe('13:00');
+  press('Save');
+  await vi.waitFor(() => expect(toastText()).toBe('Event added'));
+  expect(store.data.events).toEqual([
+    expect.objectContaining({ title: 'Lunch', date: '2026-03-03', start: '13:00', end: '14:00' }),
+  ]);
+  store.undo();
+  expect(store.data.events).toEqual([]);
+});
+
+describe('what was typed and not added', () => {
+  test('is offered the next time, until the person starts over', async () => {
+    const store = makeStore();
+    open(store, { kind: 'note' });
+    await type('Ideas');
+    pressKey('Escape');
+    open(store);
+    expect([kindName(), title()]).toEqual(['Note', 'Ideas']);
+    press('Start over');
+    expect(title()).toBe('');
+    pressKey('Escape');
+    expect(readCaptureDraft()).toBeUndefined();
+  });
+
+  test('outlasts a sheet that did not offer it', async () => {
+    const store = makeStore();
+    open(store);
+    await type('Call Ann');
+    pressKey('Escape');
+    const slot = { date: '2026-03-05', start: '10:00' };
+    open(store, { slot });
+    pressKey('Escape');
+    expect(readCaptureDraft()?.title).toBe('Call Ann');
+    open(store, { slot });
+    await type('Walk');
+    press('Save');
+    expect(readCaptureDraft()?.title).toBe('Call Ann');
+    open(store, { slot });
+    await type('Swim');
+    pressKey('Escape');
+    expect(readCaptureDraft()?.title).toBe('Swim');
+  });
+
+  test('of a note is still there after something else was added', async () => {
+    const store = makeStore();
+    open(store, { kind: 'note' });
+    await userEvent.type(field('Note'), 'Two pages of thoughts');
+    await userEvent.type(field('Title'), 't Call Ann');
+    press('Save');
+    expect(store.data.tasks).toHaveLength(1);
+    open(store);
+    expect(field('Note').value).toBe('Two pages of thoughts');
+    press('Save');
+    expect(store.data.notes).toEqual([expect.objectContaining({ body: 'Two pages of thoughts' })]);
+    expect(readCaptureDraft()).toBeUndefined();
+  });
+
+  test('is kept when the page is hidden, as it may never come back', async () => {
+    const store = makeStore();
+    open(store);
+    await type('Call Ann');
+    vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+    document.dispatchEvent(new Event('visibilitychange'));
+    vi.restoreAllMocks();
+    expect(readCaptureDraft()?.title).toBe('Call Ann');
+    press('Save');
+    expect(readCaptureDraft()).toBeUndefined();
+  });
+});
+
+test('Nothing is added twice while its files are being stored', async () => {
+  let stored = () => {};
+  registerCaptureParts({ attachFiles: () => new Promise<void>((resolve) => (stored = resolve)) });
+  const store = makeStore();
+  open(store, { kind: 'note' });
+  await type('Receipt');
+  const file = new File(['x'], 'receipt.pdf', { type: 'application/pdf' });
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this: HTMLInputElement) {
+    Object.defineProperty(this, 'files', { value: [file] });
+    this.dispatchEvent(new Event('change'));
+  });
+  press('📎 Attach');
+  vi.restoreAllMocks();
+  expect(buttonsNamed('receipt.pdf ×')).toHaveLength(1);
+  press('Save');
+  await type('{Enter}');
+  press('More options');
+  expect(isOpen()).toBe(true);
+  stored();
+  await vi.waitFor(() => expect(isOpen()).toBe(false));
+  expect(store.data.notes).toHaveLength(1);
+});
+
+test('An event that its calendar refuses stays in the sheet', async () => {
+  const createEvent = vi
+    .fn()
+    .mockRejectedValueOnce(new Error('Google is away.'))
+    .mockResolvedValue({ id: 'g1' });
+  registerCaptureParts({ createEvent });
+  const source = { id: 'me@home.net', name: 'Mine', hue: 1, enabled: true, hidden: true, writable: true };
+  const calendar = { connectedAs: source.id, sources: [source], lastSyncedAt: '2026-03-01', lastError: null };
+  const store = makeStore({ calendar });
+  open(store, { kind: 'event' });
+  await type('Lunch friday');
+  await userEvent.selectOptions(field('Calendar'), 'Mine');
+  press('Save');
+  await vi.waitFor(() =>
+    expect(document.querySelector('.newitem-message')?.textContent).toBe('Google is away.'),
+  );
+  press('Save');
+  await vi.waitFor(() => expect(isOpen()).toBe(false));
+  expect(createEvent).toHaveBeenLastCalledWith(
+    source.id,
+    expect.objectContaining({
+      title: 'Lunch',
+      date: '2026-03-06',
+      start: '10:30',
+      end: '11:30',
+      reminders: [10],
+    }),
+  );
+  expect(store.data.calendar?.sources[0]?.hidden).toBeUndefined();
+});
+
+test('The menu of kinds offers what can be made now, and works by keyboard', async () => {
+  const store = makeStore({ lists: [makeList('Home')] });
+  registerPages({ newboard: () => document.body });
+  const presetNewListName = vi.fn();
+  registerOpeners({ presetNewListName });
+  const go = vi.fn();
+  open(store, { order: ['task', 'note'], go });
+  press('Type: Task. Change the type');
+  const kinds = [...document.querySelectorAll('[role=menuitemradio]')].map(({ textContent }) => textContent);
+  expect(kinds).toEqual(['Task', 'Note', 'Habit', 'Event', 'Goal', 'Pillar', 'List']);
+  await type('{ArrowUp}{Enter}');
+  expect(kindName()).toBe('List');
+  await type('home');
+  press('Next');
+  expect(document.querySelector('.newitem-message')?.textContent).toMatch(/^You already have a list called/);
+  await type(' office');
+  press('Next');
+  expect(presetNewListName).toHaveBeenCalledWith('home office');
+  expect(go).toHaveBeenCalledWith('newboard', '');
+});
+
+test('A goal needs a pillar, which can be made first', async () => {
+  const store = makeStore();
+  open(store, { kind: 'goal' });
+  press('Add a pillar first');
+  await type('Body');
+  press('Add pillar');
+  expect(toastText()).toBe('Body added');
+  open(store, { kind: 'goal' });
+  await type('Run far');
+  press('Save');
+  expect(store.data.goals[0]).toMatchObject({ title: 'Run far', pillarId: store.data.pillars[0]?.id });
+});
+
+test('A task made from a note takes its text, its pillars and a link to it', () => {
+  const note = makeNote('Trip', { body: 'Passports, tickets', pillarId: 'p-home' });
+  const store = makeStore({
+    notes: [note],
+    pillars: [makePillar('Home')],
+    lists: [makeList('Inbox', { isInbox: true })],
+  });
+  open(store, { fromNote: note.id, title: 'Plan the trip' });
+  press('Save');
+  expect(store.data.tasks[0]).toMatchObject({ note: note.body, pillarId: 'p-home', noteId: note.id });
+});

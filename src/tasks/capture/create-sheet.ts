@@ -1,0 +1,298 @@
+import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { keepFocus } from '#foundation/ui/focus.ts';
+import { type CreateKind, canOpen, type NewItemOptions, registerOpeners } from '#shell/openers.ts';
+import { trackEvent } from '#store/model/usage-hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { readTypePrefix } from '#tasks/model/type-letters.ts';
+import type { SmartAddResult } from '#tasks/model/typed-line.ts';
+import { priorityPinToggle } from '../task-marks.ts';
+import { captureParts } from './capture-parts.ts';
+import { createFields } from './create-fields.ts';
+import { anchorSheetNear, type CreateFrame, closeCreateSheet, openCreateFrame } from './create-frame.ts';
+import { createKindLabels, createTitlePlaceholders, NEW_LABEL } from './create-kinds.ts';
+import { canSave, saveNewItem } from './create-save.ts';
+import { DraftKeeper } from './draft-keeper.ts';
+import { clearCaptureDraft, readCaptureDraft } from './drafts.ts';
+import { bindEnterAction } from './enter-key.ts';
+import { usualCalendarId } from './event-calendars.ts';
+import { openKindMenu } from './kind-menu.ts';
+import { type NewItem, newItem, readTitle } from './new-item.ts';
+import type { SavingSheet } from './saving-sheet.ts';
+import { understoodChips } from './understood-chips.ts';
+
+/** Kinds that can have the Priority Pin. */
+const pinned: ReadonlySet<CreateKind> = new Set(['task', 'note', 'event', 'habit']);
+/** Kinds whose title is read while it is typed. */
+const readKinds: ReadonlySet<CreateKind> = new Set(['task', 'event']);
+
+/** Kinds that can be opened for more once they are made, and whether there is a screen for that. */
+const moreOptions: Readonly<Partial<Record<CreateKind, () => boolean>>> = {
+  task: () => true,
+  event: () => canOpen('openEventEditor'),
+  note: () => canOpen('openNote'),
+  habit: () => canOpen('openHabitWindow'),
+  goal: () => canOpen('openGoalPopover'),
+};
+
+const addWords: Readonly<Partial<Record<CreateKind, string>>> = {
+  task: 'Save',
+  event: 'Save',
+  note: 'Save',
+  habit: 'Save',
+  goal: 'Save',
+  list: 'Next',
+  view: 'Create',
+  folder: 'Create',
+  notebook: 'Create',
+};
+const addLabel = (kind: CreateKind) => addWords[kind] ?? `Add ${createKindLabels[kind].toLowerCase()}`;
+
+/** What of a typed line shows in the fields. */
+function shownInFields(line: SmartAddResult): string {
+  const { scheduledFor, scheduledStart, estimateMin, destination, remind, impact, repeat } = line;
+  return JSON.stringify([scheduledFor, scheduledStart, estimateMin, destination?.id, remind, impact, repeat]);
+}
+
+/** The open sheet: one line for a title, read while it is typed, and the fields of the chosen kind. */
+class CreateSheet implements SavingSheet {
+  readonly item: NewItem;
+  readonly #options: NewItemOptions;
+  readonly #draft: DraftKeeper;
+  readonly #frame: CreateFrame;
+  #line: SmartAddResult;
+  #isSaving = false;
+  #hasAdded = false;
+
+  readonly #kind = makeButton('newitem-kind', () => this.#chooseKind());
+  readonly #pin = makeSpan('newitem-pin');
+  // One line that wraps: on a phone a longer one could not be read otherwise.
+  readonly #title = buildElement('textarea', {
+    class: 'newitem-title',
+    rows: 1,
+    autocomplete: 'off',
+    enterKeyHint: 'done',
+    'aria-label': 'Title',
+  });
+  readonly #chips = makeDiv('newitem-chips');
+  readonly #oldDraft = makeDiv(
+    'newitem-draft',
+    makeSpan('', 'From last time'),
+    makeButton('newitem-adder', () => this.#startOver(), 'Start over'),
+  );
+  readonly #fields = makeDiv('newitem-fields');
+  readonly #message = makeDiv('newitem-message');
+  readonly #more = makeButton('newitem-more', () => this.#save(true), 'More options');
+  readonly #add = makeButton('mini-btn is-main newitem-add', () => this.#save(false));
+
+  constructor(store: PlanStore, options: NewItemOptions) {
+    this.#options = options;
+    this.item = newItem(store, options, usualCalendarId(store.data));
+    const stored = options.fromNote ? undefined : readCaptureDraft();
+    const isOffered = stored !== undefined && !options.title && !options.slot;
+    if (stored) Object.assign(this.item.note, { html: stored.noteHtml, text: stored.noteText });
+    if (isOffered) Object.assign(this.item, { kind: stored.kind, title: stored.title });
+    this.#draft = new DraftKeeper(this.item, stored, isOffered);
+    this.#line = readTitle(this.item);
+
+    this.#kind.title = 'Change the type';
+    this.#kind.ariaHasPopup = 'menu';
+    this.#message.role = 'alert';
+    this.#title.value = this.item.title;
+    this.#title.addEventListener('input', (event) => this.#onInput(event));
+    bindEnterAction(this.#title, () => this.#save(false));
+    document.addEventListener('visibilitychange', this.#keepWhenHidden);
+    this.#frame = openCreateFrame({
+      head: [this.#kind, this.#pin],
+      body: [
+        this.#title,
+        this.#chips,
+        isOffered && this.#oldDraft,
+        this.#fields,
+        makeDiv('newitem-foot', this.#message, this.#more, this.#add),
+      ],
+      title: this.#title,
+      onClose: () => this.#onClose(),
+    });
+    this.#drawChips();
+    this.#draw();
+    if (options.anchor) anchorSheetNear(this.#frame.sheet, options.anchor);
+  }
+
+  // The application may be ended while nobody looks at it.
+  #keepWhenHidden = () => {
+    if (document.visibilityState === 'hidden' && !this.#hasAdded) this.#draft.keep();
+  };
+
+  #onClose(): void {
+    document.removeEventListener('visibilitychange', this.#keepWhenHidden);
+    this.#flushNote();
+    if (!this.#hasAdded) this.#draft.keep();
+    this.#options.onClose?.(this.#hasAdded);
+  }
+
+  #flushNote(): void {
+    captureParts.flushRichSave?.(this.item.noteKey);
+  }
+
+  #drawChips(): void {
+    const { destination, understood } = this.#line;
+    const { day, slot } = this.#options;
+    // The place stands in the fields. A time typed alone means today only where no other day is given.
+    const pieces = understood.filter(
+      ({ label, from }) => label !== destination?.name && (from !== '' || (day === undefined && !slot)),
+    );
+    const keepWords = (words: string) => {
+      this.item.keptWords.push(words);
+      trackEvent('quick_add_kept_text');
+      this.#readLine();
+      this.#title.focus();
+    };
+    this.#chips.hidden = !readKinds.has(this.item.kind);
+    setChildren(this.#chips, understoodChips(pieces, keepWords));
+  }
+
+  #draw(): void {
+    const { kind, isPinned } = this.item;
+    const label = createKindLabels[kind];
+    this.#flushNote();
+    this.#frame.sheet.ariaLabel = NEW_LABEL[kind];
+    setChildren(this.#kind, label, makeSpan('newitem-kind-arrow', '▾'));
+    this.#kind.ariaLabel = `Type: ${label}. Change the type`;
+    this.#title.placeholder = createTitlePlaceholders[kind];
+    const togglePin = () => {
+      this.item.isPinned = !isPinned;
+      this.#draw();
+    };
+    keepFocus(this.#pin, () => {
+      setChildren(this.#pin, pinned.has(kind) && priorityPinToggle(isPinned, togglePin));
+    });
+    this.#more.hidden = !moreOptions[kind]?.();
+    if (!this.#isSaving) this.#add.textContent = addLabel(kind);
+    const view = {
+      item: this.item,
+      line: this.#line,
+      changed: () => {
+        if (!this.#readLine()) this.#draw();
+      },
+      switchKind: (other: CreateKind) => this.#switchKind(other),
+    };
+    keepFocus(this.#fields, () => setChildren(this.#fields, createFields[kind]?.(view)));
+  }
+
+  /** Reads the title anew and draws what has changed by it; tells whether the fields were drawn. */
+  #readLine(): boolean {
+    const before = this.#line;
+    this.#line = readTitle(this.item);
+    const { understood } = this.#line;
+    if (JSON.stringify(understood) !== JSON.stringify(before.understood)) this.#drawChips();
+    if (shownInFields(this.#line) === shownInFields(before)) return false;
+    this.#draw();
+    return true;
+  }
+
+  #onInput(event: Event): void {
+    // Pasted lines become one.
+    if (this.#title.value.includes('\n')) this.#title.value = this.#title.value.replace(/\s*\n\s*/g, ' ');
+    this.item.title = this.#title.value;
+    // Changing the field would disturb an input method.
+    if (!(event instanceof InputEvent && event.isComposing)) this.#readPrefix();
+    if (readKinds.has(this.item.kind)) this.#readLine();
+  }
+
+  /** Takes a letter that names the kind out of the title. */
+  #readPrefix(): void {
+    const title = this.#title;
+    const prefix = readTypePrefix(this.item.store.data, title.value);
+    if (!prefix) return;
+    const caret = Math.max(0, (title.selectionStart ?? 0) - title.value.length + prefix.rest.length);
+    this.item.title = title.value = prefix.rest;
+    title.setSelectionRange(caret, caret);
+    if (prefix.kind === this.item.kind) return;
+    this.#switchKind(prefix.kind);
+    this.#kind.classList.remove('is-flash');
+    // Reading the size lets the animation start anew.
+    void this.#kind.offsetWidth;
+    this.#kind.classList.add('is-flash');
+  }
+
+  #chooseKind(): void {
+    openKindMenu(this.#kind, this.#options, this.item.kind, (kind) => {
+      // These are made elsewhere.
+      if (kind === 'zone' || kind === 'link') void saveNewItem(this, false, kind);
+      else this.#switchKind(kind);
+    });
+  }
+
+  #switchKind(kind: CreateKind): void {
+    if (kind !== this.item.kind) {
+      this.#flushNote();
+      this.item.kind = kind;
+      this.#line = readTitle(this.item);
+      this.#drawChips();
+      this.#draw();
+    }
+    this.#title.focus();
+  }
+
+  #startOver(): void {
+    this.item.title = this.#title.value = '';
+    Object.assign(this.item.note, { html: '', text: '' });
+    clearCaptureDraft();
+    this.#oldDraft.remove();
+    this.#line = readTitle(this.item);
+    this.#drawChips();
+    this.#draw();
+    this.#title.focus();
+  }
+
+  async #save(thenOpen: boolean): Promise<void> {
+    if (this.#isSaving || this.#hasAdded) return;
+    // A field that is being edited tells its value when it is left.
+    const focused = document.activeElement;
+    if (focused instanceof HTMLElement && this.#fields.contains(focused)) focused.blur();
+    if (!canSave(this.item, thenOpen)) {
+      this.#title.focus();
+      return;
+    }
+    this.#isSaving = true;
+    try {
+      await saveNewItem(this, thenOpen);
+    } finally {
+      this.#isSaving = false;
+    }
+  }
+
+  say(message: string): void {
+    // The person may have closed the sheet while it was at work.
+    if (message && !this.#frame.sheet.isConnected) this.#options.toast(message);
+    this.#message.textContent = message;
+  }
+
+  setBusy(label: string | null): void {
+    this.#add.textContent = label ?? addLabel(this.item.kind);
+    this.#add.disabled = label !== null;
+  }
+
+  settle(): void {
+    this.#hasAdded = true;
+    this.#draft.settle();
+  }
+
+  finish(): void {
+    if (!this.#hasAdded) this.settle();
+    this.leave();
+  }
+
+  leave(): void {
+    this.#frame.close();
+  }
+}
+
+/** Opens the sheet in which anything new is made from one line; an open one closes first. */
+export function openNew(store: PlanStore, options: NewItemOptions): void {
+  // First of all: it may leave a draft, which this one offers back.
+  closeCreateSheet();
+  new CreateSheet(store, options);
+}
+
+registerOpeners({ openNew });

@@ -1,0 +1,68 @@
+import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { keepFocus } from '#foundation/ui/focus.ts';
+import { goalKindLabels } from '#goals/model/goal-categories.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { userPillars } from '#tasks/model/plan-reads.ts';
+import { addNewGoal, addNewPillar } from './add-new-item.ts';
+import { goalRows } from './create-fields.ts';
+import { openCreateFrame } from './create-frame.ts';
+import { createTitlePlaceholders } from './create-kinds.ts';
+import { bindEnterAction } from './enter-key.ts';
+import type { NewGoal } from './new-item.ts';
+
+/** What the sheet makes: a pillar, a goal whose stage and pillar can be chosen, or simply a goal. */
+export type DesignKind = 'pillar' | 'vision' | 'goal';
+
+/** Opens a small sheet that makes a pillar or a goal from one line. */
+export function openNewDesign(
+  store: PlanStore,
+  kind: DesignKind,
+  hooks: Pick<ShellHooks, 'rerender' | 'toast'>,
+): void {
+  const isPillar = kind === 'pillar';
+  const [firstPillar] = userPillars(store.data);
+  const goal: NewGoal = { pillarId: firstPillar?.id, stage: 'goal' };
+  const title = buildElement('input', {
+    class: 'newitem-title',
+    type: 'text',
+    placeholder: isPillar ? createTitlePlaceholders.pillar : 'Title',
+    'aria-label': 'Title',
+    autocomplete: 'off',
+  });
+  const rows = makeDiv('newitem-fields');
+  const save = () => {
+    const name = title.value.trim();
+    if (!name) {
+      title.focus();
+      return;
+    }
+    if (isPillar) addNewPillar(store, name);
+    else if (goal.pillarId) addNewGoal(store, name, goal);
+    else return;
+    frame.close();
+    hooks.rerender();
+    hooks.toast(`${name} added`);
+  };
+  const add = makeButton('mini-btn is-main newitem-add', save);
+  const needsPillar = kind === 'vision' && !firstPillar;
+  add.disabled = needsPillar;
+  const addPillar = () => openNewDesign(store, 'pillar', hooks);
+
+  const draw = () => {
+    add.textContent = `Add ${isPillar ? 'pillar' : goalKindLabels[goal.stage].toLowerCase()}`;
+    if (kind === 'vision') keepFocus(rows, () => setChildren(rows, goalRows(store, goal, draw)));
+  };
+  bindEnterAction(title, save);
+  const frame = openCreateFrame({
+    head: title,
+    body: [
+      rows,
+      makeDiv('newitem-foot', needsPillar && makeButton('mini-btn', addPillar, 'Add pillar'), add),
+    ],
+    title,
+    onClose: () => {},
+  });
+  frame.sheet.ariaLabel = isPillar ? 'New pillar' : 'New goal';
+  draw();
+}

@@ -1,0 +1,47 @@
+import type { CreateKind } from '#shell/openers.ts';
+import { type CaptureDraft, clearCaptureDraft, saveCaptureDraft } from './drafts.ts';
+import type { NewItem } from './new-item.ts';
+
+/**
+ * Keeps what is typed in a sheet for the next time. A sheet that did not offer the stored draft back leaves that alone,
+ * unless something else was typed in it and not added.
+ */
+export class DraftKeeper {
+  readonly #item: NewItem;
+  readonly #stored: CaptureDraft | undefined;
+  /** The stored draft is what this sheet holds: it was offered back, or written from here. */
+  #isOwn: boolean;
+
+  constructor(item: NewItem, stored: CaptureDraft | undefined, isOffered: boolean) {
+    this.#item = item;
+    this.#stored = stored;
+    this.#isOwn = isOffered;
+  }
+
+  #write(kind: CreateKind, title: string): void {
+    const { html, text } = this.#item.note;
+    saveCaptureDraft({ kind, title, noteHtml: html, noteText: text });
+    this.#isOwn = true;
+  }
+
+  /** Keeps what was typed and not added. */
+  keep(): void {
+    const { kind, title, note, options } = this.#item;
+    if (options.fromNote) return;
+    const isTouched = title !== (options.title ?? '') || note.text !== (this.#stored?.noteText ?? '');
+    if (!title.trim() && !note.text.trim()) {
+      if (this.#isOwn) clearCaptureDraft();
+    } else if (this.#isOwn || isTouched || !this.#stored) this.#write(kind, title);
+  }
+
+  /** Forgets what is in the plan now. The text of a note that was written before something else was added stays. */
+  settle(): void {
+    const { kind, note, options } = this.#item;
+    if (options.fromNote) return;
+    const others = this.#isOwn ? undefined : this.#stored;
+    const isNote = kind === 'note';
+    if (!isNote && note.text.trim() && note.text !== others?.noteText) {
+      this.#write('note', others?.title ?? '');
+    } else if (this.#isOwn || (isNote && others?.noteText.trim())) clearCaptureDraft();
+  }
+}

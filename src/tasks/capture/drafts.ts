@@ -1,0 +1,61 @@
+import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
+import type { CreateKind } from '#shell/openers.ts';
+import { ALL_KINDS } from './create-kinds.ts';
+
+const captureKey = 'orvane.capture.draft';
+const quickAddKey = 'orvane.quickadd.draft';
+
+/** What was typed in the Create sheet and not added yet. */
+export interface CaptureDraft {
+  kind: CreateKind;
+  title: string;
+  noteHtml: string;
+  noteText: string;
+}
+
+/** What was typed in the small dialog for quick adding and not added yet. */
+export interface QuickAddDraft {
+  kind: string;
+  title: string;
+  text: string;
+}
+
+/** Reads a draft whose texts are missing or no texts as blank ones; nothing when there is nothing in it. */
+function readTexts<Name extends string>(
+  key: string,
+  names: readonly Name[],
+  telling: readonly Name[],
+): ({ kind: string } & Record<Name, string>) | undefined {
+  const stored = readStoredJson<Record<string, unknown>>(key);
+  const textOf = (name: string) => (typeof stored?.[name] === 'string' ? stored[name] : '');
+  const texts = Object.fromEntries(names.map((name) => [name, textOf(name)])) as Record<Name, string>;
+  return telling.some((name) => texts[name].trim()) ? { ...texts, kind: textOf('kind') } : undefined;
+}
+
+/** The draft of the Create sheet, if there is anything in it. */
+export function readCaptureDraft(): CaptureDraft | undefined {
+  const draft = readTexts(captureKey, ['title', 'noteHtml', 'noteText'], ['title', 'noteText']);
+  return draft && { ...draft, kind: ALL_KINDS.find((kind) => kind === draft.kind) ?? 'task' };
+}
+
+export function saveCaptureDraft(draft: CaptureDraft): void {
+  writeStoredJson(captureKey, draft);
+}
+
+export function clearCaptureDraft(): void {
+  removeStoredKey(captureKey);
+}
+
+/** The draft of the quick dialog for a kind, if there is anything in it. */
+export function readQuickAddDraft(kind: string): QuickAddDraft | undefined {
+  const draft = readTexts(quickAddKey, ['title', 'text'], ['title', 'text']);
+  return draft?.kind === kind ? draft : undefined;
+}
+
+export function saveQuickAddDraft(draft: QuickAddDraft): void {
+  writeStoredJson(quickAddKey, draft);
+}
+
+export function clearQuickAddDraft(): void {
+  removeStoredKey(quickAddKey);
+}

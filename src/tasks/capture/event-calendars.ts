@@ -1,0 +1,23 @@
+import { calendarSources, isLocalCalendarId } from '#foundation/calendar-sources.ts';
+import { recordById } from '#foundation/records.ts';
+import type { CalendarSource } from '#store/model/calendar-types.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import { captureParts } from './capture-parts.ts';
+import { lastCalendarId } from './last-calendar.ts';
+
+/** The calendars in which an event can be made now. */
+export function offeredCalendars(plan: PlanDocument): CalendarSource[] {
+  const { connectedAs, lastSyncedAt } = plan.calendar ?? {};
+  const canReachGoogle = Boolean(captureParts.createEvent && connectedAs && lastSyncedAt);
+  return calendarSources(plan).filter(
+    ({ id, writable }) => writable && (canReachGoogle || isLocalCalendarId(id)),
+  );
+}
+
+/** The calendar for a new event: the one last used, else the main one of the Google account. */
+export function usualCalendarId(plan: PlanDocument): string {
+  const offered = offeredCalendars(plan);
+  const usual =
+    recordById(offered, lastCalendarId()) ?? recordById(offered, plan.calendar?.connectedAs) ?? offered[0];
+  return usual?.id ?? '';
+}

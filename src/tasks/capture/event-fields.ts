@@ -1,0 +1,116 @@
+import { calendarName } from '#foundation/calendar-sources.ts';
+import { minutesOf } from '#foundation/dates.ts';
+import { pillarIdsOf } from '#foundation/record-links.ts';
+import { recordById } from '#foundation/records.ts';
+import { buildSwitchSelect } from '#foundation/ui/choices.ts';
+import { type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { canOpen } from '#shell/openers.ts';
+import { dayPickBar } from '../day-pick-bar.ts';
+import { settledField } from '../settled-field.ts';
+import { choiceMenu } from './choice-menu.ts';
+import { offeredCalendars } from './event-calendars.ts';
+import { type FieldsView, fieldRow, whereRow } from './field-row.ts';
+import { linkedToRow } from './linked-to.ts';
+import { newEventTime, newRepeat } from './new-item.ts';
+import { type NewRepeatField, repeatAdder, repeatRow } from './repeat-field.ts';
+
+const notices: readonly [minutes: number, label: string][] = [
+  [-1, 'No notification'],
+  [0, 'At its time'],
+  [5, '5 minutes before'],
+  [10, '10 minutes before'],
+  [15, '15 minutes before'],
+  [30, '30 minutes before'],
+  [60, '1 hour before'],
+  [1440, '1 day before'],
+];
+
+/** The fields of a new event. */
+export function eventFields(view: FieldsView): Child[] {
+  const { item, line, changed } = view;
+  const { store, event } = item;
+  const { data } = store;
+  const { day, allDay, start, end, minutes } = newEventTime(item, line);
+  const calendars = offeredCalendars(data).map((source) => [source.id, calendarName(source)] as const);
+
+  const setStart = (clock: string | null) => {
+    // The length stays: the end moves along.
+    if (clock) Object.assign(event, { start: clock, minutes });
+    changed();
+  };
+  const setEnd = (clock: string | null) => {
+    const length = clock ? minutesOf(clock) - minutesOf(start) : 0;
+    if (length > 0) event.minutes = length;
+    changed();
+  };
+  const repeatField: NewRepeatField = {
+    rule: newRepeat(event, line),
+    day,
+    set: (rule) => {
+      event.repeat = rule;
+      changed();
+    },
+    move: (picked) => {
+      event.day = picked;
+      changed();
+    },
+  };
+  return [
+    whereRow(
+      'Calendar',
+      choiceMenu('Calendar', calendars, event.calendarId, (id) => {
+        event.calendarId = id;
+        changed();
+      }),
+    ),
+    fieldRow(
+      'Day',
+      dayPickBar(day, (picked) => {
+        event.day = picked;
+        changed();
+      }),
+    ),
+    !allDay &&
+      fieldRow(
+        'Time',
+        makeDiv(
+          'newitem-times',
+          settledField('time', start, 'Start', setStart),
+          makeSpan('', 'to'),
+          settledField('time', end, 'End', setEnd),
+        ),
+      ),
+    fieldRow(
+      'All day',
+      buildSwitchSelect({
+        label: 'All day',
+        on: allDay,
+        flip: () => {
+          event.allDay = !allDay;
+          changed();
+        },
+      }),
+    ),
+    fieldRow(
+      'Notification',
+      choiceMenu('Notification', notices, event.notice, (picked) => {
+        event.notice = Number(picked);
+      }),
+    ),
+    repeatRow(repeatField),
+    // Only the event's own window can make it repeat.
+    canOpen('openEventEditor') && !repeatField.rule && makeDiv('newitem-adders', repeatAdder(repeatField)),
+    linkedToRow(view, {
+      pillarsNow: () => event.pillarIds ?? [],
+      setPillars: (ids) => {
+        event.pillarIds = ids;
+      },
+      inherited: event.pillarIds
+        ? undefined
+        : {
+            ids: pillarIdsOf(recordById(data.calendar?.sources, event.calendarId)),
+            from: 'From the calendar',
+          },
+    }),
+  ];
+}

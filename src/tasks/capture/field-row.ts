@@ -1,0 +1,31 @@
+import { type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import type { CreateKind } from '#shell/openers.ts';
+import type { SmartAddResult } from '#tasks/model/typed-line.ts';
+import type { NewItem } from './new-item.ts';
+
+/** What the fields of the Create sheet are drawn from. */
+export interface FieldsView {
+  item: NewItem;
+  /** What the title says. */
+  line: SmartAddResult;
+  /** Reads the title anew and draws the fields, after the person has changed something in them. */
+  changed: () => void;
+  switchKind: (kind: CreateKind) => void;
+}
+
+/** One thing that can be set: its name, and what sets it. */
+export function fieldRow(name: string, ...control: Child[]): HTMLDivElement {
+  return makeDiv('newitem-row', makeSpan('newitem-name', name), makeDiv('newitem-value', control));
+}
+
+/** The row that says where the new thing will be. */
+export function whereRow(name: string, ...control: Child[]): HTMLDivElement {
+  const row = fieldRow(name, ...control);
+  row.classList.add('newitem-where');
+  return row;
+}
+
+/** A button that brings up a row which is not needed most of the time. */
+export function adder(label: string, onPress: (event: MouseEvent) => void): HTMLButtonElement {
+  return makeButton('newitem-adder', onPress, `+ ${label}`);
+}

@@ -1,0 +1,73 @@
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { openFieldPopover } from '#foundation/ui/field-popover.ts';
+import { moveFocus } from '#foundation/ui/focus.ts';
+import { type CreateKind, canOpen, type NewItemOptions } from '#shell/openers.ts';
+import { hasScreen } from '#shell/page-builders.ts';
+import { ALL_KINDS, createKindLabels } from './create-kinds.ts';
+
+/** What must be there for a kind to be made; the others need nothing. */
+const needs: Readonly<Partial<Record<CreateKind, () => boolean>>> = {
+  zone: () => canOpen('openZoneEditor'),
+  list: () => canOpen('presetNewListName') && hasScreen('newboard'),
+  view: () => hasScreen('views'),
+  folder: () => hasScreen('folder'),
+  notebook: () => hasScreen('notes'),
+};
+
+/** The kinds that a sheet offers: those it was opened for, then the others. */
+export function offeredKinds(
+  { kind, order = [kind], openLinks }: NewItemOptions,
+  current: CreateKind,
+): { first: CreateKind[]; others: CreateKind[] } {
+  const isThere = (each: CreateKind) => needs[each]?.() ?? true;
+  const first = (order.includes(current) ? [...order] : [current, ...order]).filter(isThere);
+  const others = ALL_KINDS.filter((each) => !first.includes(each) && (each !== 'link' || openLinks));
+  return { first, others: others.filter(isThere) };
+}
+
+/** Lets the person choose what to make. */
+export function openKindMenu(
+  anchor: HTMLElement,
+  options: NewItemOptions,
+  current: CreateKind,
+  onPick: (kind: CreateKind) => void,
+): void {
+  openFieldPopover(
+    anchor,
+    (close) => {
+      const { first, others } = offeredKinds(options, current);
+      const entry = (kind: CreateKind) =>
+        buildElement(
+          'button',
+          {
+            class: kind === current ? 'row-menu-item on' : 'row-menu-item',
+            type: 'button',
+            role: 'menuitemradio',
+            'aria-checked': String(kind === current),
+            // The popover gives it the focus.
+            autofocus: kind === current && 'autofocus',
+            onClick: () => {
+              close();
+              onPick(kind);
+            },
+          },
+          createKindLabels[kind],
+        );
+      const entries = [...first, ...others].map(entry);
+      const separator = buildElement('hr', { class: 'newitem-kind-line' });
+      const menu = makeDiv(
+        'newitem-kinds',
+        entries.slice(0, first.length),
+        others.length > 0 && separator,
+        entries.slice(first.length),
+      );
+      menu.role = 'menu';
+      menu.addEventListener('keydown', (event) => {
+        if (moveFocus(entries, event.key)) event.preventDefault();
+      });
+      return menu;
+    },
+    'Type',
+    'left',
+  );
+}

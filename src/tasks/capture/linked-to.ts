@@ -1,0 +1,110 @@
+import { recordById } from '#foundation/records.ts';
+import { cutText } from '#foundation/text.ts';
+import { type Child, makeButton } from '#foundation/ui/element.ts';
+import { editableLinkChips, type LinkChip } from '#foundation/ui/link-chips.ts';
+import type { ItemLink } from '#store/model/basic-types.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import { goalChoices, noteChoices } from '../link-choices.ts';
+import { noteLabel } from '../note-label.ts';
+import { buildPillarChips, type PillarChipsOptions } from '../pillar-chips.ts';
+import { captureParts } from './capture-parts.ts';
+import { type FieldsView, fieldRow } from './field-row.ts';
+
+const longestLabel = 60;
+
+/** What the new thing is linked to, and who keeps the changes. */
+export interface LinkedToOptions {
+  pillarsNow: () => readonly string[];
+  setPillars: (ids: string[]) => void;
+  inherited?: PillarChipsOptions['inherited'];
+  /** Left out where nothing but pillars can be linked. */
+  links?: {
+    now: readonly ItemLink[];
+    withNotes?: boolean;
+    set: (link: ItemLink, on: boolean) => void;
+  };
+}
+
+function linkLabel(plan: PlanDocument, { kind, id }: ItemLink): string {
+  if (kind === 'goal') return recordById(plan.goals, id)?.title ?? 'A goal';
+  const note = recordById(plan.notes, id);
+  return note ? cutText(noteLabel(note, longestLabel), longestLabel) : 'A note';
+}
+
+/** The row that shows and changes what the new thing is linked to. */
+export function linkedToRow(
+  { item, changed }: FieldsView,
+  { pillarsNow, setPillars, inherited, links }: LinkedToOptions,
+  ...more: Child[]
+): HTMLElement {
+  const { store, options } = item;
+  const { data } = store;
+  const pillars = buildPillarChips(store, {
+    ids: pillarsNow(),
+    idsNow: pillarsNow,
+    inherited,
+    onChange: (ids) => {
+      setPillars(ids);
+      changed();
+    },
+  });
+  const now = links?.now ?? [];
+  const chips = now.map(
+    (link): LinkChip => ({
+      key: `${link.kind}:${link.id}`,
+      label: linkLabel(data, link),
+      kind: link.kind === 'goal' ? 'Goal' : 'Note',
+    }),
+  );
+  const linkedIds = new Set(now.map(({ id }) => id));
+  if (options.goalId) linkedIds.add(options.goalId);
+
+  const set = (key: string, on: boolean) => {
+    const at = key.indexOf(':');
+    const [kind, id] = [key.slice(0, at), key.slice(at + 1)];
+    if (kind === 'pillar') {
+      pillars.add(id);
+      return;
+    }
+    links?.set({ kind, id } as ItemLink, on);
+    changed();
+  };
+  const editor = editableLinkChips({
+    lead: pillars.chips,
+    chips,
+    kinds: [
+      { kind: 'Pillar', options: pillars.options },
+      ...(links ? [goalChoices(data, linkedIds)] : []),
+      ...(links?.withNotes ? [noteChoices(data, linkedIds)] : []),
+    ],
+    add: (key) => set(key, true),
+    remove: (key) => set(key, false),
+  });
+  return fieldRow('Linked to', editor, ...more);
+}
+
+/** Chooses pictures and PDF files that are stored with the new thing once it is there. */
+export function attachControls({ changed }: FieldsView, entry: { files: readonly File[] }): Child {
+  if (!captureParts.attachFiles) return null;
+  const chooseFiles = () => {
+    const chooser = document.createElement('input');
+    Object.assign(chooser, { type: 'file', accept: 'image/*,application/pdf', multiple: true });
+    chooser.addEventListener('change', () => {
+      entry.files = [...entry.files, ...(chooser.files ?? [])];
+      changed();
+    });
+    chooser.click();
+  };
+  const attach = makeButton('newitem-adder', chooseFiles, '📎 Attach');
+  attach.title = 'Add a picture or PDF';
+  const files = entry.files.map((file) => {
+    const drop = () => {
+      entry.files = entry.files.filter((other) => other !== file);
+      changed();
+    };
+    const chip = makeButton('chip newitem-file', drop, `${file.name || 'Photo'} ×`);
+    chip.title = 'Remove';
+    return chip;
+  });
+  return [attach, files];
+}

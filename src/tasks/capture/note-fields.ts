@@ -1,0 +1,119 @@
+import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { captureParts } from './capture-parts.ts';
+import { choiceMenu } from './choice-menu.ts';
+import { type FieldsView, whereRow } from './field-row.ts';
+import { attachControls, linkedToRow } from './linked-to.ts';
+import { type NewItem, withLink } from './new-item.ts';
+
+const pencil = '\u270F\uFE0F';
+const compactToolsQuery = '(max-width: 640px)';
+const previewSize = [320, 200] as const;
+
+/** Draws on the sketch of a new note, and shows it once there is something on it. */
+function openSketch({ store, note }: NewItem, changed: () => void): void {
+  const keep = (sketch: NonNullable<typeof note.sketch>) => {
+    note.sketch = sketch;
+    note.showsSketch = true;
+    changed();
+  };
+  captureParts.openSketchEditor?.(store, undefined, note.sketch, () => {}, { draft: true, keep });
+}
+
+function modeButtons({ item, changed }: FieldsView): HTMLElement {
+  const { note } = item;
+  const pick = (showsSketch: boolean) => {
+    if (showsSketch && !note.sketch) {
+      openSketch(item, changed);
+      return;
+    }
+    note.showsSketch = showsSketch;
+    changed();
+  };
+  const mode = (label: string, showsSketch: boolean) => {
+    const isOn = note.showsSketch === showsSketch;
+    const button = makeButton(isOn ? 'seg-b on' : 'seg-b', () => pick(showsSketch), label);
+    button.ariaPressed = String(isOn);
+    return button;
+  };
+  return makeDiv('seg-toggle newitem-modes', mode('Text', false), mode('Sketch', true));
+}
+
+function textBody({ note, noteKey }: NewItem, modes: Child): Child {
+  const save = (html: string, text: string) => Object.assign(note, { html, text });
+  if (captureParts.createRichEditor) {
+    const editor = captureParts.createRichEditor({
+      key: noteKey,
+      html: note.html,
+      placeholder: 'Write anything…',
+      alwaysTools: true,
+      oneLine: true,
+      compactTools: matchMedia(compactToolsQuery).matches,
+      save,
+    });
+    if (modes instanceof Node) editor.querySelector('.rich-tools')?.prepend(modes);
+    return editor;
+  }
+  const field = buildElement('textarea', {
+    class: 'cmp-input newitem-text newitem-note',
+    rows: 4,
+    placeholder: 'Write anything…',
+    'aria-label': 'Note',
+    spellcheck: true,
+    value: note.text,
+    onInput: () => save('', field.value),
+  });
+  return [modes, field];
+}
+
+function sketchBody({ item, changed }: FieldsView, modes: Child): Child {
+  const { sketch } = item.note;
+  const open = makeButton(
+    'newitem-sketch',
+    () => openSketch(item, changed),
+    sketch && captureParts.sketchPreview?.(sketch, ...previewSize),
+    sketch ? `${pencil} Edit sketch` : `${pencil} Tap to draw`,
+  );
+  open.ariaLabel = sketch ? 'Edit the sketch' : 'Draw a sketch';
+  return [modes, open];
+}
+
+/** The fields of a new note. */
+export function noteFields(view: FieldsView): Child[] {
+  const { item } = view;
+  const { store, note } = item;
+  const notebooks = [...(store.data.notepads ?? [])].sort((a, b) => (a.order ?? 0) - (b.order ?? 0));
+  const modes = captureParts.openSketchEditor ? modeButtons(view) : null;
+  return [
+    whereRow(
+      'Notebook',
+      choiceMenu(
+        'Notebook',
+        [
+          ['', 'No notebook'],
+          ...notebooks.map(({ id, glyph, name }) => [id, `${glyph ?? ''} ${name}`.trim()] as const),
+        ],
+        note.notebookId ?? '',
+        (id) => {
+          note.notebookId = id || null;
+        },
+      ),
+    ),
+    note.showsSketch ? sketchBody(view, modes) : textBody(item, modes),
+    linkedToRow(
+      view,
+      {
+        pillarsNow: () => note.pillarIds,
+        setPillars: (ids) => {
+          note.pillarIds = ids;
+        },
+        links: {
+          now: note.links,
+          set: (link, on) => {
+            note.links = withLink(note.links, link, on);
+          },
+        },
+      },
+      attachControls(view, note),
+    ),
+  ];
+}

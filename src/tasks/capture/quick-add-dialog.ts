@@ -1,0 +1,236 @@
+import './quick-add-dialog.css';
+import { cutText } from '#foundation/text.ts';
+import { buildElement, type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { takeEscape } from '#foundation/ui/floating.ts';
+import { keepFocus } from '#foundation/ui/focus.ts';
+import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { openSheet } from '#foundation/ui/sheet.ts';
+import type { NewItemOptions } from '#shell/openers.ts';
+import { trackEvent } from '#store/model/usage-hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { repeatChip } from '../repeat-picker.ts';
+import { settledField } from '../settled-field.ts';
+import { buildWherePickers } from '../where-pickers.ts';
+import { addNewHabit, addNewTask } from './add-new-item.ts';
+import { NEW_LABEL } from './create-kinds.ts';
+import { clearQuickAddDraft, readQuickAddDraft, saveQuickAddDraft } from './drafts.ts';
+import { bindEnterAction } from './enter-key.ts';
+import { fieldRow } from './field-row.ts';
+import { type NewItem, newItem, newRepeat, newTaskDay, newTaskListId, readTitle } from './new-item.ts';
+import type { QuickAddRequest } from './quick-add.ts';
+import { understoodChips } from './understood-chips.ts';
+
+const longestTitle = 80;
+
+const texts = {
+  task: { rows: 3, label: 'Details', placeholder: 'Details…' },
+  note: { rows: 5, label: 'Note', placeholder: 'Write the note…' },
+} as const;
+
+/** The day, time, repeating and place of the new task, as picked or typed. */
+function taskRows(item: NewItem, changed: () => void): Child[] {
+  const { store, task } = item;
+  const line = readTitle(item);
+  const listId = newTaskListId(item, line) ?? store.taskHome().id;
+  const day = newTaskDay(item, line, listId);
+  const date = settledField('date', day, 'Date', (picked) => {
+    task.day = picked;
+    changed();
+  });
+  const time = settledField('time', task.time ?? line.scheduledStart, 'Time', (picked) => {
+    if (picked) task.time = picked;
+    else delete task.time;
+    changed();
+  });
+  const repeat = repeatChip(
+    {
+      value: newRepeat(task, line),
+      set: (rule) => {
+        task.repeat = rule;
+        changed();
+      },
+    },
+    day,
+  );
+  const { where } = buildWherePickers(store, {
+    listId,
+    onChange: (picked) => {
+      task.listId = picked;
+      changed();
+    },
+  });
+  return [fieldRow('Date', date), fieldRow('Time', time, repeat), fieldRow('Where', where)];
+}
+
+function habitRow({ store, options, habit }: NewItem, changed: () => void): HTMLElement {
+  const { board } = options;
+  const { where } = buildWherePickers(store, {
+    listId: habit.listId ?? (board?.kind === 'list' ? board.id : ''),
+    forHabit: true,
+    onChange: (picked) => {
+      habit.listId = picked;
+      changed();
+    },
+  });
+  return fieldRow('Where', where);
+}
+
+/** What the dialog works on: what was asked for, with what it begins with. */
+function requestedItem(store: PlanStore, kind: QuickAddRequest['kind'], request: QuickAddRequest): NewItem {
+  const { defaults, onAdd, done } = request;
+  const { listId, day, board } = defaults;
+  const options: NewItemOptions = {
+    kind,
+    board: listId ? { kind: 'list', id: listId } : board,
+    ...(day !== undefined && { day }),
+    make: (title) => onAdd(title),
+    rerender: done,
+    toast: () => {},
+  };
+  return newItem(store, options, '');
+}
+
+class QuickAddDialog {
+  readonly #request: QuickAddRequest;
+  readonly #kind: QuickAddRequest['kind'];
+  readonly #item: NewItem;
+  #isOver = false;
+
+  readonly #title = buildElement('input', {
+    class: 'cmp-input quick-add-title',
+    type: 'text',
+    placeholder: 'Title',
+    'aria-label': 'Title',
+    autocomplete: 'off',
+    spellcheck: true,
+  });
+  /** The text of a note, or the details of a task. */
+  readonly #text: HTMLTextAreaElement | undefined;
+  readonly #chips = makeDiv('newitem-chips');
+  readonly #rows = makeDiv('quick-add-rows');
+  readonly close: () => void;
+
+  constructor(store: PlanStore, request: QuickAddRequest, onClose: () => void) {
+    this.#request = request;
+    this.#kind = request.kind === 'task' || request.kind === 'note' ? request.kind : 'habit';
+    this.#item = requestedItem(store, this.#kind, request);
+    const draft = readQuickAddDraft(this.#kind);
+    this.#item.title = this.#title.value = draft?.title ?? '';
+    if (this.#kind !== 'habit') {
+      const { rows, placeholder, label } = texts[this.#kind];
+      const value = draft?.text;
+      const attributes = { class: 'cmp-input newitem-text', rows, placeholder, 'aria-label': label, value };
+      this.#text = buildElement('textarea', attributes);
+    }
+    this.close = openSheet({
+      kind: 'quick-add-back',
+      head: buildElement('h2', null, NEW_LABEL[this.#kind]),
+      body: this.#content(),
+      focus: this.#title,
+      onClose: () => {
+        releaseBack();
+        if (!this.#isOver) this.#keepDraft();
+        onClose();
+      },
+    });
+    const releaseBack = pushOverlayHistory(this.close);
+    this.#draw();
+  }
+
+  #content(): HTMLElement {
+    this.#title.addEventListener('input', () => {
+      this.#item.title = this.#title.value;
+      this.#draw();
+    });
+    const text = this.#text;
+    const goOn = () => (this.#kind === 'note' && text ? text.focus() : this.#add());
+    bindEnterAction(this.#title, goOn, ({ ctrlKey, metaKey }) => !ctrlKey && !metaKey);
+    if (text) {
+      takeEscape(text, () => {
+        this.#title.focus();
+        return true;
+      });
+    }
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return;
+      event.preventDefault();
+      this.#add();
+    };
+    return buildElement(
+      'div',
+      { class: 'quick-add', onKeyDown },
+      this.#title,
+      this.#chips,
+      text,
+      this.#rows,
+      makeDiv(
+        'key-sheet-foot',
+        makeButton('mini-btn', () => this.#finish(), 'Cancel'),
+        makeButton('mini-btn is-main', () => this.#add(), 'Add'),
+      ),
+    );
+  }
+
+  #draw(): void {
+    const item = this.#item;
+    const draw = () => this.#draw();
+    if (this.#kind === 'habit') setChildren(this.#rows, habitRow(item, draw));
+    if (this.#kind !== 'task') return;
+    const keepWords = (words: string) => {
+      item.keptWords.push(words);
+      trackEvent('quick_add_kept_text');
+      draw();
+      this.#title.focus();
+    };
+    const typed = readTitle(item).understood.filter(({ from }) => from !== '');
+    setChildren(this.#chips, understoodChips(typed, keepWords));
+    keepFocus(this.#rows, () => setChildren(this.#rows, taskRows(item, draw)));
+  }
+
+  #add(): void {
+    if (this.#isOver) return;
+    const item = this.#item;
+    const body = this.#text?.value.trim() ?? '';
+    const [firstLine = ''] = body.split('\n', 1);
+    const title = item.title.trim() || (this.#kind === 'note' ? cutText(firstLine, longestTitle) : '');
+    if (!title) {
+      this.#title.focus();
+      return;
+    }
+    const { onAdd, done } = this.#request;
+    if (this.#kind === 'note') item.store.batch('Added a note', () => onAdd(title, body || undefined));
+    else if (this.#kind === 'habit') addNewHabit(item);
+    else {
+      item.task.note = body;
+      addNewTask(item);
+    }
+    this.#finish();
+    done();
+  }
+
+  #keepDraft(): void {
+    const typed = { kind: this.#kind, title: this.#title.value, text: this.#text?.value ?? '' };
+    if (typed.title.trim() || typed.text.trim()) saveQuickAddDraft(typed);
+    else this.#forgetDraft();
+  }
+
+  /** Forgets the draft, unless it is of another kind and was not offered here. */
+  #forgetDraft(): void {
+    if (readQuickAddDraft(this.#kind)) clearQuickAddDraft();
+  }
+
+  #finish(): void {
+    this.#isOver = true;
+    this.#forgetDraft();
+    this.close();
+  }
+}
+
+/** Opens the small dialog in which one thing is added, and gives what closes it. */
+export function openQuickAddDialog(
+  store: PlanStore,
+  request: QuickAddRequest,
+  onClose: () => void,
+): () => void {
+  return new QuickAddDialog(store, request, onClose).close;
+}

@@ -1,0 +1,83 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { setClock } from '#kit/clock.ts';
+import { makeList } from '#kit/plans.ts';
+import { field, press, pressKey } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { closeQuickAdd, openQuickAdd, type QuickAddRequest, setQuickAddHost } from './quick-add.ts';
+
+beforeEach(() => {
+  localStorage.clear();
+  setClock('2026-03-03T10:00:00Z');
+});
+afterEach(() => {
+  closeQuickAdd();
+  document.body.replaceChildren();
+});
+
+function request(store: PlanStore, kind: QuickAddRequest['kind'], defaults = {}): QuickAddRequest {
+  const add = {
+    task: (title: string) => store.addTask(title),
+    habit: (title: string) => store.addHabit(title),
+    note: (title: string, body = '') => store.addNote({ title, body }),
+  };
+  setQuickAddHost(store);
+  return { kind, defaults, onAdd: vi.fn(add[kind]), done: vi.fn() };
+}
+const isOpen = () => document.querySelector('.quick-add') !== null;
+
+test('A host takes every request', () => {
+  const store = makeStore();
+  const asked = request(store, 'task');
+  const host = vi.fn();
+  setQuickAddHost(store, host);
+  openQuickAdd(asked);
+  expect(host).toHaveBeenCalledWith(asked);
+  expect(isOpen()).toBe(false);
+});
+
+test('The small dialog adds a task as typed and picked', async () => {
+  const lists = [makeList('Inbox', { isInbox: true }), makeList('Home')];
+  const store = makeStore({ lists });
+  const asked = request(store, 'task', { listId: 'l-home', day: '2026-03-09' });
+  openQuickAdd(asked);
+  expect(field('Date').value).toBe('2026-03-09');
+  await userEvent.keyboard('Sweep friday every day');
+  expect(field('Date').value).toBe('2026-03-06');
+  press('friday. Keep "friday" as text');
+  await userEvent.type(field('Details'), 'Under the bed');
+  press('Add');
+  expect(isOpen()).toBe(false);
+  expect(asked.done).toHaveBeenCalledOnce();
+  expect(store.data.tasks).toEqual([
+    expect.objectContaining({ title: 'Sweep friday', listId: 'l-home', note: 'Under the bed' }),
+  ]);
+  store.undo();
+  expect(store.data.tasks).toEqual([]);
+});
+
+test('A note is called by its first line when it has no title', async () => {
+  const store = makeStore();
+  openQuickAdd(request(store, 'note'));
+  await userEvent.type(field('Note'), 'Milk is off{Enter}Buy more');
+  press('Add');
+  expect(store.data.notes).toEqual([
+    expect.objectContaining({ title: 'Milk is off', body: 'Milk is off\nBuy more' }),
+  ]);
+});
+
+test('Escape keeps the draft for the same kind, Cancel forgets it', async () => {
+  const store = makeStore();
+  openQuickAdd(request(store, 'note'));
+  await userEvent.keyboard('Ideas');
+  pressKey('Escape');
+  openQuickAdd(request(store, 'task'));
+  expect(field('Title').value).toBe('');
+  closeQuickAdd();
+  openQuickAdd(request(store, 'note'));
+  expect(field('Title').value).toBe('Ideas');
+  press('Cancel');
+  openQuickAdd(request(store, 'note'));
+  expect(field('Title').value).toBe('');
+});

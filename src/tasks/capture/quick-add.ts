@@ -1,0 +1,81 @@
+import { onLeavePage } from '#shell/cells.ts';
+import { registerLayer } from '#shell/layers.ts';
+import type { BoardRef, DayKey } from '#store/model/basic-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { openNew } from './create-sheet.ts';
+import { openQuickAddDialog } from './quick-add-dialog.ts';
+
+/** A task, note or habit that a column or a box of the page wants to have made. */
+export interface QuickAddRequest {
+  kind: 'task' | 'note' | 'habit';
+  /** Where it would go. */
+  defaults: { listId?: string | undefined; day?: DayKey | null | undefined; board?: BoardRef | undefined };
+  /** Makes it where the request comes from. */
+  onAdd: (title: string, body?: string) => void;
+  /** Draws what has changed. */
+  done: () => void;
+}
+
+type QuickAddHost = (request: QuickAddRequest) => void;
+
+let store: PlanStore | undefined;
+let host: QuickAddHost | undefined;
+let closeDialog: (() => void) | undefined;
+
+/** Gives quick adding the plan that it adds to, and a host that takes its requests in place of the small dialog. */
+export function setQuickAddHost(plan: PlanStore, takesRequests?: QuickAddHost): void {
+  store = plan;
+  host = takesRequests;
+}
+
+/** Whether things can be added by request. */
+export function quickAddReady(): boolean {
+  return store !== undefined;
+}
+
+/** Whether somebody takes the requests in place of the small dialog. */
+export function hasQuickAddHost(): boolean {
+  return host !== undefined;
+}
+
+/** Closes the small dialog, which keeps what was typed, and tells whether it was open. */
+export function closeQuickAdd(): boolean {
+  const wasOpen = closeDialog !== undefined;
+  closeDialog?.();
+  return wasOpen;
+}
+
+/** Lets the person add something that a part of the page has asked for. */
+export function openQuickAdd(request: QuickAddRequest): void {
+  if (!store) return;
+  closeQuickAdd();
+  if (host) {
+    host(request);
+    return;
+  }
+  closeDialog = openQuickAddDialog(store, request, () => {
+    closeDialog = undefined;
+  });
+}
+
+onLeavePage(closeQuickAdd);
+
+// The shell comes by with every drawing.
+registerLayer((shell) => {
+  setQuickAddHost(shell.store, ({ kind, defaults, onAdd, done }) => {
+    const { listId, day, board } = defaults;
+    openNew(shell.store, {
+      kind,
+      order: [kind],
+      board: listId ? { kind: 'list', id: listId } : board,
+      ...(day !== undefined && { day }),
+      make: (title) => onAdd(title),
+      rerender: () => {
+        done();
+        shell.rerender();
+      },
+      toast: shell.toast,
+      go: shell.go,
+    });
+  });
+});

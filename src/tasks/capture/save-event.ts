@@ -1,0 +1,85 @@
+import { repeatRuleToRrule } from '#calendar/model/repeat-lines.ts';
+import { isLocalCalendarId, sourceById } from '#foundation/calendar-sources.ts';
+import { openScreen } from '#shell/openers.ts';
+import { trackEvent } from '#store/model/usage-hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { captureParts } from './capture-parts.ts';
+import { rememberCalendar } from './last-calendar.ts';
+import { type NewItem, newEventTime, newRepeat, readTitle } from './new-item.ts';
+import type { SavingSheet } from './saving-sheet.ts';
+
+/** What is said of a new event, wherever it is made. */
+function eventFieldsOf(item: NewItem) {
+  const { event } = item;
+  const line = readTitle(item);
+  const { day, allDay, start, end } = newEventTime(item, line);
+  const { notice, pillarIds } = event;
+  return {
+    title: line.title || item.title.trim(),
+    date: day,
+    start: allDay ? null : start,
+    end: allDay ? null : end,
+    reminders: notice < 0 ? [] : [notice],
+    ...(pillarIds && { pillarId: pillarIds[0] ?? null, pillarIds: [...pillarIds] }),
+  };
+}
+
+/** Shows a calendar that an event was just made in, and fetches it from now on. */
+function showCalendar(store: PlanStore, id: string): void {
+  const source = sourceById(store.data, id);
+  if (source?.hidden) store.updateSource(id, { hidden: undefined });
+  if (source && !source.enabled) store.setSourceSync(id, true);
+}
+
+async function makeEvent(item: NewItem): Promise<void> {
+  const { store, event, isPinned } = item;
+  const { calendarId } = event;
+  const fields = eventFieldsOf(item);
+  const finish = (id: string) => {
+    if (isPinned) store.setEventPinned(id, true);
+    showCalendar(store, calendarId);
+  };
+  if (isLocalCalendarId(calendarId)) {
+    store.batch('Added an event', () => {
+      const { id } = store.addLocalEvent(fields);
+      trackEvent('event_created', undefined, { type: 'event', id });
+      finish(id);
+    });
+    return;
+  }
+  const made = await captureParts.createEvent?.(calendarId, fields);
+  if (made) finish(made.id);
+}
+
+/** Makes the event that the sheet holds, or opens its own window for more; one that repeats is always made there. */
+export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<void> {
+  const { item } = sheet;
+  const { store, options, event } = item;
+  const { rerender, toast } = options;
+  const repeat = newRepeat(event, readTitle(item));
+  const { calendarId } = event;
+  rememberCalendar(calendarId);
+  if (thenOpen || repeat) {
+    const seed = {
+      ...eventFieldsOf(item),
+      calendarId,
+      ...(repeat && { recurrence: repeatRuleToRrule(repeat) }),
+    };
+    if (openScreen('openEventEditor', store, rerender, { seed })) sheet.finish();
+    else sheet.say('A repeating event can’t be made here yet.');
+    return;
+  }
+  sheet.setBusy('Saving…');
+  try {
+    await makeEvent(item);
+  } catch (error) {
+    sheet.say(error instanceof Error ? error.message : String(error));
+    return;
+  } finally {
+    sheet.setBusy(null);
+  }
+  sheet.finish();
+  toast('Event added');
+  if (isLocalCalendarId(calendarId) || !captureParts.afterWrite) rerender();
+  else await captureParts.afterWrite(store, rerender, calendarId);
+}

@@ -1,0 +1,218 @@
+import { nowStamp, todayKey } from '#foundation/dates.ts';
+import { pillarIdsOf } from '#foundation/record-links.ts';
+import { recordById } from '#foundation/records.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { defaultImpactLevel, impactEnabled } from '#planning/model/impact.ts';
+import type { ClockTime, DayKey } from '#store/model/basic-types.ts';
+import { defaultReminder, type RuledReminder, reminderAtForRule } from '#tasks/model/task-reminders.ts';
+import { dayTriButtons, reminderTriButtons, timeChoiceBar } from '../schedule-buttons.ts';
+import { settledField } from '../settled-field.ts';
+import { impactSegments } from '../task-controls.ts';
+import { buildWherePickers } from '../where-pickers.ts';
+import { adder, type FieldsView, fieldRow, whereRow } from './field-row.ts';
+import { attachControls, linkedToRow } from './linked-to.ts';
+import {
+  newReminder,
+  newRepeat,
+  newTaskDay,
+  newTaskLinks,
+  newTaskListId,
+  newTaskPillars,
+  setTaskLink,
+  setTaskPillars,
+} from './new-item.ts';
+import { type NewRepeatField, repeatAdder, repeatRow } from './repeat-field.ts';
+
+/** A new task's day and time as its fields show them. */
+interface Planned {
+  day: DayKey | null;
+  time: ClockTime | null;
+}
+
+function listRow({ item, changed }: FieldsView, listId: string): HTMLElement {
+  const { store, task } = item;
+  if (task.boardTitle && task.listId === undefined) {
+    const change = () => {
+      task.listId = listId;
+      changed();
+    };
+    return whereRow(
+      'List',
+      makeSpan('newitem-board', task.boardTitle),
+      makeButton('mini-btn', change, 'Change'),
+    );
+  }
+  const { where } = buildWherePickers(store, {
+    listId,
+    onChange: (picked) => {
+      task.listId = picked;
+      changed();
+    },
+  });
+  return whereRow('List', where);
+}
+
+function reminderRow({ item, line, changed }: FieldsView, { day, time }: Planned): HTMLElement | null {
+  const { store, task } = item;
+  const reminder = newReminder(task, line);
+  if (!reminder) return null;
+  const planned = { scheduledFor: day, scheduledStart: time };
+  const shown: Record<typeof reminder.kind, () => RuledReminder> = {
+    first: () => defaultReminder(planned, todayKey(), nowStamp()),
+    at: () => ({ remindAt: reminder.kind === 'at' ? reminder.at : null, remindRule: null }),
+    rule: () => {
+      const remindRule = reminder.kind === 'rule' ? reminder.rule : null;
+      return { remindAt: remindRule && reminderAtForRule(planned, remindRule), remindRule };
+    },
+  };
+  const buttons = reminderTriButtons(
+    { ...planned, ...shown[reminder.kind](), repeats: newRepeat(task, line) !== null },
+    store.data.settings,
+    ({ remindAt, remindRule }) => {
+      if (remindRule) task.reminder = { kind: 'rule', rule: remindRule };
+      else task.reminder = remindAt ? { kind: 'at', at: remindAt } : null;
+      changed();
+    },
+  );
+  return fieldRow('Reminder', buttons);
+}
+
+function deadlineRow({ item: { task }, changed }: FieldsView): HTMLElement | null {
+  if (!task.deadline) return null;
+  const day = settledField('date', task.deadline, 'Deadline date', (picked) => {
+    task.deadline = picked;
+    changed();
+  });
+  const time = settledField('time', task.deadlineTime, 'Deadline time (optional)', (picked) => {
+    task.deadlineTime = picked;
+  });
+  time.title = 'Optional — leave empty for the end of the day';
+  const clear = makeButton(
+    'icon-btn',
+    () => {
+      task.deadline = task.deadlineTime = null;
+      changed();
+    },
+    '×',
+  );
+  clear.title = clear.ariaLabel = 'No deadline';
+  return fieldRow('Deadline', makeDiv('deadline-field', day, time, clear));
+}
+
+function description({ item: { task } }: FieldsView): HTMLElement {
+  const field = buildElement('textarea', {
+    class: 'cmp-input newitem-text',
+    rows: 2,
+    placeholder: 'Description…',
+    'aria-label': 'Task description or details',
+    spellcheck: true,
+    value: task.note,
+    onInput: () => {
+      task.note = field.value;
+    },
+  });
+  return field;
+}
+
+/** The fields of a new task. */
+export function taskFields(view: FieldsView): Child[] {
+  const { item, line, changed } = view;
+  const { store, task } = item;
+  const { data } = store;
+  const listId = newTaskListId(item, line) ?? store.taskHome().id;
+  const list = recordById(data.lists, listId);
+  const day = newTaskDay(item, line, listId);
+  const typedTime = line.scheduledStart === task.clearedTime ? null : line.scheduledStart;
+  const time = day && (task.time ?? typedTime);
+  const showsTime = day !== null && (time !== null || task.showsTime);
+  const repeat = newRepeat(task, line);
+
+  const setDay = (picked: DayKey | null, pickedTime: ClockTime | null = time) => {
+    // From here on no date is read from the title. What it said of repeating has been seen and stays.
+    if (line.repeat) task.repeat ??= repeat;
+    task.day = picked;
+    if (picked && pickedTime) task.time = pickedTime;
+    else delete task.time;
+    if (!picked) task.showsTime = false;
+  };
+  const setTime = (picked: ClockTime | null) => {
+    if (picked) task.time = picked;
+    else {
+      delete task.time;
+      task.clearedTime = line.scheduledStart;
+      task.showsTime = false;
+    }
+    changed();
+  };
+  const repeatField: NewRepeatField = {
+    rule: repeat,
+    day,
+    set: (rule) => {
+      task.repeat = rule;
+      if (rule && !day) setDay(todayKey());
+      changed();
+    },
+    move: (picked) => {
+      setDay(picked);
+      changed();
+    },
+  };
+  const addTime = () => {
+    task.showsTime = true;
+    if (!day) setDay(todayKey());
+    changed();
+  };
+  const addReminder = () => {
+    task.reminder = { kind: 'first' };
+    changed();
+  };
+  const addDeadline = () => {
+    task.deadline = day ?? todayKey();
+    changed();
+  };
+  const adders = [
+    !showsTime && adder('Time', addTime),
+    !newReminder(task, line) && adder('Reminder', addReminder),
+    !task.deadline && adder('Deadline', addDeadline),
+    repeatAdder(repeatField),
+  ].filter(Boolean);
+  const impact = task.impact ?? line.impact ?? list?.taskDefaults?.impact ?? defaultImpactLevel(data);
+
+  return [
+    listRow(view, listId),
+    fieldRow(
+      'Day',
+      dayTriButtons(day, time, (picked, pickedTime) => {
+        setDay(picked, pickedTime);
+        changed();
+      }),
+    ),
+    showsTime && fieldRow('Time', timeChoiceBar(data.settings, time, setTime)),
+    reminderRow(view, { day, time }),
+    deadlineRow(view),
+    repeatRow(repeatField),
+    adders.length > 0 && makeDiv('newitem-adders', adders),
+    impactEnabled(data) &&
+      fieldRow(
+        'Impact',
+        impactSegments(impact, (picked) => {
+          task.impact = picked;
+        }),
+      ),
+    description(view),
+    linkedToRow(
+      view,
+      {
+        pillarsNow: () => newTaskPillars(task, line),
+        setPillars: (ids) => setTaskPillars(task, line, ids),
+        inherited: { ids: pillarIdsOf(list), from: `From ${list?.name ?? ''}` },
+        links: {
+          now: newTaskLinks(task, line),
+          withNotes: true,
+          set: (link, on) => setTaskLink(task, line, link, on),
+        },
+      },
+      attachControls(view, task),
+    ),
+  ];
+}
