@@ -27,10 +27,15 @@ function call(store: PlanStore, name: Name, numbers: readonly number[]): void {
 /** A plan with a little of everything, half of it made by the store itself. */
 function somePlan(): PlanDocument {
   const repeat = { unit: 'day', n: 1, from: 'scheduled' } as const;
+  const criteria = [{ id: 'c-1', text: 'Roses', met: false }];
+  const measure = { kind: 'criteria', question: '', criteria, feltMet: null, lastAskedAt: null } as const;
   const steps = [{ id: 'st-1', text: 'Go', done: false, order: 0 }];
   const plan = makePlan({
-    lists: [makeList('Inbox', { isInbox: true, isDefault: true }), makeList('Shop', { order: 1 })],
-    goals: [makeGoal('Garden'), makeGoal('Travel', { status: 'dormant', order: 1 })],
+    lists: [
+      makeList('Inbox', { isInbox: true, isDefault: true }),
+      makeList('Shop', { order: 1, gtaskListId: 'google-list' }),
+    ],
+    goals: [makeGoal('Garden', { measure }), makeGoal('Travel', { status: 'dormant', order: 1 })],
     tasks: [
       makeTask('Milk', { listId: 'l-shop', tags: ['home/garden'], steps }),
       makeTask('Dig', { goalId: 'g-garden', scheduledFor: '2026-03-04', order: 1 }),
