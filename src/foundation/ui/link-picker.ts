@@ -30,7 +30,9 @@ export function openLinkPicker(
     offered = offered.filter((option) => option.id !== id);
     onPick(id);
     refresh();
+    // What is typed next looks for the next thing.
     search.focus();
+    search.select();
   };
   const refresh = () => {
     const typed = search.value.trim().toLowerCase();

@@ -1,0 +1,94 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { makeGoal, makeList, makePillar } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import { type ListLinks, listLinksOf } from '../record-links.ts';
+import { setChildren } from './element.ts';
+import { listLinksEditor, saveListLinks } from './list-links.ts';
+import { linkChips } from './object-links.ts';
+import { removeSheets } from './sheet.ts';
+import '#foundation/theme.css';
+
+afterEach(() => {
+  removeSheets();
+  setChildren(document.body);
+});
+
+const notebook = (name: string) => ({
+  id: `np-${name.toLowerCase()}`,
+  name,
+  sections: [],
+  order: 0,
+  createdAt: '2024-01-01',
+});
+const makeLinkedStore = () =>
+  makeStore({
+    pillars: [makePillar('Health'), makePillar('Unassigned', { system: 'unassigned' })],
+    goals: [
+      makeGoal('Run', { pillarId: 'p-health' }),
+      makeGoal('Fly', { status: 'released' }),
+      makeGoal('Swim', { status: 'achieved' }),
+    ],
+    lists: [makeList('Inbox', { isInbox: true, isDefault: true }), makeList('Home'), makeList('Garden')],
+    notepads: [notebook('Recipes')],
+  });
+
+const chips = (element: HTMLElement) =>
+  [...element.querySelectorAll('.pillar-chip')].map((chip) => chip.textContent);
+const button = (name: string) =>
+  [...document.querySelectorAll('button')].find((each) => (each.ariaLabel ?? each.textContent) === name);
+const options = () => [...document.querySelectorAll('.link-option-name')].map((name) => name.textContent);
+
+test('several things are linked in a row, and each shows the link from its side', async () => {
+  const store = makeLinkedStore();
+  const home = { kind: 'list', id: 'l-home' } as const;
+  const redraw = vi.fn();
+  document.body.append(linkChips(store, home, redraw, 'Link to this list'));
+  await userEvent.click(button('Link to this list') ?? document.body);
+  expect(options()).toEqual(['Health', 'Run', 'Swim', 'Recipes']);
+  await userEvent.keyboard('ru{Enter}re{Enter}');
+  expect(document.querySelector('.link-options')?.textContent).toBe('No match');
+  await userEvent.keyboard('{Backspace}');
+  expect(options()).toEqual(['Health', 'Swim']);
+  expect(redraw).not.toHaveBeenCalled();
+  await userEvent.keyboard('{Escape}');
+  expect(redraw).toHaveBeenCalledOnce();
+
+  expect(chips(linkChips(store, home, redraw))).toEqual(['RunGoal×', 'RecipesNotebook×']);
+  expect(chips(linkChips(store, { kind: 'notebook', id: 'np-recipes' }, redraw))).toEqual(['HomeList×']);
+  // The pillar of a goal is no link: it is chosen elsewhere.
+  const goal = linkChips(store, { kind: 'goal', id: 'g-run' }, redraw);
+  expect(chips(goal)).toEqual(['HealthPillar', 'HomeList×']);
+  document.body.replaceChildren(goal);
+  await userEvent.click(button('Unlink Home') ?? document.body);
+  expect(listLinksOf(store.data, 'l-home')).toMatchObject({ goals: [], notebooks: ['np-recipes'] });
+});
+
+test('the links of a list are changed in a copy, and saved as one step', async () => {
+  const store = makeLinkedStore();
+  let links: ListLinks = listLinksOf(store.data, 'l-home');
+  const before = links;
+  const draw = () =>
+    document.body.replaceChildren(
+      listLinksEditor(store, links, (changed) => {
+        links = changed;
+        draw();
+      }),
+    );
+  draw();
+  await userEvent.click(button('Link') ?? document.body);
+  expect(options()).toEqual(['Health', 'Run', 'Recipes']);
+  button('Close')?.click();
+  links = { ...links, pillars: ['p-health'], goals: ['g-run', 'g-gone'] };
+  draw();
+  expect(chips(document.body)).toEqual(['HealthPillar×', 'RunGoal×', 'A goalGoal×']);
+  button('Unlink A goal')?.click();
+  expect([links.goals, before.goals, store.canUndo]).toEqual([['g-run'], [], false]);
+
+  saveListLinks(store, 'l-home', links);
+  expect(listLinksOf(store.data, 'l-home')).toEqual(links);
+  expect(store.undo()).toBe('Changed what the list is linked to');
+  expect(listLinksOf(store.data, 'l-home')).toEqual(before);
+  saveListLinks(store, 'l-home', before);
+  expect(store.canUndo).toBe(false);
+});

@@ -1,0 +1,48 @@
+import type { PlanStore } from '#store/plan-store.ts';
+import { canLinkKinds, type LinkTarget, linkKindLabels } from '#tasks/model/object-links.ts';
+import { linkCandidates, linkTargetName, objectLinksOf } from '../linked-objects.ts';
+import { makeDiv } from './element.ts';
+import { addLinkButton, linkChip } from './link-chips.ts';
+import { openLinkPicker } from './link-picker.ts';
+
+/** Lets the person link more to a record, one thing after the other. */
+export function openObjectLinkPicker(
+  store: PlanStore,
+  target: LinkTarget,
+  title: string,
+  done?: () => void,
+): void {
+  const candidates = new Map(
+    linkCandidates(store.data, target).map((candidate) => [`${candidate.kind}:${candidate.id}`, candidate]),
+  );
+  const options = [...candidates].flatMap(([id, candidate]) => {
+    const label = linkTargetName(store.data, candidate);
+    return label ? { id, label, sub: linkKindLabels[candidate.kind] } : [];
+  });
+  const link = (id: string) => {
+    const picked = candidates.get(id);
+    if (picked) store.setObjectLink(target, picked, true);
+  };
+  openLinkPicker(title, options, link, done);
+}
+
+/** Everything that is linked to a record, with the ways to change that. */
+export function linkChips(
+  store: PlanStore,
+  target: LinkTarget,
+  redraw: () => void,
+  title = 'Link',
+): HTMLElement {
+  const chips = objectLinksOf(store.data, target).flatMap((linked) => {
+    const label = linkTargetName(store.data, linked);
+    if (!label) return [];
+    const unlink = () => {
+      store.setObjectLink(target, linked, false);
+      redraw();
+    };
+    const kind = linkKindLabels[linked.kind];
+    return linkChip({ label, kind }, canLinkKinds(target, linked) ? unlink : undefined);
+  });
+  const more = addLinkButton(title, () => openObjectLinkPicker(store, target, title, redraw));
+  return makeDiv('link-chips', chips, more);
+}
