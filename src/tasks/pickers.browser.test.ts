@@ -1,0 +1,166 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { setClock } from '#kit/clock.ts';
+import { makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import '#foundation/theme.css';
+import { makeButton, setChildren } from '#foundation/ui/element.ts';
+import { closeFloating } from '#foundation/ui/floating.ts';
+import { openDatePicker } from './date-picker.ts';
+import { findTimeFor } from './find-time.ts';
+import { buildGlyphPicker, openGlyphPicker } from './glyph-picker.ts';
+import { openListPicker } from './list-picker.ts';
+import { buildPillarChips } from './pillar-chips.ts';
+import { buildWherePickers } from './where-pickers.ts';
+
+// A Tuesday.
+const today = '2026-01-06';
+
+beforeEach(() => setClock(`${today}T10:00:00Z`));
+afterEach(() => {
+  closeFloating();
+  setChildren(document.body);
+  location.hash = '';
+});
+
+const anchorButton = () => {
+  const anchor = makeButton('', null, 'Open');
+  document.body.append(anchor);
+  return anchor;
+};
+const button = (name: string) =>
+  [...document.querySelectorAll('button')].find((each) => (each.ariaLabel ?? each.textContent) === name);
+const press = (name: string) => userEvent.click(button(name) ?? document.documentElement);
+
+test('a date is chosen by keys, and only what was kept is told', async () => {
+  const onSave = vi.fn();
+  const anchor = anchorButton();
+  const open = () => openDatePicker(anchor, { date: today, time: '09:30' }, onSave);
+  open();
+  await userEvent.keyboard('{ArrowRight}{ArrowDown}{Enter}');
+  expect(onSave.mock.lastCall).toEqual(['2026-01-14', '09:30']);
+  open();
+  await press('2026-01-20');
+  await userEvent.keyboard('{Escape}');
+  expect(onSave).toHaveBeenCalledTimes(1);
+  // A press elsewhere keeps what was changed.
+  open();
+  await press('Next month');
+  await press('2026-02-03');
+  await press('No time');
+  await userEvent.click(document.documentElement);
+  await vi.waitFor(() => expect(onSave.mock.lastCall).toEqual(['2026-02-03', null]));
+  open();
+  await userEvent.click(document.documentElement);
+  expect([onSave.mock.calls.length, document.querySelector('.date-picker')]).toEqual([2, null]);
+});
+
+test('a month shows whole weeks from the day on which the person’s begins', () => {
+  openDatePicker(anchorButton(), { date: '2026-02-14' }, () => {}, { dateOnly: true });
+  const days = [...document.querySelectorAll<HTMLButtonElement>('.date-day')].map(({ value }) => value);
+  expect([days[0], days.at(-1), days.length, document.querySelector('[type="time"]')]).toEqual([
+    '2026-01-26',
+    '2026-03-01',
+    35,
+    null,
+  ]);
+});
+
+test('a long list of lists is searched, and choosing the present one changes nothing', async () => {
+  const names = Array.from({ length: 10 }, (_, index) => `List ${index}`);
+  const lists = [
+    makeList('Inbox', { isInbox: true, isDefault: true }),
+    ...names.map((name) => makeList(name)),
+  ];
+  const onPick = vi.fn();
+  const anchor = anchorButton();
+  const open = () => openListPicker(anchor, makeStore({ lists }), 'l-list-7', onPick);
+  open();
+  await userEvent.keyboard('list 7{Enter}');
+  expect([onPick.mock.calls, document.querySelector('.list-picker')]).toEqual([[], null]);
+  open();
+  await userEvent.keyboard('list 3{Enter}');
+  expect(onPick.mock.calls).toEqual([['l-list-3']]);
+  open();
+  await userEvent.keyboard('zz');
+  expect(document.querySelector('.list-option:not([hidden])')?.checkVisibility() ?? false).toBe(false);
+});
+
+test('the pillar and the list of something follow each other', () => {
+  const store = makeStore({
+    pillars: [makePillar('Health')],
+    lists: [
+      makeList('Inbox', { isInbox: true, isDefault: true }),
+      makeList('Gym', { pillarId: 'p-health' }),
+      makeList('Old', { archivedAt: '2025-01-01' }),
+    ],
+  });
+  const onChange = vi.fn();
+  const shown = ({ pillar, board, where, value }: ReturnType<typeof buildWherePickers>) => [
+    pillar.value,
+    board.selectedOptions[0]?.text,
+    where.textContent,
+    value(),
+  ];
+  const pickers = buildWherePickers(store, { onChange });
+  expect(shown(pickers)).toEqual(['', 'Inbox — Default', '📥Inbox', 'l-inbox']);
+  pickers.pillar.value = 'p-health';
+  pickers.pillar.dispatchEvent(new Event('change'));
+  expect(shown(pickers)).toEqual(['p-health', 'Gym', 'Gym', 'l-gym']);
+  pickers.set('l-old');
+  expect([shown(pickers), onChange.mock.calls]).toEqual([['', 'Old', 'Old', 'l-old'], [['l-gym']]]);
+  expect(shown(buildWherePickers(store, { forHabit: true }))).toEqual(['', 'No list', 'No list', '']);
+});
+
+test('pillars of the list become one’s own when another is added', () => {
+  const store = makeStore({ pillars: ['Health', 'Home', 'Work'].map((name) => makePillar(name)) });
+  const onChange = vi.fn();
+  const inherited = { ids: ['p-health', 'p-home', 'p-gone'], from: 'From Garden' };
+  const { chips, options, add } = buildPillarChips(store, { ids: [], inherited, onChange });
+  expect(chips.map((chip) => [chip.textContent, chip.title])).toEqual([
+    ['HealthPillar', 'From Garden'],
+    ['HomePillar', 'From Garden'],
+  ]);
+  expect(options).toHaveLength(3);
+  add('p-work');
+  expect(onChange).toHaveBeenLastCalledWith(['p-health', 'p-home', 'p-work']);
+  const own = buildPillarChips(store, { ids: ['p-home', 'p-work'], inherited, onChange });
+  own.chips[0]?.querySelector('button')?.click();
+  expect(onChange).toHaveBeenLastCalledWith(['p-work']);
+});
+
+test('an icon is found by typing, taken off by a second press, and Escape first empties the search', async () => {
+  const [onPick, onHue, done] = [vi.fn(), vi.fn(), vi.fn()];
+  openGlyphPicker(anchorButton(), { value: '🏠', hue: 190, onPick, onHue, hueNone: null }, done);
+  const search = document.querySelector('input');
+  await vi.waitFor(() => expect(document.activeElement).toBe(search));
+  await userEvent.keyboard('gym cardio');
+  expect(document.querySelector('.glyph-grid')?.textContent).toBe('Nothing by that name.');
+  await userEvent.keyboard('{Escape}gym{Enter}');
+  expect(onPick).toHaveBeenLastCalledWith('🏋️');
+  document.querySelector<HTMLElement>('.glyph-choice.on')?.click();
+  expect(onPick).toHaveBeenLastCalledWith(undefined);
+  expect(document.querySelectorAll('.cswatch')).toHaveLength(12);
+  await press('Blue');
+  expect(onHue).toHaveBeenCalledWith(215);
+  search?.focus();
+  await userEvent.keyboard('{Escape}{Escape}');
+  expect([document.querySelector('.glyph-pop'), done.mock.calls.length]).toEqual([null, 1]);
+  expect(buildGlyphPicker({ onPick }).querySelector('.cswatch')).toBeNull();
+});
+
+test('a free time is booked at once, on today’s page for today only', () => {
+  const [task, habit] = [
+    makeTask('Write', { deadline: '2026-01-05' }),
+    makeHabit('Stretch', { recurrence: { kind: 'fixed', days: [3] } }),
+  ];
+  const store = makeStore({ tasks: [task], habits: [habit] });
+  location.hash = 'today';
+  expect(findTimeFor(store, { kind: 'habit', habit })).toContain('Today is not one of this habit’s days.');
+  expect(findTimeFor(store, { kind: 'task', task })).toBe(
+    'Scheduled today (Tue) at 10 AM — an OK time from your open time. That is after its deadline.',
+  );
+  location.hash = 'tasks';
+  expect(findTimeFor(store, { kind: 'habit', habit })).toContain('Scheduled 12 AM on its days');
+  expect([store.data.tasks[0]?.scheduledStart, store.data.habits[0]?.at]).toEqual(['10:00', '00:00']);
+});

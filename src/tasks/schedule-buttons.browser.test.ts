@@ -1,0 +1,160 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { setClock } from '#kit/clock.ts';
+import { makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import '#foundation/theme.css';
+import { makeButton, setChildren } from '#foundation/ui/element.ts';
+import { closeFloating } from '#foundation/ui/floating.ts';
+import type { RepeatRule, Task } from '#store/model/task-types.ts';
+import { reminderPanel } from './reminder-panel.ts';
+import { openRepeatPicker } from './repeat-picker.ts';
+import { taskTimeRows } from './task-time-rows.ts';
+
+// A Tuesday.
+const today = '2026-01-06';
+
+beforeEach(() => setClock(`${today}T10:30:00Z`));
+afterEach(() => {
+  closeFloating();
+  setChildren(document.body);
+});
+
+const button = (name: string) =>
+  [...document.querySelectorAll('button')].find((each) => [each.ariaLabel, each.textContent].includes(name));
+const control = <Control extends HTMLElement = HTMLInputElement>(name: string) =>
+  document.querySelector<Control>(`[aria-label="${name}"]`);
+
+/** The rows of a task, drawn anew after each change. */
+function showRows(fields: Partial<Task>) {
+  const store = makeStore({ tasks: [makeTask('Water the plants', fields)] });
+  const task = () => store.data.tasks[0] ?? makeTask('');
+  const draw = () => {
+    const rows = taskTimeRows(store, task(), draw);
+    document.body.replaceChildren(...rows.map(([, row]) => row));
+  };
+  draw();
+  const bars = () =>
+    [...document.querySelectorAll('.tri')].map((bar) =>
+      [...bar.children]
+        .map((each) => `${each.textContent}${each.classList.contains('on') ? '*' : ''}`)
+        .join(' '),
+    );
+  return { store, task, bars };
+}
+
+test('a task without a day is only given one; then it can have a time, a reminder and a repeat', () => {
+  const { task, bars } = showRows({});
+  expect(bars()).toEqual(['Today Tomorrow Pick']);
+  button('Tomorrow')?.click();
+  expect(bars()).toEqual([
+    'Today Tomorrow* Pick',
+    '9am 1pm Pick',
+    'Morning of Day before Pick',
+    'Does not repeat',
+  ]);
+  button('1pm')?.click();
+  button('1 hr before')?.click();
+  expect(task()).toMatchObject({ scheduledStart: '13:00', remindAt: '2026-01-07T12:00' });
+  button('1pm')?.click();
+  expect([task().scheduledStart, bars()[1]]).toEqual([null, '9am 1pm Pick']);
+  button('Tomorrow')?.click();
+  expect(task().scheduledFor).toBeNull();
+});
+
+test('times that are no quick choice stand on the third button; a reminder that has passed can’t be set', () => {
+  const { bars } = showRows({ scheduledFor: today, scheduledStart: '09:30', remindAt: `${today}T11:45` });
+  expect(bars()).toEqual([
+    'Today* Tomorrow Pick',
+    '9am 1pm 9:30am*',
+    'At time 1 hr before 11:45am*',
+    'Does not repeat',
+  ]);
+  expect(button('At time')).toMatchObject({ disabled: true, title: 'Already past' });
+});
+
+test('a repeat is set in one step, which also plans a task without a day', async () => {
+  const { store, task } = showRows({ scheduledFor: '2026-01-08' });
+  button('Does not repeat')?.click();
+  await userEvent.fill(control('Type a repeat rule') ?? document.body, 'every 3 weeks');
+  await userEvent.keyboard('{Enter}');
+  expect(document.querySelector('.repeat-preview')?.textContent).toContain('Next: Thu Jan 29');
+  button('Save')?.click();
+  expect(task().repeat).toMatchObject({ unit: 'week', n: 3, days: [4], from: 'scheduled' });
+  expect(store.undoLabel).toBe('Set how it repeats');
+  button('Stop repeating')?.click();
+  expect(task().repeat ?? null).toBeNull();
+});
+
+test('the repeat picker edits a rule, and what it can’t read it leaves standing', async () => {
+  const anchor = makeButton('', null, 'Repeat');
+  document.body.append(anchor);
+  const set = vi.fn();
+  const value: RepeatRule = { unit: 'month', n: 1, from: 'completed' };
+  const open = () => openRepeatPicker(anchor, { value, set }, today);
+  open();
+  // What followed the task keeps its day from now on.
+  button('Save')?.click();
+  expect(set.mock.lastCall?.[0]).toMatchObject({ fixed: true, monthMode: 'date', dayOfMonth: 6 });
+
+  open();
+  const typed = control('Type a repeat rule');
+  await userEvent.fill(typed ?? document.body, 'now and then');
+  await userEvent.keyboard('{Enter}');
+  expect([typed?.value, document.querySelector('[role="alert"]')?.textContent]).toEqual([
+    'now and then',
+    'Didn\'t get that. Try "every 2nd tuesday" or "every 3 weeks on mon".',
+  ]);
+  await userEvent.selectOptions(control('Which') ?? document.body, 'second');
+  await userEvent.selectOptions(control('Ends') ?? document.body, 'After');
+  button('Save')?.click();
+  expect(set.mock.lastCall?.[0]).toMatchObject({
+    monthMode: 'weekday',
+    weekOfMonth: 2,
+    weekday: 2,
+    count: 12,
+    from: 'completed',
+  });
+});
+
+test('a task on a day that its rule leaves out can move, or stay and begin later', () => {
+  const anchor = makeButton('', null, 'Repeat');
+  document.body.append(anchor);
+  const [set, move] = [vi.fn(), vi.fn()];
+  const value: RepeatRule = { unit: 'week', n: 1, days: [1], from: 'scheduled' };
+  openRepeatPicker(anchor, { value, set, move }, today);
+  expect(document.querySelector('.repeat-warning')?.textContent).toBe(
+    'This task is on Tue Jan 6, which is not a Monday.Move to Mon Jan 12Keep Tue Jan 6, repeat from Mon Jan 12',
+  );
+  button('Move to Mon Jan 12')?.click();
+  expect([set.mock.calls.length, move.mock.calls]).toEqual([1, [['2026-01-12']]]);
+  openRepeatPicker(anchor, { value, set }, today);
+  expect(document.querySelector('.repeat-warning button')).toBeNull();
+});
+
+test('the reminder panel offers what fits the task’s day, and keeps the time of a rule', () => {
+  const onPick = vi.fn();
+  const heads = () => [...document.querySelectorAll('.remind-heading')].map((head) => head.textContent);
+  const current = { remindAt: '2026-01-19T18:00', remindRule: { daysBefore: 1, at: '18:00' } };
+  const later = { scheduledFor: '2026-01-20', scheduledStart: null };
+  document.body.replaceChildren(reminderPanel(later, current, onPick));
+  expect([heads(), button('At its time')]).toEqual([['Relative to the scheduled day'], undefined]);
+  button('1 week beforeTue Jan 13')?.click();
+  expect(onPick).toHaveBeenLastCalledWith({
+    remindAt: '2026-01-13T18:00',
+    remindRule: { daysBefore: 7, at: '18:00' },
+  });
+
+  const none = { remindAt: null, remindRule: null };
+  document.body.replaceChildren(reminderPanel({ scheduledFor: null, scheduledStart: null }, none, onPick));
+  expect(heads()).toEqual(['Later today']);
+  button('In 1 hour')?.click();
+  expect(onPick).toHaveBeenLastCalledWith({ remindAt: `${today}T11:30`, remindRule: null });
+  const exact = { remindAt: `${today}T11:45`, remindRule: null };
+  document.body.replaceChildren(reminderPanel({ scheduledFor: today, scheduledStart: null }, exact, onPick));
+  expect([heads(), control('Custom time today')?.value, button('Exact: Today, 11:45 AM · change')]).toEqual([
+    ['Later today', 'Or relative to the scheduled day'],
+    '11:45',
+    expect.any(HTMLElement),
+  ]);
+});
