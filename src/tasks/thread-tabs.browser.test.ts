@@ -67,7 +67,7 @@ test('comments are written, changed by their author only, and deleted', () => {
 });
 
 test('a comment that was begun is there again when the item is drawn anew', () => {
-  const { source } = threadOf([]);
+  const { source } = threadOf([comment('Old')]);
   const show = () => document.body.replaceChildren(threadPane('comments', source()));
   show();
   write('Comment', 'Half a thought');
@@ -76,6 +76,13 @@ test('a comment that was begun is there again when the item is drawn anew', () =
   press('Comment');
   show();
   expect(field('Comment').value).toBe('');
+
+  press('Edit');
+  write('Edit comment', 'Half a change');
+  show();
+  expect(field('Edit comment').value).toBe('Half a change');
+  press('Cancel');
+  expect(host()).toContain('Old');
 });
 
 test('a call with @ offers the people, and the comment tells them by their address', () => {

@@ -32,6 +32,9 @@ type ThreadSource = () => ItemThread;
 // The next window opens on the tab that was chosen last.
 let lastThreadTab: ThreadTab = 'details';
 
+// Comments that are being changed, by id: windows are drawn anew while somebody writes.
+const beingChanged = new Map<string, string>();
+
 interface ThreadView extends ThreadOptions {
   thread: ItemThread;
   /** After a change: draws the owner, then the host of the list. */
@@ -40,26 +43,31 @@ interface ThreadView extends ThreadOptions {
   redrawHost: () => void;
 }
 
-function editBox(view: ThreadView, comment: Comment): HTMLDivElement {
+function editBox(view: ThreadView, { id }: Comment): HTMLDivElement {
   const field = buildElement('textarea', {
     class: 'cmp-input th-input',
     rows: 2,
     'aria-label': 'Edit comment',
-    value: comment.text,
+    value: beingChanged.get(id) ?? '',
+    onInput: () => beingChanged.set(id, field.value),
   });
+  const cancel = () => {
+    beingChanged.delete(id);
+    view.redrawHost();
+  };
   const save = () => {
     const text = field.value.trim();
     if (!text) return;
-    view.thread.edit?.(comment.id, text);
+    beingChanged.delete(id);
+    view.thread.edit?.(id, text);
     view.changed();
   };
-  queueMicrotask(() => field.focus());
   return makeDiv(
     'th-compose',
     field,
     makeDiv(
       'th-acts',
-      makeButton('mini-btn', view.redrawHost, 'Cancel'),
+      makeButton('mini-btn', cancel, 'Cancel'),
       makeButton('mini-btn is-main', save, 'Save'),
     ),
   );
@@ -70,8 +78,13 @@ function commentItem(view: ThreadView, comment: Comment): HTMLElement {
   const { by, at, editedAt, text, id } = comment;
   const isOwn = samePerson(by, thread.me);
   const canChange = !readOnly && thread.remove && (isOwn || thread.canDelete?.(comment));
+  const change = () => {
+    beingChanged.set(id, text);
+    item.replaceChildren(editBox(view, comment));
+    item.querySelector('textarea')?.focus();
+  };
   const actions = canChange && [
-    isOwn && thread.edit && makeButton('th-act', () => item.replaceChildren(editBox(view, comment)), 'Edit'),
+    isOwn && thread.edit && makeButton('th-act', change, 'Edit'),
     makeButton(
       'th-act',
       () => {
@@ -81,9 +94,12 @@ function commentItem(view: ThreadView, comment: Comment): HTMLElement {
       'Delete',
     ),
   ];
-  const item = buildElement(
-    'li',
-    { class: by.ai ? 'th-c is-ai' : 'th-c' },
+  const item = buildElement('li', { class: by.ai ? 'th-c is-ai' : 'th-c' });
+  if (canChange && beingChanged.has(id)) {
+    item.append(editBox(view, comment));
+    return item;
+  }
+  item.append(
     makeDiv(
       'th-meta',
       actorLabel(by),
