@@ -33,6 +33,7 @@ import {
   upcomingRepeatDates,
 } from './model/repeat-rules.ts';
 import { describeRepeatRule, parseRepeatRule } from './model/repeat-words.ts';
+import { weekdayButtons } from './weekday-buttons.ts';
 
 /** A repeat that can be changed: of a task, or of something not made yet. */
 export interface RepeatBinding {
@@ -124,21 +125,6 @@ export function openRepeatPicker(anchor: HTMLElement, binding: RepeatBinding, ta
     event.preventDefault();
     readTyped();
   });
-
-  const weekdayToggles = () =>
-    weekdays.map((weekday) => {
-      const name = longDayNames[weekday] ?? '';
-      const days = rule.days ?? [];
-      const isOn = days.includes(weekday);
-      const toggle = makeButton(
-        isOn ? 'repeat-day on' : 'repeat-day',
-        () => change({ days: isOn ? days.filter((other) => other !== weekday) : [...days, weekday] }),
-        name.charAt(0),
-      );
-      toggle.ariaLabel = name;
-      toggle.ariaPressed = String(isOn);
-      return toggle;
-    });
 
   const monthParts = (): Child => {
     const { n } = rule;
@@ -280,7 +266,11 @@ export function openRepeatPicker(anchor: HTMLElement, binding: RepeatBinding, ta
         ),
         unit === 'month' && monthParts(),
       ),
-      unit === 'week' && row('On', weekdayToggles()),
+      unit === 'week' &&
+        row(
+          'On',
+          weekdayButtons(rule.days ?? [], (days) => change({ days })),
+        ),
       row('Ends', endParts()),
       row(
         'Count from',
