@@ -29,18 +29,15 @@ export function versionsIn(last: PlanPicture, now: PlanPicture, key: string): Re
   }));
 }
 
-/** Stamps a record that was added or changed; false when nothing changed that counts. */
+/** Stamps a record that was added, or changed in a way that counts. */
 export function stampRecord(
   { key, unsigned, stamps }: StampedCollection,
   { before, after }: RecordVersions,
   now: IsoTime,
-): boolean {
-  if (!after || !stamps || (before && signature(before, unsigned) === signature(after, unsigned))) {
-    return false;
-  }
+): void {
+  if (!after || !stamps || (before && signature(before, unsigned) === signature(after, unsigned))) return;
   after.updatedAt = now;
   if (key === 'tasks' && before) stampFields(before, after, now);
-  return true;
 }
 
 /** What tells whether a record changed: its text without the fields that do not count. */
@@ -67,7 +64,7 @@ export const historyKinds = [
   ['habit', 'habits'],
 ] as const;
 
-/** Writes into a record's history what happened to it; false when that is nothing. */
+/** Writes into a record's history what happened to it. */
 export function writeHistory(
   plan: PlanDocument,
   kind: HistoryKind,
@@ -75,15 +72,13 @@ export function writeHistory(
   actor: ActorRef,
   now: IsoTime,
   makeId: IdMaker,
-): boolean {
-  if (!after) return false;
+): void {
+  if (!after) return;
   const history = after.history as HistoryEntry[] | undefined;
   // A record that arrives with a history was made on another device.
-  if (!before && history?.length) return false;
+  if (!before && history?.length) return;
   const changes = before ? fieldChanges(kind, before, after, plan) : [creation(plan, kind, after)];
-  if (changes.length === 0) return false;
-  after.history = addHistoryEntries(history, changes, actor, now, makeId);
-  return true;
+  if (changes.length > 0) after.history = addHistoryEntries(history, changes, actor, now, makeId);
 }
 
 function creation(plan: PlanDocument, kind: HistoryKind, record: Fields): HistoryChange {

@@ -27,12 +27,12 @@ export const activityKindLabels: Readonly<Record<ActivityKind, string>> = {
 const now = () => new Date().toISOString();
 
 /** The entry of a task done on a day; every device gives it this id. */
-export function doneActivityId(taskId: string, day: DayKey): string {
+function doneActivityId(taskId: string, day: DayKey): string {
   return `hd-${taskId}-${day}`;
 }
 
 /** The entry of a task missed on a day; every device gives it this id. */
-export function missedActivityId(taskId: string, day: DayKey): string {
+function missedActivityId(taskId: string, day: DayKey): string {
   return `hm-${taskId}-${day}`;
 }
 
@@ -42,7 +42,7 @@ function newActivityId(): string {
 }
 
 /** The activity log of a plan, made when it has none. */
-export function activityOf(plan: PlanDocument): ActivityEntry[] {
+function activityOf(plan: PlanDocument): ActivityEntry[] {
   plan.activity ??= [];
   return plan.activity;
 }
@@ -54,7 +54,7 @@ type NewActivity = Omit<ActivityEntry, 'id' | 'createdAt' | 'listId' | 'pillarId
 };
 
 /** Adds an entry, unless there is one with its id. */
-export function addActivity(
+function addActivity(
   plan: PlanDocument,
   { listId, pillarId, ...entry }: NewActivity,
   at: IsoTime = now(),

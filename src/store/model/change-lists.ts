@@ -167,7 +167,7 @@ function elementsById(by: ElementKey, elements: readonly unknown[]): Map<string,
 }
 
 /** A value with the step from `before` to `after` taken back, and what happened to it since kept. */
-export function mergeThreeWay(current: unknown, before: unknown, after: unknown): unknown {
+function mergeThreeWay(current: unknown, before: unknown, after: unknown): unknown {
   if (sameJson(before, after)) return current;
   if (sameJson(current, after)) return before;
   if (isPlainObject(current) && isPlainObject(before) && isPlainObject(after)) {

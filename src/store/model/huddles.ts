@@ -29,7 +29,7 @@ export function huddleOccurrence(
 }
 
 /** The offer of a schedule, or none while it is off, held already, over or not yet due; its time is the device's. */
-export function huddleOffer(
+function huddleOffer(
   schedule: HuddleSchedule,
   now: Date = new Date(),
   today: DayKey = todayKey(),

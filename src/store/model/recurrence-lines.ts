@@ -9,7 +9,7 @@ const maxTurns = 5000;
 const weekdayCodes = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA'];
 
 /** The parts of the first rule among a series' lines, by name and in upper case; none without a frequency. */
-export function readRRule(lines: readonly string[] | undefined): Map<string, string> | undefined {
+function readRRule(lines: readonly string[] | undefined): Map<string, string> | undefined {
   const line = lines?.find((each) => each.startsWith(ruleStart));
   if (!line) return undefined;
   const parts = new Map<string, string>();

@@ -24,7 +24,7 @@ function plainTitle(task: Task): string {
 }
 
 /** Two tasks with the same key say the same in everything that a person would tell them apart by. */
-export function twinTaskKey(task: Task): string {
+function twinTaskKey(task: Task): string {
   return JSON.stringify([
     plainTitle(task),
     task.status,
