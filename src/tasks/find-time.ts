@@ -1,3 +1,4 @@
+import './find-time.css';
 import { findFreeTime } from '#calendar/model/free-time.ts';
 import type { SchedulableItem } from '#calendar/model/scheduling-preferences.ts';
 import { clockText, dayNameShort, relativeDay, todayKey, weekdayOf } from '#foundation/dates.ts';
