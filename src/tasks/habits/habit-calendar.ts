@@ -1,0 +1,117 @@
+import {
+  addDays,
+  dayNumber,
+  longDateLabel,
+  todayKey,
+  weekDates,
+  weekdayInitials,
+  weekStart,
+} from '#foundation/dates.ts';
+import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { habitEntryState, markedLate } from '#planning/model/habit-marks.ts';
+import { habitPeriodProgress } from '#planning/model/habit-progress.ts';
+import { type HabitDayState, habitDayState, habitRule, isBeforeStart } from '#planning/model/habit-rules.ts';
+import type { DayKey } from '#store/model/basic-types.ts';
+import type { Habit, HabitMark } from '#store/model/habit-types.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const weeksShown = 4;
+
+/** How the state of a day is drawn and said. */
+const dayFaces: Readonly<Record<HabitDayState, readonly [mark: string, words: string]>> = {
+  done: ['✓', 'done'],
+  auto: ['·', 'covered — the week’s count was already met'],
+  skipped: ['–', 'skipped, and not counted against you'],
+  missed: ['×', 'missed, and gone. Nothing is owed for it'],
+  partial: ['◐', 'part of the way — the day asked for more than this'],
+  slipped: ['!', 'slipped'],
+  off: ['', 'not asked for'],
+  unknown: ['', 'not answered yet'],
+};
+
+const nextMark: Partial<Record<HabitMark | 'unknown', HabitMark | 'unknown'>> = {
+  done: 'missed',
+  missed: 'skipped',
+  skipped: 'unknown',
+};
+
+const nextLimitMark: typeof nextMark = { slipped: 'skipped', missed: 'skipped', skipped: 'unknown' };
+
+/** Gives a day of a habit its next mark: done, missed, skipped, none; for a limit slipped, skipped, none. */
+export function cycleHabitDay(store: PlanStore, habit: Habit, day: DayKey): void {
+  const marked = habitEntryState(store.data, habit.id, day);
+  const isLimit = habitRule(habit).kind === 'limit';
+  const next = isLimit ? (nextLimitMark[marked] ?? 'slipped') : (nextMark[marked] ?? 'done');
+  store.setHabitState(habit.id, next, day);
+}
+
+/** The first day of the weeks that are shown up to a day. */
+export function habitCalendarStart(day: DayKey = todayKey()): DayKey {
+  return addDays(weekStart(day), -7 * (weeksShown - 1));
+}
+
+function dayTitle(plan: PlanDocument, habit: Habit, day: DayKey): string {
+  const date = longDateLabel(day);
+  if (day > todayKey()) return `${date} — hasn't happened yet`;
+  if (isBeforeStart(habit, day)) {
+    return `${date} — before you started tracking this. Mark it anyway if you did it; the habit then counts from that day.`;
+  }
+  const [, words] = dayFaces[habitDayState(plan, habit, day)];
+  const late = markedLate(plan, habit.id, day) ? ', marked afterwards' : '';
+  const again = habitEntryState(plan, habit.id, day) === 'unknown' ? '' : ' again';
+  return `${date} — ${words}${late}. Click to cycle${again}.`;
+}
+
+function dayCell(store: PlanStore, habit: Habit, day: DayKey, changed: () => void): HTMLElement {
+  const { data } = store;
+  const today = todayKey();
+  const isFuture = day > today;
+  const state = habitDayState(data, habit, day);
+  const [mark] = dayFaces[state];
+  const facts = {
+    now: day === today,
+    future: isFuture,
+    unborn: isBeforeStart(habit, day),
+    late: markedLate(data, habit.id, day),
+  };
+  const title = dayTitle(data, habit, day);
+  const face = {
+    class: ['hab-day', state, ...Object.entries(facts).flatMap(([name, on]) => (on ? name : []))].join(' '),
+    title,
+  };
+  const inside = [makeSpan('hab-date', dayNumber(day)), makeSpan('hab-mark', mark)];
+  if (isFuture) return buildElement('span', face, inside);
+  const press = () => {
+    cycleHabitDay(store, habit, day);
+    changed();
+  };
+  return buildElement('button', { ...face, type: 'button', 'aria-label': title, onClick: press }, inside);
+}
+
+/** How far a habit got in a week, or in the month that holds its first day: "2/3", "3/3 ✓". */
+export function habitWeekTally(plan: PlanDocument, habit: Habit, firstDay: DayKey): string {
+  const today = todayKey();
+  const isThisWeek = weekStart(today) === firstDay;
+  const { done, want, limit } = habitPeriodProgress(plan, habit, isThisWeek ? today : firstDay);
+  if (habitRule(habit).kind === 'after') return done ? `${done}×` : '';
+  if (!want) return '';
+  // A limit is kept by staying within it.
+  const isKept = limit ? done <= want : done >= want;
+  return `${done}/${want}${isKept ? ' ✓' : ''}`;
+}
+
+/** The last four weeks of a habit; a press on a day changes its mark. */
+export function habitCalendar(store: PlanStore, habit: Habit, changed: () => void): HTMLDivElement {
+  const start = habitCalendarStart();
+  const weeks = Array.from({ length: weeksShown }, (_, week) => addDays(start, 7 * week));
+  return makeDiv(
+    'hab-calendar',
+    weekdayInitials().map((letter) => makeSpan('hab-letter', letter)),
+    makeSpan('hab-letter', 'week'),
+    weeks.flatMap((firstDay) => [
+      ...weekDates(firstDay).map((day) => dayCell(store, habit, day, changed)),
+      makeSpan('hab-tally', habitWeekTally(store.data, habit, firstDay)),
+    ]),
+  );
+}

@@ -1,0 +1,115 @@
+import './habit-card.css';
+import { makeDraggable } from '#foundation/ui/drag.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { impactChip } from '#foundation/ui/impact.ts';
+import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
+import { habitEntryCount, habitEntryState } from '#planning/model/habit-marks.ts';
+import { habitDayResult, habitRule, timesPerDay } from '#planning/model/habit-rules.ts';
+import { habitStatusText } from '#planning/model/habit-status.ts';
+import { impactEnabled, impactOf } from '#planning/model/impact.ts';
+import type { DayKey } from '#store/model/basic-types.ts';
+import type { Habit } from '#store/model/habit-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { makeMissMark, makeTickMark } from '../task-marks.ts';
+import { openHabitWindow } from './habit-window.ts';
+import { habitWeekDots, pressHabit, takeJustTickedHabit } from './mark-habit.ts';
+
+/** How a habit stands on the day that its card shows. */
+interface HabitDay {
+  result: ReturnType<typeof habitDayResult>;
+  isLimit: boolean;
+  /** How often it was done, or slipped. */
+  count: number;
+  times: number;
+}
+
+function tickTitle(store: PlanStore, { id, label }: Habit, day: DayKey, facts: HabitDay): string {
+  const { result, isLimit, count, times } = facts;
+  if (isLimit && count) return `${label} — ${count} today. Press again to take it back.`;
+  if (isLimit) return `${label} — held so far today. Press only if it happened.`;
+  if (times > 1) return `${label} — ${count} of ${times} today. Press for one more.`;
+  if (result === 'missed') {
+    const isMarked = habitEntryState(store.data, id, day) === 'missed';
+    return `${label} — missed. Press to ${isMarked ? 'clear it' : 'mark it done'}.`;
+  }
+  if (result === 'done') return `${label} — marked for today. Press again to mark it missed.`;
+  return `${label} — mark it for today.`;
+}
+
+function tickFace({ result, isLimit, count, times }: HabitDay): Child {
+  if (isLimit || times > 1) return count > 0 && count;
+  if (result === 'missed') return makeMissMark();
+  return result === 'done' && makeTickMark();
+}
+
+/** A habit as a card that marks one day of it with one press. */
+export function renderHabitCard(
+  store: PlanStore,
+  habit: Habit,
+  day: DayKey,
+  rerender: () => void,
+): HTMLDivElement {
+  const { data } = store;
+  const { id, label } = habit;
+  const rule = habitRule(habit);
+  const facts: HabitDay = {
+    result: habitDayResult(data, habit, day),
+    isLimit: rule.kind === 'limit',
+    count: habitEntryCount(data, id, day),
+    times: timesPerDay(rule),
+  };
+  const { result, isLimit, count, times } = facts;
+  const isDone = result === 'done';
+  const isMissed = result === 'missed';
+  const open = () => openHabitWindow(store, id, rerender);
+
+  const states = {
+    on: isDone,
+    'is-missed': isMissed,
+    'is-limit': isLimit,
+    'is-slipped': isLimit && count > 0,
+    'is-several': times > 1,
+    'just-ticked': takeJustTickedHabit(id),
+  };
+  const tick = buildElement(
+    'button',
+    {
+      class: ['habit-card-tick', ...Object.entries(states).flatMap(([name, on]) => (on ? name : []))].join(
+        ' ',
+      ),
+      type: 'button',
+      role: 'switch',
+      'aria-checked': String(isDone),
+      'aria-label': label,
+      title: tickTitle(store, habit, day, facts),
+      // The ring around the tick closes with the last time of the day.
+      style: times > 1 && { '--part': Math.min(1, count / times) },
+      onClick: () => pressHabit(store, habit, day, rerender),
+    },
+    tickFace(facts),
+  );
+
+  const impact = impactOf(habit);
+  const body = makeButton(
+    'habit-card-body',
+    open,
+    makeSpan('habit-card-label', label),
+    makeSpan(
+      'habit-card-meta',
+      makeSpan('habit-card-status', habitStatusText(data, habit, day)),
+      times > 1 && makeSpan('habit-card-count', `${count} of ${times} today`),
+      impactEnabled(data) && impact !== 'low' && impactChip(impact),
+      habitWeekDots(data, habit, day),
+    ),
+  );
+  body.title = `${label} — open it to change the rule, or fill in a day you forgot.`;
+
+  const card = makeDiv(
+    ['habit-card', isDone && 'is-on', isMissed && 'is-missed'].filter(Boolean).join(' '),
+    tick,
+    body,
+  );
+  card.dataset.habit = id;
+  wholeCardOpener(card, open);
+  return makeDraggable(card, id, 'habit');
+}

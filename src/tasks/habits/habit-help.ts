@@ -1,0 +1,160 @@
+import { zoneOfHabit } from '#calendar/model/zones.ts';
+import { clockText, minutesOf, padClock, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { habitPlanDays, habitTime } from '#planning/model/habit-day-plan.ts';
+import { habitNudge, pauseForever, pauseUntil } from '#planning/model/habit-nudge.ts';
+import { easierHabitRule, habitGraduation } from '#planning/model/habit-progress.ts';
+import { isHabitPaused } from '#planning/model/habit-rules.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { Weekday } from '#store/model/basic-types.ts';
+import type { TimeBlock } from '#store/model/calendar-types.ts';
+import type { Habit } from '#store/model/habit-types.ts';
+import type { Changes } from '#store/model/record-fields.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const usualTime = '07:30';
+const usualZoneStart = '07:00';
+const zoneMinutes = 30;
+const lastMinute = minutesOf('23:59');
+const everyDay: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
+
+/** One thing that may help, with the buttons that do it. */
+function remedy(name: string, hint: string, ...controls: Child[]): HTMLDivElement {
+  const text = makeSpan('hab-remedy-name', name);
+  text.title = hint;
+  return makeDiv('hab-remedy', text, makeDiv('hab-remedy-acts', controls));
+}
+
+function panel(heading: string, says: string | undefined, ...children: Child[]): HTMLElement {
+  return buildElement(
+    'section',
+    { class: 'hab-help', 'aria-label': heading },
+    buildElement('h3', { class: 'hab-help-title' }, heading),
+    says && makeDiv('hab-help-says', says),
+    children,
+  );
+}
+
+/** Half an hour for a habit on its days, before midnight. */
+function zoneFor(habit: Habit): Omit<TimeBlock, 'id' | 'hue'> {
+  const start = habitTime(habit) ?? usualZoneStart;
+  const days = habitPlanDays(habit);
+  return {
+    name: habit.label,
+    date: todayKey(),
+    start,
+    end: padClock(Math.min(minutesOf(start) + zoneMinutes, lastMinute)),
+    repeat: days?.length ? days : [...everyDay],
+    boardIds: [],
+    pillarIds: [],
+    habitIds: [habit.id],
+  };
+}
+
+/** What may help with a habit that is hard to keep, or how long it rests; nothing when it goes well. */
+export function habitHelpPanel(
+  store: PlanStore,
+  habit: Habit,
+  changed: () => void,
+  rerender: () => void,
+): HTMLElement | undefined {
+  const { id, pausedUntil } = habit;
+  const update = (changes: Changes<Habit>) => () => {
+    store.updateHabit(id, changes);
+    changed();
+  };
+  if (isHabitPaused(habit)) {
+    const until = pausedUntil && pausedUntil !== pauseForever ? ` until ${shortDayLabel(pausedUntil)}` : '';
+    const resume = update({ pausedFrom: null, pausedUntil: null });
+    return panel(`Paused${until}`, undefined, makeButton('mini-btn', resume, 'Resume now'));
+  }
+  const nudge = habitNudge(store.data, habit);
+  if (!nudge) return undefined;
+
+  const easier = easierHabitRule(habit);
+  const clock = clockText(habitTime(habit));
+  const timeField = buildElement('input', {
+    class: 'cmp-input',
+    type: 'time',
+    value: usualTime,
+    step: 15 * 60,
+    'aria-label': 'Time',
+  });
+  const setTime = () => update({ at: timeField.value || usualTime, remind: true })();
+  const addZone = () => {
+    const block = store.addTimeBlock(zoneFor(habit));
+    changed();
+    openScreen('openZoneEditor', store, rerender, { block });
+  };
+  const pause = (choice: string, label: string) =>
+    makeButton('mini-btn', update({ pausedFrom: todayKey(), pausedUntil: pauseUntil(choice) }), label);
+
+  return panel(
+    'Assistant suggests',
+    `${nudge}.`,
+    easier &&
+      remedy(
+        'Make it smaller',
+        `A lower bar you can keep: ${easier.label}.`,
+        makeButton('mini-btn', update({ recurrence: easier.recurrence }), `Change to ${easier.label}`),
+      ),
+    clock &&
+      !habit.remind &&
+      remedy(
+        'Remind me',
+        `A nudge at ${clock} on days it is due and not done yet.`,
+        makeButton('mini-btn', update({ remind: true }), `Remind me at ${clock}`),
+      ),
+    !clock &&
+      remedy(
+        'Give it a time and a reminder',
+        'A set time makes it show up on the calendar, and a reminder nudges you then.',
+        timeField,
+        makeButton('mini-btn', setTime, 'Set time and remind me'),
+      ),
+    !zoneOfHabit(store.data, habit) &&
+      remedy(
+        'Dedicate time on your calendar',
+        'A dedicated zone held for this habit, so the day keeps room for it.',
+        makeButton('mini-btn', addZone, 'Add dedicated time'),
+      ),
+    remedy(
+      'Pause it',
+      'Take it off for a while. Nothing counts as missed while it is paused.',
+      pause('week', '1 week'),
+      pause('twoweeks', '2 weeks'),
+      pause('resume', 'Until I resume'),
+    ),
+  );
+}
+
+/** Offers to stop tracking a habit that has become automatic. */
+export function graduationOffer(
+  store: PlanStore,
+  habit: Habit,
+  changed: () => void,
+): HTMLElement | undefined {
+  const offer = habitGraduation(store.data, habit);
+  if (!offer?.ready) return undefined;
+  const after = (run: () => void) => () => {
+    run();
+    changed();
+  };
+  return panel(
+    'Assistant suggests',
+    offer.why,
+    makeDiv(
+      'hab-remedy-acts',
+      makeButton(
+        'mini-btn is-main',
+        after(() => store.graduateHabit(habit.id)),
+        'Graduate it',
+      ),
+      makeButton(
+        'mini-btn',
+        after(() => store.keepTrackingHabit(habit.id)),
+        'Keep tracking',
+      ),
+    ),
+  );
+}

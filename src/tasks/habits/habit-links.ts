@@ -1,0 +1,89 @@
+import { zoneHasHabit, zonesOf } from '#calendar/model/zones.ts';
+import { goalsOfHabit, notesOfHabit, pillarIdsOf } from '#foundation/record-links.ts';
+import { recordById } from '#foundation/records.ts';
+import { editableLinkChips, type LinkChip, type LinkChoices } from '#foundation/ui/link-chips.ts';
+import { habitRoot } from '#planning/model/habit-roots.ts';
+import type { ItemLink } from '#store/model/basic-types.ts';
+import type { Habit } from '#store/model/habit-types.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { goalChoices, noteChoices } from '../link-choices.ts';
+import { listIdOfBoard, listLabel } from '../model/plan-reads.ts';
+import { noteLabel } from '../note-label.ts';
+import { buildPillarChips } from '../pillar-chips.ts';
+
+const zoneKind = 'Dedicated zone';
+
+/** The list on which a habit is: that of its goal or project, else its own; empty for none. */
+export function listIdOfHabit(plan: PlanDocument, habit: Habit): string {
+  const { kind, id } = habitRoot(habit);
+  const ofBoard = kind === 'goal' || kind === 'project' ? listIdOfBoard(plan, { kind, id }) : undefined;
+  return ofBoard ?? habit.listId ?? '';
+}
+
+function linkedChips(plan: PlanDocument, habit: Habit): LinkChip[] {
+  const goals = goalsOfHabit(habit).map((id) => ({
+    key: `goal:${id}`,
+    label: recordById(plan.goals, id)?.title || 'A goal',
+    kind: 'Goal',
+  }));
+  const notes = notesOfHabit(habit).map((id) => {
+    const note = recordById(plan.notes, id);
+    return { key: `note:${id}`, label: note ? noteLabel(note) : 'A note', kind: 'Note' };
+  });
+  const zones = zonesOf(plan)
+    .filter((zone) => zoneHasHabit(zone, habit))
+    .map(({ id, name }) => ({ key: `zone:${id}`, label: name || zoneKind, kind: zoneKind }));
+  return [...goals, ...notes, ...zones];
+}
+
+function zoneChoices(plan: PlanDocument, habit: Habit): LinkChoices {
+  const zones = zonesOf(plan).filter((zone) => !zone.dns && !zoneHasHabit(zone, habit));
+  return {
+    kind: zoneKind,
+    options: zones.map(({ id, name }) => ({ key: `zone:${id}`, label: name || zoneKind })),
+  };
+}
+
+/** Everything that a habit is linked to, and the way to link more. */
+export function habitLinksField(store: PlanStore, habit: Habit, changed: () => void): HTMLElement {
+  const { data } = store;
+  const { id } = habit;
+  const list = recordById(data.lists, listIdOfHabit(data, habit));
+  const pillars = buildPillarChips(store, {
+    ids: pillarIdsOf(habit),
+    inherited: list && { ids: pillarIdsOf(list), from: `From ${listLabel(data, list)}` },
+    idsNow: () => pillarIdsOf(recordById(data.habits, id)),
+    onChange: (ids) => {
+      store.setPillars('habit', id, ids);
+      changed();
+    },
+  });
+  const change = (key: string, on: boolean) => {
+    const at = key.indexOf(':');
+    const [kind, linked] = [key.slice(0, at), key.slice(at + 1)];
+    if (kind === 'pillar') {
+      pillars.add(linked);
+      return;
+    }
+    if (kind === 'zone') {
+      const others = (recordById(data.timeBlocks, linked)?.habitIds ?? []).filter((other) => other !== id);
+      store.updateTimeBlock(linked, { habitIds: on ? [...others, id] : others });
+    } else store.setLink('habit', id, { kind, id: linked } as ItemLink, on);
+    changed();
+  };
+  return editableLinkChips({
+    title: 'Link to this habit',
+    lead: pillars.chips,
+    chips: linkedChips(data, habit),
+    kinds: [
+      { kind: 'Pillar', options: pillars.options },
+      goalChoices(data, new Set(goalsOfHabit(habit))),
+      noteChoices(data, new Set(notesOfHabit(habit))),
+      zoneChoices(data, habit),
+    ],
+    add: (key) => change(key, true),
+    remove: (key) => change(key, false),
+    done: changed,
+  });
+}

@@ -1,0 +1,32 @@
+import { daysBetween, todayKey } from '#foundation/dates.ts';
+import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { bestStreak, type HabitSuccess, habitSuccessRatio } from '#planning/model/habit-progress.ts';
+import { habitRule, rulePeriod } from '#planning/model/habit-rules.ts';
+import type { Habit } from '#store/model/habit-types.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import { habitCalendarStart } from './habit-calendar.ts';
+
+const unitWords: Readonly<Record<HabitSuccess['unit'], string>> = {
+  day: 'days done',
+  week: 'weeks hit',
+  month: 'months hit',
+  turn: 'times done',
+};
+
+const fourMonths = 120;
+
+const stat = (number: string | number, words: string) =>
+  makeDiv('hab-stat', makeSpan('hab-stat-number', number), makeSpan('hab-stat-words', words));
+
+/** How a habit is going, in numbers; none when there is nothing to count yet. */
+export function habitStats(plan: PlanDocument, habit: Habit): HTMLElement[] {
+  const isMonthly = rulePeriod(habitRule(habit)) === 'month';
+  const days = isMonthly ? fourMonths : daysBetween(habitCalendarStart(), todayKey()) + 1;
+  const success = habitSuccessRatio(plan, habit, days);
+  const best = bestStreak(plan, habit);
+  const span = `last 4 ${isMonthly ? 'months' : 'weeks'}`;
+  return [
+    ...(success ? [stat(`${success.hit}/${success.of}`, `${unitWords[success.unit]}, ${span}`)] : []),
+    ...(best > 1 ? [stat(best, 'best run')] : []),
+  ];
+}

@@ -1,0 +1,96 @@
+import { makeDiv } from '#foundation/ui/element.ts';
+import { openFieldPopover } from '#foundation/ui/field-popover.ts';
+import { iconPaths } from '#foundation/ui/icons.ts';
+import type { ClockTime } from '#store/model/basic-types.ts';
+import type { Habit } from '#store/model/habit-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { dayTimesOf } from '../model/day-times.ts';
+import { reminderOption } from '../reminder-panel.ts';
+import { timeChoiceBar } from '../schedule-buttons.ts';
+import { pickLabel, type TriButton, triButtons } from '../tri-buttons.ts';
+
+/** How many minutes before its time a habit can remind. */
+const habitReminderOffsets: readonly { offset: number; label: string }[] = [
+  { offset: 0, label: 'At time' },
+  { offset: 5, label: '5 min before' },
+  { offset: 10, label: '10 min before' },
+  { offset: 15, label: '15 min before' },
+  { offset: 30, label: '30 min before' },
+  { offset: 60, label: '1 hr before' },
+  { offset: 120, label: '2 hr before' },
+];
+
+const usualOffsets: readonly number[] = [0, 60];
+
+const noReminder = { remind: false, remindOffset: null };
+
+/** The time of day of a habit. Without one there is nothing to remind of. */
+export function habitTimeTriButtons(
+  store: PlanStore,
+  habit: Habit,
+  time: ClockTime | null,
+  redraw: () => void,
+): HTMLElement {
+  const pick = (at: ClockTime | null) => {
+    store.updateHabit(habit.id, { at, ...(!at && noReminder) });
+    redraw();
+  };
+  return timeChoiceBar(store.data.settings, time, pick, 'Any time that day');
+}
+
+/** When a habit reminds; a reminder for a habit without a time gives it the person's morning. */
+export function habitReminderTriButtons(
+  store: PlanStore,
+  habit: Habit,
+  time: ClockTime | null,
+  redraw: () => void,
+): HTMLElement {
+  const current = habit.remind ? (habit.remindOffset ?? 0) : undefined;
+  const set = (offset: number | undefined) => {
+    const on = { remind: true, remindOffset: offset || null };
+    const at = time ?? dayTimesOf(store.data.settings).morning;
+    store.updateHabit(habit.id, offset === undefined ? noReminder : { ...on, at });
+    redraw();
+  };
+  const labelOf = (offset: number) =>
+    habitReminderOffsets.find((each) => each.offset === offset)?.label ?? `${offset} min before`;
+  const usual = usualOffsets.map(
+    (offset): TriButton =>
+      offset === current
+        ? { label: labelOf(offset), on: true, title: 'No reminder', run: () => set(undefined) }
+        : { label: labelOf(offset), run: () => set(offset) },
+  );
+  const isOther = current !== undefined && !usualOffsets.includes(current);
+  const choose = (button: HTMLButtonElement) =>
+    openFieldPopover(
+      button,
+      (close) => {
+        const options = habitReminderOffsets.map(({ offset, label }) =>
+          reminderOption({
+            label,
+            isOn: offset === current,
+            run: () => {
+              close();
+              set(offset);
+            },
+          }),
+        );
+        const group = makeDiv('remind-rules', options);
+        group.role = 'radiogroup';
+        group.ariaLabel = 'Remind';
+        return group;
+      },
+      'Remind me',
+    );
+  return triButtons([
+    ...usual,
+    {
+      label: isOther ? labelOf(current) : pickLabel,
+      on: isOther,
+      ico: iconPaths.bell,
+      title: 'Remind me',
+      opens: true,
+      run: choose,
+    },
+  ]);
+}

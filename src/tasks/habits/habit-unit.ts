@@ -1,0 +1,43 @@
+import './habit-card.css';
+import { makeDraggable } from '#foundation/ui/drag.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { describeHabitRule, habitDayResult, habitRule } from '#planning/model/habit-rules.ts';
+import type { DayKey } from '#store/model/basic-types.ts';
+import type { Habit } from '#store/model/habit-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { openHabitWindow } from './habit-window.ts';
+import { habitWeekDots, pressHabit, takeJustTickedHabit } from './mark-habit.ts';
+
+/** A habit as one short row: its letter, which marks a day of it, and its week. */
+export function renderHabitUnit(
+  store: PlanStore,
+  habit: Habit,
+  day: DayKey,
+  rerender: () => void,
+): HTMLDivElement {
+  const { data } = store;
+  const { id, label, letter } = habit;
+  const result = habitDayResult(data, habit, day);
+  const isDone = result === 'done';
+  const states = { on: isDone, 'is-missed': result === 'missed', 'just-ticked': takeJustTickedHabit(id) };
+  const mark = buildElement(
+    'button',
+    {
+      class: ['habit', ...Object.entries(states).flatMap(([name, on]) => (on ? name : []))].join(' '),
+      type: 'button',
+      title: `${label} — ${describeHabitRule(habitRule(habit))}. Click to mark it done, again to mark it missed.`,
+      'aria-pressed': String(isDone),
+      'aria-label': label,
+      onClick: () => pressHabit(store, habit, day, rerender),
+    },
+    letter,
+  );
+  const meta = makeButton(
+    'habit-meta',
+    () => openHabitWindow(store, id, rerender),
+    makeSpan('habit-label', label),
+    habitWeekDots(data, habit, day, `${label} · `),
+  );
+  meta.title = `${label} — open it to see the last four weeks, and to fill in a day you forgot.`;
+  return makeDraggable(makeDiv(isDone ? 'habit-unit on' : 'habit-unit', mark, meta), id, 'habit');
+}

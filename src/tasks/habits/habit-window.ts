@@ -1,0 +1,72 @@
+import { recordById } from '#foundation/records.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { onLeavePage } from '#shell/cells.ts';
+import { registerOpeners } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { type ItemWindow, openItemWindow } from '../item-window.ts';
+import { flushHabitTyping, habitWindowContent } from './habit-window-content.ts';
+
+let openWindow: ItemWindow | undefined;
+
+/** Closes the open habit window; what was typed in it is kept, and so is a new habit. */
+export function closeHabitWindow(): void {
+  const closing = openWindow;
+  openWindow = undefined;
+  closing?.close();
+}
+
+/**
+ * Opens the window in which everything of a habit can be seen and changed. A habit that was made for it is discarded
+ * when the person leaves in any way but Save.
+ */
+export function openHabitWindow(
+  store: PlanStore,
+  habitId: string,
+  rerender: () => void,
+  { isNew = false }: { isNew?: boolean } = {},
+): void {
+  closeHabitWindow();
+  const current = () => recordById(store.data.habits, habitId);
+  if (!current()) return;
+
+  const leave = () => {
+    closeHabitWindow();
+    rerender();
+  };
+  const cancel = () => {
+    closeHabitWindow();
+    if (isNew) store.discard(() => store.deleteHabit(habitId));
+    rerender();
+    if (isNew) undoToast(store, 'Discarded', rerender);
+  };
+  const remove = () => {
+    closeHabitWindow();
+    store.deleteHabit(habitId);
+    rerender();
+    undoToast(store, 'Deleted', rerender);
+  };
+  let window: ItemWindow | undefined;
+  const changed = () => {
+    window?.redraw();
+    rerender();
+  };
+  window = openItemWindow({
+    label: () => current()?.label ?? '',
+    draw: () => {
+      const habit = current();
+      return (
+        habit && habitWindowContent(store, habit, { changed, rerender, cancel, save: leave, remove, isNew })
+      );
+    },
+    flush: () => {
+      if (window) flushHabitTyping(store, habitId, window.element);
+    },
+    cancel,
+    onGone: leave,
+    home: () => document.querySelector(`[data-habit="${CSS.escape(habitId)}"] button`),
+  });
+  openWindow = window;
+}
+
+registerOpeners({ openHabitWindow });
+onLeavePage(closeHabitWindow);

@@ -1,0 +1,53 @@
+import { dayNameShort, weekDates, weekStart } from '#foundation/dates.ts';
+import { buildElement, makeSpan } from '#foundation/ui/element.ts';
+import { showLightToast } from '#foundation/ui/toasts.ts';
+import { habitStreak } from '#planning/model/habit-progress.ts';
+import { type HabitDayState, habitDayState, habitRule, isDoneState } from '#planning/model/habit-rules.ts';
+import type { DayKey } from '#store/model/basic-types.ts';
+import type { Habit } from '#store/model/habit-types.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+let justTickedHabit: string | undefined;
+
+/** Whether a habit was just marked; it is told once, to the next drawing of it. */
+export function takeJustTickedHabit(habitId: string): boolean {
+  const isJustTicked = justTickedHabit === habitId;
+  if (isJustTicked) justTickedHabit = undefined;
+  return isJustTicked;
+}
+
+/** Cheers when a mark has just made a day done. Keeping within a limit is no news. */
+export function habitTickToast(store: PlanStore, habit: Habit, day: DayKey, wasDone: boolean): void {
+  const { data } = store;
+  if (wasDone || habitRule(habit).kind === 'limit') return;
+  if (!isDoneState(habitDayState(data, habit, day))) return;
+  const streak = habitStreak(data, habit, day);
+  showLightToast(streak > 1 ? `Nice — ${streak}-day streak` : `Nice — ${habit.label} done`);
+}
+
+/** Steps the mark of a day by a press. */
+export function pressHabit(store: PlanStore, habit: Habit, day: DayKey, rerender: () => void): void {
+  justTickedHabit = habit.id;
+  const wasDone = isDoneState(habitDayState(store.data, habit, day));
+  store.toggleHabit(habit.id, day);
+  habitTickToast(store, habit, day, wasDone);
+  rerender();
+}
+
+const plainStates: readonly HabitDayState[] = ['off', 'unknown'];
+
+/** The week of a day, a dot for each of its days. */
+export function habitWeekDots(plan: PlanDocument, habit: Habit, day: DayKey, lead = ''): HTMLSpanElement {
+  const dots = weekDates(weekStart(day)).map((each) => {
+    const state = habitDayState(plan, habit, each);
+    const says = state === 'unknown' ? 'not answered' : state;
+    return buildElement('span', {
+      class: ['habit-dot', each === day && 'now', !plainStates.includes(state) && state]
+        .filter(Boolean)
+        .join(' '),
+      title: `${lead}${dayNameShort(each)} — ${says}`,
+    });
+  });
+  return makeSpan('habit-dots', dots);
+}
