@@ -136,6 +136,11 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   return { element: dialog, redraw: () => afterPointerUp(drawNow), close };
 }
 
+/** A text as a field gives it back: with one sign for every line end, whatever stands in the plan. */
+export function asTyped(text: string | undefined): string {
+  return (text ?? '').replace(/\r\n?/g, '\n');
+}
+
 /** One field of an item: its name, and what changes it. */
 export function windowRow(name: string, control: Child, isWide = false): HTMLDivElement {
   return makeDiv(

@@ -8,7 +8,7 @@ import type { Task } from '#store/model/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { doneBadge } from './done-badge.ts';
 import { findTimeFor } from './find-time.ts';
-import { windowRow } from './item-window.ts';
+import { asTyped, windowRow } from './item-window.ts';
 import { moveToListWithUndo } from './move-task.ts';
 import { deadlineField, durationSelect, impactSegments } from './task-controls.ts';
 import { taskWindowFooter } from './task-footer.ts';
@@ -58,9 +58,6 @@ const scheduleToastMs = 5_200;
 export function showScheduleToast(text: string): void {
   showLightToast(text, scheduleToastMs, 'sched-toast');
 }
-
-// A field writes every line end as one sign, whatever stands in the plan.
-const asTyped = (text: string | undefined) => (text ?? '').replace(/\r\n?/g, '\n');
 
 /** Stores a title and a description that are still being typed, without drawing anything. */
 export function flushTaskTyping(store: PlanStore, taskId: string, root: ParentNode): void {

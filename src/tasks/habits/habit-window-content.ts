@@ -13,6 +13,7 @@ import { impactEnabled, impactOf } from '#planning/model/impact.ts';
 import type { Habit } from '#store/model/habit-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { buildFindTimePanel } from '../find-time.ts';
+import { asTyped } from '../item-window.ts';
 import { boardOfList } from '../model/plan-reads.ts';
 import { impactSegments } from '../task-controls.ts';
 import { priorityPinToggle } from '../task-marks.ts';
@@ -38,9 +39,6 @@ export interface HabitWindowHooks {
   /** The habit was made for this window and is kept only by Save. */
   isNew: boolean;
 }
-
-// A field writes every line end as one sign, whatever stands in the plan.
-const asTyped = (text: string | undefined) => (text ?? '').replace(/\r\n?/g, '\n');
 
 /** Renames a habit; its letter follows unless the new name begins with it, too. */
 function renameHabit(store: PlanStore, { id, label, letter }: Habit, name: string): boolean {
