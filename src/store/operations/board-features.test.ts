@@ -3,6 +3,7 @@ import { rootOfTask } from '#foundation/board-reads.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { upgradePlan } from '#store/model/upgrade.ts';
 
 const now = '2026-03-04T10:00:00.000Z';
 
@@ -141,6 +142,16 @@ test('a list that gets the progress of a goal becomes one, and a list again with
   expect(store.lists[1]).toMatchObject({ isDefault: false, goalId: null, hue: 30, lanes });
   expect(store.data.tasks[0]).toMatchObject({ listId: 'l-run', laneId: 'ln-1', goalId: null });
   expect(store.boardFeatures('list', 'l-run')).toEqual(new Set());
+});
+
+test('tasks of a list that became a goal keep their columns when the plan is loaded again', () => {
+  const store = makeStore({
+    lists: [makeList('Inbox', { isInbox: true, isDefault: true }), makeList('Run', { lanes })],
+    tasks: [makeTask('Train', { listId: 'l-run', laneId: 'ln-1' })],
+  });
+  const goal = store.convertBoard('list', 'l-run', 'goal');
+  const loaded = upgradePlan(structuredClone(store.data));
+  expect(loaded.tasks[0]).toMatchObject({ listId: 'l-inbox', goalId: goal.id, laneId: 'ln-1' });
 });
 
 test('the Inbox stays a list, and an unknown feature changes nothing', () => {

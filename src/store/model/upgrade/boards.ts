@@ -128,16 +128,19 @@ export function dissolveGoalLists(plan: FilledPlan): void {
     const goalId = goalBehind(plan, list);
     if (goalId !== undefined) goals.set(list.id, goalId);
   }
+  // A list that became a goal gave it its columns; a place in another list's column means nothing on the goal.
+  const keepsLane = (laneId: string | null | undefined, goalId: string | null) =>
+    recordById(plan.goals, goalId)?.lanes?.some((lane) => lane.id === laneId) ?? false;
   dissolveLists(plan, goals, {
     task(task, goalId) {
-      delete task.laneId;
       task.goalId ||= goalId;
+      if (!keepsLane(task.laneId, task.goalId)) delete task.laneId;
     },
     habit(habit, goalId) {
       habit.goalId ||= goalId;
     },
     note(note, goalId) {
-      delete note.laneId;
+      if (!keepsLane(note.laneId, goalId)) delete note.laneId;
       if (goalId) Object.assign(note, { attachedToType: 'goal', attachedToId: goalId });
     },
   });
