@@ -1,0 +1,79 @@
+import type { Child } from '#foundation/ui/element.ts';
+import type { ViewHost } from '#shell/page-builders.ts';
+import type { Block, BlockConfig, Dashboard } from '#store/model/layout-types.ts';
+import type { TaskLens } from '#store/model/rule-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** What can be done with a block on a page beyond seeing it; a preview goes without. */
+export interface BlockActions {
+  openSettings?: (() => void) | undefined;
+  /** Changes settings of the block and draws nothing anew; settings that are not named stay. */
+  saveConfig?: ((patch: BlockConfig) => void) | undefined;
+}
+
+/** Where a block is drawn. */
+export interface BlockPlace {
+  readonly store: PlanStore;
+  readonly rerender: () => void;
+  /** The page that it stands on. */
+  readonly host: ViewHost | undefined;
+}
+
+/** What the body of a block is drawn from. */
+export interface BlockContext extends BlockPlace, BlockActions {
+  /** The block; its own lens (`config.lens`) is narrowed to what the page is about already. */
+  readonly block: Block;
+  /** What the page is about, for blocks that keep no lens of their own. */
+  readonly pageLens: TaskLens | undefined;
+  /** Draws the body of a block that lies inside this one. */
+  drawInner(block: Block): HTMLElement | undefined;
+}
+
+/** What the rows of a block's settings are built from. */
+export interface BlockSettingsContext {
+  readonly store: PlanStore;
+  readonly layout: Dashboard;
+  readonly block: Block;
+  readonly host: ViewHost | undefined;
+  /** Changes settings of the block and draws the page and the window anew; settings that are not named stay. */
+  write(patch: BlockConfig): void;
+  /** Draws the page and the window anew. */
+  redraw(): void;
+  /** Opens the settings of another block of the layout, as those inside tabs are. */
+  openSettingsFor(blockId: string): void;
+}
+
+/** The rows that a kind of block adds to the panes of its settings. */
+export interface BlockSettingsRows {
+  content?: Child;
+  display?: Child;
+  filters?: Child;
+  cards?: Child;
+}
+
+/** A kind of block as pages draw it; what it is called and starts with is in the catalog. */
+export interface BlockKind {
+  /** The body, or nothing when there is nothing to show: the block then takes no room. */
+  draw(context: BlockContext): HTMLElement | undefined;
+  /** What the block is called while the person has given it no name; absent: as in the catalog. */
+  title?(block: Block, place: BlockPlace): string;
+  /** It stands on the page without a head of its own. */
+  isBare?: boolean;
+  /** It stands on the page without a card around it, unless its settings ask for one. */
+  isPlain?: boolean;
+  /** On the page of a goal, project or list it shows what belongs there. */
+  followsBoard?: boolean;
+  settings?(context: BlockSettingsContext): BlockSettingsRows;
+}
+
+const kinds = new Map<string, BlockKind>();
+
+/** Registers kinds of blocks. One without an entry is neither drawn nor offered. */
+export function registerBlockKinds(added: Readonly<Record<string, BlockKind>>): void {
+  for (const [kind, entry] of Object.entries(added)) kinds.set(kind, entry);
+}
+
+/** How a kind of block is drawn and set up, when there is one. */
+export function blockKind(kind: string): BlockKind | undefined {
+  return kinds.get(kind);
+}

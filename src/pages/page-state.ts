@@ -1,0 +1,115 @@
+import { forcedScreen, forceScreen } from '#foundation/ui/screen-mode.ts';
+import type { ViewHost } from '#shell/page-builders.ts';
+import type { Block, BlockConfig, Dashboard, DashboardRow, ScreenKind } from '#store/model/layout-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** What pages of blocks remember from one drawing to the next; it ends with the page. */
+export interface PageState {
+  /** The layout that is being arranged. */
+  arrangingLayoutId: string | undefined;
+  /** The layout as it was when arranging began, for going back to it. */
+  arrangeSnapshot: { store: PlanStore; layout: Dashboard } | undefined;
+  /** Rows and blocks that the person opened although they are kept collapsed. */
+  readonly opened: Set<string>;
+}
+
+/** The one state of them. */
+export const pageState: PageState = {
+  arrangingLayoutId: undefined,
+  arrangeSnapshot: undefined,
+  opened: new Set(),
+};
+
+let isPreview = false;
+
+/** Whether a page is being arranged; what is drawn as a preview never is. */
+export function isArranging(): boolean {
+  return pageState.arrangingLayoutId !== undefined && !isPreview;
+}
+
+/** Whether a layout is the one being arranged. */
+export function isArrangingLayout({ id }: Pick<Dashboard, 'id'>): boolean {
+  return isArranging() && pageState.arrangingLayoutId === id;
+}
+
+/** Draws something as a page shows it, even while one is being arranged; for another screen if wanted. */
+export function drawPreview<T>(draw: () => T, screen: ScreenKind | undefined = forcedScreen()): T {
+  const outer = { isPreview, screen: forcedScreen() };
+  isPreview = true;
+  forceScreen(screen);
+  try {
+    return draw();
+  } finally {
+    isPreview = outer.isPreview;
+    forceScreen(outer.screen);
+  }
+}
+
+/** What the editor of a layout needs from the page that it arranges. */
+export interface ArrangeHooks {
+  /** The choices for the page as a whole. */
+  top: HTMLElement | undefined;
+  /** The button that adds a block at an end of the page. */
+  addButton(where: 'top' | 'bottom'): HTMLElement | undefined;
+  /** The body of a block, as the page shows it. */
+  drawBlock(block: Block): HTMLElement | undefined;
+  openSettings(blockId: string): void;
+  openRow(rowId: string, columnId?: string): void;
+  /** The page as a phone shows it. */
+  drawPhone(): HTMLElement;
+  /** Whether rows with several columns become tabs on a phone. */
+  rowsAsTabs: boolean;
+  setRowsAsTabs(on: boolean): void;
+}
+
+/**
+ * Screens that a page opens or is drawn with, and that themselves draw pages. Their files register them, so that
+ * neither side imports the other; a page does without those that there are not.
+ */
+export interface PageTools {
+  renderArrangeEditor(
+    store: PlanStore,
+    layout: Dashboard,
+    rerender: () => void,
+    hooks: ArrangeHooks,
+  ): HTMLElement;
+  renderArrangeTopControls(store: PlanStore, layout: Dashboard, rerender: () => void): HTMLElement;
+  openRowSettings(
+    store: PlanStore,
+    layoutId: string,
+    rowId: string,
+    columnId: string | undefined,
+    rerender: () => void,
+  ): void;
+  /** Lets the widths of a row's columns, and its height, be dragged. */
+  attachResizeHandles(
+    grid: HTMLElement,
+    store: PlanStore,
+    layout: Dashboard,
+    row: DashboardRow,
+    rerender: () => void,
+  ): void;
+  /** The button that offers kinds of blocks, and hands over the one that was picked. */
+  renderPaletteButton(
+    store: PlanStore,
+    layout: Dashboard,
+    rerender: () => void,
+    host: ViewHost | undefined,
+    onPick: (kind: string, config: BlockConfig) => void,
+  ): HTMLElement;
+  openBlockSettings(
+    store: PlanStore,
+    layout: Dashboard,
+    blockId: string,
+    rerender: () => void,
+    host: ViewHost | undefined,
+  ): void;
+}
+
+/** The tools there are. */
+export const pageTools: Partial<PageTools> = {};
+
+/** Registers tools of pages. */
+export function registerPageTools(added: Partial<PageTools>): void {
+  Object.assign(pageTools, added);
+}
