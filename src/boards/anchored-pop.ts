@@ -1,0 +1,100 @@
+import './anchored-pop.css';
+import { makeDiv } from '#foundation/ui/element.ts';
+import { openFloating } from '#foundation/ui/floating.ts';
+import { holdTab } from '#foundation/ui/focus.ts';
+import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { onLeavePage } from '#shell/cells.ts';
+
+const margin = 8;
+
+// One at a time in the whole application.
+let closeOpen: (() => void) | undefined;
+
+/** Whether a popover or its sheet is open. */
+export function isAnchoredPopOpen(): boolean {
+  return closeOpen !== undefined;
+}
+
+/** Closes the popover or sheet that is open; `done` of who opened it runs. */
+export function closeAnchoredPop(): void {
+  closeOpen?.();
+}
+
+function prepare(box: HTMLElement): void {
+  box.role = 'dialog';
+  box.tabIndex = -1;
+  box.classList.add('anchored-pop');
+}
+
+/** Gives the focus back to a control, or to the one that a redraw has put in its place. */
+function giveFocusBack(control: Element | null): void {
+  if (document.activeElement !== document.body || !(control instanceof HTMLElement)) return;
+  const alike = [...document.querySelectorAll<HTMLElement>(control.localName)].find(
+    ({ className, title, ariaLabel }) =>
+      className === control.className && title === control.title && ariaLabel === control.ariaLabel,
+  );
+  (control.isConnected ? control : alike)?.focus({ preventScroll: true });
+}
+
+/** Shows a box beside the control that it belongs to, as wide as asked for where the window has the room. */
+export function openAnchoredPop(
+  anchor: HTMLElement,
+  box: HTMLElement,
+  width: number,
+  done: () => void = () => {},
+): void {
+  closeAnchoredPop();
+  prepare(box);
+  const fitting = Math.min(width, window.innerWidth - 2 * margin);
+  box.style.width = `${fitting}px`;
+  const passesEdge = anchor.getBoundingClientRect().left + fitting > window.innerWidth - margin;
+  closeOpen = openFloating({
+    element: box,
+    anchor,
+    align: passesEdge ? 'right' : 'left',
+    margin,
+    onClose: () => {
+      closeOpen = undefined;
+      giveFocusBack(anchor);
+      done();
+    },
+  });
+  box.focus({ preventScroll: true });
+}
+
+/** Shows a box as a sheet at the foot of the window, as phones do. */
+export function openPopSheet(box: HTMLElement, done: () => void = () => {}): void {
+  closeAnchoredPop();
+  prepare(box);
+  box.classList.add('is-sheet');
+  box.ariaModal = 'true';
+  const scrim = makeDiv('pop-scrim', box);
+  const openedFrom = document.activeElement;
+
+  const close = () => {
+    if (closeOpen !== close) return;
+    closeOpen = undefined;
+    window.removeEventListener('keydown', onKey, true);
+    releaseBack();
+    scrim.remove();
+    giveFocusBack(openedFrom);
+    done();
+  };
+  const onKey = (event: KeyboardEvent) => {
+    holdTab(box, event);
+    if (event.key !== 'Escape' || event.isComposing) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    close();
+  };
+  scrim.addEventListener('click', (event) => {
+    if (event.target === scrim) close();
+  });
+  closeOpen = close;
+  document.body.append(scrim);
+  window.addEventListener('keydown', onKey, true);
+  const releaseBack = pushOverlayHistory(close);
+  box.focus({ preventScroll: true });
+}
+
+onLeavePage(closeAnchoredPop);

@@ -1,0 +1,96 @@
+import { boardRecord, linkedCalendarId } from '#foundation/board-reads.ts';
+import { pillarById } from '#foundation/pillars.ts';
+import { recordById } from '#foundation/records.ts';
+import type { BoardKind } from '#store/model/basic-types.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { boardColor } from '#tasks/model/item-colours.ts';
+
+/** What is said of a board wherever it has a heading. */
+export interface BoardIdentity {
+  kind: BoardKind;
+  id: string;
+  name: string;
+  /** What it is for, in the person's words. */
+  why: string;
+  glyph: string;
+  colour: string;
+  /** The name of its pillar. */
+  pillar: string;
+  /** Empty while it is active. */
+  status: string;
+  /** The page that it is left for. */
+  backTo: string;
+  backLabel: string;
+}
+
+type Words = Pick<BoardIdentity, 'name' | 'why' | 'status' | 'backTo' | 'backLabel'> & {
+  pillarId: string | null;
+};
+
+const isBoardKind = (kind: string): kind is BoardKind => ['goal', 'project', 'list'].includes(kind);
+
+const statusWord = (status: string): string => (status === 'active' ? '' : status);
+
+const wordsOf: Readonly<Record<BoardKind, (plan: PlanDocument, id: string) => Words | undefined>> = {
+  goal(plan, id) {
+    const goal = recordById(plan.goals, id);
+    return (
+      goal && {
+        pillarId: goal.pillarId,
+        name: goal.title,
+        why: goal.why ?? '',
+        status: statusWord(goal.status),
+        backTo: 'goals',
+        backLabel: 'Goals',
+      }
+    );
+  },
+  project(plan, id) {
+    const project = recordById(plan.projects, id);
+    return (
+      project && {
+        pillarId: project.pillarId,
+        name: project.title,
+        why: project.definitionOfDone ?? '',
+        status: statusWord(project.status),
+        backTo: 'projects',
+        backLabel: 'Projects',
+      }
+    );
+  },
+  list(plan, id) {
+    const list = recordById(plan.lists, id);
+    return (
+      list && {
+        pillarId: list.pillarId,
+        name: list.name,
+        why: list.description ?? '',
+        status: '',
+        backTo: 'tasks',
+        backLabel: 'All tasks',
+      }
+    );
+  },
+};
+
+/** What a board is called, looks like and belongs to; nothing for another page or a board that is gone. */
+export function boardHeader(
+  { data }: Pick<PlanStore, 'data'>,
+  kind: string,
+  id: string,
+): BoardIdentity | undefined {
+  if (!isBoardKind(kind)) return undefined;
+  const record = boardRecord(data, { kind, id });
+  const words = wordsOf[kind](data, id);
+  if (!record || !words) return undefined;
+  const { pillarId, ...shown } = words;
+  return {
+    kind,
+    id,
+    ...shown,
+    glyph: record.glyph ?? '',
+    colour: boardColor(data, { hue: record.hue, pillarId, calendarId: linkedCalendarId(record) }),
+    pillar: pillarById(data, pillarId)?.name ?? '',
+  };
+}
