@@ -1,5 +1,5 @@
 import { signOutChecked } from '#cloud/sign-out.ts';
-import { buildElement, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
 import { initialsOf } from '#settings/model/initials.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -9,8 +9,10 @@ import type { ShellCore } from '../shell-core.ts';
 /** The person's face: their picture, or the initials of their name. */
 export function buildFace(store: PlanStore, name: string): HTMLSpanElement {
   const face = makeSpan('face');
+  face.ariaHidden = 'true';
   if (framePieces.renderAvatar) framePieces.renderAvatar(face, store, name, 'face-text');
-  else setChildren(face, makeSpan('face-text', initialsOf(name)));
+  // A picture of the name, not a text that one could call the button by.
+  else face.dataset.initials = initialsOf(name);
   return face;
 }
 
