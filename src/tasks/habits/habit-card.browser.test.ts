@@ -1,0 +1,107 @@
+import { beforeEach, expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeHabit } from '#kit/plans.ts';
+import { buttonsNamed, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { Habit, HabitEntry } from '#store/model/habit-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderHabitCard } from './habit-card.ts';
+import { renderHabitUnit } from './habit-unit.ts';
+
+// A Thursday.
+const today = '2026-04-16';
+
+beforeEach(() => document.body.replaceChildren());
+
+/** Shows a habit called Run on a day, and draws it anew after every press. */
+function show(
+  fields: Partial<Habit> = {},
+  marks: [day: string, state: HabitEntry['state']][] = [],
+  day = today,
+  render = renderHabitCard,
+): PlanStore {
+  setClock(`${today}T12:00:00Z`);
+  const habit = makeHabit('Run', { createdAt: '2026-04-01', ...fields });
+  const habitEntries = marks.map(([date, state]) => ({ habitId: habit.id, date, state }));
+  const store = makeStore({ habits: [habit], habitEntries });
+  const page = document.createElement('main');
+  document.body.append(page);
+  const draw = () => page.replaceChildren(render(store, habit, day, draw));
+  draw();
+  return store;
+}
+
+// The name beside it is a button, too.
+const tick = () => buttonsNamed('Run')[0] as HTMLElement;
+const stateOf = (store: PlanStore) => store.habitState('hb-run', today);
+
+/** Presses the tick so many times, and tells each time what it shows and which toast stands then. */
+function pressTick(times: number): (string | undefined)[][] {
+  return Array.from({ length: times }, () => {
+    document.querySelector('.toast')?.remove();
+    tick().click();
+    return [tick().textContent ?? undefined, toastText()];
+  });
+}
+
+test('a press marks the day done with a cheer, then missed, then takes the mark off', () => {
+  const store = show();
+  const states = [1, 2, 3].map(() => [...pressTick(1).flat(), stateOf(store), tick().ariaChecked]);
+  expect(states).toEqual([
+    ['', 'Nice — Run done', 'done', 'true'],
+    ['', undefined, 'missed', 'false'],
+    ['', undefined, 'unknown', 'false'],
+  ]);
+});
+
+test('the cheer counts the days in a row', () => {
+  show({}, [
+    ['2026-04-13', 'done'],
+    ['2026-04-14', 'done'],
+    ['2026-04-15', 'done'],
+  ]);
+  expect(pressTick(1)).toEqual([['', 'Nice — 4-day streak']]);
+});
+
+test('what is done several times a day is counted, and cheered when it is complete', () => {
+  const store = show({ recurrence: { kind: 'fixed', days: [4], timesPerDay: 3 } });
+  expect(pressTick(3)).toEqual([
+    ['1', undefined],
+    ['2', undefined],
+    ['3', 'Nice — Run done'],
+  ]);
+  expect(document.body.textContent).toContain('3 of 3 today');
+  expect([...pressTick(1), stateOf(store)]).toEqual([['', undefined], 'unknown']);
+});
+
+test('slips are counted past their limit, without a cheer for taking them back', () => {
+  show({ recurrence: { kind: 'limit', atMost: 2, per: 'day' } });
+  expect(pressTick(4)).toEqual([
+    ['1', undefined],
+    ['2', undefined],
+    ['3', undefined],
+    ['', undefined],
+  ]);
+});
+
+test('a due day that passed without a mark can still be marked done', () => {
+  const store = show({}, [], '2026-04-15');
+  expect(tick().title).toBe('Run — missed. Press to mark it done.');
+  tick().click();
+  expect(store.habitState('hb-run', '2026-04-15')).toBe('done');
+});
+
+test('the short row marks a day by its letter and tells how the week went', () => {
+  const store = show({ createdAt: '2026-04-14' }, [['2026-04-14', 'done']], today, renderHabitUnit);
+  expect(tick().textContent).toBe('R');
+  tick().click();
+  expect(stateOf(store)).toBe('done');
+  const week = [...document.querySelectorAll<HTMLElement>('.habit-dot')].map(({ title }) => title);
+  expect(week.slice(0, 5)).toEqual([
+    'Run · Mon — off',
+    'Run · Tue — done',
+    'Run · Wed — missed',
+    'Run · Thu — done',
+    'Run · Fri — not answered',
+  ]);
+});

@@ -1,0 +1,225 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeGoal, makeHabit, makeList, makePillar } from '#kit/plans.ts';
+import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { isBeforeStart } from '#planning/model/habit-rules.ts';
+import type { Habit, HabitRecurrence } from '#store/model/habit-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { habitWeekTally } from './habit-calendar.ts';
+import { quotaPer } from './habit-rule-rows.ts';
+import { closeHabitWindow, openHabitWindow } from './habit-window.ts';
+
+// A Thursday; its week begins on Monday the 13th.
+const today = '2026-04-16';
+
+const rerender = vi.fn();
+beforeEach(() => document.body.replaceChildren());
+afterEach(() => {
+  closeHabitWindow();
+  rerender.mockClear();
+});
+
+type Records = Parameters<typeof makeStore>[0];
+
+function open(fields: Partial<Habit> = {}, records: Records = {}, isNew = false): PlanStore {
+  setClock(`${today}T12:00:00Z`);
+  const habit = makeHabit('Run', { createdAt: '2026-04-14', ...fields });
+  const store = makeStore({ habits: [habit], ...records });
+  openHabitWindow(store, 'hb-run', rerender, { isNew });
+  return store;
+}
+
+const run = (store: PlanStore) => store.data.habits.find(({ id }) => id === 'hb-run');
+const dialog = () => document.querySelector<HTMLElement>('.tw');
+const rowNames = () => [...document.querySelectorAll('.tw-name')].map((name) => name.textContent);
+
+/** The cell of a day in this month. */
+function cell(date: number): HTMLElement {
+  const found = [...document.querySelectorAll<HTMLElement>('.hab-day')].filter(
+    (day) => day.querySelector('.hab-date')?.textContent === String(date),
+  );
+  const last = found.at(-1);
+  if (!last) throw new Error(`The calendar does not show the ${date}th.`);
+  return last;
+}
+
+const limit: HabitRecurrence = { kind: 'limit', atMost: 2, per: 'week' };
+
+describe('a habit that was made for the window', () => {
+  test('is discarded with its marks when it is left, and comes back by Undo', () => {
+    const store = open({}, {}, true);
+    cell(16).click();
+    write('Description', 'Slowly');
+    pressKey('Escape');
+    pressKey('Escape');
+    expect([dialog(), run(store), store.data.habitEntries, store.trash]).toEqual([null, undefined, [], []]);
+    expect(toastText()).toBe('Discarded');
+    press('Undo');
+    expect([run(store)?.description, store.habitState('hb-run')]).toEqual(['Slowly', 'done']);
+  });
+
+  test('is kept by Save, with the name that is being typed', () => {
+    const store = open({}, {}, true);
+    press('Run');
+    write('Name', 'Walk');
+    press('Save');
+    expect([dialog(), run(store)?.label]).toEqual([null, 'Walk']);
+  });
+});
+
+test('a deleted habit comes back by Undo', () => {
+  const store = open();
+  press('Delete');
+  expect([dialog(), run(store), toastText()]).toEqual([null, undefined, 'Deleted']);
+  press('Undo');
+  expect(run(store)?.label).toBe('Run');
+});
+
+test('the window closes when its habit is gone', () => {
+  const store = open();
+  store.deleteHabit('hb-run');
+  // What is pressed in the window finds nothing any more.
+  press('Add a Priority Pin');
+  expect(dialog()).toBeNull();
+});
+
+test.each([
+  ['R', 'rest', 'R'],
+  ['R', 'walk', 'W'],
+  ['', 'walk', 'W'],
+])('the letter "%s" of a habit renamed to "%s" is then "%s"', (letter, name, then) => {
+  const store = open({ letter });
+  press('Run');
+  write('Name', name).blur();
+  expect([run(store)?.label, run(store)?.letter]).toEqual([name, then]);
+});
+
+test('what is being typed outlasts a mark', () => {
+  const store = open();
+  const text = write('Description', 'Slowly');
+  text.setSelectionRange(2, 2);
+  cell(15).click();
+  expect(run(store)?.description).toBe('Slowly');
+  expect(field<HTMLTextAreaElement>('Description').value).toBe('Slowly');
+});
+
+describe('the calendar', () => {
+  test.each<[string, HabitRecurrence | undefined, string[]]>([
+    ['done, missed, skipped and open', undefined, ['done', 'missed', 'skipped', 'unknown']],
+    ['slipped, skipped and open for a limit', limit, ['slipped', 'skipped', 'unknown']],
+  ])('leads a day through %s', (_name, recurrence, states) => {
+    const store = open({ ...(recurrence && { recurrence }) });
+    const seen = states.map(() => {
+      cell(15).click();
+      return store.habitState('hb-run', '2026-04-15');
+    });
+    expect(seen).toEqual(states);
+  });
+
+  test('takes marks for days before the habit began, which then begins earlier, and none for days to come', () => {
+    const store = open();
+    cell(17).click();
+    expect(store.data.habitEntries ?? []).toEqual([]);
+    expect(cell(7).title).toContain('before you started tracking this');
+    cell(7).click();
+    const habit = run(store);
+    expect(store.habitState('hb-run', '2026-04-07')).toBe('done');
+    expect(habit && isBeforeStart(habit, '2026-04-07')).toBe(false);
+  });
+
+  test('calls a week kept when enough was done, and when no more than allowed was', () => {
+    const store = open({ createdAt: '2026-03-01' });
+    for (const day of ['2026-04-06', '2026-04-07', '2026-04-08']) store.setHabitState('hb-run', 'done', day);
+    const tally = (recurrence: HabitRecurrence) =>
+      habitWeekTally(store.data, makeHabit('Run', { recurrence }), '2026-04-06');
+    expect([3, 4].map((times) => tally({ kind: 'quota', times, per: 'week' }))).toEqual(['3/3 ✓', '3/4']);
+    expect([3, 2].map((atMost) => tally({ kind: 'limit', atMost, per: 'week' }))).toEqual(['3/3 ✓', '3/2']);
+    expect(tally({ kind: 'after', everyDays: 2 })).toBe('3×');
+  });
+});
+
+describe('the rule', () => {
+  test.each([
+    [3, 'week', 12],
+    [10, 'month', 3],
+    [1, 'month', 1],
+    [7, 'week', 20],
+  ] as const)('of %d times a %s is counted by the other period as %d times', (times, per, then) => {
+    const other = per === 'week' ? 'month' : 'week';
+    expect(quotaPer({ kind: 'quota', times, per }, other)).toEqual({
+      kind: 'quota',
+      times: then,
+      per: other,
+    });
+  });
+
+  test('changes its days, its kind and how often it asks in a day', () => {
+    const store = open({ recurrence: { kind: 'fixed', days: [1, 2] } });
+    press('Monday');
+    press('Sunday');
+    const times = field<HTMLSelectElement>('Times a day');
+    times.value = '3';
+    times.dispatchEvent(new Event('change'));
+    expect(run(store)?.recurrence).toEqual({ kind: 'fixed', days: [0, 2], timesPerDay: 3 });
+    press('A number per week or month');
+    press('5');
+    expect(run(store)?.recurrence).toEqual({ kind: 'quota', times: 5, per: 'week' });
+  });
+
+  test('of a limit is all that can be set for one', () => {
+    const store = open({ recurrence: limit });
+    expect(rowNames()).toEqual(['List', 'Impact', 'Allowed', 'Linked to']);
+    press('Never');
+    expect(run(store)?.recurrence).toEqual({ kind: 'limit', atMost: 0, per: 'day' });
+  });
+});
+
+test('a habit without a time that is to remind does so in the morning; without its time it reminds no more', () => {
+  const store = open({}, { settings: { dayTimes: { morning: '08:00' } } });
+  press('1 hr before');
+  expect(run(store)).toMatchObject({ at: '08:00', remind: true, remindOffset: 60 });
+  press('8am');
+  expect(run(store)).toMatchObject({ at: null, remind: false, remindOffset: null });
+});
+
+test('a habit keeps its pillars when it is taken off its list', () => {
+  const records = { lists: [makeList('Home')], pillars: [makePillar('Body')], goals: [makeGoal('Marathon')] };
+  const store = open({ listId: 'l-home', pillarId: 'p-body', pillarIds: ['p-body'] }, records);
+  press('List: Home');
+  document.querySelector<HTMLElement>('.list-option')?.click();
+  expect(run(store)).toMatchObject({ listId: null, pillarIds: ['p-body'] });
+  expect(button('List: No list')).toBeDefined();
+});
+
+describe('a habit that is hard to keep', () => {
+  const hard = { createdAt: '2026-03-01' };
+
+  test('can be made smaller', () => {
+    const store = open(hard);
+    press('Change to 3× a week, any days');
+    expect(run(store)?.recurrence).toEqual({ kind: 'quota', times: 3, per: 'week' });
+  });
+
+  test('rests until it is resumed', () => {
+    const store = open(hard);
+    press('Until I resume');
+    expect(document.querySelector('.hab-help')?.textContent).toBe('PausedResume now');
+    press('Resume now');
+    expect(run(store)).toMatchObject({ pausedFrom: null, pausedUntil: null });
+    press('1 week');
+    expect(document.querySelector('.hab-help-title')?.textContent).toBe('Paused until Wed Apr 22');
+  });
+
+  test.each([
+    ['07:00', '07:30'],
+    ['23:45', '23:59'],
+  ])('gets a dedicated zone from %s to %s', (at, end) => {
+    const store = open({ ...hard, at });
+    press('Add dedicated time');
+    expect(store.data.timeBlocks?.at(-1)).toMatchObject({ start: at, end, habitIds: ['hb-run'] });
+    expect(buttonsNamed('Add dedicated time')).toEqual([]);
+    press('Unlink Run');
+    expect(store.data.timeBlocks?.at(-1)?.habitIds).toEqual([]);
+  });
+});
