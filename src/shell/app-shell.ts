@@ -1,4 +1,5 @@
 import './shell.css';
+import { startUpdateChecks } from '#device/app-update.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { derived } from '#foundation/derived.ts';
 import {
@@ -12,6 +13,7 @@ import { buildElement, setChildren } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { showBetaWelcome } from './beta-welcome.ts';
+import { renderBulkBar } from './bulk-bar.ts';
 import { closeAllOverPage } from './cells.ts';
 import { removeCaptureFab, renderCaptureFab } from './create-button.ts';
 import { renderFrame } from './frame.ts';
@@ -86,6 +88,7 @@ export class AppShell extends ShellCore {
       this.store.sweepActivity();
       this.store.fillLocalSeries();
     });
+    startUpdateChecks();
     watchForNewBuild(() => this.store.flush());
     keepIdentity(this.store, this.sync);
     const drawForWidth = drawBetweenTexts(this.rerender);
@@ -167,6 +170,7 @@ export class AppShell extends ShellCore {
     renderCaptureFab(this);
     this.#drawPage(scrolled);
     drawLayers(this);
+    renderBulkBar(this);
   }
 
   /** Draws what stands between the person and the plan, and tells whether anything does. */
@@ -174,6 +178,7 @@ export class AppShell extends ShellCore {
     const gate = this.#gates.draw(() => {
       closeAllOverPage();
       removeCaptureFab();
+      renderBulkBar(this);
     });
     if (gate === 'sign-in' && location.hash.startsWith('#shared')) {
       writeSessionJson(afterSignInKey, location.hash);
