@@ -2,6 +2,7 @@ import type { PlanDocument } from '#store/model/plan-document.ts';
 import { hotPaths } from './hot-paths.ts';
 import { largePlan } from './large-plan.ts';
 import { redraws } from './redraws.ts';
+import { typing } from './typing.ts';
 
 const rounds = 21;
 
@@ -18,7 +19,8 @@ export async function measure(): Promise<{ megabytes: number; paths: Measured[] 
   const stored = JSON.stringify(largePlan());
   const plan: PlanDocument = JSON.parse(stored);
   const paths: Measured[] = [];
-  for (const { name, atMost, prepare, against = () => JSON.stringify(plan) } of [...hotPaths, ...redraws]) {
+  const all = [...hotPaths, ...redraws, ...typing];
+  for (const { name, atMost, prepare, against = () => JSON.stringify(plan) } of all) {
     const run = prepare(JSON.parse(stored));
     const taken: number[] = [];
     const compared: number[] = [];

@@ -1,6 +1,7 @@
 import './compose-line.css';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import type { NewItemOptions } from '#shell/openers.ts';
 import { registerPagePieces } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -114,7 +115,13 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
   more.ariaLabel = 'Add with more details';
   // The field would add its text as it is left.
   more.addEventListener('mousedown', (event) => event.preventDefault());
-  return buildElement('div', { class: lineClass, dataset: { k: key } }, field, more);
+  return buildElement(
+    'div',
+    { class: lineClass, dataset: { k: key } },
+    buildIcon(iconPaths.plus, 16),
+    field,
+    more,
+  );
 }
 
 registerPagePieces({ renderTaskComposeLine });

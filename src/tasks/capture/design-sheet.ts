@@ -1,4 +1,4 @@
-import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { goalKindLabels } from '#goals/model/goal-categories.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
@@ -7,7 +7,7 @@ import { userPillars } from '#tasks/model/plan-reads.ts';
 import { addNewGoal, addNewPillar } from './add-new-item.ts';
 import { goalRows } from './create-fields.ts';
 import { openCreateFrame } from './create-frame.ts';
-import { createTitlePlaceholders } from './create-kinds.ts';
+import { createKindLabels, createTitlePlaceholders, NEW_LABEL } from './create-kinds.ts';
 import { bindEnterAction } from './enter-key.ts';
 import type { NewGoal } from './new-item.ts';
 
@@ -55,14 +55,16 @@ export function openNewDesign(
   };
   bindEnterAction(title, save);
   const frame = openCreateFrame({
-    head: title,
+    head: makeSpan('newitem-kind', isPillar ? createKindLabels.pillar : createKindLabels.goal),
     body: [
+      title,
       rows,
       makeDiv('newitem-foot', needsPillar && makeButton('mini-btn', addPillar, 'Add pillar'), add),
     ],
     title,
     onClose: () => {},
   });
-  frame.sheet.ariaLabel = isPillar ? 'New pillar' : 'New goal';
+  frame.sheet.ariaLabel = isPillar ? NEW_LABEL.pillar : NEW_LABEL.goal;
+  frame.sheet.classList.add('is-short');
   draw();
 }

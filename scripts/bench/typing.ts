@@ -1,0 +1,27 @@
+import { PlanStore } from '#store/plan-store.ts';
+import { openNew } from '#tasks/capture/create-sheet.ts';
+import type { HotPath } from './hot-paths.ts';
+
+/** The last letter makes a day of the word, which the fields show: no letter costs more. */
+const lines = [
+  'Call the plumber at 3pm #garden !high tomorro',
+  'Call the plumber at 3pm #garden !high tomorrow',
+];
+
+export const typing: readonly HotPath[] = [
+  {
+    name: 'Typing a letter into the Create sheet',
+    atMost: 0.6,
+    prepare(plan) {
+      const store = new PlanStore(plan, { save: async () => {} });
+      openNew(store, { kind: 'task', rerender: () => {}, toast: () => {} });
+      const title = document.querySelector<HTMLTextAreaElement>('.newitem-title');
+      let typed = 0;
+      return () => {
+        if (!title) return;
+        title.value = lines[typed++ % lines.length] ?? '';
+        title.dispatchEvent(new InputEvent('input', { bubbles: true }));
+      };
+    },
+  },
+];
