@@ -230,6 +230,8 @@ export interface PlanSettings extends UpgradeMarks {
 
   layouts?: Record<string, string | null>;
   layoutsPhone?: Record<string, string | null>;
+  /** Layout keys, or ids of own views, whose rows stay whole on a phone instead of turning into tabs. */
+  rowsStacked?: string[];
   viewDates?: Record<string, string>;
   quickFilters?: Record<string, string[]>;
   viewNames?: Record<string, string>;
