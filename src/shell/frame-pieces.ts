@@ -105,6 +105,8 @@ export interface FramePieces {
     open(): void;
     hasSuggestions(store: PlanStore): boolean;
   };
+  /** Whether the Assistant has answered and nobody has read it. */
+  assistantHasUnread(): boolean;
   pageSettingsEntry(options: HeaderBarOptions): PageSettingsEntry | null;
   arranging: { isOpen(): boolean; close(keep: boolean): void };
   /** Opens Group & Sort for the main block of a list, or its adder of a column. */

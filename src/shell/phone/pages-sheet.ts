@@ -10,6 +10,7 @@ import { framePieces } from '../frame-pieces.ts';
 import { linkTarget } from '../link-name.ts';
 import { sidebarPillars } from '../model/nav-children.ts';
 import { archivedBoards, isBoardInSidebar } from '../model/sidebar-boards.ts';
+import { allTasksBadgeCount } from '../model/task-badge.ts';
 import { openShortcut } from '../open-shortcut.ts';
 import { hasAssignedTasks, incomingShares, shareName, sharesAppearing } from '../shared-rows.ts';
 import type { ShellCore } from '../shell-core.ts';
@@ -33,6 +34,8 @@ interface PageEntry {
   readonly mark?: Child;
   readonly page: string;
   readonly query?: string;
+  /** How much waits there. */
+  readonly count?: number;
 }
 
 function pageRows(shell: ShellCore, entries: readonly PageEntry[]): HTMLElement[] {
@@ -44,6 +47,7 @@ function pageRows(shell: ShellCore, entries: readonly PageEntry[]): HTMLElement[
       label: entry.label,
       mark: entry.mark,
       on: entry === here,
+      end: Boolean(entry.count) && makeSpan('nav-count', entry.count),
       run: () => shell.go(entry.page, entry.query),
     }),
   );
@@ -55,6 +59,7 @@ function viewEntry({ store }: ShellCore, page: string): PageEntry {
     label: store.viewName(page, entry?.label ?? page),
     mark: entry && buildIcon(iconPaths[entry.icon], 18),
     page,
+    ...(page === 'tasks' && { count: allTasksBadgeCount(store.data) }),
   };
 }
 

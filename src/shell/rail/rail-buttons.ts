@@ -32,7 +32,7 @@ export interface RailButton {
   title?: string;
   on?: boolean;
   /** Marks that something waits there. */
-  dot?: boolean;
+  dot?: boolean | undefined;
   className?: string;
   onClick: () => void;
 }
@@ -71,6 +71,7 @@ export function railModeButton(shell: ShellCore, id: ModeId, iconSize: number): 
       label: mode.label,
       title: id === 'coach' ? assistantName(shell.store.data) : mode.label,
       on: markedMode(shell) === id,
+      dot: id === 'coach' && framePieces.assistantHasUnread?.(),
       onClick: () => shell.go(shell.topPage(id, mode.home)),
     },
     iconSize,

@@ -5,6 +5,8 @@ export interface NavRow {
   mark?: Child;
   label: string;
   title?: string | undefined;
+  /** How much waits there; nothing is shown for none. */
+  count?: number | undefined;
   /** Whether it is the place where the person is. */
   on?: boolean;
   className?: string;
@@ -14,7 +16,16 @@ export interface NavRow {
 }
 
 /** Builds a row that leads somewhere. */
-export function navRow({ mark, label, title, on, className, onClick, onRename }: NavRow): HTMLButtonElement {
+export function navRow({
+  mark,
+  label,
+  title,
+  count,
+  on,
+  className,
+  onClick,
+  onRename,
+}: NavRow): HTMLButtonElement {
   return buildElement(
     'button',
     {
@@ -30,5 +41,6 @@ export function navRow({ mark, label, title, on, className, onClick, onRename }:
     },
     mark !== undefined && makeSpan('nav-mark', mark),
     makeSpan('nav-label', label),
+    Boolean(count) && makeSpan('nav-count', count),
   );
 }

@@ -3,6 +3,7 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { cells } from '../cells.ts';
 import { navChildrenOf } from '../model/nav-children.ts';
 import { viewNavKey } from '../model/nav-order.ts';
+import { allTasksBadgeCount } from '../model/task-badge.ts';
 import type { ShellCore } from '../shell-core.ts';
 import { pageTable } from '../tables/pages.ts';
 import { movableRow } from './movable-row.ts';
@@ -67,6 +68,7 @@ export function pageRow(shell: ShellCore, page: string, name?: string): HTMLElem
     navRow({
       mark: entry && buildIcon(iconPaths[entry.icon], 16),
       label: name ?? shell.store.viewName(page, entry?.label ?? page),
+      count: page === 'tasks' ? allTasksBadgeCount(shell.store.data) : undefined,
       on: shell.current === page || pageOfRecord[shell.current] === page,
       onClick: () => shell.go(page),
     }),

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { setCurrentSpace } from '#foundation/current-space.ts';
 import { openFrame, rowNames } from '#kit/frame.ts';
-import { makeGoal, makeList, makePillar } from '#kit/plans.ts';
+import { makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
 import type { Dashboard } from '#store/model/layout-types.ts';
 
@@ -46,6 +46,23 @@ test('pages and links are put in order within their sections, whatever stands be
     'Plan the week',
     'Plan the month',
   ]);
+});
+
+test('All tasks tells how many tasks ask for a decision', () => {
+  const waiting = { person: 'Ann', since: '2020-01-01', nudgeOn: null, ghostAfterDays: 14 };
+  const { store, shell } = openFrame({
+    lists: [makeList('Inbox', { isInbox: true }), makeList('Garden')],
+    tasks: [
+      makeTask('Sort'),
+      makeTask('Dig', { listId: 'l-garden' }),
+      makeTask('Reply', { listId: 'l-garden', kind: 'waiting', waiting }),
+    ],
+  });
+  const count = () => shell.sidebar.querySelector('.nav-count')?.textContent;
+  expect(count()).toBe('2');
+  for (const { id } of store.data.tasks) store.deleteTask(id);
+  shell.render();
+  expect(count()).toBeUndefined();
 });
 
 test('a section is folded alone, and opens for what is to be filled in within it', () => {
