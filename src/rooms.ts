@@ -1,6 +1,8 @@
 // Every room that has screens is entered here: importing a file registers what it holds, and from then on menus lead
 // there. What the first page does without is better loaded by the screen that opens it.
 import '#tasks/task-window.ts';
+import '#tasks/habits/habit-window.ts';
 import '#tasks/capture/compose-line.ts';
 import '#tasks/capture/create-sheet.ts';
 import '#tasks/capture/quick-add.ts';
+import '#pages/engine/page.ts';

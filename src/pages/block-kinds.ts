@@ -7,8 +7,11 @@ import type { PlanStore } from '#store/plan-store.ts';
 /** What can be done with a block on a page beyond seeing it; a preview goes without. */
 export interface BlockActions {
   openSettings?: (() => void) | undefined;
-  /** Changes settings of the block and draws nothing anew; settings that are not named stay. */
-  saveConfig?: ((patch: BlockConfig) => void) | undefined;
+  /**
+   * Changes settings of the block and draws nothing anew; settings that are not named stay. A function is given the
+   * settings as they are stored by now, which may be newer than those the block was drawn from.
+   */
+  saveConfig?: ((patch: BlockConfig | ((stored: BlockConfig) => BlockConfig)) => void) | undefined;
 }
 
 /** Where a block is drawn. */
@@ -51,6 +54,12 @@ export interface BlockSettingsRows {
   cards?: Child;
 }
 
+/** One of several lists that a block shows side by side. */
+export interface BlockPart {
+  label: string;
+  element: HTMLElement;
+}
+
 /** A kind of block as pages draw it; what it is called and starts with is in the catalog. */
 export interface BlockKind {
   /** The body, or nothing when there is nothing to show: the block then takes no room. */
@@ -61,8 +70,12 @@ export interface BlockKind {
   isBare?: boolean;
   /** It stands on the page without a card around it, unless its settings ask for one. */
   isPlain?: boolean;
+  /** It holds the cards of items, whose look its settings choose. */
+  holdsCards?: boolean;
   /** On the page of a goal, project or list it shows what belongs there. */
   followsBoard?: boolean;
+  /** The lists that it shows side by side, found in its drawn frame: a phone shows one of them at a time. */
+  partsOf?(frame: HTMLElement): BlockPart[];
   settings?(context: BlockSettingsContext): BlockSettingsRows;
 }
 

@@ -1,0 +1,71 @@
+import { blockGroups } from '#boards/model/display-options.ts';
+import { experimentalOn } from '#foundation/build-settings.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { type BlockContext, blockKind } from '#pages/block-kinds.ts';
+import { blockCatalog, experimentalBlockKinds, tabExcludedKinds } from '#pages/model/block-catalog.ts';
+import { tabsOfBlock } from '#pages/model/layout-model.ts';
+import type { Block, BlockConfig, BlockTab } from '#store/model/layout-types.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { quietText } from './quiet.ts';
+
+/** The kinds of blocks that a tab can hold, by their group in the palette. */
+export function tabBlockKinds(plan: PlanDocument): { label: string; kinds: string[] }[] {
+  const withExperiments = experimentalOn(plan);
+  return blockGroups.map(({ id, label }) => ({
+    label,
+    kinds: [...blockCatalog]
+      .filter(([kind, { group }]) => group === id && blockKind(kind) && !tabExcludedKinds.includes(kind))
+      .map(([kind]) => kind)
+      .filter((kind) => withExperiments || !experimentalBlockKinds.includes(kind)),
+  }));
+}
+
+/** A new block of a kind, for a tab. */
+export function newTabBlock(store: PlanStore, kind: string): Block {
+  return {
+    id: store.id('bl'),
+    kind,
+    title: '',
+    config: structuredClone(blockCatalog.get(kind)?.config ?? {}),
+  };
+}
+
+/** The tabs of a tabs block with another block in one of them. */
+export function withTabBlock(config: BlockConfig, tabId: string, block: Block | null): BlockConfig {
+  return { tabs: tabsOfBlock({ config }).map((tab) => (tab.id === tabId ? { ...tab, block } : tab)) };
+}
+
+/** What an empty tab shows: the blocks that it could hold. */
+export function tabBlockPicker(
+  { store, saveConfig, rerender }: Pick<BlockContext, 'store' | 'saveConfig' | 'rerender'>,
+  { id }: BlockTab,
+): HTMLElement {
+  if (!saveConfig) return quietText('Nothing in this tab yet.');
+  const card = (kind: string) => {
+    const { label, blurb } = blockCatalog.get(kind) ?? {};
+    const button = makeButton(
+      'mini-btn',
+      () => {
+        saveConfig((stored) => withTabBlock(stored, id, newTabBlock(store, kind)));
+        rerender();
+      },
+      label,
+    );
+    if (blurb) button.title = blurb;
+    return button;
+  };
+  return makeDiv(
+    'dash-pick',
+    buildElement('h3', null, 'Add a block to this tab'),
+    tabBlockKinds(store.data)
+      .filter(({ kinds }) => kinds.length > 0)
+      .map(({ label, kinds }) =>
+        makeDiv(
+          'dash-pick-group',
+          buildElement('h4', null, label),
+          makeDiv('dash-pick-cards', kinds.map(card)),
+        ),
+      ),
+  );
+}

@@ -1,0 +1,45 @@
+import './tabs.css';
+import { makeDiv } from '#foundation/ui/element.ts';
+import { type BlockContext, blockKind, registerBlockKinds } from '#pages/block-kinds.ts';
+import { tabsOfBlock } from '#pages/model/layout-model.ts';
+import { tabStrip } from '#pages/tab-strip.ts';
+import type { BlockTab } from '#store/model/layout-types.ts';
+import { quietText } from './quiet.ts';
+import { tabBlockPicker } from './tab-block-picker.ts';
+
+const sides: readonly unknown[] = ['top', 'bottom', 'left', 'right'];
+
+function tabContents(context: BlockContext, tab: BlockTab): HTMLElement | undefined {
+  const { block } = tab;
+  if (!block) return tabBlockPicker(context, tab);
+  try {
+    return context.drawInner(block);
+  } catch (error) {
+    console.error('[orvane] tab block failed', block.kind, error);
+    return quietText('This block could not draw itself.');
+  }
+}
+
+/** Several blocks in one spot, one of them shown. */
+function renderTabsBlock(context: BlockContext): HTMLElement {
+  const { block, saveConfig, rerender } = context;
+  const { active, side } = block.config;
+  const tabs = tabsOfBlock(block).filter((tab) => !tab.block || blockKind(tab.block.kind));
+  const shown = tabs.find(({ id }) => id === active) ?? tabs[0];
+  const panel = makeDiv('dash-inner-panel', shown ? tabContents(context, shown) : quietText('No tabs'));
+  panel.role = 'tabpanel';
+  panel.ariaLabel = shown?.name ?? '';
+  const strip = tabStrip(
+    tabs.map((tab) => ({
+      name: tab.name || 'Untitled',
+      isOn: tab === shown,
+      choose() {
+        saveConfig?.({ active: tab.id });
+        rerender();
+      },
+    })),
+  );
+  return makeDiv(`dash-inner-tabs is-${sides.includes(side) ? side : 'top'}`, strip, panel);
+}
+
+registerBlockKinds({ tabs: { draw: renderTabsBlock } });

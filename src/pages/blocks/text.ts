@@ -1,0 +1,39 @@
+import { makeDiv } from '#foundation/ui/element.ts';
+import { renderRichView } from '#notes/rich-view.ts';
+import { registerBlockKinds } from '#pages/block-kinds.ts';
+import { textBlockBody, textBlockColours, textBlockSizes } from '#pages/model/text-block.ts';
+import type { Block, BlockConfig } from '#store/model/layout-types.ts';
+import { unsetPrompt } from './quiet.ts';
+
+const aligns: readonly unknown[] = ['left', 'center', 'right'];
+
+function plainText(config: BlockConfig): HTMLElement {
+  const text = makeDiv('dash-text', textBlockBody(config));
+  const { style } = text;
+  const size = textBlockSizes.find(({ id }) => id === config.size);
+  if (size) style.fontSize = `${size.pixels / 16}rem`;
+  if (aligns.includes(config.align)) style.textAlign = String(config.align);
+  if (config.bold) style.fontWeight = '700';
+  if (config.italic) style.fontStyle = 'italic';
+  if (config.underline) style.textDecoration = 'underline';
+  style.color = textBlockColours.find(({ id }) => id === config.colour)?.onPage ?? '';
+  return text;
+}
+
+/** The words of a text block to read; one without words asks for some. */
+export function renderTextBlock({ config }: Block, openSettings?: () => void): HTMLElement {
+  if (typeof config.html === 'string' && config.html) {
+    const view = renderRichView(config.html);
+    if (view.textContent?.trim()) return view;
+  } else if (textBlockBody(config)) {
+    return plainText(config);
+  }
+  return unsetPrompt('Write something', openSettings);
+}
+
+registerBlockKinds({
+  text: {
+    title: () => '',
+    draw: ({ block, openSettings }) => renderTextBlock(block, openSettings),
+  },
+});

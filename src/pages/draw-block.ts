@@ -1,0 +1,52 @@
+import { isEmptyFilter, mergeFilters } from '#boards/model/lens.ts';
+import { boardRecord } from '#foundation/board-reads.ts';
+import type { BoardKind } from '#store/model/basic-types.ts';
+import type { Block } from '#store/model/layout-types.ts';
+import type { TaskLens } from '#store/model/rule-types.ts';
+import { type BlockActions, type BlockPlace, blockKind } from './block-kinds.ts';
+
+/** Where a block is drawn, with what the page lets it do. */
+export interface BlockSurroundings extends BlockPlace {
+  /** The filter of the page. */
+  readonly lens?: TaskLens | undefined;
+  /** What can be done with a block of the page; absent in a preview. */
+  readonly actionsOf?: ((blockId: string) => BlockActions) | undefined;
+}
+
+const boardFacets = { goal: 'goals', project: 'projects', list: 'lists' } as const;
+
+/** What belongs to the goal, project or list whose page it is. */
+function boardLens({ store, host }: BlockPlace): TaskLens | undefined {
+  if (!host) return undefined;
+  const { view, query } = host.page;
+  const facet = boardFacets[view as BoardKind] as (typeof boardFacets)[BoardKind] | undefined;
+  return facet && boardRecord(store.data, { kind: view as BoardKind, id: query }) && { [facet]: [query] };
+}
+
+/** Draws the body of a block; nothing when it has nothing to show, or is of a kind that there is not. */
+export function renderBlock(block: Block, around: BlockSurroundings): HTMLElement | undefined {
+  const kind = blockKind(block.kind);
+  if (!kind) return undefined;
+  const { store, rerender, host, lens, actionsOf } = around;
+  const followsPage = block.config.followsPreset !== false;
+  const pageLens = followsPage ? mergeFilters(kind.followsBoard ? boardLens(around) : undefined, lens) : {};
+  const isNarrowed = !isEmptyFilter(pageLens);
+  return kind.draw({
+    store,
+    rerender,
+    host,
+    // The stored block keeps its own lens.
+    block: isNarrowed
+      ? {
+          ...block,
+          config: {
+            ...block.config,
+            lens: mergeFilters(pageLens, block.config.lens as TaskLens | undefined),
+          },
+        }
+      : block,
+    pageLens: isNarrowed ? pageLens : undefined,
+    drawInner: (inner) => renderBlock(inner, around),
+    ...actionsOf?.(block.id),
+  });
+}

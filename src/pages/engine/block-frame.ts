@@ -1,0 +1,160 @@
+import './block-frame.css';
+import { recordById } from '#foundation/records.ts';
+import { appendChildren, buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { currentScreen } from '#foundation/ui/screen-mode.ts';
+import { type BlockActions, blockKind } from '#pages/block-kinds.ts';
+import { renderBlock } from '#pages/draw-block.ts';
+import { findLayoutBlock, isFoldedOn } from '#pages/model/layout-model.ts';
+import { pageState, pageTools } from '#pages/page-state.ts';
+import type { Block } from '#store/model/layout-types.ts';
+import { pageDateScope, withViewScope } from '#tasks/model/view-scope.ts';
+import { applyNoteLookClasses, blockOnCard, showsBlockName, whenEmpty } from './block-look.ts';
+import { renameInHead } from './block-rename.ts';
+import { blockDisplayName, blockTitle } from './block-title.ts';
+import { type DrawnPage, toggleOpened } from './drawn-page.ts';
+import { editableBlockTarget } from './editable-target.ts';
+
+const itemSelector = '[data-task], [data-habit], [data-note], [data-feed-item]';
+
+/** Opens the settings of a block of a page, which is stored first when nobody has arranged it yet. */
+export function openSettingsOf(page: DrawnPage, blockId: string): void {
+  const { store, rerender, host } = page;
+  const target = editableBlockTarget(page, blockId);
+  if (target.layout !== page.layout) rerender();
+  pageTools.openBlockSettings?.(store, target.layout, target.blockId, rerender, host);
+}
+
+function actionsOf(page: DrawnPage, blockId: string): BlockActions {
+  return {
+    openSettings: pageTools.openBlockSettings && (() => openSettingsOf(page, blockId)),
+    saveConfig(patch) {
+      const { layout, blockId: storedId } = editableBlockTarget(page, blockId);
+      const stored = findLayoutBlock(recordById(page.store.dashboards, layout.id) ?? layout, storedId);
+      const config = typeof patch === 'function' ? patch(stored?.config ?? {}) : patch;
+      page.store.updateBlock(layout.id, storedId, { config });
+    },
+  };
+}
+
+/** The body of a block as its page shows it: in the page's dates and narrowed by its filter. */
+export function drawBlockBody(page: DrawnPage, block: Block): HTMLElement | undefined {
+  const { store, layout, rerender, host } = page;
+  return withViewScope(pageDateScope(store.data.settings, layout), () =>
+    renderBlock(block, {
+      store,
+      rerender,
+      host,
+      lens: layout.lens,
+      actionsOf: (blockId) => actionsOf(page, blockId),
+    }),
+  );
+}
+
+function bodyOrFailure(page: DrawnPage, block: Block): HTMLElement | undefined {
+  try {
+    return drawBlockBody(page, block);
+  } catch (error) {
+    console.error('[orvane] block failed', block.kind, error);
+    return makeDiv(
+      'dash-quiet',
+      'This block could not draw itself. Arrange the view and check Block Settings.',
+    );
+  }
+}
+
+function frameOf({ id, kind }: Block, className: string): HTMLElement {
+  return buildElement('section', { class: `dash-block ${className}`, dataset: { kind, blockId: id } });
+}
+
+/** The bar that stands for something collapsed, or above it while it is open. */
+export function foldBar(
+  name: string,
+  isOpen: boolean,
+  toggle: () => void,
+  title?: string,
+): HTMLButtonElement {
+  const bar = makeButton('dash-fold', toggle, buildIcon(iconPaths.chevron, 12), name && makeSpan('', name));
+  bar.ariaExpanded = String(isOpen);
+  bar.title = title ?? (isOpen ? 'Collapse it again.' : 'Collapsed. Press to open it.');
+  if (!name) bar.ariaLabel = bar.title;
+  return bar;
+}
+
+function collapsedFrame(page: DrawnPage, block: Block, note = '', title?: string): HTMLElement {
+  const name = (blockTitle(block, page) || blockDisplayName(block)) + note;
+  const frame = frameOf(block, 'is-folded is-plain');
+  frame.append(foldBar(name, false, () => toggleOpened(block.id, page), title));
+  return frame;
+}
+
+function settingsButton(page: DrawnPage, block: Block): HTMLElement | undefined {
+  const { view, query } = page.host?.page ?? {};
+  if (!pageTools.openBlockSettings || (view === 'notes' && !query)) return undefined;
+  const button = makeButton(
+    'icon-btn dash-gear',
+    (event) => {
+      event.stopPropagation();
+      openSettingsOf(page, block.id);
+    },
+    buildIcon(iconPaths.gear, 13),
+  );
+  button.title = 'Block Settings';
+  button.ariaLabel = 'Block Settings';
+  return button;
+}
+
+function blockHead(page: DrawnPage, block: Block, title: string): HTMLElement {
+  const head = buildElement(
+    'header',
+    { class: 'dash-head', title: 'Double-click to rename this column.' },
+    buildElement('h2', { class: 'dash-title' }, title),
+  );
+  head.addEventListener('dblclick', () => {
+    renameInHead(head, title, (name) => {
+      if (name !== undefined) {
+        const target = editableBlockTarget(page, block.id);
+        page.store.updateBlock(target.layout.id, target.blockId, { title: name });
+      }
+      page.rerender();
+    });
+  });
+  return head;
+}
+
+/** A block of a page in its frame: its head, and its body on a card. Nothing when it has nothing to show. */
+export function renderBlockFrame(page: DrawnPage, block: Block): HTMLElement | undefined {
+  const kind = blockKind(block.kind);
+  if (!kind) return undefined;
+  const screen = currentScreen();
+  const isFolded = isFoldedOn(block, screen);
+  const isOpened = pageState.opened.has(block.id);
+  if (isFolded && !isOpened) return collapsedFrame(page, block);
+
+  const body = bodyOrFailure(page, block);
+  if (!body) return undefined;
+  const ifEmpty = kind.holdsCards ? whenEmpty(block, screen) : 'show';
+  if (ifEmpty !== 'show' && !body.querySelector(itemSelector)) {
+    if (ifEmpty === 'hide') return undefined;
+    if (!isOpened) return collapsedFrame(page, block, ' · empty', 'Nothing in it. Press to open it.');
+  }
+
+  const frame = frameOf(block, kind.isBare ? 'is-bare' : blockOnCard(block) ? 'is-card' : 'is-plain');
+  if (kind.holdsCards) applyNoteLookClasses(frame, block);
+  if (block.height && block.height > 0) {
+    frame.classList.add('is-sized');
+    frame.style.height = `${block.height}px`;
+  }
+  const title = kind.isBare || !showsBlockName(block) ? '' : blockTitle(block, page);
+  const head = title ? blockHead(page, block, title) : undefined;
+  const gear = settingsButton(page, block);
+  if (!head) gear?.classList.add('is-floating');
+  const bar =
+    isFolded && foldBar(head ? '' : blockDisplayName(block), true, () => toggleOpened(block.id, page));
+  if (head) {
+    if (bar) head.prepend(bar);
+    appendChildren(head, [gear]);
+  }
+  appendChildren(frame, [head ?? [bar, gear], makeDiv('dash-body', body)]);
+  return frame;
+}

@@ -1,0 +1,46 @@
+import { textSizes } from '#boards/model/display-options.ts';
+import { blockKind } from '#pages/block-kinds.ts';
+import { blockBoardRef } from '#pages/model/layout-model.ts';
+import type { Block, ScreenKind } from '#store/model/layout-types.ts';
+
+/** Whether a block stands on a card. */
+export function blockOnCard(block: Block): boolean {
+  const { card } = block.config;
+  if (typeof card === 'boolean') return card;
+  return !blockKind(block.kind)?.isPlain || (block.kind === 'items' && blockBoardRef(block) !== undefined);
+}
+
+/** Whether a block shows its name. */
+export function showsBlockName({ kind, title, config }: Block): boolean {
+  return typeof config.showName === 'boolean' ? config.showName : kind !== 'text' || Boolean(title);
+}
+
+/** What happens to a box that has nothing in it. */
+export type WhenEmpty = 'show' | 'shrink' | 'hide';
+
+const isWhenEmpty = (value: unknown): value is WhenEmpty =>
+  value === 'show' || value === 'shrink' || value === 'hide';
+
+/** What a box does on a screen while it has nothing in it. */
+export function whenEmpty({ config }: Block, screen: ScreenKind): WhenEmpty {
+  const own = screen === 'phone' ? config.emptyPhone : config.emptyDesktop;
+  return [own, config.whenEmpty].find(isWhenEmpty) ?? 'show';
+}
+
+/** Gives a box the look of the cards in it: what they leave out, their style, paper, letters and size. */
+export function applyNoteLookClasses(element: HTMLElement, { config }: Block): void {
+  const hidden = Array.isArray(config.hide) ? config.hide : [];
+  const { style = 'folded', paper, size, font } = (config.noteLook ?? {}) as Record<string, unknown>;
+  const looks = [`ns-${style}`];
+  if (paper && paper !== 'plain') looks.push(`nl-${paper}`);
+  if (font && font !== 'app') looks.push(`nl-font-${font}`);
+  const pixels = textSizes.find(({ id }) => id === size)?.pixels;
+  if (pixels) {
+    looks.push('nl-sized');
+    element.style.setProperty('--nl-size', `${pixels}px`);
+    element.style.setProperty('--nl-lh', `${Math.round(pixels * 1.65)}px`);
+  }
+  const classes = [...hidden.map((part) => `hide-${String(part).replace(':', '-')}`), ...looks];
+  // What a plan holds may come from elsewhere, and a class can't have a space.
+  element.classList.add(...classes.filter((name) => /^[\w-]+$/.test(name)));
+}

@@ -1,0 +1,35 @@
+import { currentScreen } from '#foundation/ui/screen-mode.ts';
+import { type BlockPlace, blockKind } from '#pages/block-kinds.ts';
+import { blockCatalog } from '#pages/model/block-catalog.ts';
+import { listFeature } from '#pages/model/board-features.ts';
+import { itemBoxShapeOf } from '#pages/model/item-box-shapes.ts';
+import { isArranging } from '#pages/page-state.ts';
+import type { Block } from '#store/model/layout-types.ts';
+
+/** What the catalog calls the kind of a block. */
+export function kindLabel({ kind }: Pick<Block, 'kind'>): string {
+  return blockCatalog.get(kind)?.label ?? 'Block';
+}
+
+/** The name of a block as its heading shows it; empty when it has none. */
+export function blockTitle(block: Block, place: BlockPlace): string {
+  const onPhone = currentScreen() === 'phone' && !isArranging();
+  return (
+    (onPhone && block.phoneName?.trim()) ||
+    block.title ||
+    (blockKind(block.kind)?.title?.(block, place) ?? kindLabel(block))
+  );
+}
+
+/** What sort of block it is, in words. */
+export function blockDisplayName(block: Block): string {
+  if (block.kind === 'items') return `${kindLabel(block)} — ${itemBoxShapeOf(block.config).label}`;
+  const part = block.kind === 'board' && listFeature(String(block.config.part));
+  return part ? part.label : kindLabel(block);
+}
+
+/** The heading of a block's settings. */
+export function blockSettingsTitle(block: Block): string {
+  const name = block.kind === 'items' || block.kind === 'feed' ? kindLabel(block) : blockDisplayName(block);
+  return /\b(Box|Block)$/.test(name) ? `${name} Settings` : `${name} Block Settings`;
+}

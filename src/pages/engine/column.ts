@@ -1,0 +1,35 @@
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { currentScreen } from '#foundation/ui/screen-mode.ts';
+import { blockKind } from '#pages/block-kinds.ts';
+import { shownTitle, showsOn } from '#pages/model/layout-model.ts';
+import type { Block, DashboardColumn } from '#store/model/layout-types.ts';
+import { renderBlockFrame } from './block-frame.ts';
+import type { DrawnPage } from './drawn-page.ts';
+
+/** The blocks of a column that the screen in use shows. */
+export function shownBlocks({ blocks }: DashboardColumn): Block[] {
+  const screen = currentScreen();
+  return blocks.filter((block) => showsOn(block, screen) && blockKind(block.kind));
+}
+
+/** A column of a row with its blocks; nothing when none of them has anything to show. */
+export function renderLayoutColumn(page: DrawnPage, column: DashboardColumn): HTMLElement | undefined {
+  const frames = shownBlocks(column).flatMap((block) => {
+    const frame = renderBlockFrame(page, block);
+    return frame ? { frame, isSized: (block.height ?? 0) > 0 } : [];
+  });
+  if (column.blocks.length > 0 && frames.length === 0) return undefined;
+  // The last one that may grow goes down to the foot of the column.
+  frames.findLast(({ isSized }) => !isSized)?.frame.classList.add('is-tail');
+
+  const title = shownTitle(column);
+  const element = makeDiv(
+    column.card ? 'dash-col is-card' : 'dash-col',
+    title && buildElement('h2', { class: 'dash-col-title' }, title),
+    frames.map(({ frame }) => frame),
+  );
+  element.dataset.col = column.id;
+  if (title) element.dataset.headed = '';
+  element.style.setProperty('--units', String(Math.max(1, column.span ?? 1)));
+  return element;
+}

@@ -1,0 +1,107 @@
+import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
+import { type BlockPart, blockKind } from '#pages/block-kinds.ts';
+import { tabStrip } from '#pages/tab-strip.ts';
+import type { Block, DashboardColumn, DashboardRow } from '#store/model/layout-types.ts';
+import { blockTitle, kindLabel } from './block-title.ts';
+import { renderLayoutColumn, shownBlocks } from './column.ts';
+import type { DrawnPage } from './drawn-page.ts';
+
+const picksKey = 'orvane.rowPick';
+
+// The tab last chosen of each row, by "<layout>:<row>". Read once: another tab of the browser may choose another.
+let picks: Record<string, string> | undefined;
+
+function rowPicks(): Record<string, string> {
+  picks ??= { ...readStoredJson<Record<string, string>>(picksKey) };
+  return picks;
+}
+
+interface RowTab {
+  name: string;
+  column: HTMLElement;
+  /** Lists that stand side by side in the column, and the one of them that the tab shows. */
+  parts?: readonly BlockPart[];
+  part?: BlockPart;
+}
+
+// Their tab is called by what they show, where other blocks are called by their kind.
+const namedByContents: readonly string[] = ['notepad', 'board'];
+
+function blockTabName(block: Block, page: DrawnPage): string {
+  return block.title || (namedByContents.includes(block.kind) && blockTitle(block, page)) || kindLabel(block);
+}
+
+function columnTabName(column: DashboardColumn, index: number, page: DrawnPage): string {
+  const hasName = (block: Block) => block.title || block.kind !== 'header';
+  const block = shownBlocks(column).find(({ kind }) => kind !== 'header') ?? column.blocks.find(hasName);
+  return block ? block.phoneName?.trim() || blockTabName(block, page) : `Column ${index + 1}`;
+}
+
+/** The lists that a column shows side by side, when it has several. */
+function partsOfColumn(column: DashboardColumn, element: HTMLElement): BlockPart[] {
+  const parts = column.blocks.flatMap(({ id, kind }) => {
+    const frame = element.querySelector<HTMLElement>(`[data-block-id="${CSS.escape(id)}"]`);
+    return (frame && blockKind(kind)?.partsOf?.(frame)) || [];
+  });
+  return parts.length > 1 ? parts : [];
+}
+
+/** The columns of a row as a phone shows them one at a time. */
+function rowTabs(page: DrawnPage, row: DashboardRow): RowTab[] {
+  return row.columns.flatMap((column, index): RowTab | RowTab[] => {
+    const isShown = column.blocks.length === 0 || shownBlocks(column).length > 0;
+    const element = isShown && renderLayoutColumn(page, column);
+    if (!element) return [];
+    const name = columnTabName(column, index, page);
+    const parts = partsOfColumn(column, element);
+    if (parts.length === 0) return { name, column: element };
+    return parts.map((part, at) => ({
+      name: part.label || `${name} ${at + 1}`,
+      column: element,
+      parts,
+      part,
+    }));
+  });
+}
+
+/** What tabs are remembered by: their names, with a number for those that share theirs with an earlier one. */
+function tabKeys(tabs: readonly RowTab[]): string[] {
+  const seen = new Map<string, number>();
+  return tabs.map(({ name }) => {
+    const count = (seen.get(name) ?? 0) + 1;
+    seen.set(name, count);
+    return count === 1 ? name : `${name}\t${count}`;
+  });
+}
+
+/** A row on a phone: a tab for each column, and the column that was chosen. Nothing when the row is empty. */
+export function renderRowTabs(page: DrawnPage, row: DashboardRow): HTMLElement | undefined {
+  const tabs = rowTabs(page, row);
+  const keys = tabKeys(tabs);
+  const rowKey = `${page.layout.id}:${row.id}`;
+  const at = Math.max(0, keys.indexOf(rowPicks()[rowKey] ?? ''));
+  const chosen = tabs[at];
+  if (!chosen) return undefined;
+  const { column, parts, part } = chosen;
+  if (part) {
+    column.classList.add('is-split');
+    for (const each of parts ?? []) each.element.hidden = each !== part;
+  }
+  const panel = makeDiv('dash-tab-panel', column);
+  panel.role = 'tabpanel';
+  panel.ariaLabel = chosen.name;
+  if (tabs.length === 1) return panel;
+  const strip = tabStrip(
+    tabs.map(({ name }, index) => ({
+      name,
+      isOn: index === at,
+      choose() {
+        rowPicks()[rowKey] = keys[index] ?? name;
+        writeStoredJson(picksKey, picks);
+        page.rerender();
+      },
+    })),
+  );
+  return makeDiv('dash-tabs', strip, panel);
+}

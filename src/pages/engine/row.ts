@@ -1,0 +1,80 @@
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { currentScreen, isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { type RowName, shownTitle, showsOn } from '#pages/model/layout-model.ts';
+import { pageState, pageTools } from '#pages/page-state.ts';
+import type { DashboardRow } from '#store/model/layout-types.ts';
+import { foldBar } from './block-frame.ts';
+import { renderLayoutColumn, shownBlocks } from './column.ts';
+import { type DrawnPage, toggleOpened } from './drawn-page.ts';
+import { renderRowTabs } from './row-tabs.ts';
+
+/** Whether pages are drawn as a phone shows them. */
+function isPhone(): boolean {
+  return isPhoneWidth() || currentScreen() === 'phone';
+}
+
+/** Whether the rows of a page stay whole on a phone instead of turning into tabs. */
+export function staysStacked({ store, layout }: Pick<DrawnPage, 'store' | 'layout'>): boolean {
+  return store.data.settings.rowsStacked?.includes(layout.target ?? layout.id) ?? false;
+}
+
+/** Whether a row has something for the screen in use. */
+export function isRowShown(row: DashboardRow): boolean {
+  return (
+    !row.hidden &&
+    showsOn(row, currentScreen()) &&
+    row.columns.some((column) => shownBlocks(column).length > 0)
+  );
+}
+
+function isTabbed(page: DrawnPage, { columns }: DashboardRow): boolean {
+  if (!isPhone() || staysStacked(page)) return false;
+  if (columns.some(({ blocks }) => blocks.some(({ kind }) => kind === 'header'))) return false;
+  return columns.filter((column) => !column.blocks.length || shownBlocks(column).length > 0).length > 1;
+}
+
+/** The columns of a row side by side. */
+function renderGrid(page: DrawnPage, row: DashboardRow): HTMLElement | undefined {
+  const columns = row.columns.flatMap((column) => renderLayoutColumn(page, column) ?? []);
+  if (columns.length === 0) return undefined;
+  if (columns.length > 1 && columns.some(({ dataset }) => 'headed' in dataset)) {
+    // The blocks of all columns begin at the same height.
+    for (const column of columns) {
+      if ('headed' in column.dataset) continue;
+      column.prepend(makeDiv('dash-col-title', '\u00a0'));
+      column.firstElementChild?.setAttribute('aria-hidden', 'true');
+    }
+  }
+  const grid = makeDiv('dash-grid', columns);
+  if (row.columns.length > 1) grid.classList.add('is-multi');
+  if (isPhone() && !isPhoneWidth()) grid.classList.add('is-phone-stack');
+  if (row.height > 0) {
+    grid.classList.add('is-pinned');
+    grid.style.setProperty('--row-h', `${row.height}px`);
+  }
+  if (!isPhone()) {
+    pageTools.attachResizeHandles?.(grid, page.store, page.layout, row, page.rerender);
+  }
+  return grid;
+}
+
+/** A row of a page; nothing when nothing in it has anything to show. */
+export function renderLayoutRow(
+  page: DrawnPage,
+  row: DashboardRow,
+  { name }: RowName,
+): HTMLElement | undefined {
+  const isOpened = pageState.opened.has(row.id);
+  const toggle = () => toggleOpened(row.id, page);
+  const element = makeDiv(row.card ? 'dash-row is-card' : 'dash-row');
+  element.dataset.part = row.part ?? 'body';
+  if (row.folded) element.append(foldBar(name, isOpened, toggle));
+  if (row.folded && !isOpened) return element;
+
+  const content = isTabbed(page, row) ? renderRowTabs(page, row) : renderGrid(page, row);
+  if (!content) return undefined;
+  const title = shownTitle(row);
+  if (title) element.append(buildElement('h2', { class: 'dash-row-title' }, title));
+  element.append(content);
+  return element;
+}
