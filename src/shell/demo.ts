@@ -1,6 +1,6 @@
 import './demo.css';
 import { buildConfig, isNewUserDemo } from '#foundation/build-settings.ts';
-import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement } from '#foundation/ui/element.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
 import { emptyPlan } from '#store/model/empty-plan.ts';
 import { upgradePlan } from '#store/model/upgrade.ts';
@@ -10,12 +10,16 @@ import { seedDemoPlan } from './demo-plan.ts';
 import { followThemeHours } from './preferences.ts';
 
 function demoBar(isPreview: boolean): HTMLElement {
-  const title = buildElement('b', null, isPreview ? 'New account preview' : 'Demo');
+  const name = isPreview ? 'New account preview' : 'Demo';
+  const title = buildElement('b', null, name);
+  const bar = { class: 'demo-bar', 'aria-label': name };
   if (isPreview) {
-    return makeDiv('demo-bar', title, ' What a new account sees. Nothing is saved. Refresh to start over.');
+    const text = ' What a new account sees. Nothing is saved. Refresh to start over.';
+    return buildElement('aside', bar, title, text);
   }
-  return makeDiv(
-    'demo-bar',
+  return buildElement(
+    'aside',
+    bar,
     title,
     ' Try anything — nothing is saved. Refresh to start over. ',
     buildElement('a', { href: buildConfig.siteUrl }, 'Get Orvane'),
