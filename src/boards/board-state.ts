@@ -24,6 +24,7 @@ export interface BoardState {
   /** The button for a new item whose field is open, and what is typed there. */
   columnAdderOpen: string | undefined;
   columnAdderText: string;
+  columnAdderTitle: string;
   /** The column whose name is edited, and the one whose settings open, from the next drawing on. */
   renameLaneOnNextDraw: string | undefined;
   openLaneSettingsOnNextDraw: string | undefined;
@@ -57,6 +58,7 @@ export const boardState: BoardState = {
   laneAddText: '',
   columnAdderOpen: undefined,
   columnAdderText: '',
+  columnAdderTitle: '',
   renameLaneOnNextDraw: undefined,
   openLaneSettingsOnNextDraw: undefined,
   draggedLaneId: undefined,

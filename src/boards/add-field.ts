@@ -1,0 +1,73 @@
+import { buildElement } from '#foundation/ui/element.ts';
+import { takeEscape } from '#foundation/ui/floating.ts';
+
+type TextField = HTMLInputElement | HTMLTextAreaElement;
+
+const isTextField = (element: Element | null) =>
+  element?.matches('input, textarea, select, [contenteditable="true"]') ?? false;
+
+/**
+ * Gives a field that was just drawn the focus, with the caret at its end, and holds it there for the moment that the
+ * redraw around it takes; unless the person writes somewhere else meanwhile.
+ */
+export function focusDrawnField(field: TextField): void {
+  const take = () => {
+    if (!field.isConnected || isTextField(document.activeElement)) return;
+    field.focus({ preventScroll: true });
+    field.setSelectionRange(field.value.length, field.value.length);
+  };
+  queueMicrotask(take);
+  requestAnimationFrame(take);
+  for (const wait of [0, 30, 120, 300]) setTimeout(take, wait);
+}
+
+/** Runs an action when the focus has left an element for good, not when a redraw has taken the element away. */
+export function onFocusGone(element: HTMLElement, action: () => void): void {
+  element.addEventListener('focusout', () =>
+    setTimeout(() => {
+      if (element.isConnected && !element.contains(document.activeElement)) action();
+    }),
+  );
+}
+
+/** The open field of a button that adds something by its name. */
+export interface AddFieldOptions {
+  placeholder: string;
+  /** What was typed before the last redraw. */
+  text: string;
+  onType: (text: string) => void;
+  /** Called once, with what to add, or nothing when it was left empty or given up. */
+  onFinish: (name: string | undefined) => void;
+}
+
+/** Makes such a field: Enter and leaving it add what it holds, Escape gives it up. */
+export function renderAddField({ placeholder, text, onType, onFinish }: AddFieldOptions): HTMLInputElement {
+  const field = buildElement('input', {
+    class: 'cmp-input add-field',
+    type: 'text',
+    value: text,
+    placeholder,
+    'aria-label': placeholder,
+    autocomplete: 'off',
+    enterKeyHint: 'done',
+    onInput: () => onType(field.value),
+    onKeyDown: (event) => {
+      if (event.key !== 'Enter' || event.isComposing) return;
+      event.preventDefault();
+      finish(true);
+    },
+  });
+  let isOver = false;
+  const finish = (adds: boolean) => {
+    if (isOver) return;
+    isOver = true;
+    onFinish((adds && field.value.trim()) || undefined);
+  };
+  takeEscape(field, () => {
+    finish(false);
+    return true;
+  });
+  onFocusGone(field, () => finish(true));
+  focusDrawnField(field);
+  return field;
+}

@@ -1,0 +1,226 @@
+import './board-column.css';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { takeEscape } from '#foundation/ui/floating.ts';
+import { afterTwoFrames } from '#foundation/ui/frames.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { onFocusGone } from './add-field.ts';
+import { boardState } from './board-state.ts';
+import { type ColumnAdd, renderColumnAdders } from './column-adders.ts';
+
+/** What the head of a column that the person made offers. */
+export interface ColumnLaneControls {
+  id: string;
+  rename: (name: string) => void;
+  /** One place to the left with -1, to the right with 1. */
+  move: (step: -1 | 1) => void;
+  remove: () => void;
+  canDelete: boolean;
+  /** What it collects, in a word or two. */
+  rule?: string | undefined;
+  settings?: (anchor: HTMLElement) => void;
+}
+
+/** A column as it is to be drawn. */
+export interface BoardColumnSpec {
+  id: string;
+  label: string;
+  rows: readonly HTMLElement[];
+  adds?: readonly ColumnAdd[];
+  lane?: ColumnLaneControls | undefined;
+  /** Set on a column that is there for as long as something waits in it; the note says so. */
+  holding?: { note: string } | undefined;
+  /** Stands in place of the adders and rows. */
+  custom?: HTMLElement;
+  /** Shows nothing but what stands in place of them. */
+  headless?: boolean;
+}
+
+const noteShownMs = 5_000;
+
+/** Brings a new column into sight, once the redraw has put the scrolled place back. */
+function bringIntoSight(element: HTMLElement, then: () => void = () => {}): void {
+  afterTwoFrames(() => {
+    if (!element.isConnected) return;
+    element.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    then();
+  });
+}
+
+/** The name of a column: read until somebody double-clicks it, then a field. */
+function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInputElement {
+  const hint = 'Double-click to rename';
+  const field = buildElement('input', {
+    class: 'bcol-name',
+    type: 'text',
+    readOnly: true,
+    value: label,
+    title: hint,
+    'aria-label': `${label}. ${hint}`,
+    autocomplete: 'off',
+    spellcheck: 'false',
+    enterKeyHint: 'done',
+  });
+  let isRenamed = false;
+  const edit = () => {
+    if (!field.readOnly) return;
+    field.readOnly = false;
+    field.focus({ preventScroll: true });
+    field.select();
+  };
+  const commit = () => {
+    if (field.readOnly) return;
+    field.readOnly = true;
+    field.setSelectionRange(0, 0);
+    const name = field.value.trim();
+    if (!name || name === label || isRenamed) {
+      field.value = label;
+      return;
+    }
+    isRenamed = true;
+    rename(name);
+  };
+  field.addEventListener('dblclick', edit);
+  field.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    if (field.readOnly) edit();
+    else {
+      commit();
+      field.blur();
+    }
+  });
+  takeEscape(field, () => {
+    if (field.readOnly) return false;
+    field.value = label;
+    commit();
+    field.blur();
+    return true;
+  });
+  onFocusGone(field, commit);
+  if (boardState.renameLaneOnNextDraw === id) {
+    boardState.renameLaneOnNextDraw = undefined;
+    queueMicrotask(() => {
+      if (field.isConnected) edit();
+    });
+    bringIntoSight(field);
+  }
+  return field;
+}
+
+function headButton(className: string, title: string, onClick: () => void, face: string | Node) {
+  const button = makeButton(`icon-btn ${className}`, onClick, face);
+  button.title = title;
+  button.ariaLabel = title;
+  return button;
+}
+
+function ruleChip(label: string, rule: string, open: (anchor: HTMLElement) => void): HTMLButtonElement {
+  const chip = makeButton(
+    'bcol-rule',
+    () => open(chip),
+    buildIcon(iconPaths.bolt, 12),
+    rule !== label && makeSpan('bcol-rule-t', rule),
+  );
+  chip.title = `${rule} · Column Settings`;
+  chip.ariaLabel = chip.title;
+  return chip;
+}
+
+function laneHead(label: string, lane: ColumnLaneControls): HTMLElement {
+  const { id, rule, settings, move, canDelete, remove } = lane;
+  const head = buildElement('header', { class: 'bcol-head' }, nameField(label, lane));
+  const acts = makeDiv('bcol-acts');
+  if (rule && settings) head.append(ruleChip(label, rule, settings));
+  if (settings) {
+    const title = `${label} Column Settings`;
+    const gear = headButton('bcol-gear', title, () => settings(gear), buildIcon(iconPaths.gear, 14));
+    acts.append(gear);
+    if (boardState.openLaneSettingsOnNextDraw === id) {
+      boardState.openLaneSettingsOnNextDraw = undefined;
+      bringIntoSight(head, () => settings(head));
+    }
+  }
+  acts.append(
+    headButton('bcol-move', 'Move this column left', () => move(-1), '‹'),
+    headButton('bcol-move', 'Move this column right', () => move(1), '›'),
+  );
+  if (canDelete) {
+    acts.append(headButton('bcol-remove', `Remove ${label}. Nothing in it is deleted.`, remove, '×'));
+  }
+  head.append(acts);
+  return head;
+}
+
+/** The head of a column that waits to be emptied. It cannot be removed; asked to, it says why. */
+function holdingHead(label: string, note: string): HTMLElement {
+  const line = makeDiv('bcol-note', note);
+  line.hidden = true;
+  line.role = 'status';
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const say = () => {
+    line.hidden = false;
+    clearTimeout(timer);
+    timer = setTimeout(() => {
+      line.hidden = true;
+    }, noteShownMs);
+  };
+  return buildElement(
+    'header',
+    { class: 'bcol-head' },
+    buildElement('h3', { class: 'bcol-label' }, label),
+    makeDiv('bcol-acts', headButton('bcol-remove', note, say, '×')),
+    line,
+  );
+}
+
+function columnHead({ label, lane, holding }: BoardColumnSpec): HTMLElement {
+  if (lane) return laneHead(label, lane);
+  if (holding) return holdingHead(label, holding.note);
+  return buildElement('header', { class: 'bcol-head' }, buildElement('h3', { class: 'bcol-label' }, label));
+}
+
+/** A button in the head of a column that adds something to it; a narrow column shows it as a "+". */
+export function headAddButton(word: string, onClick: () => void): HTMLButtonElement {
+  const button = makeButton('bcol-add', onClick, '+', makeSpan('bcol-add-word', ` ${word}`));
+  button.title = `Add a ${word.toLowerCase()} here`;
+  return button;
+}
+
+/** Repeats in the head what the buttons among the rows do, where it is at hand however long the column is. */
+function addToHead(head: HTMLElement, adders: HTMLElement): void {
+  const buttons = [...adders.children].flatMap((adder) =>
+    adder instanceof HTMLButtonElement ? [{ adder, text: adder.textContent ?? '' }] : [],
+  );
+  const place = head.querySelector('.bcol-rule') ?? head.firstElementChild;
+  place?.after(
+    ...buttons.map(({ adder, text }) => {
+      const word = text.replace('+ ', '');
+      return headAddButton(word, () => adder.click());
+    }),
+  );
+}
+
+/** One column, drawn alike wherever columns are: its head, what can be added, its rows. */
+export function renderBoardColumn(spec: BoardColumnSpec, rerender: () => void, prefix = 'col'): HTMLElement {
+  const { id, label, rows, adds = [], custom, headless } = spec;
+  const column = buildElement('section', { class: 'bcol', dataset: { column: id }, 'aria-label': label });
+  if (headless) {
+    column.append(custom ?? makeDiv(''));
+    return column;
+  }
+  const head = columnHead(spec);
+  const body = makeDiv('bcol-body');
+  column.append(head, body);
+  if (custom) {
+    body.append(custom);
+    return column;
+  }
+  if (adds.length) {
+    const adders = renderColumnAdders(prefix, id, adds, rerender);
+    body.append(adders);
+    addToHead(head, adders);
+  }
+  body.append(makeDiv('bcol-rows', rows));
+  column.classList.toggle('is-empty', rows.length === 0);
+  return column;
+}

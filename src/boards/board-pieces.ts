@@ -1,0 +1,30 @@
+import type { BoardRef } from '#store/model/basic-types.ts';
+import type { Note } from '#store/model/note-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** What other rooms give to boards. What none has given is not offered. */
+export interface BoardPieces {
+  /** A note as a card, which opens it. */
+  renderNoteCard(store: PlanStore, note: Note, rerender: () => void): HTMLElement;
+  /** Asks for a picture: the address of one, or a file. */
+  openPictureSheet(options: {
+    heading: string;
+    onLink: (url: string) => void;
+    onFile: (file: File) => void;
+  }): void;
+  /** Gives a note its picture. */
+  setNotePictureLink(store: PlanStore, note: Note, url: string): void;
+  setNotePictureFile(store: PlanStore, note: Note, file: File): Promise<void>;
+  /** Lets picture files be dropped on an element. */
+  bindImageFileDrop(element: HTMLElement, onFile: (file: File) => Promise<void>, after: () => void): void;
+  /** How many others a board is shared with. */
+  sharedWith(board: BoardRef): number;
+}
+
+/** The pieces there are. */
+export const boardPieces: Partial<BoardPieces> = {};
+
+/** Registers pieces of boards. */
+export function registerBoardPieces(added: Partial<BoardPieces>): void {
+  Object.assign(boardPieces, added);
+}

@@ -1,0 +1,169 @@
+import './column-adders.css';
+import { cutText } from '#foundation/text.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { takeEscape } from '#foundation/ui/floating.ts';
+import { hasQuickAddHost, openQuickAdd, type QuickAddRequest } from '#tasks/capture/quick-add.ts';
+import { focusDrawnField, renderAddField } from './add-field.ts';
+import { boardState } from './board-state.ts';
+
+/** A way to make something in a column. */
+export interface ColumnAdd {
+  /** What it makes: "Task", "Note", "Habit", "Picture" or another word. */
+  label: string;
+  /** What the empty field says. */
+  placeholder?: string;
+  onAdd?: (title: string, body?: string) => void;
+  /** Where it would go, for the sheet that makes it. */
+  defaults?: QuickAddRequest['defaults'];
+  /** Several lines are written, not only a title. */
+  compose?: boolean;
+  /** Runs on a press, in place of any field. */
+  pick?: () => void;
+}
+
+const quickKinds: Readonly<Record<string, QuickAddRequest['kind']>> = {
+  Task: 'task',
+  Note: 'note',
+  Habit: 'habit',
+};
+
+const titleLength = 80;
+const tallest = 320;
+
+function closeAdder(): void {
+  boardState.columnAdderOpen = undefined;
+  boardState.columnAdderText = '';
+  boardState.columnAdderTitle = '';
+}
+
+function addButton(label: string, title: string, onClick: () => void): HTMLButtonElement {
+  const button = makeButton('column-add', onClick, `+ ${label}`);
+  button.title = title;
+  return button;
+}
+
+/** One way to make something in a column: its button, or the field that this has opened. */
+export function renderColumnAdd(
+  prefix: string,
+  columnId: string,
+  add: ColumnAdd,
+  rerender: () => void,
+): HTMLElement {
+  const { label, placeholder = 'Title', defaults = {}, pick, onAdd = () => {} } = add;
+  const word = label.toLowerCase();
+  if (pick) return addButton(label, `Add a ${word} here`, pick);
+
+  const kind = quickKinds[label];
+  if (kind && hasQuickAddHost()) {
+    return addButton(label, `Add a ${word} here`, () =>
+      openQuickAdd({ kind, defaults, onAdd, done: rerender }),
+    );
+  }
+
+  const key = `${prefix}:${columnId}:${label}`;
+  if (boardState.columnAdderOpen !== key) {
+    return addButton(label, `Add ${word} to this list`, () => {
+      closeAdder();
+      boardState.columnAdderOpen = key;
+      rerender();
+    });
+  }
+  if (add.compose) return renderNoteComposer(add, rerender);
+  return renderAddField({
+    placeholder,
+    text: boardState.columnAdderText,
+    onType: (text) => {
+      boardState.columnAdderText = text;
+    },
+    onFinish: (title) => {
+      closeAdder();
+      if (title) onAdd(title);
+      rerender();
+    },
+  });
+}
+
+/** The ways to make something in a column, in a row. */
+export function renderColumnAdders(
+  prefix: string,
+  columnId: string,
+  adds: readonly ColumnAdd[],
+  rerender: () => void,
+): HTMLDivElement {
+  return makeDiv(
+    'column-adders',
+    adds.map((add) => renderColumnAdd(prefix, columnId, add, rerender)),
+  );
+}
+
+/** Writes a note in a column: its text, and above it a title for those who want one. */
+export function renderNoteComposer(
+  { placeholder = 'Take a note…', onAdd = () => {} }: ColumnAdd,
+  rerender: () => void,
+): HTMLElement {
+  const title = buildElement('input', {
+    class: 'note-add-title',
+    type: 'text',
+    placeholder: 'Title (optional)',
+    'aria-label': 'Title (optional)',
+    autocomplete: 'off',
+    value: boardState.columnAdderTitle,
+    onInput: () => {
+      boardState.columnAdderTitle = title.value;
+    },
+  });
+  const text = buildElement('textarea', {
+    class: 'note-add-text',
+    rows: 3,
+    spellcheck: true,
+    placeholder,
+    'aria-label': placeholder,
+    value: boardState.columnAdderText,
+  });
+  const grow = () => {
+    title.hidden = !text.value.trim();
+    text.style.height = 'auto';
+    text.style.height = `${Math.min(tallest, Math.max(72, text.scrollHeight))}px`;
+  };
+
+  let isOver = false;
+  const finish = (saves: boolean) => {
+    if (isOver) return;
+    isOver = true;
+    closeAdder();
+    const body = text.value.trim();
+    const name = title.value.trim() || cutText(body.split('\n')[0] ?? '', titleLength);
+    if (saves && name) onAdd(name, body);
+    rerender();
+  };
+  const composer = makeDiv(
+    'note-add',
+    title,
+    text,
+    makeDiv(
+      'note-add-acts',
+      makeButton('mini-btn', () => finish(false), 'Cancel'),
+      makeButton('mini-btn is-main', () => finish(true), 'Save'),
+    ),
+  );
+  text.addEventListener('input', () => {
+    boardState.columnAdderText = text.value;
+    grow();
+  });
+  composer.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    const isInTitle = event.target === title;
+    if (!isInTitle && !(event.target === text && (event.metaKey || event.ctrlKey))) return;
+    event.preventDefault();
+    finish(true);
+  });
+  for (const field of [title, text]) {
+    takeEscape(field, () => {
+      finish(false);
+      return true;
+    });
+  }
+  focusDrawnField(text);
+  setTimeout(grow, 30);
+  return composer;
+}

@@ -1,0 +1,135 @@
+import './column-settings.css';
+import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { keepFocus } from '#foundation/ui/focus.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { RuleGroup } from '#store/model/rule-types.ts';
+import { closeAnchoredPop, openAnchoredPop } from './anchored-pop.ts';
+import { columnRuleLabel, columnRules, filterRule } from './model/column-rules.ts';
+import { newRuleGroup } from './model/rule-nodes.ts';
+import { groupToSimpleRules, simpleRulesToGroup } from './model/simple-rules.ts';
+import { renderNestedRulesEditor } from './nested-rules-editor.ts';
+import { optionButtons } from './option-buttons.ts';
+import { renderSimpleRulesEditor } from './simple-rules-editor.ts';
+
+/** A column whose settings are open, and what changes it. */
+export interface ColumnSettingsSpec {
+  name: string;
+  /** What it collects; null on one that holds what is put there. */
+  rule: string | null;
+  word?: 'Column' | 'Segment';
+  filter?: RuleGroup | undefined;
+  data?: PlanDocument;
+  setFilter?: (filter: RuleGroup) => void;
+  rename: (name: string) => void;
+  setRule: (rule: string | null) => void;
+  /** Absent where the column has to stay. */
+  remove?: (() => void) | undefined;
+  /** It cannot hold what is put there: it has to follow a rule. */
+  smartOnly?: boolean;
+}
+
+const usualWidth = 300;
+const widthWithRules = 440;
+/** Stands for no rule among the choices. */
+const byHand = '';
+
+/** Opens the settings of a column beside a control: its name, what it collects, and its removal. */
+export function openColumnSettings(
+  anchor: HTMLElement,
+  spec: ColumnSettingsSpec,
+  rerender: () => void,
+): void {
+  const { word = 'Column', data, setFilter, smartOnly, remove } = spec;
+  let { name, rule, filter } = spec;
+  const box = makeDiv('column-settings');
+
+  const widthNow = () => (rule === filterRule ? widthWithRules : usualWidth);
+  const changed = () =>
+    // The field that is left for a button saves first, and must not take the button away with its redraw.
+    afterPointerUp(() => {
+      rerender();
+      box.style.width = `${Math.min(widthNow(), window.innerWidth - 16)}px`;
+      keepFocus(box, draw);
+    });
+
+  const nameInput = () => {
+    const input = textInput('', name);
+    input.ariaLabel = 'Name';
+    input.addEventListener('change', () => {
+      const typed = input.value.trim();
+      if (!typed || typed === name) {
+        input.value = name;
+        return;
+      }
+      name = typed;
+      spec.rename(typed);
+      changed();
+    });
+    input.addEventListener('keydown', (event) => {
+      if (event.key === 'Enter' && !event.isComposing) input.blur();
+    });
+    return input;
+  };
+
+  const filterEditor = (store: (filter: RuleGroup) => void, plan: PlanDocument) => {
+    const keep = (next: RuleGroup) => {
+      filter = next;
+      store(next);
+      changed();
+    };
+    const simple = groupToSimpleRules(filter);
+    if (simple) return renderSimpleRulesEditor(simple, (rules) => keep(simpleRulesToGroup(rules)), plan);
+    return [
+      makeDiv('pop-note', 'Made with the old rules editor.'),
+      makeButton('mini-btn', () => keep(simpleRulesToGroup([])), 'Start over with simple rules'),
+      renderNestedRulesEditor({
+        data: plan,
+        rules: filter ?? newRuleGroup(),
+        kinds: ['task'],
+        maxDepth: 2,
+        onChange: keep,
+      }),
+    ];
+  };
+
+  const draw = () => {
+    const choices = [
+      ...(smartOnly ? [] : [{ id: byHand, label: 'Tasks you put here' }]),
+      ...columnRules.map(({ id, label }) => ({ id, label })),
+      ...(setFilter && data ? [{ id: filterRule, label: columnRuleLabel(filterRule) }] : []),
+    ];
+    const pick = (id: string) => {
+      rule = id || null;
+      spec.setRule(rule);
+      changed();
+    };
+    setChildren(
+      box,
+      buildElement('h3', { class: 'pop-title' }, `${name} ${word} Settings`),
+      buildElement('label', { class: 'pop-field' }, makeDiv('pop-label', 'Name'), nameInput()),
+      makeDiv('pop-field', makeDiv('pop-label', 'Shows'), optionButtons(choices, rule ?? byHand, pick)),
+      rule === filterRule &&
+        setFilter &&
+        data &&
+        makeDiv('column-settings-rules', filterEditor(setFilter, data)),
+      remove &&
+        makeDiv(
+          'pop-foot',
+          makeButton(
+            'mini-btn is-danger',
+            () => {
+              remove();
+              closeAnchoredPop();
+              rerender();
+            },
+            `Delete ${word.toLowerCase()}`,
+          ),
+        ),
+    );
+  };
+  draw();
+  openAnchoredPop(anchor, box, widthNow());
+  box.ariaLabel = `${name} ${word} Settings`;
+}

@@ -1,0 +1,101 @@
+import './delete-sheet.css';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { openSheet } from '#foundation/ui/sheet.ts';
+import { buildRuleSelect } from './rule-select.ts';
+
+interface NamedTarget {
+  id: string;
+  name: string;
+}
+
+/** A column or list that is to go, and what may become of what it holds. */
+export interface DeleteSheetSpec {
+  what?: 'column' | 'list';
+  name: string;
+  noun: 'task' | 'goal';
+  count: number;
+  /** Where its items can move, and the one that is picked first. */
+  others: readonly NamedTarget[];
+  pick?: string | undefined;
+  /** What else the person should know. */
+  note?: string | undefined;
+  /** Set on the list that new tasks go to: another has to take its place. */
+  home?:
+    | {
+        others: readonly NamedTarget[];
+        pick: string;
+        done: (newDefaultId: string, moveToId: string | undefined) => void;
+      }
+    | undefined;
+  move: (targetId: string) => void;
+  remove: () => void;
+  /** Called at once, in place of all questions, when there is nothing to ask. */
+  empty: () => void;
+}
+
+const optionsOf = (targets: readonly NamedTarget[]) => targets.map(({ id, name }) => ({ id, label: name }));
+
+/** Asks what becomes of what a column or list holds before it is deleted. */
+export function openDeleteSheet(spec: DeleteSheetSpec): void {
+  const { what = 'column', name, noun, count, others, note, home } = spec;
+  if (count === 0 && !note && !home) {
+    spec.empty();
+    return;
+  }
+  const counted = `${count} ${noun}${count === 1 ? '' : 's'}`;
+  const canMove = others.length > 0;
+
+  const radio = (label: string, isOn: boolean) =>
+    buildElement('input', { type: 'radio', name: 'delete-choice', checked: isOn, 'aria-label': label });
+  const moves = radio('Move them to', canMove);
+  const removes = radio(count ? `Delete the ${counted} too` : 'Leave them on no list', !canMove);
+
+  const moveTo = buildRuleSelect(optionsOf(others), spec.pick ?? '', () => {
+    moves.checked = true;
+  });
+  moveTo.ariaLabel = 'Move to';
+  moveTo.dataset.keepSelect = '';
+  const newHome = buildRuleSelect(optionsOf(home?.others ?? []), home?.pick ?? '', (id) => {
+    moveTo.value = id;
+  });
+  newHome.ariaLabel = 'New default list';
+  newHome.dataset.keepSelect = '';
+  if (home) moveTo.value = newHome.value;
+
+  const run = () => {
+    close();
+    const target = canMove && moves.checked ? moveTo.value : undefined;
+    if (home) home.done(newHome.value, target);
+    else if (target) spec.move(target);
+    else spec.remove();
+  };
+  const close = openSheet({
+    kind: 'delete-back',
+    head: buildElement('h2', null, `Delete the "${name}" ${what}?`),
+    body: [
+      buildElement('p', null, count ? `It has ${counted}.` : 'It has no tasks.'),
+      makeDiv(
+        'delete-choices',
+        home && buildElement('label', { class: 'delete-choice' }, 'New default list', newHome),
+        canMove &&
+          makeDiv(
+            'delete-choice',
+            buildElement('label', { class: 'delete-pick' }, moves, 'Move them to'),
+            moveTo,
+          ),
+        buildElement(
+          'label',
+          { class: 'delete-choice delete-pick' },
+          removes,
+          removes.getAttribute('aria-label'),
+        ),
+      ),
+      note && buildElement('p', { class: 'delete-note' }, note),
+      makeDiv(
+        'key-sheet-foot',
+        makeButton('mini-btn', () => close(), 'Cancel'),
+        makeButton('confirm-go', run, `Delete ${what}`),
+      ),
+    ],
+  });
+}

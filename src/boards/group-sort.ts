@@ -1,0 +1,263 @@
+import './group-sort.css';
+import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { keepFocus } from '#foundation/ui/focus.ts';
+import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { closeAnchoredPop, openAnchoredPop, openPopSheet } from './anchored-pop.ts';
+import { renderColumnsSection } from './columns-section.ts';
+import type { GroupSortChoice, GroupSortModel } from './group-sort-model.ts';
+import { optionButtons } from './option-buttons.ts';
+
+/** What every button is called that opens the editor. */
+export function groupSortLabel(): string {
+  return 'Group & Sort';
+}
+
+/** A part of the editor: one thing that can be chosen about the layout. */
+interface Section {
+  id: string;
+  tab?: string;
+  icon?: (model: GroupSortModel) => IconName;
+  isShown: (model: GroupSortModel, onPhone: boolean) => boolean;
+  choices: (model: GroupSortModel) => readonly GroupSortChoice[] | undefined;
+  current: (model: GroupSortModel) => string | undefined;
+  choose: (model: GroupSortModel, id: string) => void;
+}
+
+const groupBy = 'Group by';
+
+const groupSortSections: readonly Section[] = [
+  {
+    id: 'Show as',
+    icon: () => 'arrange',
+    isShown: ({ shows, setShow }) => shows !== undefined && setShow !== undefined,
+    choices: ({ shows }) => shows,
+    current: ({ show }) => show,
+    choose: ({ setShow }, id) => setShow?.(id),
+  },
+  {
+    id: groupBy,
+    icon: ({ show }) => (show === 'list' ? 'rows' : 'columns'),
+    isShown: () => true,
+    choices: ({ groups }) => groups,
+    current: ({ group }) => group,
+    choose: ({ setGroup }, id) => setGroup(id),
+  },
+  {
+    id: 'Split by',
+    icon: () => 'week',
+    isShown: ({ splits, setSplit }) => Boolean(splits?.length) && setSplit !== undefined,
+    choices: ({ splits }) => splits,
+    current: ({ split = 'none' }) => split,
+    choose: ({ setSplit }, id) => setSplit?.(id),
+  },
+  {
+    id: 'Swimlanes',
+    icon: () => 'swimlanes',
+    isShown: ({ show, lanes, setLane }, onPhone) =>
+      !onPhone && show === 'swimlanes' && lanes !== undefined && setLane !== undefined,
+    choices: ({ lanes }) => lanes,
+    current: ({ lane }) => lane,
+    choose: ({ setLane }, id) => setLane?.(id),
+  },
+  {
+    id: 'Sort by',
+    icon: () => 'sort',
+    isShown: () => true,
+    choices: ({ sorts }) => sorts,
+    current: ({ sort }) => sort,
+    choose: ({ setSort }, id) => setSort(id),
+  },
+  {
+    id: 'Priority Pin first',
+    tab: 'Pin first',
+    isShown: ({ pinFirst }) => pinFirst !== undefined,
+    choices: () => [
+      { id: 'yes', label: 'Yes' },
+      { id: 'no', label: 'No' },
+    ],
+    current: ({ pinFirst }) => (pinFirst ? 'yes' : 'no'),
+    choose: ({ setPinFirst }, id) => setPinFirst?.(id === 'yes'),
+  },
+];
+
+const shapeIcons: Readonly<Record<string, IconName>> = {
+  list: 'rows',
+  kanban: 'columns',
+  strip: 'columns',
+  swimlanes: 'swimlanes',
+  gallery: 'blocks',
+  wall: 'blocks',
+};
+
+const headOf = ({ id }: Section, { columns }: GroupSortModel): string =>
+  id === groupBy && columns ? `${columns.word}s` : id;
+
+// What was open last is open again the next time.
+let groupSortTab = 'Show as';
+let groupSortAddOpen: 'custom' | 'smart' | undefined;
+
+/** The editor while it is open. */
+interface Editor {
+  model: GroupSortModel;
+  /** Builds it anew from what is stored. */
+  redraw: () => void;
+  /** Draws the page that it belongs to anew, then itself. */
+  refresh: () => void;
+}
+
+function groupSortOptions(section: Section, { model, redraw, refresh }: Editor): HTMLElement {
+  const { columns } = model;
+  if (section.id === groupBy && columns) {
+    const run = (action: () => void) => {
+      groupSortAddOpen = undefined;
+      action();
+      refresh();
+    };
+    return renderColumnsSection(columns, {
+      isAdding: groupSortAddOpen === 'smart',
+      toggleAdding: () => {
+        groupSortAddOpen = groupSortAddOpen === 'smart' ? undefined : 'smart';
+        redraw();
+      },
+      run,
+      closeAndRun: (action) => {
+        closeAnchoredPop();
+        run(action);
+      },
+    });
+  }
+  const isShape = section.id === 'Show as';
+  const choices = (section.choices(model) ?? []).map((choice) => {
+    const icon = isShape ? shapeIcons[choice.id] : undefined;
+    return { ...choice, icon: icon && buildIcon(iconPaths[icon], 14) };
+  });
+  return optionButtons(choices, section.current(model), (id) => {
+    section.choose(model, id);
+    refresh();
+  });
+}
+
+function groupSortFoot({ model, refresh }: Editor, close?: () => void): HTMLElement {
+  const { ordered, resetOrder, reset } = model;
+  const button = (label: string, action: () => void) =>
+    makeButton(
+      'mini-btn',
+      () => {
+        action();
+        refresh();
+      },
+      label,
+    );
+  const order = ordered && resetOrder && button('Reset order', resetOrder);
+  if (order) order.title = 'Put the groups and swimlanes back in their natural order';
+  return makeDiv(
+    'pop-foot',
+    order,
+    button('Reset', reset),
+    close && makeButton('mini-btn is-main', close, 'Close'),
+  );
+}
+
+const shownSections = (model: GroupSortModel, onPhone: boolean) =>
+  groupSortSections.filter((section) => section.isShown(model, onPhone));
+
+function renderGroupSortPopover(box: HTMLElement, editor: Editor): void {
+  const { model } = editor;
+  const sections = shownSections(model, false);
+  const grid = makeDiv(
+    'group-sort-grid',
+    sections.map((section) => {
+      const icon = section.icon?.(model);
+      return makeDiv(
+        'group-sort-part',
+        buildElement(
+          'h3',
+          { class: 'group-sort-h' },
+          icon && buildIcon(iconPaths[icon], 13),
+          headOf(section, model),
+        ),
+        groupSortOptions(section, editor),
+      );
+    }),
+  );
+  grid.style.gridTemplateColumns = sections
+    .map(({ id }) => `minmax(0, ${id === groupBy && model.columns ? 1.7 : 1}fr)`)
+    .join(' ');
+  setChildren(box, grid, groupSortFoot(editor));
+}
+
+function renderGroupSortSheet(box: HTMLElement, editor: Editor): void {
+  const { model, redraw } = editor;
+  const sections = shownSections(model, true);
+  const open = sections.find(({ id }) => id === groupSortTab) ?? sections[0];
+  const tabs = sections.map((section) =>
+    buildElement(
+      'button',
+      {
+        class: section === open ? 'seg-b on' : 'seg-b',
+        type: 'button',
+        role: 'tab',
+        'aria-selected': String(section === open),
+        onClick: () => {
+          groupSortTab = section.id;
+          redraw();
+        },
+      },
+      section.tab ?? headOf(section, model),
+    ),
+  );
+  setChildren(
+    box,
+    buildElement('h2', { class: 'pop-title' }, groupSortLabel()),
+    buildElement('div', { class: 'seg-toggle group-sort-tabs', role: 'tablist' }, tabs),
+    open &&
+      buildElement(
+        'div',
+        { class: 'group-sort-panel', role: 'tabpanel', 'aria-label': headOf(open, model) },
+        groupSortOptions(open, editor),
+      ),
+    groupSortFoot(editor, closeAnchoredPop),
+  );
+}
+
+/** On a phone, bands that cross the columns have no room. */
+function forPhone(model: GroupSortModel): GroupSortModel {
+  return model.shows ? { ...model, shows: model.shows.filter(({ id }) => id !== 'swimlanes') } : model;
+}
+
+/**
+ * Opens the editor for how a set of items is laid out: beside its button, or as a sheet on a phone. `getModel` is
+ * asked anew after every change, which `onChange` shows on the page.
+ */
+export function openGroupSort(
+  anchor: HTMLElement | undefined,
+  getModel: () => GroupSortModel,
+  onChange: () => void,
+  done?: () => void,
+  options: { add?: 'custom' | 'smart' } = {},
+): void {
+  groupSortAddOpen = options.add;
+  if (options.add) groupSortTab = groupBy;
+  const box = makeDiv('group-sort');
+  const asSheet = isPhoneWidth() || !anchor;
+  const redraw = () =>
+    keepFocus(box, () => {
+      const model = getModel();
+      const editor: Editor = { model, redraw, refresh };
+      if (asSheet) renderGroupSortSheet(box, { ...editor, model: forPhone(model) });
+      else renderGroupSortPopover(box, editor);
+    });
+  const refresh = () => {
+    onChange();
+    if (box.isConnected) redraw();
+  };
+  redraw();
+  if (asSheet || !anchor) openPopSheet(box, done);
+  else {
+    const model = getModel();
+    const width = shownSections(model, false).length * 180 + (model.columns ? 150 : 0);
+    openAnchoredPop(anchor, box, Math.max(420, width), done);
+  }
+  box.ariaLabel = groupSortLabel();
+}

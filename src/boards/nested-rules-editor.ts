@@ -1,0 +1,249 @@
+import './rules-editor.css';
+import { visibleFieldOptions } from '#foundation/build-settings.ts';
+import {
+  buildElement,
+  type Child,
+  makeButton,
+  makeDiv,
+  makeSpan,
+  setChildren,
+} from '#foundation/ui/element.ts';
+import { keepFocus } from '#foundation/ui/focus.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { RuleCondition, RuleGroup } from '#store/model/rule-types.ts';
+import type { FeedKind } from './model/feed-item.ts';
+import { dateValueWords } from './model/rule-dates.ts';
+import { type RuleField, ruleFieldById, ruleFieldsFor } from './model/rule-fields.ts';
+import { isRuleGroup, newRuleGroup, type RuleNode, ruleValues } from './model/rule-nodes.ts';
+import { describeRule } from './model/rule-sentences.ts';
+import { maxRuleDepth, newRuleCondition, operatorWords, ruleOperators } from './model/rules.ts';
+import { ruleChips } from './rule-chips.ts';
+import { buildRuleSelect } from './rule-select.ts';
+
+/** What is edited, and for what. */
+export interface NestedRulesOptions {
+  data: PlanDocument;
+  rules: RuleGroup;
+  /** The kinds of items whose fields are offered; tasks when there are none. */
+  kinds: readonly FeedKind[];
+  /** How deep groups can be put into groups, the outermost being the first. */
+  maxDepth?: number;
+  /** Given the rules after every change. */
+  onChange: (rules: RuleGroup) => void;
+}
+
+/** The editor at work: its nodes are changed in place, then `changed` shows and tells it. */
+interface Editing {
+  plan: PlanDocument;
+  fields: readonly RuleField[];
+  maxDepth: number;
+  changed: () => void;
+}
+
+/** The days that a rule can name, as the editor offers them. */
+const ruleDateChoices = [
+  'view',
+  'today',
+  'tomorrow',
+  'next7',
+  'thisWeek',
+  'nextWeek',
+  'thisMonth',
+  'past',
+].map((id) => ({ id, label: dateValueWords[id] ?? id }));
+
+const matches = [
+  { id: 'all', label: 'All of', hint: 'Everything below has to be true.', join: 'and' },
+  { id: 'any', label: 'Any of', hint: 'Any one of these is enough.', join: 'or' },
+] as const;
+
+function toggle(label: string, hint: string, isOn: boolean, onClick: () => void): HTMLButtonElement {
+  return buildElement(
+    'button',
+    {
+      class: isOn ? 'seg-b on' : 'seg-b',
+      type: 'button',
+      title: hint,
+      'aria-pressed': String(isOn),
+      onClick,
+    },
+    label,
+  );
+}
+
+const hintText = (text: string) => makeSpan('rule-hint', text);
+
+type ValueEditor = (editing: Editing, field: RuleField, condition: RuleCondition) => Child;
+
+/** What the value of a condition is chosen with, by the kind of its field. */
+const valueEditors: Readonly<Record<RuleField['kind'], ValueEditor>> = {
+  bool: () => null,
+  set({ plan, changed }, field, condition) {
+    const choices = field.choices?.(plan) ?? [];
+    if (!choices.length) return hintText(`no ${field.label.toLowerCase()}s yet`);
+    const picked = ruleValues(condition.value);
+    const chips = ruleChips(choices, picked, (ids) => {
+      condition.value = ids;
+      changed();
+    });
+    return [chips, picked.length === 0 && hintText('nothing chosen yet — this matches everything')];
+  },
+  text({ changed }, field, condition) {
+    const input = buildElement('input', {
+      class: 'cmp-input',
+      type: 'text',
+      value: String(condition.value ?? ''),
+      placeholder: 'words in the title',
+      'aria-label': field.label,
+      spellcheck: 'false',
+      onChange: () => {
+        condition.value = input.value;
+        changed();
+      },
+    });
+    return input;
+  },
+  number({ changed }, field, condition) {
+    const input = buildElement('input', {
+      class: 'cmp-input rule-number',
+      type: 'number',
+      min: '0',
+      value: String(condition.value ?? 0),
+      'aria-label': field.label,
+      onChange: () => {
+        condition.value = Number(input.value) || 0;
+        changed();
+      },
+    });
+    return [input, hintText(field.id === 'estimate' ? 'minutes' : 'days')];
+  },
+  date({ changed }, _field, condition) {
+    if (condition.op === 'dated' || condition.op === 'undated') return null;
+    return buildRuleSelect(ruleDateChoices, String(condition.value ?? 'today'), (value) => {
+      condition.value = value;
+      changed();
+    });
+  },
+};
+
+function renderConditionEditor(editing: Editing, condition: RuleCondition): HTMLElement {
+  const { fields, changed } = editing;
+  const field = ruleFieldById(condition.field);
+  const isOrphan = !fields.some(({ id }) => id === condition.field);
+  const offered = isOrphan ? [field ?? { id: condition.field, label: condition.field }, ...fields] : fields;
+  const fieldSelect = buildRuleSelect(
+    offered,
+    condition.field,
+    (id) => {
+      const { op, value } = newRuleCondition(id);
+      Object.assign(condition, { field: id, op, value });
+      if (value === undefined) delete condition.value;
+      changed();
+    },
+    field?.hint,
+  );
+  fieldSelect.ariaLabel = 'Field';
+  if (!field) return makeDiv('rule-cond is-orphan', fieldSelect, hintText('this field no longer exists'));
+
+  const operators = ruleOperators[field.kind].map((id) => ({ id, label: operatorWords[id] ?? id }));
+  const operatorSelect = buildRuleSelect(operators, condition.op, (op) => {
+    condition.op = op;
+    changed();
+  });
+  operatorSelect.ariaLabel = `${field.label}: how it is compared`;
+  return makeDiv(
+    isOrphan ? 'rule-cond is-orphan' : 'rule-cond',
+    fieldSelect,
+    operatorSelect,
+    valueEditors[field.kind](editing, field, condition),
+    isOrphan && hintText('kept from when this feed pulled something else — still works'),
+  );
+}
+
+function renderRuleGroupEditor(editing: Editing, group: RuleGroup, depth: number): HTMLElement {
+  const { fields, maxDepth, changed } = editing;
+  const join = matches.find(({ id }) => id === group.match)?.join;
+  const add = (node: RuleNode) => {
+    group.rules.push(node);
+    changed();
+  };
+  const line = (node: RuleNode, at: number) => {
+    const remove = makeButton(
+      'icon-btn rule-x',
+      () => {
+        group.rules = group.rules.filter((other) => other !== node);
+        changed();
+      },
+      '×',
+    );
+    remove.title = 'Remove this';
+    remove.ariaLabel = 'Remove this rule';
+    return makeDiv(
+      'rule-node',
+      makeSpan('rule-join', at > 0 && join),
+      isRuleGroup(node)
+        ? renderRuleGroupEditor(editing, node, depth + 1)
+        : renderConditionEditor(editing, node),
+      remove,
+    );
+  };
+
+  const element = makeDiv(
+    group.not ? 'rule-group is-negated' : 'rule-group',
+    makeDiv(
+      'rule-group-head',
+      makeDiv(
+        'seg-toggle',
+        matches.map(({ id, label, hint }) =>
+          toggle(label, hint, group.match === id, () => {
+            if (group.match === id) return;
+            group.match = id;
+            changed();
+          }),
+        ),
+      ),
+      makeDiv(
+        'seg-toggle',
+        toggle('Not', 'Flip the whole group: keep what does NOT answer it.', Boolean(group.not), () => {
+          if (group.not) delete group.not;
+          else group.not = true;
+          changed();
+        }),
+      ),
+    ),
+    group.rules.map(line),
+    makeDiv(
+      'rule-adds',
+      makeButton('rule-add', () => add(newRuleCondition(fields[0]?.id ?? 'board')), '+ Condition'),
+      depth < maxDepth &&
+        makeButton('rule-add', () => add(newRuleGroup(group.match === 'all' ? 'any' : 'all')), '+ Group'),
+    ),
+  );
+  element.dataset.depth = String(depth);
+  return element;
+}
+
+/** Edits a tree of rules: groups that hold when all or any of their rules do, and conditions on fields. */
+export function renderNestedRulesEditor(options: NestedRulesOptions): HTMLElement {
+  const { data: plan, kinds, maxDepth = maxRuleDepth, onChange } = options;
+  const rules = structuredClone(options.rules);
+  const sentence = buildElement('p', { class: 'rules-say' });
+  const tree = makeDiv('rules-tree');
+  const draw = () => {
+    sentence.textContent = describeRule(plan, rules);
+    keepFocus(tree, () => setChildren(tree, renderRuleGroupEditor(editing, rules, 1)));
+  };
+  const editing: Editing = {
+    plan,
+    fields: visibleFieldOptions(plan, ruleFieldsFor(kinds.length ? kinds : ['task'])),
+    maxDepth,
+    changed: () => {
+      // A field that is left by pressing a button must not take the button away under the finger.
+      afterPointerUp(draw);
+      onChange(structuredClone(rules));
+    },
+  };
+  draw();
+  return makeDiv('rules-editor', sentence, tree);
+}
