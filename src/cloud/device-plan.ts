@@ -15,6 +15,8 @@ export interface PlanTabs {
   hold<Result>(work: (save: () => Promise<void>) => Promise<Result>): Promise<Result>;
   /** Whether this tab has taken in everything that was saved. */
   hasAll(): boolean;
+  /** Told when a fresh plan has taken the place of one that is of no account any more. */
+  startOver(): void;
 }
 
 /**
@@ -26,7 +28,11 @@ export interface PlanTabs {
 export class DevicePlan {
   readonly store: PlanStore;
   /** Without other tabs to think of, holding and saving are plain. */
-  tabs: PlanTabs = { hold: (work) => work(() => this.store.flush()), hasAll: () => true };
+  tabs: PlanTabs = {
+    hold: (work) => work(() => this.store.flush()),
+    hasAll: () => true,
+    startOver: () => {},
+  };
 
   /** The plan that the store holds, by the name it got when its account came to this device. */
   planId: string | undefined;
@@ -34,8 +40,8 @@ export class DevicePlan {
   changes = 0;
   /** Counts how often another plan was put in its place. */
   replaced = 0;
-  /** When the first edit in this tab was made that the account may lack. */
-  editedSince: IsoTime | undefined;
+  /** When the first of those edits was made that no save has shown to the other tabs yet. */
+  #editedSince: IsoTime | undefined;
   /** The account's revision after which the whole plan was last compared with it. */
   comparedRev: number | undefined;
   /** True while a plan is put in place, which is no edit. */
@@ -49,10 +55,10 @@ export class DevicePlan {
     this.planId = meta.planId;
   }
 
-  /** What the tabs share, and this tab's own edits. */
+  /** What the tabs share, and this tab's edits of the last moment. */
   get meta(): SyncMeta {
     const meta = readSyncMeta();
-    const since = this.editedSince;
+    const since = this.#editedSince;
     if (!since) return meta;
     const dirtySince = meta.dirtySince && meta.dirtySince < since ? meta.dirtySince : since;
     return { ...meta, dirty: true, dirtySince };
@@ -68,16 +74,33 @@ export class DevicePlan {
   noteEdit(): boolean {
     if (this.#replacing) return false;
     this.changes++;
-    this.editedSince ??= new Date().toISOString();
-    this.noteUnsynced();
+    this.#editedSince ??= new Date().toISOString();
+    this.#shareEdits();
     return true;
   }
 
-  /** Lets the other tabs, and the next visit, know of this tab's edits. */
-  noteUnsynced(): void {
+  /** Another tab may have synced since the edits were made, and not have known of them. */
+  noteSaved(): void {
+    this.#shareEdits();
+    if (!this.store.hasUnsaved) this.#editedSince = undefined;
+  }
+
+  #shareEdits(): void {
     const { dirty, dirtySince } = this.meta;
     const known = readSyncMeta();
     if (dirty !== known.dirty || dirtySince !== known.dirtySince) this.note({ dirty, dirtySince });
+  }
+
+  /** Notes that the account has the plan as it was after so many changes; false when it has become another since. */
+  noteInStep(changes: number, meta: Partial<SyncMeta>): boolean {
+    const isInStep = this.changes === changes && this.tabs.hasAll();
+    if (isInStep) this.#editedSince = undefined;
+    this.note({
+      ...meta,
+      lastSyncedAt: new Date().toISOString(),
+      ...(isInStep && { dirty: false, dirtySince: null }),
+    });
+    return isInStep;
   }
 
   /** Whether the plan is still that of an account which is signed in. */
@@ -117,7 +140,7 @@ export class DevicePlan {
   release(): void {
     const { deviceId, planId } = readSyncMeta();
     writeSyncMeta({ ...freshSyncMeta, deviceId, ...(planId && { planId }) });
-    this.editedSince = undefined;
+    this.#editedSince = undefined;
   }
 
   /** Leaves a plan whose account another tab has left; true when there was one. */
@@ -142,9 +165,10 @@ export class DevicePlan {
       this.store.batch('Left the account', () => this.store.updateSettings({ displayName: newPlanId() }));
       reset();
     });
-    this.editedSince = undefined;
+    this.#editedSince = undefined;
     this.comparedRev = undefined;
     // What the old plan had yet to save must not be saved over the new one.
     this.store.markSaved();
+    this.tabs.startOver();
   }
 }

@@ -18,7 +18,6 @@ import {
   readPushMarker,
   refuseNewerDocument,
   removePushMarker,
-  type SyncMeta,
   writePushMarker,
 } from './sync-meta.ts';
 
@@ -100,16 +99,23 @@ export class SyncCycle {
     return row;
   }
 
-  /** Puts what was made of the account's plan in place of this one, unless that was changed since `changes`. */
-  async #replace(changes: number, make: () => PlanDocument, meta: () => Partial<SyncMeta>): Promise<boolean> {
+  /**
+   * Puts what was made of the account's plan in place of this one and notes how it stands to the account. Gives false,
+   * and does nothing, when this plan was changed since `changes`.
+   */
+  async #replace(
+    changes: number,
+    make: () => PlanDocument,
+    note: (changes: number) => void,
+  ): Promise<boolean> {
     const plan = this.#plan;
     return plan.tabs.hold(async (save) => {
       if (this.isOver || plan.changes !== changes) return false;
       plan.replace(upgradePlan(make()));
-      // First the plan and then how it stands to the account: the other way round, a tab that reads in between
-      // would take an old plan for one that the account has.
+      const replaced = plan.changes;
+      // Only then the note: a tab that reads in between would take an old plan for one that the account has.
       await save();
-      plan.note(meta());
+      note(replaced);
       return true;
     });
   }
@@ -120,22 +126,11 @@ export class SyncCycle {
     const row = await this.#read();
     if (!row) return this.#push(null);
     const make = () => ({ ...row.doc, ...mergeNotifiedAndGone(store.data, row.doc) });
-    const replaced = await this.#replace(changes, make, () => ({
-      baseRev: row.rev,
-      ...this.#stillUnsynced(),
-      agreedAt: startedAt,
-      lastSyncedAt: now(),
-    }));
-    if (!replaced) return 'again';
+    const note = (replaced: number) =>
+      void this.#plan.noteInStep(replaced, { baseRev: row.rev, agreedAt: startedAt });
+    if (!(await this.#replace(changes, make, note))) return 'again';
     this.#plan.comparedRev = row.rev;
     return 'synced';
-  }
-
-  /** What the account lacks after it got everything that this tab had a moment ago. */
-  #stillUnsynced(): Pick<SyncMeta, 'dirty' | 'dirtySince'> {
-    const { editedSince, meta, tabs } = this.#plan;
-    if (!tabs.hasAll()) return { dirty: true, dirtySince: meta.dirtySince ?? now() };
-    return { dirty: editedSince !== undefined, dirtySince: editedSince ?? null };
   }
 
   async #push(remoteRev: number | null): Promise<CycleEnd> {
@@ -144,22 +139,16 @@ export class SyncCycle {
     const rev = nextRev({ baseRev }, remoteRev);
     const at = now();
     writePushMarker({ rev, base: baseRev, at });
-    const sentEdits = plan.editedSince;
-    plan.editedSince = undefined;
-    let accepted = false;
-    try {
-      const write = { doc: plan.store.data, base: remoteRev ?? 0, rev, device: deviceId, at };
-      accepted = await this.#ask(this.#client.push(this.#session, { ...write, keepalive: this.#keepalive }));
-      removePushMarker();
-    } finally {
-      if (!accepted && !this.isOver) plan.editedSince = sentEdits ?? plan.editedSince;
-    }
+    const { changes } = plan;
+    const write = { doc: plan.store.data, base: remoteRev ?? 0, rev, device: deviceId, at };
+    const accepted = await this.#ask(
+      this.#client.push(this.#session, { ...write, keepalive: this.#keepalive }),
+    );
+    removePushMarker();
     if (!accepted) return this.#mergeConflict();
     this.hasPushed = true;
     plan.comparedRev = rev;
-    const unsynced = this.#stillUnsynced();
-    plan.note({ baseRev: rev, ...unsynced, agreedAt: at, lastSyncedAt: now() });
-    return unsynced.dirty ? 'again' : 'synced';
+    return plan.noteInStep(changes, { baseRev: rev, agreedAt: at }) ? 'synced' : 'again';
   }
 
   /**
@@ -180,7 +169,7 @@ export class SyncCycle {
       const events = addRemoteOwnEvents(local.events ?? [], remote.events ?? [], agreed, local.tombs);
       return { ...merged, events };
     };
-    if (!(await this.#replace(changes, merge, () => ({})))) return 'again';
+    if (!(await this.#replace(changes, merge, () => {}))) return 'again';
     this.#plan.comparedRev = row.rev;
     return this.#push(row.rev);
   }
@@ -195,17 +184,12 @@ export class SyncCycle {
       logEvent('sync_merged', { with: 'device' });
       return mergeDocuments(store.data, upgradePlan(row.doc), agreedTime(this.#plan.meta));
     };
-    const replaced = await this.#replace(changes, merge, () => {
+    const note = () => {
       const agreedAt = agreedTime(this.#plan.meta);
-      return {
-        baseRev: row.rev,
-        dirty: true,
-        dirtySince: now(),
-        lastSyncedAt: now(),
-        ...(agreedAt && { agreedAt }),
-      };
-    });
-    if (!replaced) return 'again';
+      const times = { dirtySince: now(), lastSyncedAt: now(), ...(agreedAt && { agreedAt }) };
+      this.#plan.note({ baseRev: row.rev, dirty: true, ...times });
+    };
+    if (!(await this.#replace(changes, merge, note))) return 'again';
     this.#plan.comparedRev = row.rev;
     return 'conflict';
   }

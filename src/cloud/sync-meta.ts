@@ -85,6 +85,9 @@ export function nextRev({ baseRev }: Pick<SyncMeta, 'baseRev'>, remoteRev: numbe
   return Math.max(baseRev, remoteRev ?? 0) + 1;
 }
 
+/** More than an operation takes from its first stamp to the moment when its edit is noticed. */
+const editMs = 1000;
+
 /**
  * The agreed time for a merge.
  *
@@ -93,13 +96,17 @@ export function nextRev({ baseRev }: Pick<SyncMeta, 'baseRev'>, remoteRev: numbe
  */
 export function agreedTime({ agreedAt, lastSyncedAt, dirtySince }: SyncMeta): IsoTime | null {
   const agreed = agreedAt ?? lastSyncedAt;
-  return agreed && dirtySince && dirtySince <= agreed ? justBefore(dirtySince) : agreed;
+  const edited = dirtySince && shortlyBefore(dirtySince, editMs);
+  return agreed && edited && edited < agreed ? edited : agreed;
 }
 
-/** The last moment before a time, for things that happened within the same millisecond. */
-export function justBefore(time: IsoTime): IsoTime {
-  return new Date(Date.parse(time) - 1).toISOString();
+/** The moment so many milliseconds before a time. */
+function shortlyBefore(time: IsoTime | number, ms: number): IsoTime {
+  return new Date(new Date(time).getTime() - ms).toISOString();
 }
+
+/** The last moment that is over: an edit made from now on is stamped later. */
+export const lastMoment = (time: IsoTime | number = Date.now()): IsoTime => shortlyBefore(time, 1);
 
 /** A write whose answer has not come yet. It outlives a reload of its tab. */
 export interface PushMarker {

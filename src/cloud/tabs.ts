@@ -9,7 +9,7 @@ import type { PlanTabs } from './device-plan.ts';
 import { mergeDocuments, mergeOtherKeys } from './model/merge-documents.ts';
 import { withLock } from './named-locks.ts';
 import type { SyncEngine } from './sync-engine.ts';
-import { justBefore } from './sync-meta.ts';
+import { lastMoment } from './sync-meta.ts';
 
 // Every tab holds the plan in memory and saves it whole. So before a tab saves or syncs it takes in what another has
 // saved since: as it is when there is nothing unsaved here, merged with it otherwise.
@@ -82,24 +82,21 @@ class Tabs implements PlanTabs {
   /** The newest save that it could not read. */
   #unreadable = 0;
   /** When the plan here was last the saved one. */
-  #agreedAt = new Date().toISOString();
-  /** The plan that the two above are about. */
-  #planId: string | undefined;
+  #agreedAt = lastMoment();
 
   constructor(store: PlanStore, repository: SharedRepository, sync: SyncEngine, render: () => void) {
     this.#store = store;
     this.#repository = repository;
     this.#sync = sync;
     this.#render = render;
-    const generation = readTabGeneration();
-    this.#seen = generation?.n ?? 0;
-    this.#planId = generation ? generation.planId : sync.plan.planId;
-    if (this.#planId !== sync.plan.planId) sync.plan.abandon();
+    this.#seen = readTabGeneration()?.n ?? 0;
   }
 
   connect(): void {
     const { plan } = this.#sync;
     plan.tabs = this;
+    const generation = readTabGeneration();
+    if (generation && generation.planId !== plan.planId) plan.abandon();
     this.#store.saveLock = whileNoTabSaves;
     this.#store.beforeSave = async () => void (await this.#takeOtherSave());
     this.#store.onSaved = (_, at) => this.#announce(at);
@@ -118,6 +115,11 @@ class Tabs implements PlanTabs {
     });
   }
 
+  startOver(): void {
+    this.#agreedAt = lastMoment();
+    this.#repository.savedText = JSON.stringify(this.#store.data);
+  }
+
   hasAll(): boolean {
     const generation = readTabGeneration();
     if (!generation || generation.planId !== this.#sync.plan.planId) return true;
@@ -134,8 +136,8 @@ class Tabs implements PlanTabs {
       // The store tries again in a moment, and tells the person when that fails too.
       return;
     }
-    this.#announce(at);
     if (this.#store.revision === revision) this.#store.markSaved();
+    this.#announce(at);
   }
 
   #announce(at: IsoTime): void {
@@ -144,8 +146,8 @@ class Tabs implements PlanTabs {
     const generation = { n, at: new Date().toISOString(), tab: this.#id };
     writeTabGeneration({ ...generation, ...(plan.planId && { planId: plan.planId }) });
     this.#seen = n;
-    this.#agreedAt = justBefore(at);
-    plan.noteUnsynced();
+    this.#agreedAt = lastMoment(at);
+    plan.noteSaved();
     this.#channel?.postMessage({ t: 'saved', from: this.#id });
   }
 
@@ -155,24 +157,16 @@ class Tabs implements PlanTabs {
     const { plan } = this.#sync;
     this.#sync.followTabs();
     const generation = readTabGeneration();
-    const isOfPlan = generation?.planId === plan.planId;
-    if (this.#planId !== plan.planId) {
-      this.#planId = plan.planId;
-      this.#agreedAt = new Date().toISOString();
-      this.#repository.savedText = JSON.stringify(store.data);
-      // Whoever brought the plan here has not saved it, and may be gone: it has to come from the account again.
-      if (!isOfPlan) plan.note({ baseRev: 0 });
-    }
-    if (!generation || !isOfPlan || generation.n === this.#seen) return false;
+    if (!generation || generation.n === this.#seen || generation.planId !== plan.planId) return false;
 
     const found = await this.#repository.load();
-    if (this.#planId !== plan.planId) return false;
+    if (generation.planId !== plan.planId) return false;
     if (found.kind !== 'data') {
       this.#unreadable = generation.n;
       return false;
     }
-    const text = JSON.stringify(found.data);
     const theirs = upgradePlan(found.data);
+    const text = JSON.stringify(theirs);
     if (store.hasUnsaved) {
       const mine = store.data;
       const base = this.#repository.savedText && JSON.parse(this.#repository.savedText);
@@ -182,7 +176,7 @@ class Tabs implements PlanTabs {
     } else {
       this.#sync.adoptFromTab(theirs, false);
       store.markSaved();
-      this.#agreedAt = justBefore(new Date().toISOString());
+      this.#agreedAt = lastMoment();
     }
     this.#seen = generation.n;
     this.#repository.savedText = text;

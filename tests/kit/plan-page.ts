@@ -1,0 +1,55 @@
+import { SyncEngine } from '#cloud/sync-engine.ts';
+import { coordinateTabs, SharedRepository, whileNoTabSaves } from '#cloud/tabs.ts';
+import { emptyPlan } from '#store/model/empty-plan.ts';
+import { upgradePlan } from '#store/model/upgrade.ts';
+import { PlanStore } from '#store/plan-store.ts';
+import { type Browser, Tab } from './browsers.ts';
+
+/** What of the application keeps the plan, running in one tab and started as the page starts it. */
+export class PlanPage {
+  readonly tab: Tab;
+  readonly store: PlanStore;
+  readonly sync: SyncEngine;
+  /** The first cycle, if somebody was signed in. */
+  readonly started: Promise<void>;
+
+  private constructor(tab: Tab, store: PlanStore, sync: SyncEngine) {
+    this.tab = tab;
+    this.store = store;
+    this.sync = sync;
+    tab.addEventListener('pagehide', () => store.flushSync());
+    this.started = sync.start();
+  }
+
+  static open(browser: Browser): Promise<PlanPage> {
+    const tab = new Tab(browser);
+    return tab.run(async () => {
+      const repository = new SharedRepository(browser.place);
+      return whileNoTabSaves(async () => {
+        const found = await repository.load();
+        const store = new PlanStore(
+          upgradePlan(found.kind === 'data' ? found.data : emptyPlan()),
+          repository,
+        );
+        const sync = new SyncEngine(store, () => {});
+        coordinateTabs(store, repository, sync, () => {});
+        await repository.save(store.data);
+        return new PlanPage(tab, store, sync);
+      });
+    });
+  }
+
+  /** Does something in the tab, in one turn of its event loop. */
+  do<Result>(work: (store: PlanStore, sync: SyncEngine) => Result): Result {
+    return this.tab.run(() => work(this.store, this.sync));
+  }
+
+  signIn(email: string, password: string): Promise<void> {
+    return this.do((_, sync) => sync.signInWithPassword(email, password));
+  }
+
+  /** Signs out and leaves nothing on the device. */
+  signOut(): void {
+    this.do((store, sync) => sync.signOut(() => store.replaceAll(upgradePlan(emptyPlan()))));
+  }
+}
