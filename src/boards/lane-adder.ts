@@ -1,0 +1,49 @@
+import { makeButton } from '#foundation/ui/element.ts';
+import type { BoardKind } from '#store/model/basic-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderAddField } from './add-field.ts';
+import { boardState } from './board-state.ts';
+import { mainSlot } from './model/lanes.ts';
+
+/** The button that adds a column to a strip of a board, or the field for its name once it was pressed. */
+export function renderLaneAdder(
+  store: PlanStore,
+  kind: BoardKind,
+  boardId: string,
+  rerender: () => void,
+  slot: string = mainSlot,
+  word = 'Column',
+  label = word,
+): HTMLElement {
+  const key = `lane-new:${kind}:${boardId}:${slot}:${word}`;
+  const show = (open: string | undefined) => {
+    boardState.laneAdderOpen = open;
+    boardState.laneAddText = '';
+  };
+  if (boardState.laneAdderOpen !== key) {
+    const button = makeButton(
+      'lane-adder',
+      () => {
+        show(key);
+        rerender();
+      },
+      `+ ${label}`,
+    );
+    button.title = `Add a ${word.toLowerCase()} to this list`;
+    return button;
+  }
+  const field = renderAddField({
+    placeholder: `${word} name`,
+    text: boardState.laneAddText,
+    onType: (text) => {
+      boardState.laneAddText = text;
+    },
+    onFinish: (name) => {
+      show(undefined);
+      if (name) store.addLane(kind, boardId, name, slot);
+      rerender();
+    },
+  });
+  field.classList.add('lane-add-field');
+  return field;
+}
