@@ -28,6 +28,7 @@ import { addPageHelpButton } from './page-help.ts';
 import { buildScreen } from './page-views.ts';
 import { phoneTitle } from './phone/phone-title.ts';
 import { applyPreferences } from './preferences.ts';
+import { showReminders } from './reminders.ts';
 import { redrawOnReturn } from './resume.ts';
 import { ShellCore } from './shell-core.ts';
 import { sidebarCollapsed } from './sidebar-collapsed.ts';
@@ -94,6 +95,7 @@ export class AppShell extends ShellCore {
     const drawForWidth = drawBetweenTexts(this.rerender);
     matchMedia(phoneWidthQuery).addEventListener('change', drawForWidth);
     this.render();
+    showReminders(this.store, this);
   }
 
   #addRegions(): void {

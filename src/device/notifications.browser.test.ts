@@ -1,0 +1,72 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { ReminderOccurrence } from './model/reminder-rules.ts';
+import {
+  askNotificationPermission,
+  blockedNotificationsText,
+  permissionNote,
+  showSystemNotification,
+} from './notifications.ts';
+
+// The page asks for its worker once: here it has none.
+vi.spyOn(navigator.serviceWorker, 'register').mockRejectedValue(new Error('blocked'));
+
+const occurrence = {
+  key: 'task:t:2026-04-16',
+  title: 'Milk',
+  body: 'Now, 9 AM',
+  url: '#today',
+} as ReminderOccurrence;
+
+function withNotifications(permission: NotificationPermission) {
+  const pageNotification = vi.fn();
+  vi.stubGlobal(
+    'Notification',
+    Object.assign(pageNotification, { permission, requestPermission: vi.fn(async () => 'granted') }),
+  );
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+  });
+  return pageNotification;
+}
+
+const handlers = () => ({ toast: vi.fn(), open: vi.fn() });
+
+test('without a service worker the page notifies by itself, and a tap leads to the reminder', async () => {
+  const pageNotification = withNotifications('granted');
+  const shown = { close: vi.fn(), onclick: () => {} };
+  pageNotification.mockImplementation(function notify() {
+    return shown;
+  });
+  const { toast, open } = handlers();
+  await showSystemNotification(occurrence, { toast, open });
+  expect(pageNotification).toHaveBeenCalledWith('Milk', expect.objectContaining({ tag: occurrence.key }));
+  shown.onclick();
+  expect([open.mock.calls, shown.close.mock.calls.length, toast.mock.calls]).toEqual([[[occurrence]], 1, []]);
+});
+
+test('where the page may not notify either, it shows a toast', async () => {
+  const pageNotification = withNotifications('granted');
+  pageNotification.mockImplementation(function refuse() {
+    throw new TypeError('Illegal constructor');
+  });
+  const { toast, open } = handlers();
+  await showSystemNotification(occurrence, { toast, open });
+  expect(toast).toHaveBeenCalledWith('Milk — Now, 9 AM', 'Open', expect.any(Function));
+});
+
+test('the person is asked only while they have not answered', async () => {
+  withNotifications('default');
+  expect(await askNotificationPermission()).toBe('granted');
+  withNotifications('denied');
+  expect(await askNotificationPermission()).toBe('denied');
+  withNotifications('default');
+  vi.mocked(Notification.requestPermission).mockRejectedValue(new Error('no'));
+  expect(await askNotificationPermission()).toBe('denied');
+});
+
+test('the note under the switch speaks only of what stands in the way', async () => {
+  expect(
+    (['default', 'denied', 'granted', 'unsupported'] as const).map((word) => permissionNote(word, true)),
+  ).toEqual(['Not allowed yet', blockedNotificationsText, '', 'Not supported in this browser']);
+  expect(permissionNote('denied', false)).toBe('');
+});

@@ -1,0 +1,60 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeTask } from '#kit/plans.ts';
+import { press } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { ReminderOccurrence } from './model/reminder-rules.ts';
+import { showReminderCard } from './reminder-card.ts';
+
+beforeEach(() => document.body.replaceChildren());
+
+const cards = () => [...document.querySelectorAll('.rc-card')].map(({ ariaLabel }) => ariaLabel);
+
+function show(clock = '14:55') {
+  setClock(`2026-04-16T${clock}:00Z`);
+  const store = makeStore({ tasks: [makeTask('Milk', { scheduledFor: '2026-04-16' }), makeTask('Bread')] });
+  const [open, redraw] = [vi.fn(), vi.fn()];
+  const remind = (id: string, title: string) => {
+    const occurrence = {
+      key: `task:${id}:2026-04-16`,
+      objectId: id,
+      title,
+      body: 'Now',
+    } as ReminderOccurrence;
+    showReminderCard(store, occurrence, open, redraw);
+  };
+  remind('t-milk', 'Milk');
+  return { milk: () => store.data.tasks[0], open, redraw, remind };
+}
+
+test.each([
+  ['14:55', '10 min', '2026-04-16T15:05'],
+  ['23:55', '10 min', '2026-04-17T00:05'],
+  ['14:55', '1 hour', '2026-04-16T15:55'],
+  ['14:55', 'Tomorrow 9 AM', '2026-04-17T09:00'],
+])('at %s the answer "%s" reminds again at %s', (clock, answer, at) => {
+  const { milk, redraw } = show(clock);
+  press(answer);
+  expect([milk()?.remindAt, cards(), redraw.mock.calls.length]).toEqual([at, [], 1]);
+});
+
+test('a task that was ticked elsewhere stays done', () => {
+  const { milk } = show();
+  press('Mark done');
+  expect(milk()?.status).toBe('done');
+  const other = show();
+  Object.assign(other.milk() ?? {}, { status: 'done' });
+  press('Mark done');
+  expect(other.milk()?.status).toBe('done');
+});
+
+test('each reminder has one card, the newest last, until it is answered', () => {
+  const { remind, open } = show();
+  remind('t-bread', 'Bread');
+  remind('t-milk', 'Milk');
+  expect(cards()).toEqual(['Reminder: Bread', 'Reminder: Milk']);
+  press('Milk');
+  expect([open.mock.calls.length, cards()]).toEqual([1, ['Reminder: Bread']]);
+  press('Dismiss');
+  expect(document.querySelector('.rc-stack')).toBeNull();
+});

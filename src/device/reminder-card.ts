@@ -1,0 +1,85 @@
+import './reminder-card.css';
+import { addDays, clockText, nowStamp, shiftStamp, todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import type { MinuteStamp } from '#store/model/basic-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { dayTimeOf } from '#tasks/model/day-times.ts';
+import type { ReminderOccurrence } from './model/reminder-rules.ts';
+
+/** The cards that wait for an answer, in the corner of the page. */
+function cardStack(): HTMLElement {
+  const open = document.querySelector<HTMLElement>('.rc-stack');
+  if (open) return open;
+  const stack = makeDiv('rc-stack');
+  document.body.append(stack);
+  return stack;
+}
+
+function closeCard(card: HTMLElement): void {
+  const stack = card.parentElement;
+  card.remove();
+  if (stack?.childElementCount === 0) stack.remove();
+}
+
+/** Shows the reminder of a task as a card that stays until it is answered. */
+export function showReminderCard(
+  store: PlanStore,
+  { key, objectId, title, body }: ReminderOccurrence,
+  open: () => void,
+  redraw: () => void,
+): void {
+  const stack = cardStack();
+  const close = () => closeCard(card);
+  const answer = (run: () => void) => () => {
+    run();
+    close();
+    redraw();
+  };
+  const snooze = (until: () => MinuteStamp) => answer(() => store.snoozeReminder(objectId, until()));
+  const markDone = answer(() => {
+    if (recordById(store.data.tasks, objectId)?.status === 'open') store.toggleTaskDone(objectId);
+  });
+  const morning = dayTimeOf('morning');
+  const dismiss = makeButton('icon-btn rc-x', close, '×');
+  dismiss.title = dismiss.ariaLabel = 'Dismiss';
+
+  const card = buildElement(
+    'div',
+    { class: 'rc-card', role: 'alertdialog', 'aria-label': `Reminder: ${title}`, dataset: { key } },
+    makeDiv('rc-head', makeSpan('', 'Reminder'), dismiss),
+    makeButton(
+      'rc-title',
+      () => {
+        close();
+        open();
+      },
+      title,
+    ),
+    makeDiv('rc-body', body),
+    makeDiv(
+      'rc-acts',
+      makeButton('mini-btn is-main', markDone, 'Mark done'),
+      makeButton(
+        'mini-btn',
+        snooze(() => shiftStamp(nowStamp(), 10)),
+        '10 min',
+      ),
+      makeButton(
+        'mini-btn',
+        snooze(() => shiftStamp(nowStamp(), 60)),
+        '1 hour',
+      ),
+      makeButton(
+        'mini-btn',
+        snooze(() => `${addDays(todayKey(), 1)}T${morning}`),
+        `Tomorrow ${clockText(morning)}`,
+      ),
+    ),
+  );
+  // Only the newest card of a reminder stays.
+  for (const other of stack.querySelectorAll<HTMLElement>('.rc-card')) {
+    if (other.dataset.key === key) other.remove();
+  }
+  stack.append(card);
+}

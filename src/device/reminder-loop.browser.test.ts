@@ -1,0 +1,101 @@
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeHabit, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import { startReminderLoop } from './reminder-loop.ts';
+
+const nineKey = 'task:t-milk:2026-04-16';
+const handlers = { toast: vi.fn(), remind: vi.fn(), open: vi.fn() };
+beforeEach(() => vi.clearAllMocks());
+
+/** Opens the page at a time of the day with something due at nine, and tells what has shown it. */
+function openAt(clock: string, records: Parameters<typeof makeStore>[0] = {}) {
+  setClock(`2026-04-16T${clock}:00Z`);
+  const milk = makeTask('Milk', { scheduledFor: '2026-04-16', remindAt: '2026-04-16T09:00' });
+  const store = makeStore({ tasks: [milk], ...records });
+  store.setReminders({ enabled: true });
+  onTestFinished(startReminderLoop(store, handlers));
+  return store;
+}
+
+const shown = () => handlers.remind.mock.calls.map(([{ title }]) => title);
+
+function hidePage(permission: NotificationPermission) {
+  const worker = { showNotification: vi.fn(async () => {}) };
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  vi.spyOn(Notification, 'permission', 'get').mockReturnValue(permission);
+  vi.spyOn(navigator.serviceWorker, 'register').mockResolvedValue(worker as never);
+  onTestFinished(() => {
+    vi.restoreAllMocks();
+  });
+  return worker.showNotification;
+}
+
+test.each([
+  ['08:59', []],
+  ['09:00', ['Milk']],
+  ['09:10', ['Milk']],
+  ['09:11', []],
+])('a task to be reminded of at nine shows at %s as %j', (clock, titles) => {
+  openAt(clock);
+  expect(shown()).toEqual(titles);
+});
+
+test('a reminder shows once, when it becomes due or when the person comes back', () => {
+  const store = openAt('08:58');
+  setClock('2026-04-16T09:01:00Z');
+  window.dispatchEvent(new Event('focus'));
+  window.dispatchEvent(new Event('focus'));
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(shown()).toEqual(['Milk']);
+  expect(store.data.notified?.[nineKey]).toBeDefined();
+});
+
+test('a loop that has ended, or that another took the place of, shows nothing', () => {
+  openAt('08:58');
+  const other = vi.fn();
+  startReminderLoop(makeStore(), { ...handlers, remind: other })();
+  setClock('2026-04-16T09:01:00Z');
+  window.dispatchEvent(new Event('focus'));
+  expect([shown(), other.mock.calls]).toEqual([[], []]);
+});
+
+describe('marked for every device, but not shown', () => {
+  test('what has been done meanwhile', () => {
+    const habit = makeHabit('Run', { at: '09:00', remind: true });
+    const entry = { habitId: habit.id, date: '2026-04-16', state: 'done' as const };
+    const store = openAt('09:01', { tasks: [], habits: [habit], habitEntries: [entry] });
+    expect(handlers.toast).not.toHaveBeenCalled();
+    expect(Object.keys(store.data.notified ?? {})).toEqual(['habit:hb-run:2026-04-16']);
+  });
+
+  test('what the person wants on other devices only', () => {
+    const reminders = { where: { tasks: { computer: false } } };
+    const store = openAt('09:01', { settings: { reminders: reminders as never } });
+    expect(shown()).toEqual([]);
+    expect(store.data.notified?.[nineKey]).toBeDefined();
+  });
+});
+
+test('a habit is told by a toast that leads to it', () => {
+  openAt('09:01', { tasks: [], habits: [makeHabit('Run', { at: '09:00', remind: true })] });
+  const [text, label, open] = handlers.toast.mock.calls[0] ?? [];
+  expect([text, label]).toEqual(['Run — Your habit for today.', 'Open']);
+  open();
+  expect(handlers.open).toHaveBeenCalledWith(expect.objectContaining({ objectId: 'hb-run' }));
+});
+
+test('a hidden page notifies where it may, and else keeps the card for later', async () => {
+  const notify = hidePage('granted');
+  openAt('09:01');
+  await vi.waitFor(() =>
+    expect(notify).toHaveBeenCalledWith(
+      'Milk',
+      expect.objectContaining({ tag: nineKey, data: { url: '#today' } }),
+    ),
+  );
+  expect(shown()).toEqual([]);
+  vi.spyOn(Notification, 'permission', 'get').mockReturnValue('default');
+  openAt('09:01');
+  expect(shown()).toEqual(['Milk']);
+});

@@ -1,0 +1,54 @@
+import { minutesNow, todayKey } from '#foundation/dates.ts';
+import { isNativeApp } from '#foundation/phone-shell.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { dueReminders, isReminderStillDue, type ReminderOccurrence } from './model/reminder-rules.ts';
+import { reminderAllowedOn } from './model/reminder-settings.ts';
+import {
+  type ReminderHandlers,
+  showReminderToast,
+  showSystemNotification,
+  webNotificationPermission,
+} from './notifications.ts';
+
+const checkEveryMs = 30_000;
+
+function deliver(occurrence: ReminderOccurrence, handlers: ReminderHandlers): void {
+  if (document.hidden && webNotificationPermission() === 'granted') {
+    void showSystemNotification(occurrence, handlers);
+  } else if (occurrence.kind === 'task' && handlers.remind) handlers.remind(occurrence);
+  else showReminderToast(occurrence, handlers);
+}
+
+/**
+ * Shows what is due now. Each reminder is marked in the plan before it is shown, also when it is not for this device
+ * or what it was about is done: no device shows it a second time.
+ */
+function checkReminders(store: PlanStore, handlers: ReminderHandlers): void {
+  const now = new Date();
+  const device = isNativeApp() ? 'phone' : 'computer';
+  for (const occurrence of dueReminders(store.data, minutesNow(now), todayKey())) {
+    const isWanted = isReminderStillDue(store.data, occurrence, now);
+    store.markNotified(occurrence.key);
+    if (isWanted && reminderAllowedOn(store.data, occurrence.kind, device)) deliver(occurrence, handlers);
+  }
+}
+
+let stopRunning: (() => void) | undefined;
+
+/** Shows reminders as they become due for as long as the page is open, and gives what ends that. */
+export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers): () => void {
+  stopRunning?.();
+  const check = () => checkReminders(store, handlers);
+  const timer = setInterval(check, checkEveryMs);
+  // A hidden page is let sleep for longer.
+  document.addEventListener('visibilitychange', check);
+  window.addEventListener('focus', check);
+  const stop = () => {
+    clearInterval(timer);
+    document.removeEventListener('visibilitychange', check);
+    window.removeEventListener('focus', check);
+  };
+  stopRunning = stop;
+  check();
+  return stop;
+}

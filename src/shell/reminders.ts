@@ -1,0 +1,29 @@
+import type { ReminderOccurrence } from '#device/model/reminder-rules.ts';
+import { showReminderCard } from '#device/reminder-card.ts';
+import { startReminderLoop } from '#device/reminder-loop.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import type { ShellHooks } from './hooks.ts';
+import { openScreen } from './openers.ts';
+
+/** Runs once the page has moved to an address, at once when it is there already. */
+function afterMove(url: string, run: () => void): void {
+  const before = location.href;
+  location.hash = url;
+  if (location.href === before) run();
+  // The shell hears of it first; what is open over the page it leaves is closed by then.
+  else addEventListener('hashchange', run, { once: true });
+}
+
+/** Shows reminders as they become due, for as long as the application runs. */
+export function showReminders(
+  store: PlanStore,
+  { toast, rerender }: Pick<ShellHooks, 'toast' | 'rerender'>,
+): void {
+  const open = ({ kind, objectId, url }: ReminderOccurrence) =>
+    afterMove(url, () => {
+      if (kind === 'task') openScreen('openTaskWindow', store, objectId, rerender);
+    });
+  const remind = (occurrence: ReminderOccurrence) =>
+    showReminderCard(store, occurrence, () => open(occurrence), rerender);
+  startReminderLoop(store, { toast, remind, open });
+}
