@@ -74,6 +74,8 @@ export interface BlockKind {
   holdsCards?: boolean;
   /** On the page of a goal, project or list it shows what belongs there. */
   followsBoard?: boolean;
+  /** False: pages that hold one show it, but no new ones are made. */
+  isOffered?: boolean;
   /** The lists that it shows side by side, found in its drawn frame: a phone shows one of them at a time. */
   partsOf?(frame: HTMLElement): BlockPart[];
   settings?(context: BlockSettingsContext): BlockSettingsRows;
@@ -89,4 +91,10 @@ export function registerBlockKinds(added: Readonly<Record<string, BlockKind>>): 
 /** How a kind of block is drawn and set up, when there is one. */
 export function blockKind(kind: string): BlockKind | undefined {
   return kinds.get(kind);
+}
+
+/** Whether new blocks of a kind can be made. */
+export function isBlockOffered(kind: string): boolean {
+  const entry = kinds.get(kind);
+  return entry !== undefined && entry.isOffered !== false;
 }

@@ -1,7 +1,7 @@
 import { blockGroups } from '#boards/model/display-options.ts';
 import { experimentalOn } from '#foundation/build-settings.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { type BlockContext, blockKind } from '#pages/block-kinds.ts';
+import { type BlockContext, isBlockOffered } from '#pages/block-kinds.ts';
 import { blockCatalog, experimentalBlockKinds, tabExcludedKinds } from '#pages/model/block-catalog.ts';
 import { tabsOfBlock } from '#pages/model/layout-model.ts';
 import type { Block, BlockConfig, BlockTab } from '#store/model/layout-types.ts';
@@ -15,7 +15,7 @@ export function tabBlockKinds(plan: PlanDocument): { label: string; kinds: strin
   return blockGroups.map(({ id, label }) => ({
     label,
     kinds: [...blockCatalog]
-      .filter(([kind, { group }]) => group === id && blockKind(kind) && !tabExcludedKinds.includes(kind))
+      .filter(([kind, { group }]) => group === id && isBlockOffered(kind) && !tabExcludedKinds.includes(kind))
       .map(([kind]) => kind)
       .filter((kind) => withExperiments || !experimentalBlockKinds.includes(kind)),
   }));

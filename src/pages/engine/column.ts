@@ -5,6 +5,7 @@ import { shownTitle, showsOn } from '#pages/model/layout-model.ts';
 import type { Block, DashboardColumn } from '#store/model/layout-types.ts';
 import { renderBlockFrame } from './block-frame.ts';
 import type { DrawnPage } from './drawn-page.ts';
+import { bindLensDrop } from './lens-drop.ts';
 
 /** The blocks of a column that the screen in use shows. */
 export function shownBlocks({ blocks }: DashboardColumn): Block[] {
@@ -31,5 +32,6 @@ export function renderLayoutColumn(page: DrawnPage, column: DashboardColumn): HT
   element.dataset.col = column.id;
   if (title) element.dataset.headed = '';
   element.style.setProperty('--units', String(Math.max(1, column.span ?? 1)));
+  bindLensDrop(element, column, page);
   return element;
 }

@@ -1,0 +1,77 @@
+import { goalMatchesFilter, isEmptyFilter, projectMatchesFilter } from '#boards/model/lens.ts';
+import { groupBy } from '#foundation/grouping.ts';
+import { recordById } from '#foundation/records.ts';
+import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { hasNumberMeasure, measureFraction, measureSummary } from '#goals/model/goal-measures.ts';
+import { pillarGoals } from '#goals/model/goal-queries.ts';
+import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { openTasks } from '#planning/model/task-queries.ts';
+import { routeText } from '#shell/hooks.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { Goal } from '#store/model/goal-types.ts';
+import type { TaskLens } from '#store/model/rule-types.ts';
+import { limitOf } from './limit.ts';
+import { quietText } from './quiet.ts';
+
+function goalsOf({ store, block }: BlockContext): Goal[] {
+  const { data } = store;
+  const lens = block.config.lens as TaskLens | undefined;
+  if (lens && !isEmptyFilter(lens)) return data.goals.filter((goal) => goalMatchesFilter(data, goal, lens));
+  const { pillarId } = block.config;
+  if (typeof pillarId === 'string' && pillarId) return pillarGoals(data, pillarId);
+  return data.goals.filter(({ status }) => status === 'active');
+}
+
+/** A goal in one line: what it is, and how far it is where that is a number. */
+function goalLine({ store, host, rerender }: BlockContext, goal: Goal): HTMLElement {
+  const open = (event: MouseEvent) => {
+    const anchor = event.currentTarget instanceof HTMLElement ? event.currentTarget : undefined;
+    if (!openScreen('openGoalPopover', store, goal.id, rerender, anchor))
+      host?.go(routeText('goal', goal.id));
+  };
+  const line = makeButton(
+    'dash-line dash-goal',
+    open,
+    makeSpan('dash-line-name', goal.title),
+    hasNumberMeasure(goal) && [
+      makeSpan('dash-line-note', measureSummary(goal)),
+      makeDiv('dash-bar', makeDiv('dash-bar-fill')),
+    ],
+  );
+  line.style.setProperty('--done', String(measureFraction(goal)));
+  return line;
+}
+
+function renderGoalsBlock(context: BlockContext): HTMLElement {
+  const goals = goalsOf(context).slice(0, limitOf(context.block.config.limit, 4));
+  if (goals.length === 0) return quietText('No active goals here.');
+  return makeDiv(
+    'dash-list',
+    goals.map((goal) => goalLine(context, goal)),
+  );
+}
+
+function renderProjectsBlock({ store, block }: BlockContext): HTMLElement | undefined {
+  const { data } = store;
+  const lens = block.config.lens as TaskLens | undefined;
+  const projects = (data.projects ?? [])
+    .filter((project) =>
+      lens && !isEmptyFilter(lens) ? projectMatchesFilter(data, project, lens) : project.status === 'active',
+    )
+    .slice(0, limitOf(block.config.limit, 4));
+  if (projects.length === 0) return undefined;
+  const open = groupBy(openTasks(data), (task) => recordById(data.lists, task.listId)?.projectId);
+  return makeDiv(
+    'dash-list',
+    projects.map(({ id, title }) => {
+      const count = open.get(id)?.length ?? 0;
+      return makeDiv(
+        'dash-line',
+        makeSpan('dash-line-name', title),
+        makeSpan('dash-line-note', count ? `${count} open` : 'nothing open — is it finished?'),
+      );
+    }),
+  );
+}
+
+registerBlockKinds({ goals: { draw: renderGoalsBlock }, projects: { draw: renderProjectsBlock } });

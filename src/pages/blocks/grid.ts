@@ -1,0 +1,126 @@
+import './grid.css';
+import { bindGroupOrderDrag } from '#boards/group-order-drag.ts';
+import { filterDropMove } from '#boards/model/filter-drop.ts';
+import { todayKey } from '#foundation/dates.ts';
+import { bindTaskDropTarget } from '#foundation/ui/drag.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import {
+  type GridColumn,
+  type GridConfig,
+  type GridItem,
+  gridColumns,
+  gridConfig,
+  gridGroupingNames,
+  gridObjects,
+} from '#pages/model/grid-query.ts';
+import type { TaskLens } from '#store/model/rule-types.ts';
+import { openHabitWindow } from '#tasks/habits/habit-window.ts';
+import { renderTaskRow } from '#tasks/task-row.ts';
+import { quietText } from './quiet.ts';
+
+const noKey = '~';
+
+function itemCard({ store, rerender }: BlockContext, { kind, id, title, task }: GridItem): HTMLElement {
+  if (task) return renderTaskRow(store, task, { showWhen: true, onChange: rerender });
+  return makeButton('dash-line', kind === 'habit' ? () => openHabitWindow(store, id, rerender) : null, title);
+}
+
+/** What a task must be to stand in a column, where a drop can bring that about. */
+function columnLens(by: string, key: string): TaskLens | undefined {
+  switch (by) {
+    case 'goal':
+    case 'project':
+    case 'pillar':
+    case 'list':
+      return { [`${by}s`]: [key] };
+    case 'tag':
+      return { tags: [key.replace(/^#/, '')] };
+    case 'day':
+      return key === todayKey() ? { due: 'today' } : undefined;
+    default:
+      return undefined;
+  }
+}
+
+/** Lets tasks be dropped on a column, where that can make them belong there. */
+function bindGridColumnDrop(element: HTMLElement, by: string, key: string, context: BlockContext): void {
+  const { store, rerender } = context;
+  const accept = (title: string, change: (taskId: string) => void) => {
+    element.title = title;
+    bindTaskDropTarget(
+      element,
+      () => true,
+      (taskId) => {
+        change(taskId);
+        rerender();
+      },
+    );
+  };
+  if (by === 'status') {
+    const stage = store.stageById(key);
+    accept(`Move it to ${stage?.label ?? 'this status'}`, (taskId) => store.setTaskStage(taskId, key));
+    return;
+  }
+  const lens = columnLens(by, key);
+  const move = lens && filterDropMove(store.data, lens).move;
+  if (move) accept(move.label, (taskId) => store.applyMove(taskId, move));
+}
+
+const namedByTheirThing: readonly string[] = ['tag', 'status', 'goal', 'project', 'pillar'];
+
+function columnHead({ key, label }: GridColumn, by: string): HTMLElement {
+  const head = buildElement('h3', { class: 'dash-grid-head' }, label || 'All');
+  const thing = by === 'list' ? 'board' : namedByTheirThing.includes(by) ? by : 'thing';
+  head.title =
+    key === noKey
+      ? 'Everything with none.'
+      : `Named after the ${thing} it stands for — rename that and this follows.`;
+  return head;
+}
+
+function renderGridBlock(context: BlockContext): HTMLElement {
+  const { store, block, saveConfig, rerender } = context;
+  const config: GridConfig = gridConfig(block.config);
+  const columns = gridColumns(store.data, config);
+  if (columns.length === 0) return quietText('Nothing to lay out.');
+  const order = columns.map(({ key }) => key).filter((key) => key !== noKey);
+  const saveOrder = (columnOrder: string[]) => {
+    saveConfig?.({ columnOrder });
+    rerender();
+  };
+  return makeDiv(
+    'dash-columns',
+    columns.map((column) => {
+      const head = columnHead(column, config.columns);
+      const element = makeDiv(
+        'dash-column',
+        head,
+        column.sections.map(({ label, items }) => [
+          label && buildElement('h4', { class: 'dash-list-head' }, label),
+          items.map((item) => itemCard(context, item)),
+        ]),
+      );
+      if (config.objects === 'task' && column.key !== noKey) {
+        bindGridColumnDrop(element, config.columns, column.key, context);
+      }
+      if (config.columnSort === 'manual' && saveConfig && column.key !== noKey) {
+        bindGroupOrderDrag(head, element, `grid:${block.id}`, column.key, order, saveOrder);
+      }
+      return element;
+    }),
+  );
+}
+
+registerBlockKinds({
+  grid: {
+    draw: renderGridBlock,
+    followsBoard: true,
+    title({ config }) {
+      const { objects, columns } = gridConfig(config);
+      const label = gridObjects[objects].label || 'Grid';
+      const word = gridGroupingNames.get(columns)?.word;
+      return word ? `${label} by ${word}` : label;
+    },
+  },
+});

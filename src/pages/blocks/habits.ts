@@ -1,0 +1,44 @@
+import { boardHeader } from '#boards/board-identity.ts';
+import { habitMatchesFilter, isEmptyFilter } from '#boards/model/lens.ts';
+import { todayKey } from '#foundation/dates.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { dueHabits, isHabitTracking } from '#planning/model/habit-rules.ts';
+import type { TaskLens } from '#store/model/rule-types.ts';
+import { renderHabitUnit } from '#tasks/habits/habit-unit.ts';
+import { openHabitWindow } from '#tasks/habits/habit-window.ts';
+import { quietText } from './quiet.ts';
+
+function renderHabitsBlock({ store, block, host, rerender }: BlockContext): HTMLElement | undefined {
+  const { data } = store;
+  const board = host && boardHeader(store, host.page.view, host.page.query);
+  if (board?.kind === 'list') {
+    return quietText('A habit belongs to a goal or a project, so a plain list has none to show.');
+  }
+  const lens = block.config.lens as TaskLens | undefined;
+  const offered = board
+    ? data.habits.filter(isHabitTracking).sort((a, b) => a.order - b.order)
+    : dueHabits(data);
+  const habits =
+    lens && !isEmptyFilter(lens) ? offered.filter((habit) => habitMatchesFilter(data, habit, lens)) : offered;
+  if (!board && habits.length === 0) return undefined;
+
+  const addHabit = () => {
+    const root = board?.kind === 'goal' ? { goalId: board.id } : { projectId: board?.id ?? null };
+    const habit = store.addHabit('New habit', root);
+    openHabitWindow(store, habit.id, rerender);
+    rerender();
+  };
+  const addButton = board && makeButton('mini-btn', addHabit, '+ Habit');
+  if (addButton) {
+    addButton.title = `A new habit under ${board.name}. It opens so you can say what it is and how often.`;
+  }
+  return makeDiv(
+    'dash-list',
+    habits.length === 0 && quietText('No habits on this list yet.'),
+    habits.map((habit) => renderHabitUnit(store, habit, todayKey(), rerender)),
+    addButton,
+  );
+}
+
+registerBlockKinds({ habits: { draw: renderHabitsBlock, followsBoard: true } });

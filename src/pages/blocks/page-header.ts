@@ -1,0 +1,63 @@
+import { boardHeader } from '#boards/board-identity.ts';
+import { dayTitle, minutesNow, todayKey } from '#foundation/dates.ts';
+import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
+import { renameableLabel } from '#foundation/ui/fields.ts';
+import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { isArranging } from '#pages/page-state.ts';
+import { pageBlurb } from '#tasks/model/page-labels.ts';
+import { quietText } from './quiet.ts';
+
+/** What a person is greeted with at a time of day, in minutes. */
+export function greeting(minutes: number): string {
+  if (minutes < 5 * 60) return 'Still up';
+  if (minutes < 12 * 60) return 'Good morning';
+  return minutes < 18 * 60 ? 'Good afternoon' : 'Good evening';
+}
+
+/** What a goal or project is for, to be changed in place. */
+function boardWhy({ store, rerender }: BlockContext, kind: string, id: string, why: string): HTMLElement {
+  return renameableLabel(why, 'dash-page-blurb', (text) => {
+    if (kind === 'goal') store.updateGoal(id, { why: text });
+    else store.updateProject(id, { definitionOfDone: text });
+    rerender();
+  });
+}
+
+function headerLines(context: BlockContext): Child[] {
+  const { store, block, host } = context;
+  const { view = '', showBlurb } = block.config;
+  if (view === 'dashboard') {
+    const name = store.data.settings.displayName?.trim();
+    const hello = greeting(minutesNow());
+    return [
+      makeDiv('dash-eyebrow', dayTitle(todayKey())),
+      buildElement('h1', { class: 'dash-greeting' }, name ? `${hello}, ${name}.` : `${hello}.`),
+    ];
+  }
+  const page = host?.page;
+  const board = page && page.view === view && boardHeader(store, page.view, page.query);
+  if (board) {
+    const hasWhy = board.kind !== 'list' && showBlurb !== false && board.why;
+    return [
+      board.pillar && makeDiv('dash-eyebrow', board.pillar),
+      hasWhy && boardWhy(context, board.kind, board.id, board.why),
+    ];
+  }
+  const blurb = showBlurb !== false && pageBlurb(String(view));
+  return [blurb && makeDiv('dash-page-blurb', blurb)];
+}
+
+registerBlockKinds({
+  header: {
+    isBare: true,
+    isPlain: true,
+    title: () => '',
+    draw(context) {
+      const lines = headerLines(context).filter(Boolean);
+      if (lines.length > 0) return makeDiv('dash-page-head', lines);
+      return isArranging()
+        ? quietText('Nothing to say about this page yet. Its name is in the bar above.')
+        : undefined;
+    },
+  },
+});

@@ -1,0 +1,30 @@
+import { pillarColor } from '#foundation/hues.ts';
+import { pillarById, resolveTaskPillar } from '#foundation/pillars.ts';
+import { stanceLabels } from '#foundation/plan-constants.ts';
+import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { openTasks } from '#planning/model/task-queries.ts';
+import type { Block } from '#store/model/layout-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { unsetPrompt } from './quiet.ts';
+
+const pillarOf = ({ config }: Block, { data }: PlanStore) =>
+  pillarById(data, config.pillarId as string | null);
+
+function renderPillarBlock({ store, block, openSettings }: BlockContext): HTMLElement {
+  const { data } = store;
+  const pillar = pillarOf(block, store);
+  if (!pillar) return unsetPrompt('Pick a pillar', openSettings);
+  const count = openTasks(data).filter((task) => resolveTaskPillar(data, task) === pillar.id).length;
+  const figure = makeDiv(
+    'dash-figure',
+    makeDiv('dash-figure-value', makeSpan('', count), ' open'),
+    makeDiv('dash-figure-note', `${pillar.name} · ${stanceLabels[pillar.stance]}`),
+  );
+  figure.style.setProperty('--dot', pillarColor(data, pillar));
+  return figure;
+}
+
+registerBlockKinds({
+  pillar: { draw: renderPillarBlock, title: (block, { store }) => pillarOf(block, store)?.name ?? 'Pillar' },
+});

@@ -1,0 +1,47 @@
+import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildIcon } from '#foundation/ui/icons.ts';
+import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { routeText } from '#shell/hooks.ts';
+import { linkTarget } from '#shell/link-name.ts';
+import { openShortcut } from '#shell/open-shortcut.ts';
+import { shortcutIconPath } from '#shell/tables/icons.ts';
+import type { Shortcut } from '#store/model/layout-types.ts';
+import { limitOf } from './limit.ts';
+import { quietText } from './quiet.ts';
+
+function pinTile({ store, host }: BlockContext, pin: Shortcut): HTMLElement {
+  const { name, missing } = linkTarget(store, pin);
+  const go = (page: string, query?: string) => host?.go(routeText(page, query));
+  const tile = makeButton(
+    missing ? 'dash-pin is-gone' : 'dash-pin',
+    () => !missing && openShortcut({ store, go }, pin),
+    buildIcon(shortcutIconPath(pin), 15),
+    makeSpan('dash-line-name', name),
+  );
+  const points = pin.targetType === 'link' ? pin.targetId : name;
+  tile.title = missing ? 'What this pointed at is gone.' : points;
+  return tile;
+}
+
+/** The links of the sidebar, or those of one folder there. */
+function renderPinsBlock(context: BlockContext): HTMLElement {
+  const { folderId, limit } = context.block.config;
+  const pins = context.store.shortcuts
+    .filter((pin) => !folderId || pin.folderId === folderId)
+    .sort((a, b) => a.order - b.order);
+  if (pins.length === 0) {
+    return quietText(folderId ? 'Nothing in that folder.' : 'Pin a list to the sidebar to see it here.');
+  }
+  return makeDiv(
+    'dash-pins',
+    pins.slice(0, limitOf(limit, 8)).map((pin) => pinTile(context, pin)),
+  );
+}
+
+registerBlockKinds({
+  shortcuts: {
+    draw: (context) => (context.block.config.source === 'own' ? undefined : renderPinsBlock(context)),
+    // A new one would hold links of its own.
+    isOffered: false,
+  },
+});

@@ -1,0 +1,39 @@
+import { isEmptyFilter, taskFilterTest } from '#boards/model/lens.ts';
+import { groupByQuadrant, quadrantBlurbs, quadrantLabels } from '#boards/model/quadrants.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { openTasks } from '#planning/model/task-queries.ts';
+import type { TaskLens } from '#store/model/rule-types.ts';
+import { openTaskWindow } from '#tasks/task-window.ts';
+import { quietText } from './quiet.ts';
+
+function renderQuadrantBlock({ store, block, rerender }: BlockContext): HTMLElement {
+  const { data } = store;
+  const { lens, limit } = block.config;
+  const most = Math.max(1, Number(limit ?? 5) || 0);
+  const wanted = lens as TaskLens | undefined;
+  const open = openTasks(data);
+  const tasks = wanted && !isEmptyFilter(wanted) ? open.filter(taskFilterTest(data, wanted)) : open;
+  if (tasks.length === 0) return quietText('Nothing open to place.');
+  return makeDiv(
+    'dash-quadrants',
+    groupByQuadrant(data, tasks).map(({ quadrant, tasks: held }) =>
+      buildElement(
+        'section',
+        { class: 'dash-quadrant', title: quadrantBlurbs[quadrant], dataset: { quadrant } },
+        buildElement(
+          'h3',
+          { class: 'dash-list-head' },
+          quadrantLabels[quadrant],
+          makeSpan('dash-count', held.length || '—'),
+        ),
+        held
+          .slice(0, most)
+          .map(({ id, title }) => makeButton('dash-line', () => openTaskWindow(store, id, rerender), title)),
+        held.length > most && makeDiv('dash-more', `+${held.length - most} more`),
+      ),
+    ),
+  );
+}
+
+registerBlockKinds({ quadrant: { draw: renderQuadrantBlock, followsBoard: true } });

@@ -1,0 +1,22 @@
+import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { registerBlockKinds } from '#pages/block-kinds.ts';
+import { dueRecaps } from '#planning/model/recaps.ts';
+
+registerBlockKinds({
+  recaps: {
+    draw({ store }) {
+      const recaps = dueRecaps(store.data);
+      if (recaps.length === 0) return undefined;
+      return makeDiv(
+        'dash-list',
+        recaps.map(({ name, cadence }) =>
+          makeDiv(
+            'dash-line',
+            makeSpan('dash-line-name', name),
+            makeSpan('dash-line-note', `${cadence} · due now`),
+          ),
+        ),
+      );
+    },
+  },
+});

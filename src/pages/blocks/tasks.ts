@@ -1,0 +1,48 @@
+import { groupLensTasks } from '#boards/model/lens-groups.ts';
+import { recordById } from '#foundation/records.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { taskBlockItems, taskBlockScopes } from '#pages/model/task-block.ts';
+import type { Task } from '#store/model/task-types.ts';
+import { renderTaskRow } from '#tasks/task-row.ts';
+import { limitOf, moreLine } from './limit.ts';
+import { quietText, unsetPrompt } from './quiet.ts';
+
+function renderTasksBlock(context: BlockContext): HTMLElement | undefined {
+  const { store, block, pageLens, rerender, openSettings } = context;
+  const { scope, filterId, group, limit } = block.config;
+  if (scope === 'filter' && !recordById(store.data.filters, String(filterId))) {
+    return filterId
+      ? quietText('That saved filter was deleted. Pick another.')
+      : unsetPrompt('Pick what to show', openSettings);
+  }
+  const tasks = taskBlockItems(store.data, block.config, pageLens);
+  if (tasks.length === 0) return undefined;
+  const shown = tasks.slice(0, limitOf(limit, 8));
+  const row = (task: Task) => renderTaskRow(store, task, { showWhen: true, onChange: rerender });
+  const isGrouped = scope === 'lens' && typeof group === 'string' && group !== 'none';
+  return makeDiv(
+    'dash-list',
+    isGrouped
+      ? groupLensTasks(store.data, shown, group).map((each) => [
+          buildElement('h3', { class: 'dash-list-head' }, each.label || '—'),
+          each.tasks.map(row),
+        ])
+      : shown.map(row),
+    moreLine(tasks.length - shown.length),
+  );
+}
+
+registerBlockKinds({
+  tasks: {
+    draw: renderTasksBlock,
+    followsBoard: true,
+    title({ config }, { store }) {
+      const { scope = 'today', filterId } = config;
+      if (scope === 'lens' || scope === 'filter') {
+        return recordById(store.data.filters, String(filterId))?.name ?? 'Tasks';
+      }
+      return taskBlockScopes.get(String(scope))?.label ?? 'Tasks';
+    },
+  },
+});

@@ -1,0 +1,37 @@
+import { filterDropMove } from '#boards/model/filter-drop.ts';
+import { bindTaskDropTarget, draggedTaskId } from '#foundation/ui/drag.ts';
+import type { DashboardColumn } from '#store/model/layout-types.ts';
+import type { TaskLens } from '#store/model/rule-types.ts';
+import type { DrawnPage } from './drawn-page.ts';
+
+/** Lets tasks be dropped on a column whose one list shows what a lens picks: they are changed so that it does. */
+export function bindLensDrop(element: HTMLElement, column: DashboardColumn, page: DrawnPage): void {
+  const { store, rerender } = page;
+  const lenses = column.blocks.flatMap(({ kind, config }) =>
+    kind === 'tasks' && config.scope === 'lens' && config.lens ? (config.lens as TaskLens) : [],
+  );
+  if (lenses.length === 0) return;
+  const { move, why } =
+    lenses.length === 1
+      ? filterDropMove(store.data, lenses[0])
+      : {
+          why: 'This column holds more than one filtered list, so a dropped task has no single destination.',
+        };
+  if (move) {
+    element.title = `Drop a task here to ${move.label}.`;
+    bindTaskDropTarget(
+      element,
+      () => true,
+      (taskId) => {
+        store.applyMove(taskId, move);
+        rerender();
+      },
+    );
+    return;
+  }
+  element.title = why ?? '';
+  element.addEventListener('dragover', () => draggedTaskId() && element.classList.add('no-drop'));
+  for (const end of ['dragleave', 'drop']) {
+    element.addEventListener(end, () => element.classList.remove('no-drop'));
+  }
+}
