@@ -7,7 +7,7 @@ import { expectAccessible, press, visit } from './kit/visit.ts';
 test.each(['draft', 'black'])('the page opens in the theme "%s" of the plan', async (theme) => {
   const stored = { 'orvane.data.v1': JSON.stringify(makePlan({ settings: { theme } })) };
   const page = await visit('/', { stored });
-  await expect.poll(() => page.locator('#app').textContent()).not.toBe('');
+  await page.getByRole('heading', { level: 1 }).waitFor();
   expect(await page.locator('html').getAttribute('data-theme')).toBe(theme);
   await expectAccessible(page);
 });
