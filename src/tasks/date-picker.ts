@@ -97,28 +97,26 @@ export function openDatePicker(
         return head;
       }),
       days.map((day) =>
-        buildElement(
-          'button',
-          {
-            class: [
-              'date-day',
-              day.slice(0, 7) !== shown.slice(0, 7) && 'is-outside',
-              day < today && 'is-past',
-              day === today && 'is-today',
-              day === selected && 'on',
-            ]
-              .filter(Boolean)
-              .join(' '),
-            type: 'button',
-            value: day,
-            'aria-label': day,
-            'aria-pressed': String(day === selected),
-            'aria-current': day === today && 'date',
-            tabIndex: day === stop ? 0 : -1,
-            onClick: () => select(day),
-          },
-          dayNumber(day),
-        ),
+        buildElement('button', {
+          class: [
+            'date-day',
+            day.slice(0, 7) !== shown.slice(0, 7) && 'is-outside',
+            day < today && 'is-past',
+            day === today && 'is-today',
+            day === selected && 'on',
+          ]
+            .filter(Boolean)
+            .join(' '),
+          type: 'button',
+          value: day,
+          'aria-label': day,
+          'aria-pressed': String(day === selected),
+          'aria-current': day === today && 'date',
+          tabIndex: day === stop ? 0 : -1,
+          // Shown by the style sheet: the name is the whole date.
+          dataset: { number: dayNumber(day) },
+          onClick: () => select(day),
+        }),
       ),
     );
   };
