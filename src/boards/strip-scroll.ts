@@ -15,7 +15,7 @@ const roomBelow = 20;
 
 let isListening = false;
 
-function fit(strip: HTMLElement): void {
+function fitStrip(strip: HTMLElement): void {
   if (!strip.isConnected || isPhoneWidth()) return;
   const main = strip.closest<HTMLElement>('.main') ?? document.documentElement;
   const box = strip.querySelector('.strip-box') ?? strip;
@@ -27,7 +27,7 @@ function fit(strip: HTMLElement): void {
 /** Makes the columns of a strip as tall as the window has room for, now and whenever its size changes. */
 export function fitLaneStripToWindow(strip: HTMLElement): void {
   strip.classList.add(fitted);
-  requestAnimationFrame(() => fit(strip));
+  requestAnimationFrame(() => fitStrip(strip));
   if (isListening) return;
   isListening = true;
   let isDue = false;
@@ -38,7 +38,7 @@ export function fitLaneStripToWindow(strip: HTMLElement): void {
       isDue = true;
       requestAnimationFrame(() => {
         isDue = false;
-        document.querySelectorAll<HTMLElement>(`.${fitted}`).forEach(fit);
+        document.querySelectorAll<HTMLElement>(`.${fitted}`).forEach(fitStrip);
       });
     },
     { passive: true },

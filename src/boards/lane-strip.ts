@@ -1,0 +1,100 @@
+import './lane-strip.css';
+import { makeButton, makeDiv, makeSlimAdd } from '#foundation/ui/element.ts';
+import {
+  dividerWord,
+  type ItemBoxShape,
+  itemBoxShapes,
+  splitsBothWays,
+} from '#pages/model/item-box-shapes.ts';
+import type { BoardKind } from '#store/model/basic-types.ts';
+import type { BlockConfig } from '#store/model/layout-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { openQuickAdd } from '#tasks/capture/quick-add.ts';
+import { boardCreators } from './board-creators.ts';
+import { phoneColumnsMode } from './board-state.ts';
+import { renderLaneAdder } from './lane-adder.ts';
+import { renderPhoneColumnsToggle } from './list-columns.ts';
+import { listWidthOf } from './list-look.ts';
+import { mainSlot } from './model/lanes.ts';
+import { columnsOfStrip, renderStripColumns } from './strip-columns.ts';
+import { gatherStrip, type SlotFilter, type Strip } from './strip-content.ts';
+import { groupColumnDrop } from './strip-drops.ts';
+import { bindBoardKeys } from './strip-keys.ts';
+import { fitLaneStripToWindow } from './strip-scroll.ts';
+import { renderSwimlanes } from './swimlanes.ts';
+
+const kanban = itemBoxShapes.find(({ id }) => id === 'kanban') as ItemBoxShape;
+
+function addTaskButton({ store, board, listId, rerender }: Strip): HTMLButtonElement {
+  const button = makeButton(
+    'lane-adder',
+    () =>
+      openQuickAdd({
+        kind: 'task',
+        defaults: { listId },
+        onAdd: (title) => void boardCreators(store, board).task(title),
+        done: rerender,
+      }),
+    '+ Task',
+  );
+  button.title = 'Add a task to this list';
+  return button;
+}
+
+/** What stands after the columns and adds one more, or a task where no column takes any. */
+function endControl(strip: Strip): HTMLElement | undefined {
+  const { store, board, slot, shape, view, tasks, isListPage, isByColumn, rerender } = strip;
+  if (isListPage) return undefined;
+  if (isByColumn) {
+    const word = dividerWord(shape);
+    const adder = renderLaneAdder(store, board.kind, board.id, rerender, slot, word);
+    return adder instanceof HTMLButtonElement ? makeSlimAdd(adder, `Add ${word.toLowerCase()}`) : adder;
+  }
+  const takesTasks = columnsOfStrip(strip, tasks).some(
+    ({ id, lane }) => !lane && groupColumnDrop(strip, view.group, id).move,
+  );
+  return takesTasks ? undefined : addTaskButton(strip);
+}
+
+/**
+ * Draws the columns of a board with what is in them. On the page of a list they have what belongs there: folding,
+ * moving by the head, done tasks behind a switch.
+ */
+export function renderLaneStrip(
+  store: PlanStore,
+  kind: BoardKind,
+  boardId: string,
+  rerender: () => void,
+  slot: string = mainSlot,
+  shape: ItemBoxShape = kanban,
+  config: BlockConfig = {},
+  slotFilter?: SlotFilter,
+  setView?: (changes: BlockConfig) => void,
+): HTMLElement {
+  const strip = gatherStrip({ store, kind, boardId, rerender, slot, shape, config, slotFilter, setView });
+  const { isListPage, isByColumn, tasks } = strip;
+  const isKanbanPage = isListPage && shape.id === 'kanban';
+  const element = makeDiv(`strip is-${shape.id}`);
+  element.dataset.flow = shape.flow;
+  if (isListPage) {
+    element.classList.add('is-list-page');
+    element.dataset.width = listWidthOf(store, boardId);
+  }
+  if (isKanbanPage) {
+    element.classList.toggle('is-phone-rows', phoneColumnsMode() === 'rows');
+    element.append(renderPhoneColumnsToggle(rerender));
+  }
+
+  if (splitsBothWays(shape)) element.append(...renderSwimlanes(strip));
+  else element.append(renderStripColumns(strip, tasks));
+  if (isListPage && isByColumn && shape.split === 'down') {
+    element.append(renderLaneAdder(store, kind, boardId, rerender, slot, 'Section', 'Add a section'));
+  }
+
+  const end = endControl(strip);
+  const row = shape.split === 'across' ? element.querySelector('.strip-box') : undefined;
+  if (end) (row ?? element).append(end);
+  if (isKanbanPage) fitLaneStripToWindow(element);
+  bindBoardKeys(element);
+  return element;
+}

@@ -1,0 +1,223 @@
+import './list-columns.css';
+import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
+import type { ItemBoxShape } from '#pages/model/item-box-shapes.ts';
+import { splitsBothWays } from '#pages/model/item-box-shapes.ts';
+import type { Lane } from '#store/model/board-types.ts';
+import type { Task } from '#store/model/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { openQuickAdd } from '#tasks/capture/quick-add.ts';
+import { addTypedTask } from '#tasks/capture/typed-task.ts';
+import { renderTaskRow } from '#tasks/task-row.ts';
+import { headAddButton } from './board-column.ts';
+import { boardState, type PhoneColumnsMode, phoneColumnsMode, setPhoneColumnsMode } from './board-state.ts';
+
+const phoneModes: readonly { id: PhoneColumnsMode; label: string }[] = [
+  { id: 'rows', label: 'Rows' },
+  { id: 'columns', label: 'Columns' },
+];
+
+/** Lets a phone show the columns of a list one under the other or side by side. */
+export function renderPhoneColumnsToggle(rerender: () => void): HTMLElement {
+  const mode = phoneColumnsMode();
+  return buildElement(
+    'div',
+    { class: 'seg-toggle phone-columns', role: 'radiogroup', 'aria-label': 'Show the columns as' },
+    phoneModes.map(({ id, label }) =>
+      buildElement(
+        'button',
+        {
+          class: id === mode ? 'seg-b on' : 'seg-b',
+          type: 'button',
+          role: 'radio',
+          'aria-checked': String(id === mode),
+          onClick: () => {
+            if (id === mode) return;
+            setPhoneColumnsMode(id);
+            rerender();
+          },
+        },
+        label,
+      ),
+    ),
+  );
+}
+
+/** The tasks of a column on the page of a list: the open ones, and the done ones behind a switch. */
+export function listColumnTaskRows(
+  store: PlanStore,
+  tasks: readonly Task[],
+  key: string,
+  rerender: () => void,
+): HTMLElement[] {
+  const rowOf = (task: Task) =>
+    renderTaskRow(store, task, { showWhen: true, showWhere: false, doneVisible: true, onChange: rerender });
+  const isDone = ({ status }: Task) => status === 'done';
+  const done = tasks.filter(isDone);
+  const rows: HTMLElement[] = tasks.filter((task) => !isDone(task)).map(rowOf);
+  if (!done.length) return rows;
+
+  const { listDoneOpen } = boardState;
+  const isOpen = listDoneOpen.has(key);
+  const toggle = makeButton(
+    'done-switch',
+    () => {
+      if (!listDoneOpen.delete(key)) listDoneOpen.add(key);
+      rerender();
+    },
+    isOpen ? 'Hide done' : `Show ${done.length} done`,
+  );
+  toggle.ariaExpanded = String(isOpen);
+  return [...rows, toggle, ...(isOpen ? done.map(rowOf) : [])];
+}
+
+/** What a column is about on the page of a list. */
+export interface ListColumnDecor {
+  listId: string;
+  shape: ItemBoxShape;
+  /** The lane behind the column; a column of a grouping has none. */
+  lane: Lane | undefined;
+  /** How many open tasks it holds. */
+  count: number;
+  folded: boolean;
+  rerender: () => void;
+  /** Puts a new task where the column stands. */
+  after: (taskId: string) => void;
+}
+
+const dropMarks = ['lane-before', 'lane-after'];
+
+function clearDropMarks(): void {
+  for (const marked of document.querySelectorAll('.lane-before, .lane-after')) {
+    marked.classList.remove(...dropMarks);
+  }
+}
+
+/** Lets a column be dragged by its head to the place before or after another one. */
+export function bindListColumnDrag(
+  store: PlanStore,
+  column: HTMLElement,
+  head: HTMLElement,
+  listId: string,
+  laneId: string,
+  vertical: boolean,
+  rerender: () => void,
+): void {
+  head.draggable = true;
+  head.title = 'Drag to move';
+  const name = head.querySelector('input');
+  // Otherwise no text could be marked in it.
+  name?.addEventListener('mousedown', () => {
+    head.draggable = name.readOnly;
+  });
+  name?.addEventListener('blur', () => {
+    head.draggable = true;
+  });
+
+  head.addEventListener('dragstart', (event) => {
+    event.stopPropagation();
+    boardState.draggedLaneId = laneId;
+    event.dataTransfer?.setData('text/plain', laneId);
+    if (event.dataTransfer) event.dataTransfer.effectAllowed = 'move';
+    // Once the browser has taken its picture of the head.
+    requestAnimationFrame(() => column.classList.toggle('is-moving', boardState.draggedLaneId === laneId));
+  });
+  head.addEventListener('dragend', () => {
+    boardState.draggedLaneId = undefined;
+    column.classList.remove('is-moving');
+    clearDropMarks();
+  });
+
+  const dragged = () => (boardState.draggedLaneId === laneId ? undefined : boardState.draggedLaneId);
+  const isPastMiddle = (event: DragEvent) => {
+    const { left, top, width, height } = column.getBoundingClientRect();
+    return vertical ? event.clientY > top + height / 2 : event.clientX > left + width / 2;
+  };
+  column.addEventListener('dragover', (event) => {
+    if (dragged() === undefined) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.dataTransfer) event.dataTransfer.dropEffect = 'move';
+    clearDropMarks();
+    column.classList.add(isPastMiddle(event) ? 'lane-after' : 'lane-before');
+  });
+  column.addEventListener('drop', (event) => {
+    const other = dragged();
+    if (other === undefined) return;
+    event.preventDefault();
+    event.stopPropagation();
+    boardState.draggedLaneId = undefined;
+    clearDropMarks();
+    store.placeLane('list', listId, other, laneId, isPastMiddle(event));
+    rerender();
+  });
+}
+
+/** The one button with which the page of a list adds to a column: a line in which day, time and more can be typed. */
+function addTaskButton(store: PlanStore, { listId, rerender, after }: ListColumnDecor): HTMLElement {
+  return headAddButton('Task', () =>
+    openQuickAdd({
+      kind: 'task',
+      defaults: { listId, board: { kind: 'list', id: listId } },
+      onAdd: (title) =>
+        store.batch('Added a task', () => {
+          after(addTypedTask(store, title, listId));
+        }),
+      done: rerender,
+    }),
+  );
+}
+
+const sectionMoves = [
+  { arrow: '↑', title: 'Move this section up' },
+  { arrow: '↓', title: 'Move this section down' },
+];
+
+/** Gives a column what it has on the page of a list: folding, moving by its head, and one way to add tasks. */
+export function renderListColumnDecor(store: PlanStore, column: HTMLElement, decor: ListColumnDecor): void {
+  const { listId, shape, lane, count, folded, rerender } = decor;
+  const head = column.querySelector<HTMLElement>('.bcol-head');
+  if (!head) return;
+  const isSection = shape.split === 'down';
+  const label = head.querySelector('.bcol-name, .bcol-label');
+  label?.after(makeSpan('bcol-count', String(count)));
+
+  if (lane) {
+    const says = folded ? 'Open' : 'Fold';
+    const fold = makeButton(
+      'icon-btn bcol-fold',
+      () => {
+        store.setLaneFolded(lane.id, !folded);
+        rerender();
+      },
+      folded ? '▸' : '▾',
+    );
+    fold.title = says;
+    fold.ariaLabel = `${says} ${lane.name}`;
+    fold.ariaExpanded = String(!folded);
+    head.prepend(fold);
+    bindListColumnDrag(store, column, head, listId, lane.id, isSection, rerender);
+  }
+  if (isSection) {
+    head.querySelectorAll<HTMLElement>('.bcol-move').forEach((mover, at) => {
+      const { arrow = '', title = '' } = sectionMoves[at] ?? {};
+      mover.textContent = arrow;
+      mover.title = title;
+      mover.ariaLabel = title;
+    });
+  }
+  column.classList.toggle('is-folded', folded);
+
+  const adders = column.querySelector<HTMLElement>('.column-adders');
+  if (splitsBothWays(shape)) {
+    if (!lane || !adders) return;
+    adders.classList.add('is-cell');
+    for (const adder of adders.querySelectorAll('.column-add')) adder.textContent = '+';
+    return;
+  }
+  adders?.remove();
+  for (const button of head.querySelectorAll('.bcol-add')) button.remove();
+  const add = addTaskButton(store, decor);
+  const place = head.querySelector('.bcol-count') ?? label;
+  if (place) place.after(add);
+  else head.append(add);
+}

@@ -1,0 +1,111 @@
+import { openScreen } from '#shell/openers.ts';
+import type { Lane } from '#store/model/board-types.ts';
+import type { Note } from '#store/model/note-types.ts';
+import type { Changes } from '#store/model/record-fields.ts';
+import type { TaskMove } from '#store/model/task-move.ts';
+import { boardCreators } from './board-creators.ts';
+import { boardPieces } from './board-pieces.ts';
+import type { ColumnAdd } from './column-adders.ts';
+import type { Strip } from './strip-content.ts';
+import { type Band, ensureLanes, putInBand } from './strip-drops.ts';
+
+const pictureTitle = 'Picture';
+
+/** Makes notes with a picture in a lane, out of what the person picks or drops there. */
+export function pictureMakers(strip: Strip, lane: Lane, band: Band | undefined) {
+  const { store, board, rerender } = strip;
+  const { setNotePictureLink, setNotePictureFile } = boardPieces;
+  const makeNote = (): Note => {
+    ensureLanes(strip, lane, band);
+    const inBand: Changes<Note> = band?.lane ? { bandId: band.lane.id } : {};
+    return boardCreators(store, board).note(pictureTitle, undefined, lane.id, inBand);
+  };
+  return {
+    fromLink: (url: string) => {
+      setNotePictureLink?.(store, makeNote(), url);
+      rerender();
+    },
+    fromFile: async (file: File) => {
+      await setNotePictureFile?.(store, makeNote(), file);
+      rerender();
+    },
+  };
+}
+
+/** What can be made in the column of a lane. */
+export function laneAdds(strip: Strip, lane: Lane, band: Band | undefined): ColumnAdd[] {
+  const { store, board, listId, showsHabits, takesPictures, rerender } = strip;
+  const isList = board.kind === 'list';
+  const creators = boardCreators(store, board, lane.id);
+  const adds: ColumnAdd[] = [
+    {
+      label: 'Task',
+      placeholder: 'Title',
+      defaults: { listId },
+      onAdd: (title) =>
+        store.batch('Added a task', () => {
+          ensureLanes(strip, lane, band);
+          putInBand(strip, creators.task(title), band);
+        }),
+    },
+  ];
+  if (!isList && boardPieces.renderNoteCard) {
+    adds.push({
+      label: 'Note',
+      placeholder: 'Take a note…',
+      compose: true,
+      onAdd: (title, body) => {
+        ensureLanes(strip, lane, band);
+        creators.note(title, body, lane.id);
+      },
+    });
+  }
+  const { openPictureSheet } = boardPieces;
+  if (takesPictures && !isList && openPictureSheet) {
+    adds.push({
+      label: 'Picture',
+      pick: () => {
+        const { fromLink, fromFile } = pictureMakers(strip, lane, band);
+        openPictureSheet({ heading: 'Add a picture', onLink: fromLink, onFile: fromFile });
+      },
+    });
+  }
+  if (showsHabits) {
+    adds.push({
+      label: 'Habit',
+      placeholder: 'Title',
+      defaults: { board },
+      onAdd: (title) => {
+        const habit = store.batch('Added a habit', () => {
+          ensureLanes(strip, lane, band);
+          const added = store.addHabit(title);
+          store.moveHabitToBoard(added.id, board.kind, board.id);
+          if (band?.lane) store.setHabitBand(added.id, band.lane.id);
+          store.setHabitLane(added.id, lane.id);
+          return added;
+        });
+        openScreen('openHabitWindow', store, habit.id, rerender);
+      },
+    });
+  }
+  return adds;
+}
+
+/** What can be made in a column of a grouping: tasks that belong there. */
+export function groupAdds(strip: Strip, move: TaskMove, band: Band | undefined): ColumnAdd[] {
+  const { store, board, listId } = strip;
+  const day = move.scheduledFor;
+  return [
+    {
+      label: 'Task',
+      placeholder: 'Title',
+      defaults: { listId, ...(day !== undefined && { day }) },
+      onAdd: (title) =>
+        store.batch('Added a task', () => {
+          const id = boardCreators(store, board).task(title);
+          store.applyMove(id, move);
+          putInBand(strip, id, band);
+        }),
+    },
+  ];
+}

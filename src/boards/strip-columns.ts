@@ -1,0 +1,106 @@
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import type { Task } from '#store/model/task-types.ts';
+import { boardState } from './board-state.ts';
+import { bindGroupOrderDrag } from './group-order-drag.ts';
+import { type BoardColumn, groupIntoColumns } from './model/board-columns.ts';
+import { unassignedLaneId } from './model/lanes.ts';
+import { renderStripColumn } from './strip-column.ts';
+import type { Strip } from './strip-content.ts';
+import type { Band } from './strip-drops.ts';
+
+/** The columns of a strip for some of its tasks. That of things in no column is left out where nothing is in it. */
+export function columnsOfStrip(strip: Strip, tasks: readonly Task[]): BoardColumn[] {
+  const { store, view, lanes, slotLanes, today, notes, habits, isByColumn } = strip;
+  const laneIds = slotLanes.map(({ id }) => id);
+  const isNeeded =
+    isByColumn &&
+    (strip.tasks.some((task) => strip.laneOfTask(task) === unassignedLaneId) ||
+      notes.has(unassignedLaneId) ||
+      habits.some((habit) => strip.laneOfHabit(habit) === unassignedLaneId));
+  return groupIntoColumns(store.data, tasks, view, lanes, today, laneIds).filter(
+    ({ unassigned }) => !unassigned || isNeeded,
+  );
+}
+
+/** Lets a phone pick which of the columns it shows. */
+function columnSwitcher(columns: readonly BoardColumn[], shown: BoardColumn, pick: (id: string) => void) {
+  return buildElement(
+    'div',
+    { class: 'seg-toggle column-switch', role: 'group', 'aria-label': 'Column' },
+    columns.map(({ id, label }) =>
+      buildElement(
+        'button',
+        {
+          class: id === shown.id ? 'seg-b on' : 'seg-b',
+          type: 'button',
+          'aria-pressed': String(id === shown.id),
+          onClick: () => pick(id),
+        },
+        label,
+      ),
+    ),
+  );
+}
+
+/** Marks whether there is more to the right than can be seen. */
+function markEdges(box: HTMLElement): void {
+  const mark = () => {
+    const hidden = box.scrollWidth - box.clientWidth;
+    box.classList.toggle('is-wide', hidden > 2);
+    box.classList.toggle('is-at-end', hidden <= 2 || box.scrollLeft >= hidden - 2);
+  };
+  requestAnimationFrame(mark);
+  box.addEventListener('scroll', mark, { passive: true });
+}
+
+function bindGroupOrder(
+  strip: Strip,
+  column: HTMLElement,
+  id: string,
+  order: readonly string[],
+  band: string,
+) {
+  const { board, slot, shape, view, config, setView, rerender } = strip;
+  const head = column.querySelector<HTMLElement>('.bcol-head');
+  if (!head || !setView) return;
+  bindGroupOrderDrag(
+    head,
+    column,
+    `grp:${board.kind}:${board.id}:${slot}:${view.group}:${band}`,
+    id,
+    order,
+    (ids) => {
+      setView({ groupSeqs: { ...(config.groupSeqs as object), [view.group]: ids }, columns: 'custom' });
+      rerender();
+    },
+    shape.split === 'down' ? 'y' : 'x',
+  );
+}
+
+/** The columns of a strip, or of one of its bands: side by side, stacked, or one at a time on a phone. */
+export function renderStripColumns(strip: Strip, tasks: readonly Task[], band?: Band): HTMLElement {
+  const { board, slot, shape, isListPage, isByColumn, rerender } = strip;
+  const bandKey = band?.key ?? '';
+  const columns = columnsOfStrip(strip, tasks);
+  const ids = columns.map(({ id }) => id);
+  const key = `${board.kind}:${board.id}:${slot}:${bandKey}`;
+  const picked = columns.find(({ id }) => id === boardState.phoneColumnPick.get(key)) ?? columns[0];
+  const isSwitched = !isListPage && isPhoneWidth() && shape.split !== 'down' && columns.length > 1;
+
+  const box = makeDiv(
+    'strip-box',
+    (isSwitched && picked ? [picked] : columns).map((column) => {
+      const element = renderStripColumn(strip, column, band, ids);
+      if (!isByColumn && !isSwitched) bindGroupOrder(strip, element, column.id, ids, bandKey);
+      return element;
+    }),
+  );
+  markEdges(box);
+  if (!isSwitched || !picked) return box;
+  const pick = (id: string) => {
+    boardState.phoneColumnPick.set(key, id);
+    rerender();
+  };
+  return makeDiv('strip-switched', columnSwitcher(columns, picked, pick), box);
+}

@@ -1,0 +1,177 @@
+import { todayKey } from '#foundation/dates.ts';
+import { groupBy } from '#foundation/grouping.ts';
+import type { ItemBoxShape } from '#pages/model/item-box-shapes.ts';
+import { splitsBothWays } from '#pages/model/item-box-shapes.ts';
+import { habitTime } from '#planning/model/habit-day-plan.ts';
+import { habitsUnder, pillarOfHabit } from '#planning/model/habit-roots.ts';
+import { isHabitDue } from '#planning/model/habit-rules.ts';
+import type { BoardKind, BoardRef, DayKey } from '#store/model/basic-types.ts';
+import type { Lane } from '#store/model/board-types.ts';
+import type { Habit } from '#store/model/habit-types.ts';
+import type { BlockConfig } from '#store/model/layout-types.ts';
+import type { Note } from '#store/model/note-types.ts';
+import type { Task } from '#store/model/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { type CompletedDisplay, completedDisplayFor } from '#tasks/model/completed-display.ts';
+import { listIdOfBoard } from '#tasks/model/plan-reads.ts';
+import { boardTasksShown } from './board-queries.ts';
+import { timeOfDayOf } from './model/board-columns.ts';
+import { type BoardView, normalizeBoardView } from './model/board-view.ts';
+import type { HabitFacts } from './model/column-rules.ts';
+import { laneOfHabit, taskLaneFinder } from './model/lane-placement.ts';
+import {
+  bandSlot,
+  defaultLaneId,
+  laneSlot,
+  mainSlot,
+  slotOfImpliedLane,
+  swimlaneSlotOf,
+} from './model/lanes.ts';
+
+/** What of a board the boxes of its page show between them. */
+export interface SlotFilter {
+  slots: ReadonlySet<string>;
+  /** The page has a place for notes that are in no column. */
+  looseNotes: boolean;
+}
+
+/** What a strip is asked to show. */
+export interface StripRequest {
+  store: PlanStore;
+  kind: BoardKind;
+  boardId: string;
+  rerender: () => void;
+  slot: string;
+  shape: ItemBoxShape;
+  /** The settings of the box that holds it. */
+  config: BlockConfig;
+  slotFilter: SlotFilter | undefined;
+  /** Changes these settings; without it nothing of the view can be rearranged. */
+  setView: ((changes: BlockConfig) => void) | undefined;
+}
+
+/** Everything that a strip is drawn from, worked out once for all of its columns. */
+export interface Strip extends Omit<StripRequest, 'kind' | 'boardId'> {
+  board: BoardRef;
+  /** The list that its tasks are made on. */
+  listId: string | undefined;
+  /** It is the body of a list's own page. */
+  isListPage: boolean;
+  today: DayKey;
+  view: BoardView;
+  isByColumn: boolean;
+  /** All lanes that take part in placing things, and those that this strip shows. */
+  lanes: Lane[];
+  slotLanes: Lane[];
+  /** Rows that cross the columns. */
+  bands: Lane[];
+  completed: CompletedDisplay;
+  tasks: Task[];
+  notes: ReadonlyMap<string, readonly Note[]>;
+  showsHabits: boolean;
+  habits: readonly Habit[];
+  takesPictures: boolean;
+  laneOfTask: (task: Task) => string;
+  laneOfHabit: (habit: Habit) => string;
+}
+
+/** The lanes that things can be placed in, given the tasks and notes that may name further ones. */
+function lanesTakingPart(request: StripRequest, holders: readonly { laneId?: string | null }[]): Lane[] {
+  const { store, kind, boardId, slot, shape, slotFilter } = request;
+  const bands = swimlaneSlotOf(slot);
+  const known = new Set(store.lanes(kind, boardId).map(({ id }) => id));
+  const slots = new Set([slot]);
+  for (const { laneId } of holders) {
+    const implied = laneId && !known.has(laneId) ? slotOfImpliedLane(boardId, laneId) : null;
+    if (implied) slots.add(implied);
+  }
+  if (splitsBothWays(shape)) slots.add(bands);
+  for (const shown of [bandSlot, mainSlot]) if (slotFilter?.slots.has(shown)) slots.add(shown);
+  return store.allLanes(kind, boardId, [...slots]).filter((lane) => {
+    const at = laneSlot(lane);
+    return at === slot || (at !== bands && (slotFilter?.slots.has(at) ?? true));
+  });
+}
+
+/** In which of a grouping's columns a habit stands. */
+function habitGroupValue({ store, view, today }: Strip, habit: Habit): string | undefined {
+  switch (view.group) {
+    case 'due':
+    case 'deadline':
+      return isHabitDue(store.data, habit, today) ? 'today' : 'none';
+    case 'time':
+      return timeOfDayOf(habitTime(habit));
+    case 'pillar':
+      return pillarOfHabit(store.data, habit) ?? '~none';
+    case 'tag':
+      return habit.tags?.[0] ?? '~none';
+    default:
+      return undefined;
+  }
+}
+
+const catchAll = ['none', '~none', 'any'];
+
+/** The column of a grouping that a habit stands in; one whose value has no column goes to that for things without. */
+export function groupColumnOfHabit(
+  strip: Strip,
+  habit: Habit,
+  columnIds: readonly string[],
+): string | undefined {
+  const value = habitGroupValue(strip, habit);
+  if (value !== undefined && columnIds.includes(value)) return value;
+  return columnIds.find((id) => catchAll.includes(id)) ?? columnIds[0];
+}
+
+/** Works out what a strip shows and where its things stand. */
+export function gatherStrip(request: StripRequest): Strip {
+  const { store, kind, boardId, slot, shape, config, slotFilter } = request;
+  const { data } = store;
+  const today = todayKey();
+  const isListPage = kind === 'list' && slot === mainSlot;
+  const view = normalizeBoardView(config);
+  const isByColumn = view.group === 'column';
+
+  const shown = completedDisplayFor(data, config);
+  // The page of a list keeps its done tasks behind a switch, so it has to have them.
+  const completed: CompletedDisplay = isListPage
+    ? { show: true, keep: shown.show ? shown.keep : 'week' }
+    : shown;
+  const tasks = boardTasksShown(store, kind, boardId, completed, today);
+  const attached = data.notes.filter((note) => note.attachedToType === kind && note.attachedToId === boardId);
+  const lanes = lanesTakingPart(request, [...tasks, ...attached]);
+
+  const laneOfNote = ({ laneId }: Note): string => {
+    if (!slotFilter || lanes.some(({ id }) => id === laneId)) return laneId ?? '';
+    return !laneId && slotFilter.looseNotes ? '' : defaultLaneId(lanes);
+  };
+  const notes = groupBy(isListPage ? [] : attached, laneOfNote);
+  notes.delete('');
+
+  const showsHabits = isListPage ? config.holdsHabits !== false : config.holdsHabits === true && isByColumn;
+  const factsOf = (habit: Habit): HabitFacts => ({
+    dueToday: isHabitDue(data, habit, today),
+    at: habitTime(habit),
+    pinned: habit.pinned === true,
+  });
+  return {
+    ...request,
+    board: { kind, id: boardId },
+    listId: listIdOfBoard(data, { kind, id: boardId }),
+    isListPage,
+    today,
+    view,
+    isByColumn,
+    lanes,
+    slotLanes: store.lanesIn(kind, boardId, slot),
+    bands: splitsBothWays(shape) ? store.lanesIn(kind, boardId, swimlaneSlotOf(slot)) : [],
+    completed,
+    tasks,
+    notes,
+    showsHabits,
+    habits: showsHabits ? habitsUnder(data, kind, boardId) : [],
+    takesPictures: config.holdsPictures === true,
+    laneOfTask: taskLaneFinder(lanes, today),
+    laneOfHabit: (habit) => laneOfHabit(habit, factsOf(habit), lanes),
+  };
+}

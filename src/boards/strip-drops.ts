@@ -1,0 +1,207 @@
+import { recordById } from '#foundation/records.ts';
+import { bindSortableDrop, bindTaskDropTarget, type DragItem, draggedPlanItem } from '#foundation/ui/drag.ts';
+import { dropIndex } from '#pages/model/reorder.ts';
+import type { Lane } from '#store/model/board-types.ts';
+import type { TaskMove } from '#store/model/task-move.ts';
+import { taskOnBoard } from './board-queries.ts';
+import {
+  deadlineDropMove,
+  dueDropMove,
+  groupDropTarget,
+  noDropReason,
+  timeOrImpactDropMove,
+} from './model/board-drops.ts';
+import { columnDropPatch, laneRuleOf } from './model/column-rules.ts';
+import { type FilterDropMove, filterDropMove } from './model/filter-drop.ts';
+import { swimlaneSlotOf } from './model/lanes.ts';
+import type { Strip } from './strip-content.ts';
+
+/** A row that crosses the columns: a lane of its own, or a group, which a drop makes the task fit. */
+export type Band = { key: string } & (
+  | { lane: Lane; move?: undefined }
+  | { lane?: undefined; move: TaskMove | null }
+);
+
+/** What a drop into a column or one of its sections is called where it can be undone. */
+export const moveHere = 'Move it here';
+
+/** Stores the lanes of a column and its band where they were only implied, so that things can be put there. */
+export function ensureLanes({ store, board, slot }: Strip, lane: Lane, band: Band | undefined): void {
+  store.ensureLane(board.kind, board.id, lane.id, slot);
+  if (band?.lane) store.ensureLane(board.kind, board.id, band.lane.id, swimlaneSlotOf(slot));
+}
+
+/** Puts a task into a band. */
+export function putInBand({ store }: Strip, taskId: string, band: Band | undefined): void {
+  if (band?.lane) store.setTaskBand(taskId, band.lane.id);
+  else if (band?.move) store.applyMove(taskId, band.move);
+}
+
+/** What a drop on a column of a grouping changes in a task, or why there can be none. */
+export function groupColumnDrop(strip: Strip, group: string, columnId: string): FilterDropMove {
+  const { store, today } = strip;
+  const orReason = (move: TaskMove | null): FilterDropMove =>
+    move ? { move } : { move, why: noDropReason(group, columnId) };
+  switch (group) {
+    case 'due':
+      return orReason(dueDropMove(columnId, today));
+    case 'deadline':
+      return orReason(deadlineDropMove(columnId, today));
+    case 'time':
+    case 'impact':
+      return orReason(timeOrImpactDropMove(group, columnId));
+    default: {
+      const target = groupDropTarget(group, columnId);
+      return target ? filterDropMove(store.data, target, today) : orReason(null);
+    }
+  }
+}
+
+/** Whether tasks can be put into a lane: one that collects by a rule may not let itself be filled. */
+export function laneTakesTasks(lane: Lane): boolean {
+  const rule = laneRuleOf(lane);
+  return rule === null || columnDropPatch(rule, { scheduledFor: null }) !== null;
+}
+
+/** What the column of a lane says about dropping on it. */
+export function laneDropTitle(lane: Lane, label: string): string {
+  return laneTakesTasks(lane)
+    ? `Drop a task here to put it in ${label}`
+    : noDropReason('column', laneRuleOf(lane) ?? '');
+}
+
+/** How the tasks of a column are put there; the caller batches. */
+export interface ColumnTaker {
+  takes: (taskId: string) => boolean;
+  put: (taskId: string) => void;
+}
+
+/** The column of a lane takes a task by moving it to the board, into the band and into the lane. */
+export function laneTaker(
+  strip: Strip,
+  lane: Lane,
+  band: Band | undefined,
+  taskIds: readonly string[],
+): ColumnTaker {
+  const { store, board } = strip;
+  const taskNow = (id: string) => recordById(store.data.tasks, id);
+  return {
+    takes: (id) => taskIds.includes(id) || laneTakesTasks(lane),
+    put: (id) => {
+      const task = taskNow(id);
+      if (!task) return;
+      if (!taskOnBoard(store.data, task, board.kind, board.id)) {
+        if (board.kind === 'list') store.moveTaskToList(id, board.id);
+        else store.fileTaskUnder(id, board.kind, board.id);
+      }
+      putInBand(strip, id, band);
+      const moved = taskNow(id);
+      if (moved && strip.laneOfTask(moved) !== lane.id) store.setTaskLane(id, lane.id);
+    },
+  };
+}
+
+/** A column of a grouping takes a task by changing what it is grouped by. */
+export function groupTaker({ store, lanes }: Strip, move: TaskMove, band: Band | undefined): ColumnTaker {
+  return {
+    takes: () => true,
+    put: (id) => {
+      store.applyMove(id, move);
+      if (band?.move) store.applyMove(id, band.move);
+      // In a lane beside the groups it would stay there.
+      const laneId = recordById(store.data.tasks, id)?.laneId;
+      if (lanes.some((lane) => lane.beside && lane.id === laneId)) {
+        store.updateTask(id, { laneId: null, doneFromLaneId: null });
+      }
+    },
+  };
+}
+
+function putNoteInLane({ store }: Strip, id: string, lane: Lane, band: Band | undefined): void {
+  if (band?.lane) store.setNoteBand(id, band.lane.id);
+  store.setNoteLane(id, lane.id);
+}
+
+function putHabitInLane({ store, board }: Strip, id: string, lane: Lane, band: Band | undefined): void {
+  const habit = recordById(store.data.habits, id);
+  if (!habit) return;
+  const boardOfHabit = { goal: habit.goalId, project: habit.projectId, list: habit.listId }[board.kind];
+  if (boardOfHabit !== board.id) store.moveHabitToBoard(id, board.kind, board.id);
+  if (band?.lane) store.setHabitBand(id, band.lane.id);
+  store.setHabitLane(id, lane.id);
+  if (lane.rule === 'pinned' && !habit.pinned) store.updateHabit(id, { pinned: true });
+}
+
+const byKeys = new WeakMap<Element, (item: DragItem) => boolean>();
+
+/** Moves something into a column as a drop there would, and tells whether the column takes it. */
+export function moveIntoColumn(column: Element, item: DragItem): boolean {
+  return byKeys.get(column)?.(item) ?? false;
+}
+
+/** Lets things be dropped on the column of a lane, tasks at the place where they shall stand. */
+export function bindLaneDrops(
+  strip: Strip,
+  column: HTMLElement,
+  zone: HTMLElement,
+  {
+    lane,
+    band,
+    taskIds,
+    taker,
+  }: {
+    lane: Lane;
+    band: Band | undefined;
+    /** The tasks of the column in the order in which they are shown. */
+    taskIds: readonly string[];
+    taker: ColumnTaker;
+  },
+): void {
+  const { store, rerender } = strip;
+  const accepts = ({ kind, id }: DragItem) => kind !== 'task' || taker.takes(id);
+  const take = ({ kind, id }: DragItem, gap: number) => {
+    store.batch(moveHere, () => {
+      ensureLanes(strip, lane, band);
+      if (kind === 'note') putNoteInLane(strip, id, lane, band);
+      else if (kind === 'habit') putHabitInLane(strip, id, lane, band);
+      else if (kind === 'task') {
+        taker.put(id);
+        const from = taskIds.indexOf(id);
+        const others = taskIds.filter((other) => other !== id);
+        store.sequenceTasks(others.toSpliced(dropIndex(from, gap, from >= 0), 0, id));
+      }
+    });
+    rerender();
+  };
+
+  byKeys.set(column, (item) => {
+    const isAccepted = accepts(item);
+    if (isAccepted) take(item, 0);
+    return isAccepted;
+  });
+  bindSortableDrop(
+    zone,
+    '.task',
+    () => {
+      const item = draggedPlanItem();
+      return item !== undefined && accepts(item);
+    },
+    (_id, gap) => {
+      const item = draggedPlanItem();
+      if (item) take(item, gap);
+    },
+  );
+}
+
+/** Lets tasks be dropped on a column of a grouping. */
+export function bindGroupDrops({ store, rerender }: Strip, column: HTMLElement, { put }: ColumnTaker): void {
+  const take = (id: string) => {
+    store.batch('Moved', () => put(id));
+    rerender();
+  };
+  byKeys.set(column, ({ kind, id }) => {
+    if (kind === 'task') take(id);
+    return kind === 'task';
+  });
+  bindTaskDropTarget(column, () => true, take);
+}

@@ -1,0 +1,32 @@
+import { moveInSortable } from '#foundation/ui/drag.ts';
+import { moveIntoColumn } from './strip-drops.ts';
+
+/** Gives the focus to the row of a task, which the redraw has made anew. */
+function focusTask(id: string): void {
+  document.querySelector<HTMLElement>(`.strip [data-task="${CSS.escape(id)}"] .title`)?.focus();
+}
+
+/**
+ * Moves tasks about a board by keys: with Alt and the arrow keys the task that has the focus goes up or down in its
+ * column, or on to the next column that takes it.
+ */
+export function bindBoardKeys(strip: HTMLElement): void {
+  strip.addEventListener('keydown', (event) => {
+    if (!event.altKey || event.ctrlKey || event.metaKey || !(event.target instanceof Element)) return;
+    const row = event.target.closest<HTMLElement>('[data-task]');
+    const id = row?.dataset.task;
+    if (!row || !id || event.target.matches('input, textarea')) return;
+
+    if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
+      event.preventDefault();
+      if (moveInSortable(row, id, 'task', event.key === 'ArrowUp' ? 'up' : 'down')) focusTask(id);
+      return;
+    }
+    if (event.key !== 'ArrowLeft' && event.key !== 'ArrowRight') return;
+    event.preventDefault();
+    const columns = [...strip.querySelectorAll('.bcol')];
+    const at = columns.findIndex((column) => column.contains(row));
+    const ahead = event.key === 'ArrowRight' ? columns.slice(at + 1) : columns.slice(0, at).reverse();
+    if (ahead.some((column) => moveIntoColumn(column, { kind: 'task', id }))) focusTask(id);
+  });
+}

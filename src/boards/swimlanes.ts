@@ -1,0 +1,128 @@
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { renameableLabel } from '#foundation/ui/fields.ts';
+import { showPlainToast } from '#foundation/ui/toasts.ts';
+import type { Lane } from '#store/model/board-types.ts';
+import type { Task } from '#store/model/task-types.ts';
+import { renderTaskComposeLine } from '#tasks/capture/compose-line.ts';
+import { bindGroupOrderDrag } from './group-order-drag.ts';
+import { renderLaneAdder } from './lane-adder.ts';
+import { groupIntoColumns } from './model/board-columns.ts';
+import { swimlaneGroupOf } from './model/board-view.ts';
+import { bandOrDefault, swimlaneSlotOf } from './model/lanes.ts';
+import { applySequence } from './model/sequences.ts';
+import { renderStripColumns } from './strip-columns.ts';
+import type { Strip } from './strip-content.ts';
+import { type Band, ensureLanes, groupColumnDrop, putInBand } from './strip-drops.ts';
+
+function bandHead(
+  label: HTMLElement,
+  tasks: readonly Task[] | undefined,
+  ...more: (Node | false)[]
+): HTMLElement {
+  const open = tasks?.filter(({ status }) => status === 'open').length;
+  return buildElement(
+    'header',
+    { class: 'band-head' },
+    label,
+    open !== undefined && makeSpan('bcol-count', String(open)),
+    more,
+  );
+}
+
+/** Rows made by a grouping: each takes the tasks that belong to its group. */
+function groupedBands(strip: Strip, grouping: string): HTMLElement[] {
+  const { store, board, slot, view, config, tasks, today, setView, rerender } = strip;
+  const saved = (config.laneSeqs as Record<string, string[]> | undefined)?.[grouping];
+  const { seq: _seq, ...plain } = view;
+  const groups = applySequence(
+    groupIntoColumns(store.data, tasks, { ...plain, group: grouping, columns: 'custom' }, [], today),
+    saved,
+    ({ id }) => id,
+  );
+  const order = groups.map(({ id }) => id);
+  return groups.map((group) => {
+    const band: Band = { key: group.id, move: groupColumnDrop(strip, grouping, group.id).move };
+    const head = bandHead(buildElement('h3', { class: 'band-name' }, group.label), group.tasks);
+    const element = makeDiv('band', head, renderStripColumns(strip, group.tasks, band));
+    if (setView) {
+      bindGroupOrderDrag(
+        head,
+        element,
+        `lane:${board.kind}:${board.id}:${slot}:${grouping}`,
+        group.id,
+        order,
+        (ids) => {
+          setView({ laneSeqs: { ...(config.laneSeqs as object), [grouping]: ids } });
+          rerender();
+        },
+        'y',
+      );
+    }
+    return element;
+  });
+}
+
+/** Rows that the person has made. */
+function ownBands(strip: Strip): HTMLElement[] {
+  const { store, board, tasks, bands, rerender } = strip;
+  const change = (work: () => void) => {
+    work();
+    rerender();
+  };
+  const remove = ({ id, name }: Lane) => {
+    const button = makeButton(
+      'icon-btn',
+      () => change(() => store.deleteLane(board.kind, board.id, id)),
+      '×',
+    );
+    button.title = `Remove the ${name} band. Nothing on it is deleted — everything moves up to the first band.`;
+    button.ariaLabel = button.title;
+    return button;
+  };
+  const first = bands[0]?.id;
+  return bands.map((lane) => {
+    const name = renameableLabel(lane.name, 'band-name', (to) =>
+      change(() => store.renameLane(board.kind, board.id, lane.id, to)),
+    );
+    const here = tasks.filter((task) => (bandOrDefault(task.bandId, bands) || first) === lane.id);
+    return makeDiv(
+      'band',
+      bandHead(name, undefined, bands.length > 1 && remove(lane)),
+      renderStripColumns(strip, here, { key: lane.id, lane }),
+    );
+  });
+}
+
+/** The line above the bands, whose tasks go where the first column and the first band cross. */
+function composeLine(strip: Strip): HTMLElement | undefined {
+  const { store, board, slotLanes, bands, rerender } = strip;
+  const [lane] = slotLanes;
+  const [first] = bands;
+  if (!lane || !first) return undefined;
+  const band: Band = { key: first.id, lane: first };
+  return renderTaskComposeLine(store, {
+    key: `swim:${board.id}`,
+    board,
+    quiet: true,
+    rerender,
+    toast: (text) => showPlainToast(text),
+    after: (id) => {
+      ensureLanes(strip, lane, band);
+      store.setTaskLane(id, lane.id);
+      putInBand(strip, id, band);
+    },
+  });
+}
+
+/** Columns with rows across them: a task stands where the two cross. */
+export function renderSwimlanes(strip: Strip): HTMLElement[] {
+  const { store, board, slot, view, config, isListPage, isByColumn, rerender } = strip;
+  const grouping = swimlaneGroupOf(config, view.group);
+  const isOwn = grouping === 'custom';
+  const bands = isOwn ? ownBands(strip) : groupedBands(strip, grouping);
+  const compose = isListPage && isByColumn ? composeLine(strip) : undefined;
+  const [word, label] = isListPage ? (['Swimlane', 'Add a swimlane'] as const) : (['Divider'] as const);
+  const adder =
+    isOwn && renderLaneAdder(store, board.kind, board.id, rerender, swimlaneSlotOf(slot), word, label);
+  return [compose, ...bands, adder].flatMap((part) => part || []);
+}
