@@ -1,3 +1,4 @@
+import type { ViewHost } from '#shell/page-builders.ts';
 import type { BoardRef } from '#store/model/basic-types.ts';
 import type { Note } from '#store/model/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -17,6 +18,13 @@ export interface BoardPieces {
   setNotePictureFile(store: PlanStore, note: Note, file: File): Promise<void>;
   /** Lets picture files be dropped on an element. */
   bindImageFileDrop(element: HTMLElement, onFile: (file: File) => Promise<void>, after: () => void): void;
+  /** The lists, tasks, habits and notes that are linked to a goal, in columns. */
+  renderGoalColumns(
+    store: PlanStore,
+    goalId: string,
+    rerender: () => void,
+    host: ViewHost | undefined,
+  ): HTMLElement;
   /** How many others a board is shared with. */
   sharedWith(board: BoardRef): number;
 }

@@ -1,0 +1,95 @@
+import './item-box.css';
+import { boardRecord } from '#foundation/board-reads.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { buildDefaultLayout } from '#pages/model/default-layouts.ts';
+import { itemBoxShapeOf, itemBoxShapes } from '#pages/model/item-box-shapes.ts';
+import { layoutKeyFor } from '#pages/model/layout-keys.ts';
+import { blockBoardRef, visibleRowBlocks } from '#pages/model/layout-model.ts';
+import type { BoardKind, BoardRef } from '#store/model/basic-types.ts';
+import type { BlockConfig } from '#store/model/layout-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { boardPieces } from './board-pieces.ts';
+import { renderLaneStrip } from './lane-strip.ts';
+import { listShapeOf } from './list-look.ts';
+import { mainSlot, notesSlot } from './model/lanes.ts';
+import type { SlotFilter } from './strip-content.ts';
+
+const goneText = 'The list this box showed is gone. Under Arrange, its gear picks another.';
+const unsetText = 'This box shows the columns or rows of a list. On a view, its gear picks which list.';
+
+/** The board that a box shows: the one it was pointed at, else that of its page. */
+function boardOfBox({ store, block, host }: BlockContext): BoardRef | undefined {
+  const chosen = block.config.board
+    ? blockBoardRef(block)
+    : host && { kind: host.page.view, id: host.page.query };
+  const board = chosen && { kind: chosen.kind as BoardKind, id: chosen.id };
+  return boardRecord(store.data, board) && board;
+}
+
+const slotOf = ({ slot }: BlockConfig): string => (typeof slot === 'string' && slot ? slot : mainSlot);
+
+/** What the boxes on the page of a board show of it between them. */
+export function layoutBoxSlots(store: PlanStore, { kind, id }: BoardRef): SlotFilter {
+  const key = layoutKeyFor(kind, id);
+  const layout = store.activeLayout(key) ?? buildDefaultLayout(store.id, kind, '');
+  const blocks = visibleRowBlocks(layout);
+  return {
+    slots: new Set(blocks.flatMap((block) => (block.kind === 'items' ? [slotOf(block.config)] : []))),
+    looseNotes: blocks.some((block) => block.kind === 'board' && block.config.part === 'notes'),
+  };
+}
+
+function renderItemBox(context: BlockContext): HTMLElement {
+  const { store, block, host, rerender, saveConfig } = context;
+  const { config } = block;
+  const board = boardOfBox(context);
+  if (!board) return makeDiv('dash-quiet', config.board ? goneText : unsetText);
+  const { kind, id } = board;
+  const slot = slotOf(config);
+  const isMain = slot === mainSlot;
+  if (isMain && kind === 'goal' && boardPieces.renderGoalColumns) {
+    return boardPieces.renderGoalColumns(store, id, rerender, host);
+  }
+
+  const setBand = (state: 'open' | 'folded') => {
+    store.setBoardBandState(kind, id, slot, state);
+    rerender();
+  };
+  if (!isMain && store.data.settings.boardFolded?.[`${id}:${slot}`]) {
+    const name = block.title || (slot === notesSlot ? 'Notes' : 'Header items');
+    const bar = makeButton('band-folded', () => setBand('open'), `▸ ${name}`);
+    bar.title = `${name} is folded. Press to open it.`;
+    return bar;
+  }
+
+  const listShape = isMain && kind === 'list' ? listShapeOf(store, id) : undefined;
+  const shape = itemBoxShapes.find((each) => each.id === listShape) ?? itemBoxShapeOf(config);
+  const setView = (changes: BlockConfig) => {
+    if (isMain) store.setMainBlockView(kind, id, changes);
+    else saveConfig?.(changes);
+  };
+  const filter = layoutBoxSlots(store, board);
+  const strip = renderLaneStrip(store, kind, id, rerender, slot, shape, config, filter, setView);
+  if (isMain) return strip;
+
+  const title = 'Fold this away. Nothing on it is lost.';
+  return makeDiv(
+    'board-band',
+    !store.isBandFolded(id, slot) &&
+      buildElement(
+        'button',
+        {
+          class: 'icon-btn band-fold',
+          type: 'button',
+          title,
+          'aria-label': title,
+          onClick: () => setBand('folded'),
+        },
+        '▾',
+      ),
+    strip,
+  );
+}
+
+registerBlockKinds({ items: { draw: renderItemBox, isPlain: true } });
