@@ -6,3 +6,4 @@ import '#tasks/capture/compose-line.ts';
 import '#tasks/capture/create-sheet.ts';
 import '#tasks/capture/quick-add.ts';
 import '#pages/engine/page.ts';
+import '#boards/item-box.ts';
