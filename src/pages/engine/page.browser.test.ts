@@ -1,0 +1,129 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { forceScreen } from '#foundation/ui/screen-mode.ts';
+import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
+import { makeTask } from '#kit/plans.ts';
+import { buttonsNamed, press, pressKey } from '#kit/screen.ts';
+import { registerBlockKinds } from '#pages/block-kinds.ts';
+import { layoutColumns } from '#pages/model/layout-model.ts';
+import { pageState } from '#pages/page-state.ts';
+import { builtInLayout } from '#shell/page-views.ts';
+
+const text = (body: string, fields = {}) => makeBlock('text', { id: body, config: { body }, ...fields });
+const idsIn = (root: ParentNode) =>
+  [...root.querySelectorAll<HTMLElement>('.dash-block')].map(({ dataset }) => dataset.blockId);
+const tabsIn = (root: ParentNode) =>
+  [...root.querySelectorAll('[role=tab]')].map(({ textContent }) => textContent);
+
+beforeEach(async () => {
+  await page.viewport(1100, 900);
+  localStorage.clear();
+  pageState.opened.clear();
+});
+afterEach(() => forceScreen(null));
+
+test('a page shows what is meant for the screen and has something to show', () => {
+  const layout = makeLayout([
+    makeRow([[text('Both')], [text('Wide', { show: 'desktop' })], [text('Phone', { show: 'phone' })]]),
+    makeRow([[makeBlock('recaps')], [makeBlock('of tomorrow')]], { title: 'Nothing here' }),
+    makeRow([[]], { title: 'No blocks' }),
+    makeRow([[text('Off')]], { hidden: true }),
+  ]);
+  const open = openPage(layout, { recaps: [] });
+  expect(idsIn(open.page)).toEqual(['Both', 'Wide']);
+  expect(open.page.querySelectorAll('.dash-row')).toHaveLength(1);
+  expect(open.page.textContent).not.toContain('No');
+
+  forceScreen('phone');
+  open.rerender();
+  expect(tabsIn(open.page)).toEqual(['Text', 'Text']);
+});
+
+test('a block that fails tells so, and the rest of the page is drawn', () => {
+  const failure = vi.spyOn(console, 'error').mockImplementation(() => {});
+  registerBlockKinds({
+    broken: {
+      draw() {
+        throw new Error('no');
+      },
+    },
+  });
+  const open = openPage(makeLayout([makeRow([[makeBlock('broken'), text('Fine')]])]));
+  expect(open.page.textContent).toContain('This block could not draw itself.');
+  expect(open.page.textContent).toContain('Fine');
+  expect(failure).toHaveBeenCalledWith('[orvane] block failed', 'broken', expect.any(Error));
+});
+
+test('what is kept collapsed stays open once it was opened, through redraws', () => {
+  const layout = makeLayout([
+    makeRow([[text('Words', { title: 'Folded', fold: 'both' })]]),
+    makeRow([[text('More')]], { folded: true }),
+  ]);
+  const open = openPage(layout);
+  expect(open.page.textContent).not.toMatch(/Words|More/);
+  press('Folded');
+  press('Row 2');
+  open.rerender();
+  expect(open.page.textContent).toMatch(/Words.*More/);
+  press('Row 2');
+  expect(open.page.textContent).not.toContain('More');
+});
+
+test('on a phone the columns of a row are tabs, each remembered by its own name', () => {
+  const layout = makeLayout([
+    makeRow([[text('One')], [text('Two')], [text('Three', { phoneName: 'Third' })], []], { id: 'row' }),
+    makeRow([[makeBlock('header', { config: { view: 'dashboard' } })], [text('Beside')]]),
+  ]);
+  forceScreen('phone');
+  const open = openPage(layout);
+  expect(tabsIn(open.page)).toEqual(['Text', 'Text', 'Third', 'Column 4']);
+  expect(open.page.textContent).toContain('One');
+  expect(open.page.textContent).toContain('Beside');
+
+  buttonsNamed('Text')[1]?.click();
+  expect(open.page.textContent).toContain('Two');
+  expect(open.page.textContent).not.toContain('One');
+
+  open.store.updateSettings({ rowsStacked: ['view'] });
+  open.rerender();
+  expect(tabsIn(open.page)).toEqual([]);
+});
+
+const renameHead = (root: ParentNode, name?: string) => {
+  root.querySelector('.dash-head')?.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
+  const field = root.querySelector<HTMLInputElement>('.dash-block-rename');
+  if (name !== undefined && field) field.value = name;
+};
+
+test('a name is kept only when it was changed', () => {
+  const open = openPage(makeLayout([makeRow([[makeBlock('tasks', { config: { scope: 'unscheduled' } })]])]), {
+    tasks: [makeTask('Read')],
+  });
+  const titleNow = () => open.store.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.title;
+  expect(open.page.querySelector('.dash-title')?.textContent).toBe('No date');
+  renameHead(open.page);
+  (document.activeElement as HTMLElement).blur();
+  expect(titleNow()).toBe('');
+
+  renameHead(open.page, 'Someday');
+  pressKey('Escape');
+  expect(titleNow()).toBe('');
+  renameHead(open.page, 'Someday');
+  pressKey('Enter');
+  expect(titleNow()).toBe('Someday');
+});
+
+test('changing a block of a page that nobody has arranged stores the page, and changes that block there', () => {
+  registerBlockKinds({ coach: { draw: () => document.createElement('p') } });
+  const open = openPage(builtInLayout('today'), {}, { view: 'today', query: '' });
+  renameHead(open.page, 'What next');
+  pressKey('Enter');
+  const [stored] = open.store.layouts('today');
+  const named =
+    stored &&
+    layoutColumns(stored)
+      .flatMap(({ blocks }) => blocks)
+      .filter(({ title }) => title === 'What next');
+  expect(named).toMatchObject([{ kind: 'coach' }]);
+  expect(open.store.activeLayout('today')).toBe(stored);
+});

@@ -1,0 +1,59 @@
+import { onTestFinished } from 'vitest';
+import { renderDashboard } from '#pages/engine/page.ts';
+import type { ViewHost } from '#shell/page-builders.ts';
+import type { Block, Dashboard, DashboardRow } from '#store/model/layout-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { makeStore } from './stores.ts';
+
+/** A block; its id is its kind unless it says otherwise. */
+export function makeBlock(kind: string, fields: Partial<Block> = {}): Block {
+  return { id: kind, kind, title: '', config: {}, ...fields };
+}
+
+/** A row with a column for each list of blocks. */
+export function makeRow(columns: readonly Block[][], fields: Partial<DashboardRow> = {}): DashboardRow {
+  const id = columns.flat()[0]?.id ?? 'empty';
+  return {
+    id: `row-${id}`,
+    height: 0,
+    columns: columns.map((blocks, index) => ({ id: `${id}-${index}`, span: 1, blocks })),
+    ...fields,
+  };
+}
+
+/** An own view of these rows. */
+export function makeLayout(rows: DashboardRow[], fields: Partial<Dashboard> = {}): Dashboard {
+  return { id: 'view', name: 'My view', order: 0, rows, ...fields };
+}
+
+/** A page of blocks on the screen, drawn anew when it asks for it. */
+export interface OpenPage {
+  store: PlanStore;
+  /** The page as it was drawn last. */
+  readonly page: HTMLElement;
+  rerender(): void;
+}
+
+/** Opens the page of a layout that the plan holds, or else of one that nobody has stored. */
+export function openPage(
+  layout: Dashboard,
+  records: Parameters<typeof makeStore>[0] = {},
+  route: ViewHost['page'] = { view: 'views', query: layout.id },
+): OpenPage {
+  const isStored = !layout.id.startsWith('builtin-');
+  const store = makeStore(isStored ? { dashboards: [layout], ...records } : records);
+  const frame = document.createElement('main');
+  document.body.append(frame);
+  onTestFinished(() => frame.remove());
+  const host: ViewHost = { page: route, go() {}, embeddable: () => [], render: () => undefined };
+  const open = {
+    store,
+    page: frame,
+    rerender() {
+      open.page = renderDashboard(store, store.dashboards[0] ?? layout, open.rerender, host);
+      frame.replaceChildren(open.page);
+    },
+  };
+  open.rerender();
+  return open;
+}
