@@ -51,7 +51,7 @@ export class SyncEngine extends AccountOperations {
   /** The user whose session this tab last saw. */
   #seenUser: string | undefined;
 
-  #running = false;
+  #running: Promise<void> | undefined;
   #again = false;
   #keepalive = false;
   #timer: ReturnType<typeof setTimeout> | undefined;
@@ -187,12 +187,12 @@ export class SyncEngine extends AccountOperations {
   }
 
   async #begin(): Promise<void> {
-    this.#seenUser = this.userId;
     this.#watchPage();
     await this.run();
   }
 
   protected bindToAccount(userId: string): void {
+    this.#seenUser = userId;
     if (readSyncMeta().userId === userId) return;
     this.#forgetAccount();
     for (const key of accountDeviceKeys) removeStoredKey(key);
@@ -231,6 +231,7 @@ export class SyncEngine extends AccountOperations {
       this.plan.follow();
     }
     if (userId && (userId !== this.#seenUser || this.needsSecondStep)) {
+      this.#seenUser = userId;
       void this.#begin();
     } else if (!userId && this.#seenUser) {
       this.#forgetAccount();
@@ -260,16 +261,20 @@ export class SyncEngine extends AccountOperations {
 
   /** Syncs; resolves when the plan and the account are in step, or can't be for now. Never fails. */
   async run(): Promise<void> {
+    if (!this.hasSession) return;
     this.#again = true;
-    if (this.#running) return;
-    this.#running = true;
+    this.#running ??= this.#runCycles();
+    await this.#running;
+  }
+
+  async #runCycles(): Promise<void> {
     try {
       while (this.#again && this.hasSession) {
         this.#again = false;
         if (await this.checkSecondStep()) await withLock('orvane.sync', () => this.#cycle());
       }
     } finally {
-      this.#running = false;
+      this.#running = undefined;
     }
   }
 

@@ -27,6 +27,8 @@ export class Browser {
   readonly stored = new Map<string, string>();
   readonly tabs = new Set<Tab>();
   readonly place = new SlowPlace();
+  /** How many characters storage takes. */
+  room = Number.POSITIVE_INFINITY;
   #waiting: Lock[] = [];
   readonly #held = new Map<string, Tab>();
 
@@ -146,7 +148,8 @@ function storageOf(entries: () => Map<string, string>, onChange = (_key: string)
     getItem: (key: string) => entries().get(key) ?? null,
     setItem(key: string, value: string) {
       if (tabNow().closed) return;
-      entries().set(key, String(value));
+      if (value.length > tabNow().browser.room) throw new Error('Storage is full.');
+      entries().set(key, value);
       onChange(key);
     },
     removeItem(key: string) {

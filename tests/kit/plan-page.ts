@@ -21,7 +21,8 @@ export class PlanPage {
     this.started = sync.start();
   }
 
-  static open(browser: Browser): Promise<PlanPage> {
+  /** Opens a tab; `before` is what happened in it before the engine starts. */
+  static open(browser: Browser, before = (_: SyncEngine): unknown => undefined): Promise<PlanPage> {
     const tab = new Tab(browser);
     return tab.run(async () => {
       const repository = new SharedRepository(browser.place);
@@ -34,6 +35,7 @@ export class PlanPage {
         const sync = new SyncEngine(store, () => {});
         coordinateTabs(store, repository, sync, () => {});
         await repository.save(store.data);
+        before(sync);
         return new PlanPage(tab, store, sync);
       });
     });

@@ -1,0 +1,237 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { buildConfig } from '#foundation/build-settings.ts';
+import { Browser, openBrowsers } from '#kit/browsers.ts';
+import { PlanPage } from '#kit/plan-page.ts';
+import { type RunningStandIn, startStandIn } from '../../backend/local/start.ts';
+import { codeOf, password, Visitor } from '../../backend/local/test-visitor.ts';
+import { sessionKey } from './session.ts';
+
+let standIn: RunningStandIn;
+beforeAll(async () => {
+  standIn = await startStandIn();
+  Object.assign(buildConfig, { backendUrl: standIn.url, backendKey: standIn.key });
+}, 60_000);
+afterAll(() => standIn.close());
+beforeEach(() => openBrowsers(20));
+afterEach(() => {
+  standIn.faults.clear();
+  vi.restoreAllMocks();
+});
+
+let people = 0;
+/** Somebody with an account, who can look into it past the application. */
+const somebody = () => Visitor.arrive(standIn, `person-${++people}@example.com`);
+
+const rowOf = async (person: Visitor) => (await person.ask('GET', '/rest/v1/orvane_store')).body[0];
+const titlesIn = (plan: { tasks: { title: string }[] }) => plan.tasks.map(({ title }) => title);
+const titles = ({ store }: PlanPage) => titlesIn(store.data);
+const run = (page: PlanPage) => page.do((_, sync) => sync.run());
+const add = (page: PlanPage, title: string) => page.do((store) => store.addTask(title));
+const stateOf = (page: PlanPage) => page.do((_, sync) => sync.status.state);
+const detailOf = (page: PlanPage) => page.do((_, sync) => sync.status.detail);
+
+/** A device on which a person is signed in, with all their tasks. */
+async function deviceOf(person: Visitor, browser = new Browser()): Promise<PlanPage> {
+  const page = await PlanPage.open(browser);
+  await page.signIn(person.email, password);
+  return page;
+}
+
+test('an edit is in the account some seconds later, and on the next device', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const pushed = vi.fn();
+  laptop.sync.onPushed(pushed);
+  add(laptop, 'Milk');
+  expect(laptop.do((_, sync) => sync.facts)).toMatchObject({ connected: true, pendingCount: 1 });
+  await vi.waitFor(async () => expect(titlesIn((await rowOf(ann)).doc)).toContain('Milk'));
+  await vi.waitFor(() => expect(detailOf(laptop)).toMatch(/^Everything saved · \d/));
+  expect(laptop.do((_, sync) => sync.hasUnsynced)).toBe(false);
+  expect(pushed).toHaveBeenCalled();
+  expect(titles(await deviceOf(ann))).toContain('Milk');
+});
+
+test('a tab goes with another that signs out and in as somebody else, and sends nothing to either', async () => {
+  const [ann, bob] = [await somebody(), await somebody()];
+  add(await deviceOf(bob), 'Bob’s');
+  const browser = new Browser();
+  const first = await deviceOf(ann, browser);
+  const second = await PlanPage.open(browser);
+  await second.started;
+  add(first, 'Ann’s');
+  await run(first);
+  await vi.waitFor(() => expect(titles(second)).toContain('Ann’s'));
+
+  // An edit is on its way to the device when the other tab signs out.
+  add(second, 'Late');
+  first.signOut();
+  await vi.waitFor(() => expect(stateOf(second)).toBe('signed-out'));
+  expect(titles(second)).not.toContain('Ann’s');
+  expect(second.do((store) => store.canUndo)).toBe(false);
+  expect(detailOf(second)).toBe('Sign in and your plan follows you to your phone.');
+  await vi.waitFor(async () => expect(titlesIn((await rowOf(bob)).doc)).toContain('Bob’s'));
+
+  await first.signIn(bob.email, password);
+  await vi.waitFor(() => expect(titles(second)).toContain('Bob’s'));
+  add(second, 'Bob’s too');
+  await run(second);
+  expect(titlesIn((await rowOf(bob)).doc)).toEqual(expect.arrayContaining(['Bob’s', 'Bob’s too']));
+  expect(titlesIn((await rowOf(bob)).doc)).not.toContain('Ann’s');
+  expect(titlesIn((await rowOf(ann)).doc)).toContain('Ann’s');
+  expect(titlesIn((await rowOf(ann)).doc)).not.toContain('Bob’s too');
+});
+
+test('an answer that comes after the sign-out brings nothing back', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const phone = await deviceOf(ann);
+  add(phone, 'Milk');
+  await run(phone);
+  standIn.faults.add({ fault: 'slow', at: 'doc', delay: 150, times: 1 });
+  const cycle = run(laptop);
+  await new Promise((done) => setTimeout(done, 80));
+  laptop.signOut();
+  await cycle;
+  expect(titles(laptop)).not.toContain('Milk');
+  expect(stateOf(laptop)).toBe('signed-out');
+  expect(laptop.do((_, sync) => sync.plan.meta)).toMatchObject({ userId: null, baseRev: 0, dirty: false });
+});
+
+test('a write whose answer was lost is recognised, and a conflict sets a copy aside', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const phone = await deviceOf(ann);
+  add(laptop, 'Milk');
+  standIn.faults.add({ fault: 'lost-answer', method: 'PATCH', times: 1 });
+  await run(laptop);
+  expect(stateOf(laptop)).toBe('offline');
+  expect(detailOf(laptop)).toMatch(/^Saved on this device. Last reached your account at /);
+  await run(laptop);
+  expect(laptop.do((_, sync) => sync.status)).toMatchObject({ state: 'synced', keptCopyKey: undefined });
+
+  add(phone, 'Bread');
+  await run(phone);
+  const key = phone.do((_, sync) => sync.status.keptCopyKey) ?? '';
+  expect(titlesIn(JSON.parse(phone.tab.browser.stored.get(key) ?? ''))).not.toContain('Milk');
+  expect(titles(phone)).toEqual(expect.arrayContaining(['Milk', 'Bread']));
+  expect(titlesIn((await rowOf(ann)).doc)).toEqual(expect.arrayContaining(['Milk', 'Bread']));
+});
+
+test('a plan that a newer build saved stops syncing and changes nothing', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const { rev, doc } = await rowOf(ann);
+  await ann.ask('PATCH', '/rest/v1/orvane_store?rev=gt.-1', {
+    rev: rev + 1,
+    doc: { ...doc, version: 27, tasks: [] },
+  });
+  add(laptop, 'Milk');
+  await run(laptop);
+  expect(detailOf(laptop)).toContain('Sync stopped: A newer version of Orvane');
+  expect(titles(laptop)).toContain('Milk');
+  expect((await rowOf(ann)).rev).toBe(rev + 1);
+});
+
+test('a session that the backend has ended leaves the plan here, to be synced after the next sign-in', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const changeSession = (changes: object) =>
+    laptop.do(() => {
+      const session = JSON.parse(localStorage.getItem(sessionKey) ?? '');
+      localStorage.setItem(sessionKey, JSON.stringify({ ...session, ...changes }));
+    });
+  const soon = () => laptop.do(() => Math.floor(Date.now() / 1000)) + 30;
+
+  changeSession({ expiresAt: soon() });
+  const refreshToken = () => laptop.do((_, sync) => sync.sessionNow?.refreshToken);
+  const before = refreshToken();
+  // A refresh token works once: both have to wait for the same answer.
+  await Promise.all([1, 2].map(() => laptop.do((_, sync) => sync.accessToken())));
+  expect(refreshToken()).not.toBe(before);
+  expect(laptop.do((_, sync) => sync.hasSession)).toBe(true);
+
+  add(laptop, 'Milk');
+  changeSession({ expiresAt: soon(), refreshToken: 'used' });
+  standIn.faults.add({ fault: 'no-answer', at: 'refresh_token', times: 1 });
+  await run(laptop);
+  expect(stateOf(laptop)).toBe('offline');
+  await run(laptop);
+  expect(detailOf(laptop)).toBe('Signed out. Sign in again to sync — everything on this device is kept.');
+  expect(titles(laptop)).toContain('Milk');
+  await laptop.signIn(ann.email, password);
+  expect(titlesIn((await rowOf(ann)).doc)).toContain('Milk');
+});
+
+test('an account with a second step syncs once its code was given, and can do without it again', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const factor = await laptop.do((_, sync) => sync.startTwoStep());
+  await laptop.do((_, sync) => sync.confirmTwoStep(factor.id, codeOf(factor.secret).replace(/^.../, '$& ')));
+  add(laptop, 'Milk');
+  await run(laptop);
+  expect(stateOf(laptop)).toBe('synced');
+
+  const phone = await deviceOf(ann);
+  expect(phone.do((_, sync) => sync.needsSecondStep)).toBe(true);
+  expect(titles(phone)).not.toContain('Milk');
+  await expect(phone.do((_, sync) => sync.verifySecondStep('000000'))).rejects.toThrow('Invalid TOTP');
+  await phone.do((_, sync) => sync.verifySecondStep(codeOf(factor.secret)));
+  expect(phone.do((_, sync) => sync.needsSecondStep)).toBe(false);
+  expect(titles(phone)).toContain('Milk');
+
+  await phone.do((_, sync) => sync.stopTwoStep(codeOf(factor.secret)));
+  expect(await phone.do((_, sync) => sync.twoStepOn())).toBe(false);
+  await phone.do((_, sync) => sync.stopTwoStep('nothing to stop'));
+});
+
+test('tokens in the address sign in only who was sent to Google from this tab', async () => {
+  const ann = await somebody();
+  const hash = `#access_token=${ann.token}&refresh_token=${ann.refreshToken}&expires_in=3600`;
+  const openWith = async (wasSent: boolean) => {
+    vi.stubGlobal('location', { hash, pathname: '/', search: '?a', hostname: 'localhost' });
+    vi.stubGlobal('history', { replaceState: vi.fn() });
+    const page = await PlanPage.open(new Browser(), (sync) => wasSent && sync.beginGoogle());
+    await page.started;
+    expect(history.replaceState).toHaveBeenCalledWith(null, '', '/?a');
+    return page.do((_, sync) => sync.email);
+  };
+  expect(await openWith(false)).toBeUndefined();
+  expect(await openWith(true)).toBe(ann.email);
+  vi.stubGlobal('location', undefined);
+});
+
+test('a backend that is killed in the middle of writing has lost nothing when it is back', async () => {
+  // It complains of the requests that were under way.
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const folder = await mkdtemp(join(tmpdir(), 'orvane-killed-'));
+  let mortal = await startStandIn({ folder });
+  const { url } = mortal;
+  buildConfig.backendUrl = url;
+  try {
+    const ann = await Visitor.arrive(mortal, 'ann@example.com');
+    const laptop = await deviceOf(ann);
+    const phone = await deviceOf(ann);
+    const wanted: string[] = [];
+    for (const delay of [5, 20]) {
+      for (const [name, page] of Object.entries({ laptop, phone })) {
+        wanted.push(`${name} ${delay}`);
+        add(page, `${name} ${delay}`);
+      }
+      const cycles = [run(laptop), run(phone)];
+      await new Promise((done) => setTimeout(done, delay));
+      await mortal.close();
+      await Promise.all(cycles);
+      mortal = await startStandIn({ folder, port: Number(new URL(url).port) });
+    }
+    for (const page of [laptop, phone, laptop]) await run(page);
+    for (const page of [laptop, phone]) expect(titles(page)).toEqual(expect.arrayContaining(wanted));
+    expect(titlesIn((await rowOf(ann)).doc)).toEqual(expect.arrayContaining(wanted));
+  } finally {
+    buildConfig.backendUrl = standIn.url;
+    await mortal.close();
+    await rm(folder, { recursive: true, force: true });
+  }
+}, 60_000);

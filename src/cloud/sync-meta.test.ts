@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { Browser, openBrowsers, Tab } from '#kit/browsers.ts';
+import { makePlan } from '#kit/plans.ts';
+import {
+  agreedTime,
+  decideSync,
+  freshSyncMeta,
+  keepCopy,
+  nextRev,
+  pruneKeptCopies,
+  readSyncMeta,
+  refuseNewerDocument,
+} from './sync-meta.ts';
+
+test.each([
+  [{ userId: null }, 9, 'idle'],
+  [{}, null, 'push'],
+  [{}, 5, 'idle'],
+  [{ dirty: true }, 5, 'push'],
+  [{}, 7, 'pull'],
+  [{ dirty: true }, 7, 'conflict'],
+  [{}, 3, 'push'],
+] as const)('with %o here and revision %s in the account, the next cycle is to %s', (meta, rev, decision) => {
+  expect(decideSync({ userId: 'ann', baseRev: 5, dirty: false, ...meta }, rev)).toBe(decision);
+});
+
+test('a write gets a revision above all that were there', () => {
+  expect([7, 5, 3, null].map((rev) => nextRev({ baseRev: 5 }, rev))).toEqual([8, 6, 6, 6]);
+});
+
+test('an edit that was on its way when another tab agreed with the account counts as made since', () => {
+  const at = (second: number) => `2026-03-04T10:00:0${second}.000Z`;
+  const meta = { ...freshSyncMeta, deviceId: 'dev', lastSyncedAt: at(1), agreedAt: at(5) };
+  expect(agreedTime(meta)).toBe(at(5));
+  expect(agreedTime({ ...meta, dirtySince: at(9) })).toBe(at(5));
+  expect(agreedTime({ ...meta, dirtySince: at(4) })).toBe(at(3));
+});
+
+test('the device keeps its name and the last two copies, or as many as there is room for', () => {
+  openBrowsers(1000);
+  const browser = new Browser();
+  new Tab(browser).run(() => {
+    const keys = ['a', 'b', 'c'].map((displayName) => {
+      const until = Date.now() + 5;
+      while (Date.now() < until);
+      return keepCopy(makePlan({ settings: { displayName } }));
+    });
+    expect([...browser.stored.keys()]).toEqual(keys.slice(1));
+    pruneKeptCopies(1);
+    expect([...browser.stored.keys()]).toEqual(keys.slice(2));
+
+    browser.room = 100;
+    expect(keepCopy(makePlan())).toBeUndefined();
+    expect(browser.stored.size).toBe(0);
+    expect(readSyncMeta().deviceId).toMatch(/^dev-\w{8,}$/);
+  });
+});
+
+test('a plan of a newer build is left alone', () => {
+  expect(() => refuseNewerDocument(makePlan())).not.toThrow();
+  expect(() => refuseNewerDocument({ version: 27 })).toThrow('A newer version of Orvane');
+});
