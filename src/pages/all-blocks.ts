@@ -5,6 +5,7 @@ import './blocks/habits.ts';
 import './blocks/page-header.ts';
 import './blocks/pillar.ts';
 import './blocks/pins.ts';
+import './blocks/progress.ts';
 import './blocks/quadrant.ts';
 import './blocks/recaps.ts';
 import './blocks/tabs.ts';

@@ -1,4 +1,6 @@
 import { forcedScreen, forceScreen } from '#foundation/ui/screen-mode.ts';
+import { closeSideWindow } from '#foundation/ui/side-window.ts';
+import { onLeavePage } from '#shell/cells.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import type { Block, BlockConfig, Dashboard, DashboardRow, ScreenKind } from '#store/model/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -19,6 +21,17 @@ export const pageState: PageState = {
   arrangeSnapshot: undefined,
   opened: new Set(),
 };
+
+/** Ends arranging; what was changed so far stays. */
+export function stopArranging(): void {
+  pageState.arrangingLayoutId = undefined;
+  pageState.arrangeSnapshot = undefined;
+}
+
+onLeavePage(() => {
+  closeSideWindow();
+  stopArranging();
+});
 
 let isPreview = false;
 

@@ -77,6 +77,9 @@ export interface PlanList extends BoardFields {
   secluded?: true;
   offBalance?: true;
   links?: ItemLink[];
+  /** The day by which everything on it should be done, where a plan holds one. */
+  deadline?: DayKey | null;
+  targetDate?: DayKey | null;
 }
 
 /** A sidebar folder of boards; folders nest. */

@@ -1,0 +1,41 @@
+import './progress.css';
+import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { progressOfBlock } from '#pages/model/progress.ts';
+
+function renderProgressBlock({ store, block, pageLens, saveConfig, rerender }: BlockContext): HTMLElement {
+  const { fraction, caption } = progressOfBlock(store.data, block.config, pageLens);
+  const figure = makeSpan('dash-progress-value');
+  const bar = makeDiv('dash-bar', makeDiv('dash-bar-fill'));
+  const show = (percent: number) => {
+    figure.textContent = `${percent}%`;
+    bar.style.setProperty('--done', String(percent / 100));
+  };
+  const percent = Math.round(fraction * 100);
+  show(percent);
+  const slider =
+    block.config.source === 'manual' &&
+    buildElement('input', {
+      class: 'dash-progress-slider',
+      type: 'range',
+      min: '0',
+      max: '100',
+      step: '1',
+      value: String(percent),
+      disabled: !saveConfig,
+      'aria-label': 'Progress',
+      onInput: () => slider && show(Number(slider.value)),
+      onChange() {
+        if (slider) saveConfig?.({ value: Number(slider.value) });
+        rerender();
+      },
+    });
+  return makeDiv(
+    'dash-progress',
+    makeDiv('dash-progress-top', figure, makeSpan('dash-progress-caption', caption)),
+    bar,
+    slider,
+  );
+}
+
+registerBlockKinds({ progress: { draw: renderProgressBlock, followsBoard: true } });
