@@ -18,6 +18,10 @@ export interface BoardPieces {
   setNotePictureFile(store: PlanStore, note: Note, file: File): Promise<void>;
   /** Lets picture files be dropped on an element. */
   bindImageFileDrop(element: HTMLElement, onFile: (file: File) => Promise<void>, after: () => void): void;
+  /** The address of a stored picture that is at hand already. */
+  cachedImageUrl(imageId: string): string | null;
+  /** The address of a stored picture, once it was found; null when this device cannot get it. */
+  loadImageUrl(imageId: string): Promise<string | null>;
   /** The lists, tasks, habits and notes that are linked to a goal, in columns. */
   renderGoalColumns(
     store: PlanStore,
