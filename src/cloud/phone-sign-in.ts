@@ -23,9 +23,10 @@ let listening = false;
 
 /** Takes the person in when they come back from signing in with Google: the page starts again with their tokens. */
 export function listenForAuthDeepLink(): void {
-  if (listening) return;
   try {
-    phonePlugin<AppPlugin>('App')?.addListener('appUrlOpen', ({ url }) => void comeBack(url));
+    const app = phonePlugin<AppPlugin>('App');
+    if (!app || listening) return;
+    app.addListener('appUrlOpen', ({ url }) => void comeBack(url));
     listening = true;
   } catch {
     // Signing in by e-mail still works.

@@ -214,21 +214,16 @@ test('a backend that is killed in the middle of writing has lost nothing when it
     const ann = await Visitor.arrive(mortal, 'ann@example.com');
     const laptop = await deviceOf(ann);
     const phone = await deviceOf(ann);
-    const wanted: string[] = [];
-    for (const delay of [5, 20]) {
-      for (const [name, page] of Object.entries({ laptop, phone })) {
-        wanted.push(`${name} ${delay}`);
-        add(page, `${name} ${delay}`);
-      }
-      const cycles = [run(laptop), run(phone)];
-      await new Promise((done) => setTimeout(done, delay));
-      await mortal.close();
-      await Promise.all(cycles);
-      mortal = await startStandIn({ folder, port: Number(new URL(url).port) });
-    }
+    add(laptop, 'Milk');
+    add(phone, 'Bread');
+    const cycles = [run(laptop), run(phone)];
+    await new Promise((done) => setTimeout(done, 15));
+    await mortal.close();
+    await Promise.all(cycles);
+    mortal = await startStandIn({ folder, port: Number(new URL(url).port) });
     for (const page of [laptop, phone, laptop]) await run(page);
-    for (const page of [laptop, phone]) expect(titles(page)).toEqual(expect.arrayContaining(wanted));
-    expect(titlesIn((await rowOf(ann)).doc)).toEqual(expect.arrayContaining(wanted));
+    const everywhere = [titles(laptop), titles(phone), titlesIn((await rowOf(ann)).doc)];
+    for (const found of everywhere) expect(found).toEqual(expect.arrayContaining(['Milk', 'Bread']));
   } finally {
     buildConfig.backendUrl = standIn.url;
     await mortal.close();

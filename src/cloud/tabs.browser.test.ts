@@ -1,0 +1,49 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { DeviceRepository } from '#store/device-repository.ts';
+import { emptyPlan } from '#store/model/empty-plan.ts';
+import { upgradePlan } from '#store/model/upgrade.ts';
+import { PlanStore } from '#store/plan-store.ts';
+import { SyncEngine } from './sync-engine.ts';
+import { coordinateTabs, SharedRepository, whileNoTabSaves } from './tabs.ts';
+
+beforeEach(async () => {
+  await new DeviceRepository().clear();
+  localStorage.clear();
+});
+
+/** A tab's part of the application; several of them in one page meet like tabs do. */
+function openTab() {
+  const repository = new SharedRepository(new DeviceRepository());
+  return whileNoTabSaves(async () => {
+    const found = await repository.load();
+    const store = new PlanStore(upgradePlan(found.kind === 'data' ? found.data : emptyPlan()), repository);
+    const render = vi.fn();
+    coordinateTabs(store, repository, new SyncEngine(store, render), render);
+    await repository.save(store.data);
+    return { store, render };
+  });
+}
+
+const titles = ({ data }: PlanStore) => data.tasks.map(({ title }) => title);
+
+test('what is saved in one tab shows in the others, and edits made in both come together', async () => {
+  const [first, second] = [await openTab(), await openTab()];
+  first.store.addTask('Milk');
+  await vi.waitFor(() => expect(titles(second.store)).toContain('Milk'));
+  expect(second.render).toHaveBeenCalled();
+  expect(second.store.hasUnsaved).toBe(false);
+
+  first.store.addTask('Bread');
+  first.store.updateSettings({ workStart: '08:00' });
+  second.store.addTask('Tea');
+  second.store.updateSettings({ displayName: 'Ann' });
+  for (const { store } of [first, second]) {
+    await vi.waitFor(() => {
+      expect(titles(store)).toEqual(expect.arrayContaining(['Milk', 'Bread', 'Tea']));
+      expect(store.data.settings).toMatchObject({ workStart: '08:00', displayName: 'Ann' });
+      expect(store.hasUnsaved).toBe(false);
+    });
+  }
+  const third = await openTab();
+  expect(third.store.data.tasks).toEqual(first.store.data.tasks);
+});
