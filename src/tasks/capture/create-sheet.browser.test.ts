@@ -124,6 +124,14 @@ describe('what was typed and not added', () => {
     expect(readCaptureDraft()).toBeUndefined();
   });
 
+  test('is kept when Back closes the sheet', async () => {
+    open(makeStore());
+    await type('Call Ann');
+    history.back();
+    await vi.waitFor(() => expect(isOpen()).toBe(false));
+    expect(readCaptureDraft()?.title).toBe('Call Ann');
+  });
+
   test('outlasts a sheet that did not offer it', async () => {
     const store = makeStore();
     open(store);

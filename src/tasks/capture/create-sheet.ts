@@ -115,6 +115,8 @@ class CreateSheet implements SavingSheet {
     });
     this.#drawChips();
     this.#draw();
+    // The title of a note is no line that somebody typed.
+    if (!options.fromNote) this.#readPrefix();
     if (options.anchor) anchorSheetNear(this.#frame.sheet, options.anchor);
   }
 

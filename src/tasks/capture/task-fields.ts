@@ -29,9 +29,9 @@ interface Planned {
   time: ClockTime | null;
 }
 
-function listRow({ item, changed }: FieldsView, listId: string): HTMLElement {
+function listRow({ item, line, changed }: FieldsView, listId: string): HTMLElement {
   const { store, task } = item;
-  if (task.boardTitle && task.listId === undefined) {
+  if (task.boardTitle && !newTaskListId(item, line)) {
     const change = () => {
       task.listId = listId;
       changed();
