@@ -238,9 +238,20 @@ function bindDrop<Taken>(
   });
 }
 
-/** Lets tasks, notes, habits and visions be dropped on an element. */
-export function bindItemDropTarget(element: HTMLElement, onDrop: (item: DragItem) => void): void {
-  bindDrop(element, draggedPlanItem, onDrop);
+/** Lets the tasks, notes, habits and visions that pass a test be dropped on an element. */
+export function bindItemDropTarget(
+  element: HTMLElement,
+  onDrop: (item: DragItem) => void,
+  accepts: (item: DragItem) => boolean = () => true,
+): void {
+  bindDrop(
+    element,
+    () => {
+      const item = draggedPlanItem();
+      return item && accepts(item) ? item : undefined;
+    },
+    onDrop,
+  );
 }
 
 /** Lets the tasks that pass a test be dropped on an element; the others go on to what is around it. */
