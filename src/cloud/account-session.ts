@@ -1,10 +1,10 @@
-import { removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
+import { removeStoredKey } from '#foundation/device-storage.ts';
 import { BackendClient } from './backend-client.ts';
 import { SupabaseError } from './backend-error.ts';
 import { backendSettings } from './backend-settings.ts';
 import { withLock } from './named-locks.ts';
 import { completeSession, nowInSeconds, type Session, sessionKey, storedSession } from './session.ts';
-import { readSyncMeta } from './sync-meta.ts';
+import { readSyncMeta, writeSharedJson } from './sync-meta.ts';
 
 /** A token that ends sooner than this is renewed before it is used. */
 const freshForSeconds = 60;
@@ -86,7 +86,7 @@ export abstract class AccountSession {
       this.expired();
       throw sessionOver();
     }
-    writeStoredJson(sessionKey, complete);
+    writeSharedJson(sessionKey, complete);
     this.bindToAccount(complete.userId);
   }
 

@@ -1,5 +1,5 @@
 import type { SyncFacts } from '#calendar/model/sync-facts.ts';
-import { removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
+import { removeStoredKey } from '#foundation/device-storage.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { AccountOperations } from './account-operations.ts';
@@ -16,7 +16,13 @@ import {
   tookFreshOauthStart,
 } from './session.ts';
 import { SyncCycle } from './sync-cycle.ts';
-import { accountDeviceKeys, pruneKeptCopies, readSyncMeta, syncMetaKey } from './sync-meta.ts';
+import {
+  accountDeviceKeys,
+  pruneKeptCopies,
+  readSyncMeta,
+  syncMetaKey,
+  writeSharedJson,
+} from './sync-meta.ts';
 import { type SyncState, statusText } from './sync-status.ts';
 
 const pushDelayMs = 2500;
@@ -40,7 +46,7 @@ export class SyncEngine extends AccountOperations {
   readonly plan: DevicePlan;
   protected readonly onChange: () => void;
   /** Called at sign-out with the last token, to end what runs elsewhere on the person's behalf. */
-  onSignOut: ((accessToken: string) => unknown) | undefined;
+  onSignOut: ((accessToken: string) => Promise<unknown>) | undefined;
 
   #state: SyncState;
   #lastError = '';
@@ -173,7 +179,7 @@ export class SyncEngine extends AccountOperations {
     const stored = storedSession();
     const session = stored && completeSession(stored);
     if (session) {
-      writeStoredJson(sessionKey, session);
+      writeSharedJson(sessionKey, session);
       this.bindToAccount(session.userId);
     } else if (stored) {
       this.expired();
@@ -182,6 +188,7 @@ export class SyncEngine extends AccountOperations {
 
   async signedIn(session: Session): Promise<void> {
     this.adopt(session, this.session);
+    this.#lastError = '';
     this.listen();
     await this.#begin();
   }
@@ -207,8 +214,8 @@ export class SyncEngine extends AccountOperations {
 
   /** Signs out. `reset` puts another plan in place of the account's, which stays here otherwise. */
   signOut(reset?: () => void): void {
-    const { session } = this;
-    if (session) this.onSignOut?.(session.accessToken);
+    const token = this.session?.accessToken;
+    Promise.resolve(token && this.onSignOut?.(token)).catch(() => {});
     removeStoredKey(sessionKey);
     this.#forgetAccount();
     if (reset) this.plan.begin(null, reset);
@@ -230,6 +237,8 @@ export class SyncEngine extends AccountOperations {
       this.#forgetAccount();
       this.plan.follow();
     }
+    // The session is looked at first when the engine starts.
+    if (!this.#listening) return;
     if (userId && (userId !== this.#seenUser || this.needsSecondStep)) {
       this.#seenUser = userId;
       void this.#begin();

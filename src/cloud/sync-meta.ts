@@ -62,11 +62,15 @@ export function readSyncMeta(): SyncMeta {
   return { ...freshSyncMeta, ...stored, deviceId: stored?.deviceId || newDeviceId() };
 }
 
-/** Keeps it for all tabs, if need be at the cost of the copies kept at conflicts. */
-export function writeSyncMeta(meta: SyncMeta): void {
-  if (writeStoredJson(syncMetaKey, meta)) return;
+/** Writes something small that syncing can't do without, if need be at the cost of the copies kept at conflicts. */
+export function writeSharedJson(key: string, value: unknown): void {
+  if (writeStoredJson(key, value)) return;
   pruneKeptCopies(0);
-  writeStoredJson(syncMetaKey, meta);
+  writeStoredJson(key, value);
+}
+
+export function writeSyncMeta(meta: SyncMeta): void {
+  writeSharedJson(syncMetaKey, meta);
 }
 
 /** What a cycle does, given the account's revision; `null` when the account has no plan yet. */

@@ -1,4 +1,4 @@
-import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
+import { readStoredJson } from '#foundation/device-storage.ts';
 import type { IsoTime } from '#store/model/basic-types.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
 import { upgradePlan } from '#store/model/upgrade.ts';
@@ -9,7 +9,7 @@ import type { PlanTabs } from './device-plan.ts';
 import { mergeDocuments, mergeOtherKeys } from './model/merge-documents.ts';
 import { withLock } from './named-locks.ts';
 import type { SyncEngine } from './sync-engine.ts';
-import { lastMoment } from './sync-meta.ts';
+import { lastMoment, writeSharedJson } from './sync-meta.ts';
 
 // Every tab holds the plan in memory and saves it whole. So before a tab saves or syncs it takes in what another has
 // saved since: as it is when there is nothing unsaved here, merged with it otherwise.
@@ -29,7 +29,7 @@ export interface SaveGeneration {
 
 export const readTabGeneration = (): SaveGeneration | undefined => readStoredJson(generationKey);
 export const writeTabGeneration = (generation: SaveGeneration): void =>
-  void writeStoredJson(generationKey, generation);
+  writeSharedJson(generationKey, generation);
 
 /** Runs work while no other tab saves the plan. */
 export function whileNoTabSaves<Result>(work: () => Promise<Result>): Promise<Result> {
@@ -79,8 +79,8 @@ class Tabs implements PlanTabs {
 
   /** The newest save that this tab has in it. */
   #seen: number;
-  /** The newest save that it could not read. */
-  #unreadable = 0;
+  /** The newest save that it has tried to take in. */
+  #tried = 0;
   /** When the plan here was last the saved one. */
   #agreedAt = lastMoment();
 
@@ -90,6 +90,7 @@ class Tabs implements PlanTabs {
     this.#sync = sync;
     this.#render = render;
     this.#seen = readTabGeneration()?.n ?? 0;
+    this.#tried = this.#seen;
   }
 
   connect(): void {
@@ -121,9 +122,9 @@ class Tabs implements PlanTabs {
   }
 
   hasAll(): boolean {
+    // A save that can't be read is not waited for.
     const generation = readTabGeneration();
-    if (!generation || generation.planId !== this.#sync.plan.planId) return true;
-    return generation.n === this.#seen || generation.n === this.#unreadable;
+    return generation?.n === this.#tried || generation?.planId !== this.#sync.plan.planId;
   }
 
   /** Saves at once, for whoever holds the plan already. */
@@ -146,6 +147,7 @@ class Tabs implements PlanTabs {
     const generation = { n, at: new Date().toISOString(), tab: this.#id };
     writeTabGeneration({ ...generation, ...(plan.planId && { planId: plan.planId }) });
     this.#seen = n;
+    this.#tried = n;
     this.#agreedAt = lastMoment(at);
     plan.noteSaved();
     this.#channel?.postMessage({ t: 'saved', from: this.#id });
@@ -159,12 +161,9 @@ class Tabs implements PlanTabs {
     const generation = readTabGeneration();
     if (!generation || generation.n === this.#seen || generation.planId !== plan.planId) return false;
 
+    this.#tried = generation.n;
     const found = await this.#repository.load();
-    if (generation.planId !== plan.planId) return false;
-    if (found.kind !== 'data') {
-      this.#unreadable = generation.n;
-      return false;
-    }
+    if (found.kind !== 'data' || generation.planId !== plan.planId) return false;
     const theirs = upgradePlan(found.data);
     const text = JSON.stringify(theirs);
     if (store.hasUnsaved) {
