@@ -15,7 +15,7 @@ const needs: Readonly<Partial<Record<CreateKind, () => boolean>>> = {
 };
 
 /** The kinds that a sheet offers: those it was opened for, then the others. */
-export function offeredKinds(
+function offeredKinds(
   { kind, order = [kind], openLinks }: NewItemOptions,
   current: CreateKind,
 ): { first: CreateKind[]; others: CreateKind[] } {
