@@ -4,6 +4,7 @@ import { sharedInSpace } from '#foundation/spaces.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
+import type { DayKey } from '#store/model/basic-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { framePieces, type IncomingShare } from './frame-pieces.ts';
 import type { ShellHooks } from './hooks.ts';
@@ -94,18 +95,18 @@ export function sharedRows(shell: ShellCore): HTMLElement | undefined {
   );
 }
 
-/** The tasks that others gave the person: those due by today, or all of them. */
-export function assignedToday(
+/** The tasks that others gave the person, up to a number and a day if wanted. */
+export function assignedTasks(
   { store, go }: Pick<ShellHooks, 'go'> & { store: PlanStore },
-  scope: 'today' | 'tasks' = 'today',
+  { limit, day }: { limit: number; day?: DayKey | undefined },
 ): HTMLElement | undefined {
   const sharing = framePieces.sharing?.(store);
   if (!sharing) return undefined;
   const whose = store.data.settings.sharedTasks ?? {};
   const tasks = framePieces.renderAssignedToMe?.({
     go,
-    limit: scope === 'today' ? mostForToday : Number.POSITIVE_INFINITY,
-    day: scope === 'today' ? todayKey() : undefined,
+    limit,
+    day,
     whose: (shareId) => whose[shareId] ?? 'mine',
   });
   if (!tasks) return undefined;
@@ -119,5 +120,16 @@ export function assignedToday(
       makeButton('mini-btn', () => go('shared'), 'All'),
     ),
     tasks,
+  );
+}
+
+/** The tasks that others gave the person: those due by today, or all of them. */
+export function assignedToday(
+  shell: Pick<ShellHooks, 'go'> & { store: PlanStore },
+  scope: 'today' | 'tasks' = 'today',
+): HTMLElement | undefined {
+  return assignedTasks(
+    shell,
+    scope === 'today' ? { limit: mostForToday, day: todayKey() } : { limit: Number.POSITIVE_INFINITY },
   );
 }

@@ -139,7 +139,8 @@ export function renderBlockFrame(page: DrawnPage, block: Block): HTMLElement | u
     if (!isOpened) return collapsedFrame(page, block, ' · empty', 'Nothing in it. Press to open it.');
   }
 
-  const frame = frameOf(block, kind.isBare ? 'is-bare' : blockOnCard(block) ? 'is-card' : 'is-plain');
+  const frame = frameOf(block, blockOnCard(block) ? 'is-card' : 'is-plain');
+  if (kind.isBare) frame.classList.add('is-bare');
   if (kind.holdsCards) applyNoteLookClasses(frame, block);
   if (block.height && block.height > 0) {
     frame.classList.add('is-sized');
