@@ -1,0 +1,238 @@
+import { boardKindOf, boardTitleOf } from '#foundation/board-reads.ts';
+import { longDateLabel } from '#foundation/dates.ts';
+import { pillarFields, uniqueIds } from '#foundation/record-links.ts';
+import { recordById } from '#foundation/records.ts';
+import { makeButton } from '#foundation/ui/element.ts';
+import { openRowMenu } from '#foundation/ui/row-menu.ts';
+import {
+  categoryStatus,
+  type GoalCategory,
+  goalCategoryOrder,
+  goalKindLabels,
+} from '#goals/model/goal-categories.ts';
+import type { BoardRef, DayKey } from '#store/model/basic-types.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import { hasQuickAddHost, openQuickAdd } from '#tasks/capture/quick-add.ts';
+import { defaultNewTaskDay } from '#tasks/model/new-task-day.ts';
+import { listIdOfBoard } from '#tasks/model/plan-reads.ts';
+import type { ColumnAdd } from '../column-adders.ts';
+import { dueDropMove } from '../model/board-drops.ts';
+import { columnDropPatch } from '../model/column-rules.ts';
+import { feedWouldShow } from '../model/feed.ts';
+import { goneKey, nofitKey } from '../model/feed-columns.ts';
+import { feedBoardOf, feedNewItemDefaults } from '../model/feed-defaults.ts';
+import { type FeedItem, type FeedKind, feedItemTitle, taskItem } from '../model/feed-item.ts';
+import { boardOfItem } from '../model/rule-values.ts';
+import type { DrawnFeed } from './drawn-feed.ts';
+import { applyFeedDrop, isRealKey } from './feed-drops.ts';
+import { feedNotices } from './feed-notices.ts';
+
+/** The column that something is added in, and the section of it: what they are grouped by, and their value. */
+export type FeedPlace = readonly { group: string; key: string }[];
+
+const keyIn = (place: FeedPlace, ...groups: string[]): string | undefined =>
+  place.find(({ group, key }) => groups.includes(group) && isRealKey(key))?.key;
+
+/** The board to which things made in a place go: that of the place, else the one that the rules ask for. */
+function boardOfPlace({ store, spec }: DrawnFeed, place: FeedPlace): BoardRef | undefined {
+  const id = keyIn(place, 'board', 'boardOnly') ?? feedBoardOf(spec);
+  return id ? { kind: boardKindOf(store.data, id), id } : undefined;
+}
+
+/** The day that a task made in a place would have, if that says one. */
+function dayOfPlace({ spec, own }: DrawnFeed, place: FeedPlace): DayKey | null | undefined {
+  const column = recordById(own, keyIn(place, 'columns'));
+  const move = dueDropMove(keyIn(place, 'day') ?? '');
+  const patch = column && columnDropPatch(column.rule, { scheduledFor: null });
+  return (move ?? patch)?.scheduledFor ?? feedNewItemDefaults(spec).task.scheduledFor;
+}
+
+// The groupings whose value a new task is given as if it were dropped there.
+const groupsToFit = ['pillar', 'day', 'deadline', 'stage', 'starred', 'impact', 'timeOfDay', 'columns'];
+
+function createTask(feed: DrawnFeed, place: FeedPlace, title: string): string {
+  const { store, spec, own } = feed;
+  const { task: fields, stageId } = feedNewItemDefaults(spec);
+  const board = boardOfPlace(feed, place);
+  const { id } = store.addTask(title, { ...fields, tags: tagsFor(place, fields.tags) });
+  if (board?.kind === 'list') store.moveTaskToList(id, board.id);
+  else if (board) store.fileTaskUnder(id, board.kind, board.id);
+  if (fields.scheduledFor === undefined) {
+    const day = defaultNewTaskDay(store.data, recordById(store.data.tasks, id)?.listId);
+    if (day) store.scheduleTask(id, day);
+  }
+  if (stageId) store.setTaskStage(id, stageId);
+  const put = (group: string, key: string) => applyFeedDrop(store, group, key, { kind: 'task', id }, own);
+  if (fields.pillarId && !keyIn(place, 'pillar')) put('pillar', fields.pillarId);
+  for (const { group, key } of place) if (groupsToFit.includes(group)) put(group, key);
+  return id;
+}
+
+const tagsFor = (place: FeedPlace, tags: readonly string[] = []): string[] | undefined => {
+  const all = uniqueIds([...tags, keyIn(place, 'tag')]);
+  return all.length > 0 ? all : undefined;
+};
+
+function createNote(feed: DrawnFeed, place: FeedPlace, title: string, body?: string): string {
+  const { store, spec } = feed;
+  const { note: fields } = feedNewItemDefaults(spec);
+  const board = boardOfPlace(feed, place);
+  const pillar = keyIn(place, 'pillar');
+  const { id } = store.addNote({
+    ...fields,
+    ...(board && { attachedToType: board.kind, attachedToId: board.id }),
+    ...(pillar && pillarFields([pillar])),
+    tags: tagsFor(place, fields.tags),
+    title,
+    ...(body && { body }),
+  });
+  if (keyIn(place, 'starred') === 'yes') store.setStarred('note', id, true);
+  return id;
+}
+
+function createHabit(feed: DrawnFeed, place: FeedPlace, title: string): string {
+  const { store, spec } = feed;
+  const { habit: fields } = feedNewItemDefaults(spec);
+  const board = boardOfPlace(feed, place);
+  const { id } = store.addHabit(title, {
+    ...fields,
+    pillarId: keyIn(place, 'pillar') ?? fields.pillarId,
+    tags: tagsFor(place, fields.tags),
+  });
+  if (board) store.moveHabitToBoard(id, board.kind, board.id);
+  return id;
+}
+
+const stageOfPlace = (place: FeedPlace): GoalCategory | undefined =>
+  goalCategoryOrder.find((category) => category === keyIn(place, 'visionStage'));
+
+function createGoal({ store, spec }: DrawnFeed, place: FeedPlace, title: string): string | undefined {
+  const { vision: fields } = feedNewItemDefaults(spec);
+  const { pillars } = store.data;
+  const pillarId =
+    keyIn(place, 'pillar') ??
+    fields.pillarId ??
+    (pillars.find(({ system }) => system === 'unassigned') ?? pillars[0])?.id;
+  if (!pillarId) return undefined;
+  const stage = stageOfPlace(place);
+  return store.addGoal({
+    why: '',
+    measure: { kind: 'binary', done: false },
+    status: 'dormant',
+    ...fields,
+    ...(stage && categoryStatus(stage)),
+    title,
+    pillarId,
+  }).id;
+}
+
+const createOfKind = { task: createTask, note: createNote, habit: createHabit, vision: createGoal };
+
+function itemNow(plan: PlanDocument, kind: FeedKind, id: string): FeedItem | undefined {
+  const task = kind === 'task' && recordById(plan.tasks, id);
+  const note = kind === 'note' && recordById(plan.notes, id);
+  const habit = kind === 'habit' && recordById(plan.habits, id);
+  const vision = kind === 'vision' && recordById(plan.goals, id);
+  if (task) return taskItem(task);
+  if (note) return { kind: 'note', id, note };
+  if (habit) return { kind: 'habit', id, habit };
+  return vision ? { kind: 'vision', id, vision } : undefined;
+}
+
+const homes: Readonly<Record<FeedKind, string>> = {
+  task: 'your Inbox',
+  note: 'your notes',
+  habit: 'your habits',
+  vision: 'your goals',
+};
+
+/** Where something lives, as it is told to the person. */
+export function feedPlaceName(plan: PlanDocument, item: FeedItem): string {
+  const board = item.kind !== 'vision' && boardOfItem(plan, item);
+  return board ? boardTitleOf(plan, board) : homes[item.kind];
+}
+
+/** Tells where something new went that the box does not show. */
+function noteWhenNotShown({ store, blockId, spec, lens }: DrawnFeed, kind: FeedKind, id: string): void {
+  const item = itemNow(store.data, kind, id);
+  if (!item || feedWouldShow(store.data, spec, item, { wrap: lens })) return;
+  const day = item.kind === 'task' && item.task.scheduledFor;
+  const where = feedPlaceName(store.data, item) + (day ? ` for ${longDateLabel(day)}` : '');
+  feedNotices.set(blockId, `“${feedItemTitle(item)}” was added to ${where}. It isn’t shown here.`);
+}
+
+const addLabels = { task: 'Task', note: 'Note', habit: 'Habit' };
+
+function addOfKind(feed: DrawnFeed, place: FeedPlace, kind: FeedKind): ColumnAdd {
+  const { store, rerender } = feed;
+  const stage = stageOfPlace(place);
+  const label = kind === 'vision' ? goalKindLabels[stage ?? 'goal'] : addLabels[kind];
+  const board = boardOfPlace(feed, place);
+  return {
+    label,
+    placeholder: kind === 'note' ? 'Take a note…' : 'Title',
+    compose: kind === 'note',
+    defaults: {
+      board,
+      ...(kind === 'task' && {
+        listId: board && listIdOfBoard(store.data, board),
+        day: dayOfPlace(feed, place),
+      }),
+    },
+    onAdd: (title, body) => {
+      const id = store.batch(`Added a ${label.toLowerCase()}`, () =>
+        createOfKind[kind](feed, place, title, body),
+      );
+      if (!id) return;
+      // The sheet that asked for it lays its own choices over it first.
+      setTimeout(() => {
+        noteWhenNotShown(feed, kind, id);
+        rerender();
+      });
+    },
+  };
+}
+
+const kindOrder: readonly FeedKind[] = ['task', 'note', 'habit', 'vision'];
+
+/** The kinds of things that can be made in a place. */
+function kindsFor({ spec }: DrawnFeed, place: FeedPlace): FeedKind[] {
+  if (place.some(({ key }) => key === goneKey || key === nofitKey)) return [];
+  const only = keyIn(place, 'type');
+  return kindOrder.filter((kind) => spec.kinds.includes(kind) && (!only || kind === only));
+}
+
+/** What can be made in a column or section of a Feed Box so that it belongs there; in the whole box without a place. */
+export function feedAdds(feed: DrawnFeed, place: FeedPlace = []): ColumnAdd[] {
+  return kindsFor(feed, place).map((kind) => addOfKind(feed, place, kind));
+}
+
+/** The small "+" in the head of a section; it asks what to make where that can be several things. */
+export function sectionAddButton(
+  feed: DrawnFeed,
+  place: FeedPlace,
+  label: string,
+): HTMLButtonElement | undefined {
+  const kinds = kindsFor(feed, place).filter((kind) => kind !== 'vision');
+  const [first] = kinds;
+  if (!first || !hasQuickAddHost()) return undefined;
+  const add = (kind: typeof first) => {
+    const { defaults = {}, onAdd = () => {} } = addOfKind(feed, place, kind);
+    openQuickAdd({ kind, defaults, onAdd, done: feed.rerender });
+  };
+  const button = makeButton(
+    'bcol-split-add',
+    () => {
+      if (kinds.length === 1) add(first);
+      else {
+        const items = kinds.map((kind) => ({ label: addLabels[kind], run: () => add(kind) }));
+        openRowMenu({ anchor: button, items });
+      }
+    },
+    '+',
+  );
+  const what = kinds.length > 1 ? 'a task or note' : `a ${addLabels[first].toLowerCase()}`;
+  button.title = label ? `Add ${what} to ${label}` : `Add ${what}`;
+  button.ariaLabel = button.title;
+  return button;
+}

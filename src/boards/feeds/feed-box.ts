@@ -1,0 +1,174 @@
+import './feed-box.css';
+import { placeOfPage } from '#foundation/placement.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { type BlockActions, type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { moreLine } from '#pages/blocks/limit.ts';
+import { unsetPrompt } from '#pages/blocks/quiet.ts';
+import { blockCatalog } from '#pages/model/block-catalog.ts';
+import { isArranging } from '#pages/page-state.ts';
+import type { Block } from '#store/model/layout-types.ts';
+import type { TaskLens } from '#store/model/rule-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { completedDisplayFor } from '#tasks/model/completed-display.ts';
+import { renderColumnAdders } from '../column-adders.ts';
+import { groupSortLabel, openGroupSort } from '../group-sort.ts';
+import { visionCardDefaults } from '../model/display-options.ts';
+import { evaluateFeed, type FeedResult } from '../model/feed.ts';
+import { feedDayOf } from '../model/feed-defaults.ts';
+import { shownFeedColumns } from '../model/feed-order.ts';
+import { laneWordTitle } from '../model/lanes.ts';
+import { describeRule, ruleWarnings } from '../model/rule-sentences.ts';
+import { isEmptyRule } from '../model/rules.ts';
+import type { DrawnFeed } from './drawn-feed.ts';
+import { feedAdds } from './feed-adds.ts';
+import { nothingHere, renderFeedGallery, renderFeedWall } from './feed-cards.ts';
+import { editFeed } from './feed-editing.ts';
+import { canHaveOwnColumns, feedGroupSortModel, ownColumnsOf } from './feed-group-sort.ts';
+import { renderFeedItem } from './feed-item-view.ts';
+import { takeFeedNotice } from './feed-notices.ts';
+import { renderFeedStrip } from './feed-strip.ts';
+
+/** What surrounds a Feed Box on its page. */
+export interface FeedSurroundings extends BlockActions {
+  /** What the page narrows it to. */
+  lens?: TaskLens | undefined;
+  /** The page, when lists can be kept out of that. */
+  place?: string | undefined;
+}
+
+/** Opens the editor for the layout of the box, and adds a column. */
+function feedBar(feed: DrawnFeed): HTMLElement {
+  const { store, spec, rerender } = feed;
+  const open = (anchor: HTMLElement, options?: { add: 'smart' }) =>
+    openGroupSort(anchor, () => feedGroupSortModel(store, feed), rerender, undefined, options);
+  const { group } = feedGroupSortModel(store, feed);
+  const isUsual = group === 'boardOnly' && spec.sort === 'starred';
+  const sort = makeButton(
+    isUsual ? 'feed-tool' : 'feed-tool on',
+    () => open(sort),
+    buildIcon(iconPaths.sort, 13),
+    groupSortLabel(),
+  );
+  sort.title = 'Group and sort';
+  const word = laneWordTitle(spec.shape);
+  const add = makeButton('feed-tool', () => open(add, { add: 'smart' }), `+ ${word}`);
+  add.title = `Add a ${word.toLowerCase()}`;
+  return makeDiv('feed-bar', sort, canHaveOwnColumns(spec) && add);
+}
+
+function ruleLine(
+  { store, spec }: DrawnFeed,
+  { openOnly }: FeedResult,
+  openSettings?: () => void,
+): HTMLElement {
+  const { rules, kinds } = spec;
+  const asked = isEmptyRule(rules) ? `every ${kinds.join(' and ')}` : describeRule(store.data, rules);
+  const line = makeButton(
+    'feed-rule',
+    openSettings,
+    asked + (openOnly && kinds.includes('task') ? ' · open only' : ''),
+  );
+  line.title = 'Change what this feed asks for';
+  return line;
+}
+
+function goneText(names: readonly string[]): string {
+  return names.length === 1
+    ? `This feed's filter names something that was deleted (${names[0]}). Change it in Block Settings.`
+    : `This feed's filter names things that were deleted: ${names.join('; ')}. Change them in Block Settings.`;
+}
+
+const note = (text: string | undefined) =>
+  text ? buildElement('div', { class: 'feed-note', role: 'status' }, text) : undefined;
+
+/** What the box shows of what its rules let through, in its shape. */
+function contents(feed: DrawnFeed, { columns: found, total, shown }: FeedResult): HTMLElement[] {
+  const { blockId, spec, rerender } = feed;
+  const { group, shape } = spec;
+  const columns = shownFeedColumns(found, spec);
+  const adders = () => renderColumnAdders(`feed:${blockId}`, 'all', feedAdds(feed), rerender);
+  const more = moreLine(total - shown);
+  const withMore = (...elements: HTMLElement[]) => (more ? [...elements, more] : elements);
+  if (shape === 'wall') return [renderFeedWall(feed, columns), adders()];
+  if (shape === 'gallery') return [renderFeedGallery(feed, columns)];
+  if (group !== 'none') return withMore(renderFeedStrip(feed, columns));
+  const items = columns.flatMap((column) => column.items);
+  const flat = makeDiv(
+    shape === 'strip' ? 'feed-flat is-band' : 'feed-flat',
+    items.flatMap((item) => renderFeedItem(feed, item) ?? []),
+  );
+  return withMore(flat, adders());
+}
+
+/** A live list of what meets its rules, from everywhere in the plan. */
+export function renderFeedBox(
+  store: PlanStore,
+  block: Block,
+  rerender: () => void,
+  { lens, place, openSettings, saveConfig }: FeedSurroundings = {},
+): HTMLElement {
+  const editing = editFeed(store, block, saveConfig);
+  const { spec } = editing;
+  const box = makeDiv('feed-box');
+  // An event of the calendar that is dropped here becomes a task.
+  if (spec.kinds.includes('task')) box.dataset.eventDrop = `list:${store.taskHome().id}`;
+  if (isEmptyRule(spec.rules) && !spec.all) {
+    box.append(unsetPrompt('Say what this should pull in', openSettings));
+    return box;
+  }
+
+  const done = completedDisplayFor(store.data, block.config);
+  const feed: DrawnFeed = Object.assign(editing, {
+    store,
+    own: ownColumnsOf(spec),
+    lens,
+    showsDone: done.show,
+    day: feedDayOf(spec),
+    card: { ...visionCardDefaults, ...spec.card },
+    rerender,
+  });
+  const result = evaluateFeed(store.data, spec, { wrap: lens, done, place });
+  const gone = ruleWarnings(store.data, spec.rules);
+  box.append(feedBar(feed));
+  if (block.config.showRule === true) box.append(ruleLine(feed, result, openSettings));
+  if (gone.length > 0) box.append(makeDiv('feed-note is-warning', goneText(gone)));
+  const hasStandingColumns = spec.group === 'type' || spec.group === 'visionStage';
+  if (result.total > 0 || hasStandingColumns) box.append(...contents(feed, result));
+  else {
+    box.append(
+      gone.length > 0
+        ? makeDiv('dash-quiet', 'Nothing can match while a rule points at something that has gone.')
+        : nothingHere(),
+      renderColumnAdders(`feed:${block.id}`, 'all', feedAdds(feed), rerender),
+    );
+  }
+  const notice = note(takeFeedNotice(block.id));
+  if (notice) box.append(notice);
+  return box;
+}
+
+function drawFeedBlock({
+  store,
+  block,
+  rerender,
+  host,
+  pageLens,
+  openSettings,
+  saveConfig,
+}: BlockContext): HTMLElement {
+  const place = host && placeOfPage(host.page.view, host.page.query);
+  return renderFeedBox(store, block, rerender, { lens: pageLens, place, openSettings, saveConfig });
+}
+
+registerBlockKinds({
+  feed: {
+    draw: drawFeedBlock,
+    holdsCards: true,
+    title: ({ kind }) => (isArranging() ? (blockCatalog.get(kind)?.label ?? '') : ''),
+    partsOf(frame) {
+      const columns = [...frame.querySelectorAll<HTMLElement>('.is-kanban > .strip-box > .bcol')];
+      return columns.map((element) => ({ label: element.ariaLabel ?? '', element }));
+    },
+  },
+});

@@ -1,0 +1,61 @@
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { renderNoteWall } from '#notes/note-wall.ts';
+import { renderColumnAdders } from '../column-adders.ts';
+import type { FeedColumn } from '../model/feed-columns.ts';
+import type { FeedItem } from '../model/feed-item.ts';
+import type { DrawnFeed } from './drawn-feed.ts';
+import { feedAdds } from './feed-adds.ts';
+import { renderFeedItem } from './feed-item-view.ts';
+import { bindFeedDrop, isDroppable } from './feed-strip.ts';
+
+/** What stands where there is nothing to show. */
+export const nothingHere = () => makeDiv('dash-quiet', 'None');
+
+const cardsOf = (feed: DrawnFeed, items: readonly FeedItem[]) =>
+  items.flatMap((item) => renderFeedItem(feed, item) ?? []);
+
+/** The columns of a Feed Box as rows of cards, each under its name. */
+export function renderFeedGallery(feed: DrawnFeed, columns: readonly FeedColumn[]): HTMLElement {
+  const { blockId, spec, rerender } = feed;
+  const { group } = spec;
+  return makeDiv(
+    'feed-gallery',
+    columns.map((column) => {
+      const { key, label, items } = column;
+      const place = [{ group, key }];
+      const section = buildElement(
+        'section',
+        { class: 'feed-gallery-row', 'aria-label': label },
+        makeDiv(
+          'feed-gallery-head',
+          group !== 'none' && buildElement('h3', { class: 'bcol-label' }, label || '—'),
+          renderColumnAdders(`feed:${blockId}`, key, feedAdds(feed, place), rerender),
+        ),
+        items.length > 0 ? makeDiv('feed-gallery-cards', cardsOf(feed, items)) : nothingHere(),
+      );
+      section.classList.toggle('is-priority', group === 'starred' && key === 'yes');
+      if (isDroppable(column)) bindFeedDrop(feed, section, place, items);
+      return section;
+    }),
+  );
+}
+
+const isPinned = (item: FeedItem) =>
+  (item.kind === 'note' && item.note.pinned) || (item.kind === 'task' && item.task.starred);
+
+/** Everything in a Feed Box on one wall of cards, what has the Priority Pin on top. */
+export function renderFeedWall(feed: DrawnFeed, columns: readonly FeedColumn[]): HTMLElement {
+  // One thing can stand in several columns.
+  const items = [
+    ...new Map(columns.flatMap((column) => column.items).map((item) => [item.id, item])).values(),
+  ];
+  if (items.length === 0) return nothingHere();
+  const pinned = items.filter(isPinned);
+  const others = items.filter((item) => !isPinned(item));
+  const head = (text: string) => buildElement('h3', { class: 'bcol-label' }, text);
+  return makeDiv(
+    'feed-wall',
+    pinned.length > 0 && [head('Priority Pin'), renderNoteWall(cardsOf(feed, pinned))],
+    others.length > 0 && [pinned.length > 0 && head('Others'), renderNoteWall(cardsOf(feed, others))],
+  );
+}

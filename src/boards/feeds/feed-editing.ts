@@ -1,0 +1,40 @@
+import type { BlockActions } from '#pages/block-kinds.ts';
+import type { Block, BlockConfig } from '#store/model/layout-types.ts';
+import { assignChanges, type Changes } from '#store/model/record-fields.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { type FeedSpec, normalizeFeedSpec, repairFeedSpec } from '../model/feed-spec.ts';
+
+/** Choices of a spec; undefined takes a choice back. */
+type SpecChanges = Changes<FeedSpec>;
+
+/** The spec of a Feed Box, and what changes it. */
+export interface FeedEditing {
+  blockId: string;
+  /** As it is after the last change made here. */
+  spec: FeedSpec;
+  /** Stores changes and draws nothing anew. A function is given the spec as it is stored by now. */
+  change: (changes: SpecChanges | ((stored: FeedSpec) => SpecChanges)) => void;
+}
+
+/** Gives the spec of a Feed Box to whatever shows and changes it. */
+export function editFeed(
+  store: PlanStore,
+  { id, config }: Block,
+  saveConfig?: BlockActions['saveConfig'],
+): FeedEditing {
+  const editing: FeedEditing = {
+    blockId: id,
+    spec: normalizeFeedSpec(config),
+    change(changes) {
+      const changed = (stored: BlockConfig): BlockConfig => {
+        const spec = normalizeFeedSpec(stored);
+        assignChanges(spec, typeof changes === 'function' ? changes(spec) : changes);
+        editing.spec = repairFeedSpec(spec).spec;
+        return { feed: editing.spec };
+      };
+      if (saveConfig) saveConfig(changed);
+      else store.setBlockConfig(id, changed({ feed: editing.spec }));
+    },
+  };
+  return editing;
+}

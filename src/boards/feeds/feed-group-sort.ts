@@ -1,0 +1,182 @@
+import { recordById } from '#foundation/records.ts';
+import type { BlockActions } from '#pages/block-kinds.ts';
+import { impactEnabled } from '#planning/model/impact.ts';
+import type { Block } from '#store/model/layout-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { boardState } from '../board-state.ts';
+import type { ColumnsSectionModel, GroupSortChoice, GroupSortModel } from '../group-sort-model.ts';
+import { columnRuleLabel, columnRules, filterRule } from '../model/column-rules.ts';
+import {
+  defaultFeedColumns,
+  type FeedOwnColumn,
+  type FeedShape,
+  type FeedSpec,
+  feedGroupsFor,
+  feedSortsFor,
+} from '../model/feed-spec.ts';
+import { laneWordTitle } from '../model/lanes.ts';
+import { newRuleGroup } from '../model/rule-nodes.ts';
+import { editFeed, type FeedEditing } from './feed-editing.ts';
+
+/** What the editor offers for Feed Boxes, in order; the labels are those of the groupings and sorts themselves. */
+const feedGroupSortChoices = {
+  groups: [
+    'columns',
+    'boardOnly',
+    'day',
+    'deadline',
+    'timeOfDay',
+    'impact',
+    'pillar',
+    'starred',
+    'type',
+    'visionStage',
+    'none',
+  ],
+  sorts: [
+    'manual',
+    'starred',
+    'impact',
+    'time',
+    'timeOfDay',
+    'deadline',
+    'title',
+    'added',
+    'estimate',
+    'target',
+    'pillar',
+  ],
+  shows: [
+    { id: 'kanban', label: 'Columns' },
+    { id: 'list', label: 'List' },
+  ],
+} as const;
+
+/** The options that are offered, in the order in which they are. */
+function offered(
+  order: readonly string[],
+  options: readonly GroupSortChoice[],
+  withImpact: boolean,
+): GroupSortChoice[] {
+  return order
+    .filter((id) => withImpact || id !== 'impact')
+    .flatMap((id) => options.filter((option) => option.id === id));
+}
+
+/** Whether a Feed Box can have columns of its own: they follow rules that only tasks can meet. */
+export function canHaveOwnColumns({ kinds }: Pick<FeedSpec, 'kinds'>): boolean {
+  return feedGroupsFor(kinds).some(({ id }) => id === 'columns');
+}
+
+/** The columns that a Feed Box has of its own while it is grouped by them. */
+export function ownColumnsOf({ group, cols = [] }: Pick<FeedSpec, 'group' | 'cols'>): FeedOwnColumn[] {
+  if (group !== 'columns') return [];
+  return cols.length > 0 ? cols : [...defaultFeedColumns];
+}
+
+/**
+ * What a column is called where its settings are to open at the next drawing. The columns that boxes start with are
+ * called alike in all of them.
+ */
+export function ownColumnMark({ blockId }: Pick<FeedEditing, 'blockId'>, columnId: string): string {
+  return recordById(defaultFeedColumns, columnId) ? `${blockId}:${columnId}` : columnId;
+}
+
+/** The columns of a Feed Box, as the editor for grouping and sorting shows and makes them. */
+export function feedColumnsModel(
+  editing: FeedEditing,
+  groups: readonly GroupSortChoice[],
+): ColumnsSectionModel {
+  const { spec, change } = editing;
+  const { group, cols = [] } = spec;
+  const word = laneWordTitle(spec.shape);
+  const isOwn = group === 'columns';
+  const own = cols.length > 0 ? cols : ownColumnsOf(spec);
+  const useOwn = (more: readonly FeedOwnColumn[] = []) =>
+    change({
+      group: 'columns',
+      cols: [...(own.length > 0 ? own : defaultFeedColumns), ...more],
+    });
+  const newId = () => `c${Date.now().toString(36)}`;
+  const grouping = group === 'none' ? undefined : groups.find(({ id }) => id === group)?.label;
+  const off = grouping ? `Off while ${grouping} makes the ${word.toLowerCase()}s.` : 'Off.';
+
+  return {
+    word,
+    autos: groups.filter(({ id }) => id !== 'none' && id !== 'columns'),
+    auto: isOwn || group === 'none' ? '' : group,
+    setAuto: (id) => change({ group: id || 'none' }),
+    smart: own.map(({ id, name, rule }) => ({ id, name, sub: columnRuleLabel(rule), off: !isOwn })),
+    ...(!isOwn && { smartNote: `${off} Adding one turns them on.`, useSmart: () => useOwn() }),
+    defaultOk: true,
+    habitsOk: false,
+    addRule: (rule) =>
+      useOwn([{ id: newId(), name: columnRules.find(({ id }) => id === rule)?.name ?? rule, rule }]),
+    addFilter: () => {
+      const id = newId();
+      useOwn([{ id, name: 'New column', rule: filterRule, filter: newRuleGroup() }]);
+      boardState.openLaneSettingsOnNextDraw = id;
+    },
+    settings: (id) => {
+      boardState.openLaneSettingsOnNextDraw = ownColumnMark(editing, id);
+    },
+  };
+}
+
+/** How a Feed Box is laid out, and what changes it. */
+export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): GroupSortModel {
+  const { spec, change } = editing;
+  const { kinds, split = 'none', seqs = {} } = spec;
+  const withImpact = impactEnabled(store.data);
+  const groups = offered(feedGroupSortChoices.groups, feedGroupsFor(kinds), withImpact);
+  const group = spec.group === 'board' ? 'boardOnly' : spec.group;
+  const { [spec.group]: sequence, ...otherSeqs } = seqs;
+
+  return {
+    shows: feedGroupSortChoices.shows,
+    show: spec.shape,
+    setShow: (id) => change({ shape: id as FeedShape }),
+    groups,
+    group,
+    setGroup: (id) =>
+      change({ group: id, ...(id === 'columns' && { cols: ownColumnsOf({ ...spec, group: id }) }) }),
+    ...(canHaveOwnColumns(spec) && {
+      columns: feedColumnsModel({ ...editing, spec: { ...spec, group } }, groups),
+    }),
+    splits: [
+      ...groups.filter(({ id }) => id !== group && id !== 'none' && id !== 'columns'),
+      ...groups.filter(({ id }) => id === 'none'),
+    ],
+    split,
+    setSplit: (id) => change({ split: id === 'none' ? undefined : id }),
+    sorts: offered(feedGroupSortChoices.sorts, feedSortsFor(kinds), withImpact),
+    sort: spec.sort,
+    setSort: (id) => change({ sort: id }),
+    ordered: spec.groupOrder !== undefined || sequence !== undefined,
+    resetOrder: () =>
+      change({ groupOrder: undefined, seqs: Object.keys(otherSeqs).length > 0 ? otherSeqs : undefined }),
+    reset: () =>
+      change({
+        group: 'board',
+        sort: 'starred',
+        groupOrder: undefined,
+        pinnedFirst: undefined,
+        seqs: undefined,
+      }),
+  };
+}
+
+/** Gives what builds the model of a Feed Box anew after every change. */
+export function feedGroupSortOpener(
+  store: PlanStore,
+  block: Block,
+  saveConfig?: BlockActions['saveConfig'],
+): () => GroupSortModel {
+  const editing = editFeed(store, block, saveConfig);
+  return () => feedGroupSortModel(store, editing);
+}
+
+/** How a Feed Box is laid out now. */
+export function currentFeedGroupSort(store: PlanStore, block: Block): GroupSortModel {
+  return feedGroupSortOpener(store, block)();
+}

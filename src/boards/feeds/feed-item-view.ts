@@ -1,0 +1,29 @@
+import { todayKey } from '#foundation/dates.ts';
+import { renderHabitCard } from '#tasks/habits/habit-card.ts';
+import { renderTaskRow } from '#tasks/task-row.ts';
+import { boardPieces } from '../board-pieces.ts';
+import type { FeedItem } from '../model/feed-item.ts';
+import type { DrawnFeed } from './drawn-feed.ts';
+import { renderGoalVisionCard } from './vision-card.ts';
+
+/** One thing in a Feed Box, as it is shown everywhere; nothing for a kind that no room shows. */
+export function renderFeedItem(
+  { store, showsDone, day, card, rerender }: DrawnFeed,
+  item: FeedItem,
+): HTMLElement | undefined {
+  switch (item.kind) {
+    case 'task':
+      return renderTaskRow(store, item.task, {
+        showWhen: true,
+        pageDay: day ?? undefined,
+        doneVisible: showsDone,
+        onChange: rerender,
+      });
+    case 'habit':
+      return renderHabitCard(store, item.habit, todayKey(), rerender);
+    case 'note':
+      return boardPieces.renderNoteCard?.(store, item.note, rerender);
+    case 'vision':
+      return renderGoalVisionCard(store, item.vision, rerender, card);
+  }
+}

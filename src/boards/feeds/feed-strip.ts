@@ -1,0 +1,189 @@
+import '../lane-strip.css';
+import { bindItemDropTarget } from '#foundation/ui/drag.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { type ColumnLaneControls, renderBoardColumn } from '../board-column.ts';
+import { openColumnSettings } from '../column-settings.ts';
+import { bindGroupOrderDrag } from '../group-order-drag.ts';
+import { columnRuleLabel, filterRule, otherMatchingColumns } from '../model/column-rules.ts';
+import { type FeedColumn, groupFeedItems, nofitKey } from '../model/feed-columns.ts';
+import type { FeedItem } from '../model/feed-item.ts';
+import { type FeedOwnColumn, feedGroupOptions } from '../model/feed-spec.ts';
+import { laneWordTitle } from '../model/lanes.ts';
+import { newRuleGroup } from '../model/rule-nodes.ts';
+import { applySequence } from '../model/sequences.ts';
+import type { DrawnFeed } from './drawn-feed.ts';
+import { type FeedPlace, feedAdds, sectionAddButton } from './feed-adds.ts';
+import { applyFeedDrop, isRealKey, takesFeedDrop } from './feed-drops.ts';
+import { ownColumnMark, ownColumnsOf } from './feed-group-sort.ts';
+import { renderFeedItem } from './feed-item-view.ts';
+
+/** Whether a place can change things so that they belong there. */
+export const isDroppable = ({ key, droppable }: FeedColumn) => droppable && isRealKey(key);
+
+/** Lets things be dropped on a column or section: they are changed so that they belong in every place named. */
+export function bindFeedDrop(
+  { store, own, rerender }: DrawnFeed,
+  element: HTMLElement,
+  places: FeedPlace,
+  held: readonly FeedItem[],
+): void {
+  bindItemDropTarget(
+    element,
+    (item) => {
+      if (held.some(({ kind, id }) => kind === item.kind && id === item.id)) return;
+      store.batch('Moved', () => {
+        for (const { group, key } of places) applyFeedDrop(store, group, key, item, own);
+      });
+      rerender();
+    },
+    ({ kind }) => places.some(({ group }) => takesFeedDrop(group, kind)),
+  );
+}
+
+/** What the head of a column that the box has of its own does. */
+function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneControls {
+  const { store, spec, own, change, rerender } = feed;
+  const { id, name, rule, filter } = column;
+  const rewrite = (edit: (columns: FeedOwnColumn[]) => FeedOwnColumn[]) =>
+    change((stored) => ({ cols: edit(ownColumnsOf(stored)) }));
+  const set = (changes: Partial<FeedOwnColumn>) =>
+    rewrite((columns) => columns.map((each) => (each.id === id ? { ...each, ...changes } : each)));
+  const remove = () => rewrite((columns) => columns.filter((each) => each.id !== id));
+  const andDraw =
+    <Given extends unknown[]>(action: (...given: Given) => void) =>
+    (...given: Given) => {
+      action(...given);
+      rerender();
+    };
+  const canDelete = own.length > 1;
+  return {
+    id: ownColumnMark(feed, id),
+    rename: andDraw((to) => set({ name: to })),
+    move: andDraw((step) =>
+      rewrite((columns) => {
+        const at = columns.findIndex((each) => each.id === id);
+        const [moved, other] = [columns[at], columns[at + step]];
+        return moved && other ? columns.with(at, other).with(at + step, moved) : columns;
+      }),
+    ),
+    remove: andDraw(remove),
+    canDelete,
+    rule: columnRuleLabel(rule),
+    settings: (anchor) =>
+      openColumnSettings(
+        anchor,
+        {
+          name,
+          rule,
+          filter,
+          word: laneWordTitle(spec.shape),
+          data: store.data,
+          smartOnly: true,
+          rename: (to) => set({ name: to }),
+          setFilter: (next) => set({ rule: filterRule, filter: next }),
+          setRule: (next) =>
+            set(
+              next === filterRule ? { rule: next, filter: filter ?? newRuleGroup() } : { rule: next ?? rule },
+            ),
+          remove: canDelete ? remove : undefined,
+        },
+        rerender,
+      ),
+  };
+}
+
+/** Says at the tasks of an own column which others would take them as well. */
+function noteOtherColumns(
+  { own }: DrawnFeed,
+  column: FeedOwnColumn,
+  held: readonly FeedItem[],
+  root: Element,
+) {
+  for (const item of held) {
+    const others = item.kind === 'task' ? otherMatchingColumns(own, item.task, column) : [];
+    if (others.length === 0) continue;
+    root
+      .querySelector(`[data-task="${CSS.escape(item.id)}"]`)
+      ?.after(makeDiv('bcol-fits', `Also fits ${others.map(({ name }) => name).join(', ')}`));
+  }
+}
+
+/** The things of a column, divided into sections. */
+function sections(feed: DrawnFeed, column: FeedColumn, split: string): HTMLElement[] {
+  const { store, spec } = feed;
+  const inColumn = { group: spec.group, key: column.key };
+  return groupFeedItems(store.data, column.items, split, spec.groupOrder).map((section) => {
+    const { key, label, items } = section;
+    const inSection = { group: split, key };
+    const element = buildElement(
+      'section',
+      { class: items.length ? 'bcol-split' : 'bcol-split is-empty', 'aria-label': label },
+      makeDiv(
+        'bcol-split-head',
+        buildElement('h4', { class: 'bcol-split-h' }, label || '—'),
+        sectionAddButton(feed, [inColumn, inSection], label),
+      ),
+      items.map((item) => renderFeedItem(feed, item)),
+    );
+    if (isDroppable(section)) {
+      bindFeedDrop(feed, element, isDroppable(column) ? [inSection, inColumn] : [inSection], items);
+    }
+    return element;
+  });
+}
+
+function renderColumn(feed: DrawnFeed, column: FeedColumn): HTMLElement {
+  const { blockId, spec, own, rerender } = feed;
+  const { group, split } = spec;
+  const { key, label, items } = column;
+  const place = [{ group, key }];
+  const ownColumn = own.find(({ id }) => id === key);
+  const element = renderBoardColumn(
+    {
+      id: `feed-${key}`,
+      label: label || '—',
+      rows: split ? sections(feed, column, split) : items.flatMap((item) => renderFeedItem(feed, item) ?? []),
+      adds: feedAdds(feed, place),
+      lane: ownColumn && ownColumnControls(feed, ownColumn),
+    },
+    rerender,
+    `feed:${blockId}:${key}`,
+  );
+  element.classList.toggle('is-empty', items.length === 0);
+  if (ownColumn) noteOtherColumns(feed, ownColumn, items, element);
+  if (isDroppable(column)) bindFeedDrop(feed, element, place, items);
+  else {
+    element.classList.add('is-closed');
+    element.title = feedGroupOptions.find(({ id }) => id === group)?.hint ?? '';
+  }
+  element.classList.toggle('is-loose', key === nofitKey);
+  element.classList.toggle('is-not-fitting', key === nofitKey);
+  element.classList.toggle('is-priority', group === 'starred' && key === 'yes');
+  return element;
+}
+
+/** The columns of a Feed Box: side by side, as sections one under another, or as bands. */
+export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[]): HTMLElement {
+  const { blockId, spec, own, change, rerender } = feed;
+  const { group, split = '', shape } = spec;
+  const elements = columns.map((column) => renderColumn(feed, column));
+  const keys = columns.map(({ key }) => key).filter((key) => key !== nofitKey);
+  const reorder = (order: string[]) => {
+    change((stored) =>
+      own.length > 0
+        ? { cols: applySequence(ownColumnsOf(stored), order, ({ id }) => id) }
+        : { seqs: { ...stored.seqs, [group]: order }, groupOrder: undefined },
+    );
+    rerender();
+  };
+  for (const [at, element] of elements.entries()) {
+    const head = element.querySelector<HTMLElement>('.bcol-head');
+    const key = keys[at];
+    if (!head || key === undefined || keys.length < 2) continue;
+    const scope = `feed:${blockId}:${group}:${split}`;
+    bindGroupOrderDrag(head, element, scope, key, keys, reorder, shape === 'list' ? 'y' : 'x');
+  }
+  const strip = makeDiv(`strip is-${shape}`, makeDiv('strip-box', elements));
+  strip.dataset.flow = shape === 'strip' ? 'across' : 'down';
+  return strip;
+}

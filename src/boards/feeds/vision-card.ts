@@ -1,0 +1,85 @@
+import './vision-card.css';
+import { utcDateOfKey } from '#foundation/dates.ts';
+import { pillarColor } from '#foundation/hues.ts';
+import { pillarById, userPillarId } from '#foundation/pillars.ts';
+import { makeDraggable } from '#foundation/ui/drag.ts';
+import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { goalCategory, goalCategoryLabels } from '#goals/model/goal-categories.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { Goal } from '#store/model/goal-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { boardPieces } from '../board-pieces.ts';
+import type { VisionCardField } from '../model/display-options.ts';
+
+const monthAndYear = new Intl.DateTimeFormat(undefined, { month: 'short', year: 'numeric', timeZone: 'UTC' });
+
+/** The photo of a goal; it says so when the photo is not on this device. */
+export function visionCardPhoto({ photo, title }: Goal): HTMLElement {
+  const area = makeDiv('vcard-photo');
+  const show = (src: string | null | undefined) =>
+    setChildren(
+      area,
+      src
+        ? buildElement('img', { src, alt: title, loading: 'lazy', draggable: false })
+        : makeSpan('vcard-no-photo', 'Photo is on another device'),
+    );
+  const imageId = photo?.imageId ?? '';
+  const address = photo?.url || boardPieces.cachedImageUrl?.(imageId);
+  if (address || !boardPieces.loadImageUrl) show(address);
+  else {
+    void boardPieces.loadImageUrl(imageId).then(show, () => show(null));
+  }
+  return area;
+}
+
+function metaLine({ data }: PlanStore, goal: Goal, fields: Record<VisionCardField, boolean>): Child[] {
+  const pillar = fields.pillar && pillarById(data, userPillarId(data, goal.pillarId));
+  return [
+    pillar &&
+      buildElement(
+        'span',
+        { class: 'vcard-pillar', style: { '--dot': pillarColor(data, pillar) } },
+        pillar.name,
+      ),
+    fields.date && goal.targetDate && makeSpan('', monthAndYear.format(utcDateOfKey(goal.targetDate))),
+    fields.stage && makeSpan('', goalCategoryLabels[goalCategory(goal) ?? 'dream']),
+  ].filter(Boolean);
+}
+
+/** A goal as a card with its picture, showing the given parts. */
+export function renderGoalVisionCard(
+  store: PlanStore,
+  goal: Goal,
+  rerender: () => void,
+  fields: Record<VisionCardField, boolean>,
+): HTMLElement {
+  const { id, title, outcome, photo } = goal;
+  const category = goalCategory(goal) ?? 'dream';
+  const open = () => void openScreen('openGoalPopover', store, id, rerender, card);
+  const meta = metaLine(store, goal, fields);
+  const parts = [
+    fields.title && makeDiv('vcard-title', title),
+    fields.outcome && outcome && outcome !== title && makeDiv('vcard-outcome', outcome),
+    meta.length > 0 && makeDiv('vcard-meta', meta),
+  ].filter(Boolean);
+  const card = buildElement(
+    'article',
+    {
+      class: 'vcard',
+      dataset: { feedItem: id, category },
+      role: 'button',
+      tabIndex: 0,
+      'aria-label': title,
+      onClick: open,
+      onKeyDown: (event) => {
+        if (event.target !== card || (event.key !== 'Enter' && event.key !== ' ')) return;
+        event.preventDefault();
+        open();
+      },
+    },
+    fields.photo && (photo?.url || photo?.imageId) && visionCardPhoto(goal),
+    parts.length > 0 && makeDiv('vcard-body', parts),
+    category === 'achieved' && makeSpan('vcard-stamp', 'Achieved'),
+  );
+  return makeDraggable(card, id, 'vision');
+}
