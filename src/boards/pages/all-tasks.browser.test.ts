@@ -1,0 +1,180 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeList, makePillar, makeTask } from '#kit/plans.ts';
+import { button, buttonsNamed, field, press, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderAllTasksPage } from './all-tasks.ts';
+
+const now = '2026-03-10T09:00:00Z';
+const old = '2026-02-20T09:00:00Z';
+const inbox = makeList('Inbox', { isInbox: true, isDefault: true, order: -1 });
+const work = makeList('Work');
+const onWork = { listId: work.id, createdAt: now };
+
+beforeEach(() => setClock(now));
+afterEach(() => document.body.replaceChildren());
+
+/** Shows the page as the shell does: drawn anew with what the address says. */
+function open(store: PlanStore, query = ''): { query: string } {
+  const address = { query };
+  const draw = () => {
+    const page = renderAllTasksPage(store, draw, address.query, (asked) => {
+      address.query = asked;
+    });
+    document.body.replaceChildren(page);
+  };
+  draw();
+  return address;
+}
+
+/** The titles of the tasks by the heading above them. */
+function sections(): Record<string, (string | null)[]> {
+  return Object.fromEntries(
+    [...document.querySelectorAll('.at-section')].map((section) => [
+      section.querySelector('h2')?.textContent,
+      [...section.querySelectorAll('.title')].map((title) => title.textContent),
+    ]),
+  );
+}
+
+const pageText = () => document.body.textContent ?? '';
+
+test('a task stands once, where it first asks for something', () => {
+  const waiting = (since: string) => ({
+    ...onWork,
+    kind: 'waiting' as const,
+    waiting: { person: 'Ann', since, nudgeOn: null, ghostAfterDays: 5 },
+  });
+  open(
+    makeStore({
+      lists: [inbox, work],
+      tasks: [
+        makeTask('In the inbox', { ...waiting('2026-03-01'), listId: inbox.id }),
+        makeTask('Silent', waiting('2026-03-05')),
+        makeTask('Asked yesterday', waiting('2026-03-09')),
+        makeTask('Lies there', { ...onWork, createdAt: old }),
+        makeTask('New', onWork),
+        makeTask('Finished', { ...onWork, status: 'done', doneAt: now }),
+      ],
+    }),
+  );
+  expect(sections()).toEqual({
+    Inbox: ['In the inbox'],
+    'No reply': ['Silent'],
+    'Waiting on someone': ['Asked yesterday'],
+    Sitting: ['Lies there'],
+    'The rest': ['New'],
+  });
+  expect(pageText()).toContain('5 open · 1 sitting · 2 with no reply');
+  expect(pageText()).toContain('added 3 weeks ago');
+});
+
+test('a section that piles up can be emptied in one step', () => {
+  const store = makeStore({
+    lists: [inbox, work],
+    tasks: ['A', 'B', 'C'].flatMap((name) => [
+      makeTask(`Inbox ${name}`, { createdAt: now }),
+      makeTask(`Work ${name}`, onWork),
+    ]),
+  });
+  open(store);
+  expect(buttonsNamed('Delete all 3')).toHaveLength(1);
+  press('Delete all 3');
+  expect(Object.keys(sections())).toEqual(['The rest']);
+  expect(store.undo()).toBe('Deleted 3');
+  expect(store.data.tasks).toHaveLength(6);
+});
+
+describe('searching', () => {
+  const health = makePillar('Health');
+  const plan = () => ({
+    lists: [inbox, work],
+    pillars: [health],
+    tasks: [
+      makeTask('Book the dentist', { ...onWork, pillarId: health.id }),
+      makeTask('Go for a run', { ...onWork, pillarId: health.id, scheduledFor: '2026-03-10' }),
+      makeTask('Write to the dentist’s office', onWork),
+    ],
+  });
+
+  test('finds by words and by tokens, and the address says what is asked', () => {
+    const address = open(makeStore(plan()));
+    write('Find a task', 'DENTIST');
+    expect(Object.values(sections()).flat()).toHaveLength(2);
+    expect(document.querySelector('.at-line')?.textContent).toBe('');
+
+    write('Find a task', 'p:health dentist ');
+    expect(Object.values(sections()).flat()).toEqual(['Book the dentist']);
+    expect(address.query).toBe('p:health dentist');
+
+    write('Find a task', 'p:health piano');
+    expect(pageText()).toContain('Nothing open is in Health and matches “piano”.');
+    write('Find a task', 'tag:errand');
+    expect(pageText()).toContain('no “tag:errand” — nothing matches');
+    expect(buttonsNamed('keep this question')).toEqual([]);
+
+    press('show everything');
+    expect(Object.values(sections()).flat()).toHaveLength(3);
+  });
+
+  test('a question is kept, asked again, changed and forgotten', () => {
+    const store = makeStore(plan());
+    const address = open(store);
+    write('Find a task', 'p:health');
+    press('keep this question');
+    expect(store.filters).toMatchObject([{ name: 'in Health', query: 'p:health' }]);
+
+    const chip = () => button('in Health2');
+    expect(chip().ariaPressed).toBe('true');
+    chip().click();
+    expect(address.query).toBe('');
+    chip().click();
+    expect(address.query).toBe('p:health');
+
+    write('Find a task', 'p:health is:today');
+    press('update “in Health”');
+    expect(store.filters).toMatchObject([{ name: 'in Health', query: 'p:health is:today' }]);
+    expect(button('in Health1').ariaPressed).toBe('true');
+
+    press('Add to the sidebar');
+    expect(store.shortcuts).toMatchObject([{ targetType: 'filter', targetId: store.filters[0]?.id }]);
+    expect(pageText()).toContain('In the sidebar');
+    press('forget it');
+    expect([store.filters, store.shortcuts]).toEqual([[], []]);
+  });
+
+  test('hints complete the token being typed while the search is in use', async () => {
+    const address = open(makeStore(plan()));
+    write('Find a task', 'p:');
+    press('p:Health2');
+    expect(field('Find a task').value).toBe('p:health ');
+    expect(document.activeElement).toBe(field('Find a task'));
+    expect(address.query).toBe('p:health');
+
+    write('Find a task', 'is:');
+    const hint = button('is:today1');
+    hint.focus();
+    await new Promise((resolve) => setTimeout(resolve, 250));
+    expect(hint.isConnected).toBe(true);
+    hint.blur();
+    await expect.poll(() => buttonsNamed('is:today1')).toEqual([]);
+  });
+});
+
+test('what is done is shown on request, the newest 25', () => {
+  const done = Array.from({ length: 30 }, (_, index) =>
+    makeTask(`Done ${index}`, {
+      status: 'done',
+      doneAt: `2026-03-${String(index + 1).padStart(2, '0')}T08:00:00Z`,
+    }),
+  );
+  open(makeStore({ tasks: done }));
+  expect(pageText()).toContain('Nothing open. That is allowed to feel good.');
+  press('▸30 done');
+  const rows = [...document.querySelectorAll('.at-done .title')].map(({ textContent }) => textContent);
+  expect([rows.length, rows[0], rows.at(-1)]).toEqual([25, 'Done 29', 'Done 5']);
+  expect(pageText()).toContain('Showing the 25 most recent of 30.');
+  press('▾Hide what is done');
+  expect(document.querySelector('.at-done .title')).toBeNull();
+});

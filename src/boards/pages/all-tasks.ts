@@ -1,0 +1,352 @@
+import './all-tasks.css';
+import { addDays, dateKeyOf, relativeDay, todayKey } from '#foundation/dates.ts';
+import { derived } from '#foundation/derived.ts';
+import { compareKeys, sortedBy } from '#foundation/ordering.ts';
+import {
+  buildElement,
+  type Child,
+  makeButton,
+  makeDiv,
+  makeSpan,
+  setChildren,
+} from '#foundation/ui/element.ts';
+import { renameableLabel } from '#foundation/ui/fields.ts';
+import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import { ghostingTasks, openTasks, staleTasks } from '#planning/model/task-queries.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import type { SavedFilter } from '#store/model/layout-types.ts';
+import type { Task } from '#store/model/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { describeSearchFilters, suggestSearchFilters } from '#tasks/model/filter-suggestions.ts';
+import { parseSearchFilters, type SearchFilters } from '#tasks/model/filter-tokens.ts';
+import { renderTaskRow } from '#tasks/task-row.ts';
+import { bindGroupOrderDrag } from '../group-order-drag.ts';
+import { type TaskSection, taskSections, tasksMatching } from '../model/all-tasks.ts';
+
+const mostDoneShown = 25;
+const hintsOutlastFocusMs = 150;
+const rowsAtOnce = 60;
+const daysUntilAgeIsTold = 7;
+
+/** What the page remembers for as long as the application runs. */
+const memory: { showsDone: boolean; pickedFilter: string | undefined } = {
+  showsDone: false,
+  pickedFilter: undefined,
+};
+
+/** One drawing of the page. */
+interface SearchPage {
+  readonly store: PlanStore;
+  readonly rerender: () => void;
+  /** What is searched for. */
+  readonly query: () => string;
+  /** Searches for something else. */
+  readonly search: (query: string) => void;
+  /** Shows what the same query finds now. */
+  readonly refresh: () => void;
+}
+
+const newestDone = derived((plan) =>
+  sortedBy(
+    plan.tasks.filter(({ status }) => status === 'done'),
+    ({ doneAt }) => doneAt ?? '',
+    (a, b) => compareKeys(b, a),
+  ),
+);
+
+// By space and day: saved questions are counted anew at every key otherwise.
+const countsOfQuestions = derived(() => new Map<readonly Task[], Map<string, number>>());
+
+/** How many open tasks a saved question finds. */
+function countOf({ data }: PlanStore, query: string): number {
+  const tasks = openTasks(data);
+  const counts = countsOfQuestions(data);
+  const ofTasks = counts.get(tasks) ?? new Map<string, number>();
+  counts.set(tasks, ofTasks);
+  const key = `${todayKey()} ${query}`;
+  const count = ofTasks.get(key) ?? tasksMatching(data, tasks, parseSearchFilters(data, query)).length;
+  ofTasks.set(key, count);
+  return count;
+}
+
+/** Fills a list with rows: those in sight at once, the rest while the page is at work already. */
+function fillWithRows(list: HTMLElement, tasks: readonly Task[], row: (task: Task) => HTMLElement): void {
+  list.append(...tasks.slice(0, rowsAtOnce).map(row));
+  const others = tasks.slice(rowsAtOnce);
+  if (others.length > 0) requestAnimationFrame(() => list.isConnected && fillWithRows(list, others, row));
+}
+
+function taskRow(store: PlanStore, task: Task, onChange: () => void): HTMLElement {
+  const row = renderTaskRow(store, task, { showWhen: true, onChange });
+  const made = dateKeyOf(task.createdAt);
+  if (task.status === 'open' && made <= addDays(todayKey(), -daysUntilAgeIsTold)) {
+    row.querySelector('.meta')?.append(makeSpan('task-age', `added ${relativeDay(made)}`));
+  }
+  return row;
+}
+
+/** A section of the page with its tasks, and the way to be rid of them all where they pile up. */
+export function renderAllTasksSection(
+  store: PlanStore,
+  { id, title, note, warns, tasks }: TaskSection,
+  rerender: () => void,
+): HTMLElement {
+  const rows = makeDiv('task-rows');
+  fillWithRows(rows, tasks, (task) => taskRow(store, task, rerender));
+  const deleteAll = () => {
+    store.batch(`Deleted ${tasks.length}`, () => {
+      for (const task of tasks) store.deleteTask(task.id);
+    });
+    rerender();
+  };
+  return buildElement(
+    'section',
+    { class: 'at-section' },
+    sectionHead(title, note, warns ? 'warn' : undefined),
+    rows,
+    id !== 'rest' &&
+      tasks.length > 2 &&
+      makeDiv(
+        'at-sweep',
+        makeButton('mini-btn is-danger', deleteAll, `Delete all ${tasks.length}`),
+        makeSpan('at-quiet', '⌘Z brings them back.'),
+      ),
+  );
+}
+
+function savedQuestions({ store, query, search, refresh }: SearchPage): HTMLElement[] {
+  const filters = sortedBy(store.filters, ({ order }) => order, compareKeys);
+  const ids = filters.map(({ id }) => id);
+  return filters.map((filter) => {
+    const isOn = filter.query === query();
+    const pick = () => {
+      memory.pickedFilter = isOn ? undefined : filter.id;
+      search(isOn ? '' : filter.query);
+    };
+    const chip = makeButton(
+      isOn ? 'at-chip on' : 'at-chip',
+      pick,
+      filter.name,
+      makeSpan('at-count', countOf(store, filter.query)),
+    );
+    chip.title = filter.query;
+    chip.ariaPressed = String(isOn);
+    bindGroupOrderDrag(chip, chip, 'saved-questions', filter.id, ids, (order) => {
+      store.reorderFilter(order, filter.id, order.indexOf(filter.id));
+      refresh();
+    });
+    return chip;
+  });
+}
+
+function hints({ store, query, search }: SearchPage): HTMLElement[] {
+  return suggestSearchFilters(store.data, query()).map(({ label, insert, count, hint }) => {
+    const className = count === 0 ? 'at-chip is-hint is-empty' : 'at-chip is-hint';
+    const chip = makeButton(className, () => search(`${insert} `), label, makeSpan('at-count', count));
+    chip.title = hint;
+    return chip;
+  });
+}
+
+/** What can be done with a question that is saved. */
+function keptQuestion({ store, rerender, refresh }: SearchPage, { id, name }: SavedFilter): Child {
+  const isLinked = store.shortcuts.some(
+    ({ targetType, targetId }) => targetType === 'filter' && targetId === id,
+  );
+  const rename = (typed: string) => {
+    store.updateFilter(id, { name: typed });
+    refresh();
+  };
+  const link = makeButton(
+    'mini-btn',
+    () => {
+      store.addShortcut('filter', id);
+      rerender();
+    },
+    'Add to the sidebar',
+  );
+  link.title = 'A link, like every shortcut. Forget the question and the link goes too.';
+  const forget = makeButton(
+    'mini-btn',
+    () => {
+      store.deleteFilter(id);
+      rerender();
+    },
+    'forget it',
+  );
+  forget.title =
+    'It owns nothing — this stops keeping the question, and any sidebar link to it goes with it.';
+  return [
+    renameableLabel(name, 'at-name', rename),
+    isLinked ? makeSpan('at-quiet', 'In the sidebar') : link,
+    forget,
+  ];
+}
+
+/** What the query is understood as, and what can be done with it. */
+function filterLine(page: SearchPage, filters: SearchFilters): Child {
+  const { store, query, search, refresh } = page;
+  const description = describeSearchFilters(filters);
+  const { unknown } = filters;
+  if (!description && unknown.length === 0) return null;
+
+  const saved = store.filters.find((filter) => filter.query === query());
+  const picked = store.filters.find(({ id }) => id === memory.pickedFilter);
+  const canBeKept = filters.filtered && unknown.length === 0;
+  const update = ({ id, name, query: was }: SavedFilter) => {
+    const button = makeButton(
+      'mini-btn',
+      () => {
+        store.updateFilter(id, { query: query() });
+        memory.pickedFilter = undefined;
+        refresh();
+      },
+      `update “${name}”`,
+    );
+    button.title = `Was: ${was}`;
+    return button;
+  };
+  const keep = () => {
+    store.saveFilter(description ?? query(), query());
+    refresh();
+  };
+  return [
+    description && makeSpan('at-description', description),
+    unknown.map((token) => makeSpan('at-unknown', `no “${token}” — nothing matches`)),
+    makeButton('mini-btn', () => search(''), 'show everything'),
+    canBeKept && !saved && picked && update(picked),
+    canBeKept && (saved ? keptQuestion(page, saved) : makeButton('mini-btn', keep, 'keep this question')),
+  ];
+}
+
+function nothingFound(query: string, filters: SearchFilters): string {
+  if (!filters.filtered && filters.unknown.length === 0) return `Nothing open matches “${query}”.`;
+  const text = filters.text.trim().toLowerCase();
+  const matches = text ? ` and matches “${text}”` : '';
+  return `Nothing open is ${describeSearchFilters(filters) ?? 'in that state'}${matches}.`;
+}
+
+function foundTasks({ store, rerender, query }: SearchPage, filters: SearchFilters): Child {
+  const { data } = store;
+  const open = openTasks(data);
+  if (open.length === 0) return emptyText('Nothing open. That is allowed to feel good.');
+  const found = tasksMatching(data, open, filters);
+  if (found.length === 0) return emptyText(nothingFound(query(), filters));
+  const sitting = staleTasks(data).length;
+  const silent = ghostingTasks(data).length;
+  return [
+    taskSections(data, found).map((section) => renderAllTasksSection(store, section, rerender)),
+    makeDiv('at-quiet', `${open.length} open · ${sitting} sitting · ${silent} with no reply`),
+  ];
+}
+
+/** What was finished, behind a button. */
+function doneDrawer(store: PlanStore, rerender: () => void): HTMLElement | undefined {
+  const done = newestDone(store.data);
+  if (done.length === 0) return undefined;
+  const drawer = buildElement('section', { class: 'at-done' });
+  const draw = () => {
+    const { showsDone } = memory;
+    const toggle = makeButton(
+      'at-done-toggle',
+      () => {
+        memory.showsDone = !showsDone;
+        draw();
+        drawer.querySelector('button')?.focus();
+      },
+      makeSpan('at-done-mark', showsDone ? '▾' : '▸'),
+      showsDone ? 'Hide what is done' : `${done.length} done`,
+    );
+    toggle.title = 'Everything you have finished, newest first. Not affected by the search above.';
+    toggle.ariaExpanded = String(showsDone);
+    const rows = () =>
+      done
+        .slice(0, mostDoneShown)
+        .map((task) => renderTaskRow(store, task, { showWhen: true, doneVisible: true, onChange: rerender }));
+    setChildren(
+      drawer,
+      toggle,
+      showsDone && makeDiv('task-rows', rows()),
+      showsDone &&
+        done.length > mostDoneShown &&
+        makeDiv('at-quiet', `Showing the ${mostDoneShown} most recent of ${done.length}.`),
+    );
+  };
+  draw();
+  return drawer;
+}
+
+/** The search through every open task. `setQuery` is told what is searched for, so that the address can say it. */
+export function renderAllTasksPage(
+  store: PlanStore,
+  rerender: () => void,
+  query = '',
+  setQuery: (query: string) => void = () => {},
+): HTMLElement {
+  const box = buildElement('input', {
+    class: 'cmp-input at-search',
+    type: 'search',
+    placeholder: 'Find a task…',
+    'aria-label': 'Find a task',
+    autocomplete: 'off',
+    value: query,
+  });
+  const chips = makeDiv('at-chips');
+  const hintChips = makeDiv('at-chips');
+  const asking = makeDiv('at-asking', box, chips, hintChips);
+  const line = makeDiv('at-line');
+  const results = makeDiv('at-results');
+  let isAsking = false;
+
+  const drawHints = () => setChildren(hintChips, isAsking && hints(page));
+  const refresh = () => {
+    const filters = parseSearchFilters(store.data, page.query());
+    setChildren(chips, savedQuestions(page));
+    setQuery(page.query());
+    drawHints();
+    setChildren(line, filterLine(page, filters));
+    setChildren(results, foundTasks(page, filters));
+  };
+  const page: SearchPage = {
+    store,
+    rerender,
+    refresh,
+    query: () => box.value.trim(),
+    search(text) {
+      box.value = text;
+      box.focus();
+      refresh();
+    },
+  };
+
+  box.addEventListener('input', refresh);
+  box.addEventListener('focus', () => {
+    if (isAsking) return;
+    isAsking = true;
+    drawHints();
+  });
+  // The hints can be reached by key, so they stay while the focus is on one of them. What is being pressed below them
+  // must not move away.
+  const hideHints = () => {
+    if (asking.contains(document.activeElement)) return;
+    isAsking = false;
+    drawHints();
+  };
+  asking.addEventListener('focusout', () => {
+    setTimeout(() => afterPointerUp(hideHints), hintsOutlastFocusMs);
+  });
+  refresh();
+  return makeDiv(
+    'view all-tasks',
+    buildElement('h1', { class: 'page-title' }, 'All tasks'),
+    asking,
+    line,
+    results,
+    doneDrawer(store, rerender),
+  );
+}
+
+registerPages({
+  tasks: ({ store, rerender, query, setQuery }) => renderAllTasksPage(store, rerender, query, setQuery),
+});
