@@ -86,6 +86,8 @@ function dayCell(store: PlanStore, habit: Habit, day: DayKey, changed: () => voi
     cycleHabitDay(store, habit, day);
     changed();
   };
+  // The name says all that the two signs in it do.
+  for (const sign of inside) sign.ariaHidden = 'true';
   return buildElement('button', { ...face, type: 'button', 'aria-label': title, onClick: press }, inside);
 }
 
