@@ -62,8 +62,8 @@ export function drawPreview<T>(draw: () => T, screen: ScreenKind | undefined = f
 export interface ArrangeHooks {
   /** The choices for the page as a whole. */
   top: HTMLElement | undefined;
-  /** The button that adds a block at an end of the page. */
-  addButton(where: 'top' | 'bottom'): HTMLElement | undefined;
+  /** The button that offers blocks; the kind picked there is handed over with what it starts with. */
+  addButton(onPick: (kind: string, config: BlockConfig) => void): HTMLElement | undefined;
   /** The body of a block, as the page shows it. */
   drawBlock(block: Block): HTMLElement | undefined;
   openSettings(blockId: string): void;

@@ -21,11 +21,14 @@ function tabContents(context: BlockContext, tab: BlockTab): HTMLElement | undefi
 }
 
 /** Several blocks in one spot, one of them shown. */
-function renderTabsBlock(context: BlockContext): HTMLElement {
+function renderTabsBlock(context: BlockContext): HTMLElement | undefined {
   const { block, saveConfig, rerender } = context;
   const { active, side } = block.config;
-  const tabs = tabsOfBlock(block).filter((tab) => !tab.block || blockKind(tab.block.kind));
-  const shown = tabs.find(({ id }) => id === active) ?? tabs[0];
+  const isDrawn = (tab: BlockTab) => !tab.block || blockKind(tab.block.kind) !== undefined;
+  const all = tabsOfBlock(block);
+  const shown = all.find(({ id }) => id === active) ?? all[0];
+  if (shown && !isDrawn(shown)) return undefined;
+  const tabs = all.filter(isDrawn);
   const panel = makeDiv('dash-inner-panel', shown ? tabContents(context, shown) : quietText('No tabs'));
   panel.role = 'tabpanel';
   panel.ariaLabel = shown?.name ?? '';

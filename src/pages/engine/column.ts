@@ -13,6 +13,15 @@ export function shownBlocks({ blocks }: DashboardColumn): Block[] {
   return blocks.filter((block) => showsOn(block, screen) && blockKind(block.kind));
 }
 
+/** How many columns a lone box of the page's own board has side by side: it is given as much room as they need. */
+function lanesOfLoneBox({ span, sized, blocks }: DashboardColumn, frames: readonly HTMLElement[]): number {
+  const [frame, ...others] = frames;
+  if (!frame || others.length > 0 || sized || (span ?? 1) > 1) return 0;
+  const box = blocks.find(({ id }) => id === frame.dataset.blockId);
+  if (box?.kind !== 'items' || box.config.board) return 0;
+  return frame.querySelectorAll('.is-kanban > .strip-box > .bcol').length;
+}
+
 /** A column of a row with its blocks; nothing when none of them has anything to show. */
 export function renderLayoutColumn(page: DrawnPage, column: DashboardColumn): HTMLElement | undefined {
   const frames = shownBlocks(column).flatMap((block) => {
@@ -30,8 +39,12 @@ export function renderLayoutColumn(page: DrawnPage, column: DashboardColumn): HT
     frames.map(({ frame }) => frame),
   );
   element.dataset.col = column.id;
-  if (title) element.dataset.headed = '';
-  element.style.setProperty('--units', String(Math.max(1, column.span ?? 1)));
+  const lanes = lanesOfLoneBox(
+    column,
+    frames.map(({ frame }) => frame),
+  );
+  if (title || lanes > 0) element.dataset.headed = '';
+  element.style.setProperty('--units', String(lanes || Math.max(1, column.span ?? 1)));
   bindLensDrop(element, column, page);
   return element;
 }

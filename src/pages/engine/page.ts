@@ -1,13 +1,16 @@
 import './page.css';
 import '#pages/all-blocks.ts';
+import { recordById } from '#foundation/records.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
-import { isItemLayoutKey } from '#pages/model/layout-keys.ts';
+import { isItemLayoutKey, ownViewKey } from '#pages/model/layout-keys.ts';
 import { layoutRowNames, layoutWidth, shownTitle } from '#pages/model/layout-model.ts';
+import { drawPreview, isArrangingLayout, type PageTools, pageState, pageTools } from '#pages/page-state.ts';
 import { registerPagePieces, type ViewHost } from '#shell/page-builders.ts';
 import type { Dashboard, RowPart } from '#store/model/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { drawBlockBody, openSettingsOf } from './block-frame.ts';
 import type { DrawnPage } from './drawn-page.ts';
-import { isRowShown, renderLayoutRow } from './row.ts';
+import { isRowShown, layoutScreenKey, renderLayoutRow, staysStacked } from './row.ts';
 
 /** Puts the rows of each part of the page that has a title or a card of its own into a box. */
 function inParts(
@@ -38,7 +41,43 @@ function inParts(
   return boxes;
 }
 
-/** A page of blocks drawn from its layout. */
+/** The page as a phone shows it, to be looked at. */
+function renderPhonePreview({ store, layout, rerender, host }: DrawnPage): HTMLElement {
+  const page = drawPreview(() => renderDashboard(store, layout, rerender, host), 'phone');
+  for (const block of page.querySelectorAll<HTMLElement>('.dash-block')) block.inert = true;
+  const { target, name } = layout;
+  const title = target && target !== ownViewKey ? store.viewName(target, name) : name;
+  return makeDiv('dash-phone', makeDiv('dash-phone-bar', title || 'Page'), makeDiv('dash-phone-page', page));
+}
+
+function setRowsAsTabs({ store, layout, rerender }: DrawnPage, on: boolean): void {
+  const key = layoutScreenKey(layout);
+  const others = (store.data.settings.rowsStacked ?? []).filter((each) => each !== key);
+  store.updateSettings({ rowsStacked: on ? others : [...others, key] });
+  rerender();
+}
+
+/** The editor in place of the page that is being arranged. */
+function renderArrangedPage(page: DrawnPage, renderEditor: PageTools['renderArrangeEditor']): HTMLElement {
+  const { store, layout, rerender, host } = page;
+  if (pageState.arrangeSnapshot?.layout.id !== layout.id) {
+    pageState.arrangeSnapshot = { store, layout: structuredClone(layout) };
+  }
+  const stored = (): DrawnPage => ({ ...page, layout: recordById(store.dashboards, layout.id) ?? layout });
+  return renderEditor(store, layout, rerender, {
+    top: pageTools.renderArrangeTopControls?.(store, layout, rerender),
+    addButton: (onPick) => pageTools.renderPaletteButton?.(store, layout, rerender, host, onPick),
+    // A preview takes no input: what it would have drawn anew stays as it is.
+    drawBlock: (block) => drawBlockBody({ ...page, rerender() {} }, block),
+    openSettings: (blockId) => openSettingsOf(stored(), blockId),
+    openRow: (rowId, columnId) => pageTools.openRowSettings?.(store, layout.id, rowId, columnId, rerender),
+    drawPhone: () => renderPhonePreview(stored()),
+    rowsAsTabs: !staysStacked(page),
+    setRowsAsTabs: (on) => setRowsAsTabs(page, on),
+  });
+}
+
+/** A page of blocks drawn from its layout, or its editor while it is being arranged. */
 export function renderDashboard(
   store: PlanStore,
   layout: Dashboard,
@@ -46,6 +85,9 @@ export function renderDashboard(
   host?: ViewHost,
 ): HTMLElement {
   const page: DrawnPage = { store, layout, rerender, host };
+  if (isArrangingLayout(layout) && pageTools.renderArrangeEditor) {
+    return renderArrangedPage(page, pageTools.renderArrangeEditor);
+  }
   const names = layoutRowNames(layout, isItemLayoutKey(layout.target ?? ''));
   const rows = layout.rows.flatMap((row, index) => {
     const name = names[index];

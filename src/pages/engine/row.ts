@@ -2,7 +2,7 @@ import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { currentScreen, isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { type RowName, shownTitle, showsOn } from '#pages/model/layout-model.ts';
 import { pageState, pageTools } from '#pages/page-state.ts';
-import type { DashboardRow } from '#store/model/layout-types.ts';
+import type { Dashboard, DashboardRow } from '#store/model/layout-types.ts';
 import { foldBar } from './block-frame.ts';
 import { renderLayoutColumn, shownBlocks } from './column.ts';
 import { type DrawnPage, toggleOpened } from './drawn-page.ts';
@@ -13,9 +13,14 @@ function isPhone(): boolean {
   return isPhoneWidth() || currentScreen() === 'phone';
 }
 
+/** The key under which a layout keeps how phones show its rows. */
+export function layoutScreenKey({ target, id }: Dashboard): string {
+  return target ?? id;
+}
+
 /** Whether the rows of a page stay whole on a phone instead of turning into tabs. */
 export function staysStacked({ store, layout }: Pick<DrawnPage, 'store' | 'layout'>): boolean {
-  return store.data.settings.rowsStacked?.includes(layout.target ?? layout.id) ?? false;
+  return store.data.settings.rowsStacked?.includes(layoutScreenKey(layout)) ?? false;
 }
 
 /** Whether a row has something for the screen in use. */
@@ -37,7 +42,7 @@ function isTabbed(page: DrawnPage, { columns }: DashboardRow): boolean {
 function renderGrid(page: DrawnPage, row: DashboardRow): HTMLElement | undefined {
   const columns = row.columns.flatMap((column) => renderLayoutColumn(page, column) ?? []);
   if (columns.length === 0) return undefined;
-  if (columns.length > 1 && columns.some(({ dataset }) => 'headed' in dataset)) {
+  if (columns.length > 1 && columns.some((column) => column.querySelector(':scope > .dash-col-title'))) {
     // The blocks of all columns begin at the same height.
     for (const column of columns) {
       if ('headed' in column.dataset) continue;
