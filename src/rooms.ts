@@ -7,5 +7,5 @@ import '#tasks/capture/create-sheet.ts';
 import '#tasks/capture/quick-add.ts';
 import '#pages/engine/page.ts';
 import '#boards/feeds/feed-box.ts';
-import '#boards/item-box.ts';
+import '#boards/strip/item-box.ts';
 import '#boards/pages/all-tasks.ts';

@@ -1,5 +1,5 @@
 import type { ViewHost } from '#shell/page-builders.ts';
-import type { BoardRef } from '#store/model/basic-types.ts';
+import type { BoardKind, BoardRef } from '#store/model/basic-types.ts';
 import type { Note } from '#store/model/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -28,6 +28,16 @@ export interface BoardPieces {
     goalId: string,
     rerender: () => void,
     host: ViewHost | undefined,
+  ): HTMLElement;
+  /** Begins to arrange a layout; its page shows that from the next drawing on. */
+  openArrange(layoutId: string): void;
+  /** What stands above a page while it is arranged: its name, and the ways to end that. */
+  renderArrangeRibbon(pageName: string, rerender: () => void): HTMLElement;
+  /** How something is shared with others, for its settings. */
+  shareSettingsPane(
+    store: PlanStore,
+    item: { kind: BoardKind | 'view'; id: string; name: string },
+    redraw: () => void,
   ): HTMLElement;
   /** How many others a board is shared with. */
   sharedWith(board: BoardRef): number;

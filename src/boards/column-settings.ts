@@ -9,9 +9,9 @@ import { closeAnchoredPop, openAnchoredPop } from './anchored-pop.ts';
 import { columnRuleLabel, columnRules, filterRule } from './model/column-rules.ts';
 import { newRuleGroup } from './model/rule-nodes.ts';
 import { groupToSimpleRules, simpleRulesToGroup } from './model/simple-rules.ts';
-import { renderNestedRulesEditor } from './nested-rules-editor.ts';
 import { optionButtons } from './option-buttons.ts';
-import { renderSimpleRulesEditor } from './simple-rules-editor.ts';
+import { renderNestedRulesEditor } from './rules/nested-rules-editor.ts';
+import { renderSimpleRulesEditor } from './rules/simple-rules-editor.ts';
 
 /** A column whose settings are open, and what changes it. */
 export interface ColumnSettingsSpec {

@@ -94,7 +94,11 @@ export function renderColumnsSection(
       ),
     part(
       `Auto ${word}s from`,
-      optionButtons([{ id: '', label: 'None' }, ...autos], auto, (id) => run(() => model.setAuto(id))),
+      optionButtons(
+        [{ id: '', label: 'None' }, ...autos.map(({ id, label }) => ({ id, label }))],
+        auto,
+        (id) => run(() => model.setAuto(id)),
+      ),
     ),
     part(
       `Smart ${word}s`,

@@ -18,7 +18,7 @@ export interface ColumnRow {
 export interface ColumnsSectionModel {
   word: 'Column' | 'Segment';
   /** The person's own columns. */
-  custom?: readonly ColumnRow[];
+  custom?: readonly ColumnRow[] | undefined;
   customNote?: string | undefined;
   /** The groupings that make the columns by themselves, and the one that does; none with an empty id. */
   autos: readonly GroupSortChoice[];
@@ -43,28 +43,28 @@ export interface ColumnsSectionModel {
  * a section whose choices are absent is not offered.
  */
 export interface GroupSortModel {
-  shows?: readonly GroupSortChoice[];
-  show?: string;
-  setShow?: (id: string) => void;
+  shows?: readonly GroupSortChoice[] | undefined;
+  show?: string | undefined;
+  setShow?: ((id: string) => void) | undefined;
   groups: readonly GroupSortChoice[];
   group: string;
   setGroup: (id: string) => void;
   /** Stands in place of the plain groupings. */
-  columns?: ColumnsSectionModel;
-  splits?: readonly GroupSortChoice[];
-  split?: string;
-  setSplit?: (id: string) => void;
+  columns?: ColumnsSectionModel | undefined;
+  splits?: readonly GroupSortChoice[] | undefined;
+  split?: string | undefined;
+  setSplit?: ((id: string) => void) | undefined;
   /** How rows that cross the columns are made. */
-  lanes?: readonly GroupSortChoice[];
-  lane?: string;
-  setLane?: (id: string) => void;
+  lanes?: readonly GroupSortChoice[] | undefined;
+  lane?: string | undefined;
+  setLane?: ((id: string) => void) | undefined;
   sorts: readonly GroupSortChoice[];
   sort: string;
   setSort: (id: string) => void;
-  pinFirst?: boolean;
-  setPinFirst?: (first: boolean) => void;
+  pinFirst?: boolean | undefined;
+  setPinFirst?: ((first: boolean) => void) | undefined;
   /** Whether the person has put groups in an order, which can be given up. */
-  ordered?: boolean;
-  resetOrder?: () => void;
+  ordered?: boolean | undefined;
+  resetOrder?: (() => void) | undefined;
   reset: () => void;
 }

@@ -128,9 +128,9 @@ function groupSortOptions(section: Section, { model, redraw, refresh }: Editor):
     });
   }
   const isShape = section.id === 'Show as';
-  const choices = (section.choices(model) ?? []).map((choice) => {
-    const icon = isShape ? shapeIcons[choice.id] : undefined;
-    return { ...choice, icon: icon && buildIcon(iconPaths[icon], 14) };
+  const choices = (section.choices(model) ?? []).map(({ id, label }) => {
+    const icon = isShape ? shapeIcons[id] : undefined;
+    return { id, label, icon: icon && buildIcon(iconPaths[icon], 14) };
   });
   return optionButtons(choices, section.current(model), (id) => {
     section.choose(model, id);

@@ -3,18 +3,18 @@ import { bindSortableDrop, bindTaskDropTarget, type DragItem, draggedPlanItem } 
 import { dropIndex } from '#pages/model/reorder.ts';
 import type { Lane } from '#store/model/board-types.ts';
 import type { TaskMove } from '#store/model/task-move.ts';
-import { taskOnBoard } from './board-queries.ts';
+import { taskOnBoard } from '../board-queries.ts';
 import {
   deadlineDropMove,
   dueDropMove,
   groupDropTarget,
   noDropReason,
   timeOrImpactDropMove,
-} from './model/board-drops.ts';
-import { columnDropPatch, laneRuleOf } from './model/column-rules.ts';
-import { type FilterDropMove, filterDropMove } from './model/filter-drop.ts';
-import { swimlaneSlotOf } from './model/lanes.ts';
-import type { Strip } from './strip-content.ts';
+} from '../model/board-drops.ts';
+import { columnDropPatch, laneRuleOf } from '../model/column-rules.ts';
+import { type FilterDropMove, filterDropMove } from '../model/filter-drop.ts';
+import { swimlaneSlotOf } from '../model/lanes.ts';
+import type { Strip } from './content.ts';
 
 /** A row that crosses the columns: a lane of its own, or a group, which a drop makes the task fit. */
 export type Band = { key: string } & (

@@ -9,7 +9,7 @@ import {
   type SimpleRuleField,
   simpleRuleChoices,
   simpleRuleFields,
-} from './model/simple-rules.ts';
+} from '../model/simple-rules.ts';
 import { ruleChips } from './rule-chips.ts';
 import { buildRuleSelect } from './rule-select.ts';
 

@@ -14,11 +14,11 @@ import type { Task } from '#store/model/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type CompletedDisplay, completedDisplayFor } from '#tasks/model/completed-display.ts';
 import { listIdOfBoard } from '#tasks/model/plan-reads.ts';
-import { boardTasksShown } from './board-queries.ts';
-import { timeOfDayOf } from './model/board-columns.ts';
-import { type BoardView, normalizeBoardView } from './model/board-view.ts';
-import type { HabitFacts } from './model/column-rules.ts';
-import { laneOfHabit, taskLaneFinder } from './model/lane-placement.ts';
+import { boardTasksShown } from '../board-queries.ts';
+import { timeOfDayOf } from '../model/board-columns.ts';
+import { type BoardView, normalizeBoardView } from '../model/board-view.ts';
+import type { HabitFacts } from '../model/column-rules.ts';
+import { laneOfHabit, taskLaneFinder } from '../model/lane-placement.ts';
 import {
   bandSlot,
   defaultLaneId,
@@ -26,7 +26,7 @@ import {
   mainSlot,
   slotOfImpliedLane,
   swimlaneSlotOf,
-} from './model/lanes.ts';
+} from '../model/lanes.ts';
 
 /** What of a board the boxes of its page show between them. */
 export interface SlotFilter {

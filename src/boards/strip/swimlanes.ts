@@ -4,15 +4,15 @@ import { showPlainToast } from '#foundation/ui/toasts.ts';
 import type { Lane } from '#store/model/board-types.ts';
 import type { Task } from '#store/model/task-types.ts';
 import { renderTaskComposeLine } from '#tasks/capture/compose-line.ts';
-import { bindGroupOrderDrag } from './group-order-drag.ts';
+import { bindGroupOrderDrag } from '../group-order-drag.ts';
+import { groupIntoColumns } from '../model/board-columns.ts';
+import { swimlaneGroupOf } from '../model/board-view.ts';
+import { bandOrDefault, swimlaneSlotOf } from '../model/lanes.ts';
+import { applySequence } from '../model/sequences.ts';
+import { renderStripColumns } from './columns.ts';
+import type { Strip } from './content.ts';
+import { type Band, ensureLanes, groupColumnDrop, putInBand } from './drops.ts';
 import { renderLaneAdder } from './lane-adder.ts';
-import { groupIntoColumns } from './model/board-columns.ts';
-import { swimlaneGroupOf } from './model/board-view.ts';
-import { bandOrDefault, swimlaneSlotOf } from './model/lanes.ts';
-import { applySequence } from './model/sequences.ts';
-import { renderStripColumns } from './strip-columns.ts';
-import type { Strip } from './strip-content.ts';
-import { type Band, ensureLanes, groupColumnDrop, putInBand } from './strip-drops.ts';
 
 function bandHead(
   label: HTMLElement,

@@ -8,8 +8,8 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { openQuickAdd } from '#tasks/capture/quick-add.ts';
 import { addTypedTask } from '#tasks/capture/typed-task.ts';
 import { renderTaskRow } from '#tasks/task-row.ts';
-import { headAddButton } from './board-column.ts';
-import { boardState, type PhoneColumnsMode, phoneColumnsMode, setPhoneColumnsMode } from './board-state.ts';
+import { headAddButton } from '../board-column.ts';
+import { boardState, type PhoneColumnsMode, phoneColumnsMode, setPhoneColumnsMode } from '../board-state.ts';
 
 const phoneModes: readonly { id: PhoneColumnsMode; label: string }[] = [
   { id: 'rows', label: 'Rows' },

@@ -6,17 +6,16 @@ import type { Task } from '#store/model/task-types.ts';
 import { renderHabitCard } from '#tasks/habits/habit-card.ts';
 import { doneLast } from '#tasks/model/completed-display.ts';
 import { renderTaskRow } from '#tasks/task-row.ts';
-import { type ColumnLaneControls, renderBoardColumn } from './board-column.ts';
-import { boardPieces } from './board-pieces.ts';
-import { openColumnSettings } from './column-settings.ts';
-import { openDeleteSheet } from './delete-sheet.ts';
-import { listColumnTaskRows, renderListColumnDecor } from './list-columns.ts';
-import { type BoardColumn, splitColumn } from './model/board-columns.ts';
-import { splitOf } from './model/board-view.ts';
-import { columnRuleLabel, laneRuleOf, otherMatchingColumns, ruleColumnsOf } from './model/column-rules.ts';
-import { laneWordTitle, mainSlot, unassignedLaneHint } from './model/lanes.ts';
-import { groupAdds, laneAdds, pictureMakers } from './strip-adds.ts';
-import { groupColumnOfHabit, type Strip } from './strip-content.ts';
+import { type ColumnLaneControls, renderBoardColumn } from '../board-column.ts';
+import { boardPieces } from '../board-pieces.ts';
+import { openColumnSettings } from '../column-settings.ts';
+import { openDeleteSheet } from '../delete-sheet.ts';
+import { type BoardColumn, splitColumn } from '../model/board-columns.ts';
+import { splitOf } from '../model/board-view.ts';
+import { columnRuleLabel, laneRuleOf, otherMatchingColumns, ruleColumnsOf } from '../model/column-rules.ts';
+import { laneWordTitle, mainSlot, unassignedLaneHint } from '../model/lanes.ts';
+import { groupAdds, laneAdds, pictureMakers } from './adds.ts';
+import { groupColumnOfHabit, type Strip } from './content.ts';
 import {
   type Band,
   bindGroupDrops,
@@ -30,7 +29,8 @@ import {
   laneTakesTasks,
   moveHere,
   putInBand,
-} from './strip-drops.ts';
+} from './drops.ts';
+import { listColumnTaskRows, renderListColumnDecor } from './list-columns.ts';
 
 /** One column of a strip while it is drawn. */
 interface StripColumn {

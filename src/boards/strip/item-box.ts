@@ -6,14 +6,16 @@ import { buildDefaultLayout } from '#pages/model/default-layouts.ts';
 import { itemBoxShapeOf, itemBoxShapes } from '#pages/model/item-box-shapes.ts';
 import { layoutKeyFor } from '#pages/model/layout-keys.ts';
 import { blockBoardRef, visibleRowBlocks } from '#pages/model/layout-model.ts';
+import { isArranging } from '#pages/page-state.ts';
 import type { BoardKind, BoardRef } from '#store/model/basic-types.ts';
 import type { BlockConfig } from '#store/model/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { boardPieces } from './board-pieces.ts';
+import { boardHeader } from '../board-identity.ts';
+import { boardPieces } from '../board-pieces.ts';
+import { listShapeOf } from '../list-look.ts';
+import { mainSlot, notesSlot } from '../model/lanes.ts';
+import type { SlotFilter } from './content.ts';
 import { renderLaneStrip } from './lane-strip.ts';
-import { listShapeOf } from './list-look.ts';
-import { mainSlot, notesSlot } from './model/lanes.ts';
-import type { SlotFilter } from './strip-content.ts';
 
 const goneText = 'The list this box showed is gone. Under Arrange, its gear picks another.';
 const unsetText = 'This box shows the columns or rows of a list. On a view, its gear picks which list.';
@@ -92,4 +94,15 @@ function renderItemBox(context: BlockContext): HTMLElement {
   );
 }
 
-registerBlockKinds({ items: { draw: renderItemBox, isPlain: true } });
+registerBlockKinds({
+  items: {
+    draw: renderItemBox,
+    isPlain: true,
+    holdsCards: true,
+    title(block, { store, host }) {
+      const other = blockBoardRef(block);
+      if (other) return boardHeader(store, other.kind, other.id)?.name ?? 'List';
+      return host?.page.view === 'goal' && !isArranging() ? '' : itemBoxShapeOf(block.config).label;
+    },
+  },
+});

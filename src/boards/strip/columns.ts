@@ -1,13 +1,15 @@
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { Task } from '#store/model/task-types.ts';
-import { boardState } from './board-state.ts';
-import { bindGroupOrderDrag } from './group-order-drag.ts';
-import { type BoardColumn, groupIntoColumns } from './model/board-columns.ts';
-import { unassignedLaneId } from './model/lanes.ts';
-import { renderStripColumn } from './strip-column.ts';
-import type { Strip } from './strip-content.ts';
-import type { Band } from './strip-drops.ts';
+import { boardState } from '../board-state.ts';
+import { bindGroupOrderDrag } from '../group-order-drag.ts';
+import { type BoardColumn, groupIntoColumns } from '../model/board-columns.ts';
+import { unassignedLaneId } from '../model/lanes.ts';
+import { renderStripColumn } from './column.ts';
+import type { Strip } from './content.ts';
+import type { Band } from './drops.ts';
+
+const manyColumns = 12;
 
 /** The columns of a strip for some of its tasks. That of things in no column is left out where nothing is in it. */
 export function columnsOfStrip(strip: Strip, tasks: readonly Task[]): BoardColumn[] {
@@ -96,6 +98,7 @@ export function renderStripColumns(strip: Strip, tasks: readonly Task[], band?: 
       return element;
     }),
   );
+  box.classList.toggle('is-many', columns.length > manyColumns);
   markEdges(box);
   if (!isSwitched || !picked) return box;
   const pick = (id: string) => {

@@ -3,11 +3,11 @@ import type { Lane } from '#store/model/board-types.ts';
 import type { Note } from '#store/model/note-types.ts';
 import type { Changes } from '#store/model/record-fields.ts';
 import type { TaskMove } from '#store/model/task-move.ts';
-import { boardCreators } from './board-creators.ts';
-import { boardPieces } from './board-pieces.ts';
-import type { ColumnAdd } from './column-adders.ts';
-import type { Strip } from './strip-content.ts';
-import { type Band, ensureLanes, putInBand } from './strip-drops.ts';
+import { boardCreators } from '../board-creators.ts';
+import { boardPieces } from '../board-pieces.ts';
+import type { ColumnAdd } from '../column-adders.ts';
+import type { Strip } from './content.ts';
+import { type Band, ensureLanes, putInBand } from './drops.ts';
 
 const pictureTitle = 'Picture';
 

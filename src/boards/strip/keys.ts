@@ -1,5 +1,5 @@
 import { moveInSortable } from '#foundation/ui/drag.ts';
-import { moveIntoColumn } from './strip-drops.ts';
+import { moveIntoColumn } from './drops.ts';
 
 /** Gives the focus to the row of a task, which the redraw has made anew. */
 function focusTask(id: string): void {
