@@ -1,4 +1,5 @@
 import { onTestFinished } from 'vitest';
+import { buildElement } from '#foundation/ui/element.ts';
 import { renderDashboard } from '#pages/engine/page.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import type { Block, Dashboard, DashboardRow } from '#store/model/layout-types.ts';
@@ -45,7 +46,12 @@ export function openPage(
   const frame = document.createElement('main');
   document.body.append(frame);
   onTestFinished(() => frame.remove());
-  const host: ViewHost = { page: route, go() {}, embeddable: () => [], render: () => undefined };
+  const host: ViewHost = {
+    page: route,
+    go() {},
+    embeddable: () => [],
+    render: (view) => buildElement('p', null, `The page ${view}`),
+  };
   const open = {
     store,
     page: frame,

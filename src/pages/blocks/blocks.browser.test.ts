@@ -1,0 +1,108 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
+import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
+import { press } from '#kit/screen.ts';
+import { type BlockActions, registerBlockKinds } from '#pages/block-kinds.ts';
+import { tabsOfBlock } from '#pages/model/layout-model.ts';
+import type { Block } from '#store/model/layout-types.ts';
+import type { TaskLens } from '#store/model/rule-types.ts';
+import { greeting } from './page-header.ts';
+
+beforeEach(() => page.viewport(1100, 900));
+
+const pageOf = (...blocks: Block[]) => makeLayout([makeRow([blocks])]);
+const titlesIn = (root: ParentNode) =>
+  [...root.querySelectorAll('.title-t')].map(({ textContent }) => textContent);
+
+test('a block follows what its page is about, unless it is told not to', () => {
+  const lists = [makeList('Home'), makeList('Work')];
+  const tasks = lists.map(({ id, name }) => makeTask(`${name} task`, { listId: id }));
+  const block = (config = {}) => makeBlock('tasks', { config: { scope: 'unscheduled', ...config } });
+  const open = (config: object, lens?: TaskLens) =>
+    titlesIn(
+      openPage(
+        { ...pageOf(block(config)), ...(lens && { lens }) },
+        { lists, tasks },
+        { view: 'list', query: 'l-home' },
+      ).page,
+    );
+  expect(open({})).toEqual(['Home task']);
+  expect(open({ scope: 'lens' })).toEqual(['Home task']);
+  expect(open({ followsPreset: false })).toEqual(['Home task', 'Work task']);
+  expect(open({}, { text: 'nothing like it' })).toEqual([]);
+});
+
+test('a tabs block keeps the chosen tab, and what a tab changes goes into the tabs as they are by then', () => {
+  let inner: BlockActions = {};
+  registerBlockKinds({
+    probe: {
+      draw(context) {
+        inner = context;
+        return document.createElement('p');
+      },
+    },
+  });
+  const tabs = ['One', 'Two'].map((name) => ({
+    id: name,
+    name,
+    block: makeBlock('probe', { id: `in-${name}` }),
+  }));
+  const { store } = openPage(pageOf(makeBlock('tabs', { config: { tabs } })));
+  const stored = () => store.dashboards[0]?.rows[0]?.columns[0]?.blocks[0];
+  press('Two');
+  expect(stored()?.config.active).toBe('Two');
+
+  store.updateBlock('view', 'tabs', {
+    config: { tabs: tabs.map((tab) => ({ ...tab, name: `${tab.name}!` })) },
+  });
+  inner.saveConfig?.({ words: 'new' });
+  expect(stored() && tabsOfBlock(stored() as Block)).toMatchObject([
+    { name: 'One!', block: { config: {} } },
+    { name: 'Two!', block: { config: { words: 'new' } } },
+  ]);
+});
+
+test('an empty tab offers blocks, and holds the one that is picked', () => {
+  const tabs = [{ id: 't1', name: 'Empty', block: null }];
+  const open = openPage(pageOf(makeBlock('tabs', { config: { tabs } })), {
+    goals: [makeGoal('Run a marathon')],
+  });
+  expect(open.page.querySelector('[title="The ones asking today, tickable here."]')).toBeNull();
+  press('Goals', open.page);
+  expect(open.page.textContent).toContain('Run a marathon');
+});
+
+test('a page never holds the page of own views, which may be itself', () => {
+  const drawn = (view: string) => openPage(pageOf(makeBlock('view', { config: { view } }))).page.textContent;
+  expect(drawn('week')).toBe('The page week');
+  expect(drawn('views')).toBe('That page can’t go in a column.');
+});
+
+test('a pin opens web addresses only', () => {
+  const opened = vi.spyOn(window, 'open').mockReturnValue(null);
+  const shortcuts = ['https://example.com/', 'javascript:alert(1)'].map((targetId, order) => ({
+    id: `s${order}`,
+    targetType: 'link',
+    targetId,
+    label: `Link ${order}`,
+    icon: null,
+    folderId: null,
+    order,
+  }));
+  openPage(pageOf(makeBlock('shortcuts', { config: { source: 'pins' } })), { shortcuts });
+  press('Link 1');
+  expect(opened).not.toHaveBeenCalled();
+  press('Link 0');
+  expect(opened).toHaveBeenCalledWith('https://example.com/', '_blank', 'noopener,noreferrer');
+});
+
+test.each([
+  ['04:59', 'Still up'],
+  ['05:00', 'Good morning'],
+  ['12:00', 'Good afternoon'],
+  ['18:00', 'Good evening'],
+])('at %s a person is greeted with “%s”', (time, words) => {
+  const [hours = 0, minutes = 0] = time.split(':').map(Number);
+  expect(greeting(hours * 60 + minutes)).toBe(words);
+});
