@@ -1,4 +1,4 @@
-import { dateKeyOf, todayKey } from '#foundation/dates.ts';
+import { dateKeyOf, daysBetween, todayKey } from '#foundation/dates.ts';
 import { derived } from '#foundation/derived.ts';
 import type { DayKey } from '#store/model/basic-types.ts';
 import type { HabitEntry, HabitMark } from '#store/model/habit-types.ts';
@@ -68,6 +68,22 @@ export function doneDaysBetween(plan: PlanDocument, habitId: string, first: DayK
   let count = 0;
   for (let index = countUpTo(days, last) - 1; index >= 0 && (days[index] ?? '') >= first; index--) count++;
   return count;
+}
+
+/** On how many days in a row, up to a day, a habit was marked done. */
+export function doneDaysInRow(plan: PlanDocument, habitId: string, day: DayKey): number {
+  const days = marksByHabit(plan).get(habitId)?.doneDays ?? [];
+  const last = countUpTo(days, day) - 1;
+  if (days[last] !== day) return 0;
+  let low = 0;
+  let high = last;
+  // Days in a row lie as far from each other as their places do.
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (daysBetween(days[middle] ?? '', day) === last - middle) high = middle;
+    else low = middle + 1;
+  }
+  return last - low + 1;
 }
 
 /** How many of the sorted days lie on or before a day. */

@@ -2,7 +2,13 @@ import { addDays, daysBetween, todayKey, weekdayOf } from '#foundation/dates.ts'
 import type { DayKey } from '#store/model/basic-types.ts';
 import type { Habit, HabitPeriod, HabitRecurrence } from '#store/model/habit-types.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
-import { habitEntryCount, habitEntryState, isHabitSkipped, lastDoneDate } from './habit-marks.ts';
+import {
+  doneDaysInRow,
+  habitEntryCount,
+  habitEntryState,
+  isHabitSkipped,
+  lastDoneDate,
+} from './habit-marks.ts';
 import {
   daysLeftInPeriod,
   describeHabitRule,
@@ -140,10 +146,11 @@ export function habitStreak(plan: PlanDocument, habit: Habit, day: DayKey = toda
   let each = isDoneState(habitDayState(plan, habit, day)) ? day : addDays(day, -1);
   let run = 0;
   for (let steps = 0; steps < 1000; steps++) {
-    const state = habitDayState(plan, habit, each);
-    if (isDoneState(state)) run++;
-    else if (!passedOver(state) || isBeforeStart(habit, each)) break;
-    each = addDays(each, -1);
+    const inRow = doneDaysInRow(plan, habit.id, each);
+    const isOver = () => isBeforeStart(habit, each) || !passedOver(habitDayState(plan, habit, each));
+    if (inRow === 0 && isOver()) break;
+    run += inRow;
+    each = addDays(each, -(inRow || 1));
   }
   return run;
 }
