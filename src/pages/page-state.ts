@@ -4,6 +4,7 @@ import { onLeavePage } from '#shell/cells.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import type { Block, BlockConfig, Dashboard, DashboardRow, ScreenKind } from '#store/model/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import type { BlockPlace } from './block-kinds.ts';
 
 /** What pages of blocks remember from one drawing to the next; it ends with the page. */
 export interface PageState {
@@ -95,13 +96,7 @@ export interface PageTools {
     rerender: () => void,
   ): void;
   /** Lets the widths of a row's columns, and its height, be dragged. */
-  attachResizeHandles(
-    grid: HTMLElement,
-    store: PlanStore,
-    layout: Dashboard,
-    row: DashboardRow,
-    rerender: () => void,
-  ): void;
+  attachResizeHandles(grid: HTMLElement, page: BlockPlace & { layout: Dashboard }, row: DashboardRow): void;
   /** The button that offers kinds of blocks, and hands over the one that was picked. */
   renderPaletteButton(
     store: PlanStore,

@@ -14,15 +14,22 @@ function columnBlocks(layout: Dashboard): Block[] {
 }
 
 /**
- * The stored block that an edit of a drawn one changes. A page that nobody has arranged yet is drawn from a layout
- * that is not stored: it is stored then, and the block there that stands in the same place is the one.
+ * The stored layout that an edit of a drawn page changes. A page that nobody has arranged yet is drawn from one that
+ * is not stored: it is stored then, its rows the same.
  */
-export function editableBlockTarget({ store, layout, host }: DrawnPage, blockId: string): BlockTarget {
-  if (!layout.id.startsWith('builtin-') || !host) return { layout, blockId };
+export function editableLayout({ store, layout, host }: DrawnPage): Dashboard {
+  if (!layout.id.startsWith('builtin-') || !host) return layout;
   const { target = '' } = layout;
   const { view, query } = host.page;
   // A page shown within another is not the one that the address names.
-  const copy = store.editableDefault(view === target ? layoutKeyFor(view, query) : target);
+  return store.editableDefault(view === target ? layoutKeyFor(view, query) : target);
+}
+
+/** The stored block that an edit of a drawn one changes: the one that stands in the same place. */
+export function editableBlockTarget(page: DrawnPage, blockId: string): BlockTarget {
+  const { layout } = page;
+  const copy = editableLayout(page);
+  if (copy === layout) return { layout, blockId };
   const drawn = columnBlocks(layout);
   const index = drawn.findIndex(({ id }) => id === blockId);
   const kind = drawn[index]?.kind;

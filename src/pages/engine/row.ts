@@ -58,7 +58,7 @@ function renderGrid(page: DrawnPage, row: DashboardRow): HTMLElement | undefined
     grid.style.setProperty('--row-h', `${row.height}px`);
   }
   if (!isPhone()) {
-    pageTools.attachResizeHandles?.(grid, page.store, page.layout, row, page.rerender);
+    pageTools.attachResizeHandles?.(grid, page, row);
   }
   return grid;
 }

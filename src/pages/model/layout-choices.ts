@@ -34,3 +34,16 @@ export const heightPresets = [
   { label: 'Medium', pixels: 300 },
   { label: 'Large', pixels: 460 },
 ] as const;
+
+/** What a height is called. */
+export function heightText(pixels: number): string {
+  return heightPresets.find((preset) => preset.pixels === pixels)?.label ?? `${pixels}px`;
+}
+
+// The heights at which a row that is dragged comes to rest.
+const rowStops = [110, 180, 300, 460, 600, 760, 920] as const;
+
+/** The height that a row gets which is dragged to a number of pixels; of two that are as near, the smaller. */
+export function nearestRowStop(pixels: number): number {
+  return rowStops.reduce((best, stop) => (Math.abs(stop - pixels) < Math.abs(best - pixels) ? stop : best));
+}

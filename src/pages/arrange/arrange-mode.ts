@@ -1,0 +1,144 @@
+import './arrange-mode.css';
+import { registerBoardPieces } from '#boards/board-pieces.ts';
+import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { forceScreen, isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { layoutHeightChoices, layoutWidthChoices } from '#pages/model/layout-choices.ts';
+import { layoutWidth } from '#pages/model/layout-model.ts';
+import { pageState, registerPageTools, stopArranging } from '#pages/page-state.ts';
+import { selectControl } from '#pages/settings/setting-rows.ts';
+import { onLeavePage } from '#shell/cells.ts';
+import { registerFramePieces } from '#shell/frame-pieces.ts';
+import type { Dashboard, ScreenKind } from '#store/model/layout-types.ts';
+import { assignChanges } from '#store/model/record-fields.ts';
+import { trackEvent } from '#store/model/usage-hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { arrangeState, setArrangeScreen } from './arrange-state.ts';
+
+/** Whether a page is being arranged. */
+export function isArrangeOpen(): boolean {
+  return pageState.arrangingLayoutId !== undefined;
+}
+
+/** Begins to arrange a layout from the next drawing on. */
+export function openArrange(layoutId: string, screen: ScreenKind = 'desktop'): void {
+  stopArranging();
+  pageState.arrangingLayoutId = layoutId;
+  setArrangeScreen(screen);
+  trackEvent('arrange_opened');
+}
+
+/** Puts a layout back to what it was, without what it has gained since. */
+function restoreLayout({ store, layout }: NonNullable<typeof pageState.arrangeSnapshot>): void {
+  store.batch('Put the layout back', () =>
+    store.editDashboard(layout.id, (stored) => {
+      const emptied = Object.fromEntries(Object.keys(stored).map((field) => [field, undefined]));
+      assignChanges(stored, { ...emptied, ...structuredClone(layout) });
+    }),
+  );
+}
+
+/** Ends arranging. What was changed is stored already; it is put back unless it is to be kept. */
+export function closeArrange(keep: boolean): void {
+  if (!keep && pageState.arrangeSnapshot) restoreLayout(pageState.arrangeSnapshot);
+  stopArranging();
+  arrangeState.paletteQuery = '';
+  forceScreen(null);
+}
+
+const screens: readonly { id: ScreenKind; label: string }[] = [
+  { id: 'desktop', label: 'Desktop' },
+  { id: 'phone', label: 'Phone' },
+];
+
+function screenButtons(rerender: () => void): HTMLElement {
+  const buttons = screens.map(({ id, label }) => {
+    const isOn = id === arrangeState.arrangeScreen;
+    const choose = () => {
+      if (isOn) return;
+      setArrangeScreen(id);
+      rerender();
+    };
+    const button = makeButton(isOn ? 'seg-b on' : 'seg-b', choose, label);
+    button.ariaPressed = String(isOn);
+    return button;
+  });
+  const group = makeDiv('seg-toggle', buttons);
+  group.role = 'group';
+  group.ariaLabel = 'Arrange for';
+  return makeDiv('arr-for', makeSpan('arr-for-name', 'Arrange for'), group);
+}
+
+function endButton(label: string, title: string, keep: boolean, rerender: () => void): HTMLButtonElement {
+  const end = () => {
+    closeArrange(keep);
+    rerender();
+  };
+  const button = makeButton(keep ? 'mini-btn is-main' : 'mini-btn', end, label);
+  button.title = title;
+  return button;
+}
+
+/** What stands above a page while it is arranged. */
+export function renderArrangeRibbon(pageName: string, rerender: () => void): HTMLElement {
+  return makeDiv(
+    'arr-ribbon',
+    makeDiv(
+      'arr-note',
+      buildIcon(iconPaths.noteEdit, 16),
+      makeSpan('', 'Arranging'),
+      makeSpan('arr-page', pageName),
+    ),
+    !isPhoneWidth() && screenButtons(rerender),
+    makeDiv(
+      'arr-ends',
+      endButton('Discard', 'Put the layout back the way it was', false, rerender),
+      endButton('Save', 'Keep these changes', true, rerender),
+    ),
+  );
+}
+
+/** The choices for a page as a whole, beside the button that adds blocks to it. */
+export function renderArrangeTopControls(
+  store: PlanStore,
+  layout: Dashboard,
+  rerender: () => void,
+): HTMLElement {
+  const choice = (label: string, select: HTMLSelectElement) => {
+    select.dataset.keepSelect = '';
+    return makeDiv('arr-choice', makeSpan('', label), select);
+  };
+  if (layout.mobile) {
+    const columns = selectControl(
+      'Columns',
+      layout.phoneCols ?? 'stack',
+      [
+        { id: 'stack', label: 'One column' },
+        { id: 'tabs', label: 'Tabs' },
+      ],
+      (phoneCols) => {
+        store.updateDashboard(layout.id, { phoneCols });
+        rerender();
+      },
+    );
+    columns.title = 'How rows with several columns show on a phone';
+    return makeDiv('arr-choices', choice('Columns', columns));
+  }
+  const width = selectControl('Page width', layoutWidth(layout), layoutWidthChoices, (id) => {
+    store.setLayoutWidth(layout.id, id);
+    rerender();
+  });
+  const height = selectControl('Page height', layout.height ?? 'page', layoutHeightChoices, (id) => {
+    store.setLayoutHeight(layout.id, id);
+    rerender();
+  });
+  return makeDiv('arr-choices', choice('Page width', width), choice('Page height', height));
+}
+
+onLeavePage(() => {
+  arrangeState.paletteQuery = '';
+});
+
+registerFramePieces({ arranging: { isOpen: isArrangeOpen, close: closeArrange } });
+registerBoardPieces({ openArrange, renderArrangeRibbon });
+registerPageTools({ renderArrangeTopControls });

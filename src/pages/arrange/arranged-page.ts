@@ -1,0 +1,58 @@
+import { recordById } from '#foundation/records.ts';
+import { kindLabel } from '#pages/engine/block-title.ts';
+import { type BlockStep, moveBlockBeside, neighbourOfStep } from '#pages/model/arrange-moves.ts';
+import type { ArrangeHooks } from '#pages/page-state.ts';
+import type { Block, Dashboard } from '#store/model/layout-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** A page while it is arranged. */
+export interface ArrangedPage {
+  readonly store: PlanStore;
+  readonly layout: Dashboard;
+  readonly rerender: () => void;
+  readonly hooks: ArrangeHooks;
+}
+
+/** An edit of a layout, which tells whether it changed anything. */
+export type LayoutEdit = (layout: Dashboard) => boolean;
+
+/**
+ * Runs an edit on the layout as it is stored by now, as one step that can be taken back. An edit that changes nothing
+ * leaves no trace. Gives whether it changed something.
+ */
+export function changeLayout(
+  { store, layout, rerender }: Omit<ArrangedPage, 'hooks'>,
+  label: string,
+  edit: LayoutEdit,
+): boolean {
+  const copy = structuredClone(recordById(store.dashboards, layout.id) ?? layout);
+  if (!edit(copy)) return false;
+  store.batch(label, () => store.updateDashboard(layout.id, { rows: copy.rows }));
+  rerender();
+  return true;
+}
+
+const tileOf = (blockId: string) =>
+  document.querySelector<HTMLElement>(`[data-arrange-block="${CSS.escape(blockId)}"]`);
+
+/** Changes the layout from a control of a block; the focus goes with the block to where that stands afterwards. */
+export function changeFromBlock(page: ArrangedPage, blockId: string, label: string, edit: LayoutEdit): void {
+  const held = document.activeElement?.getAttribute('name');
+  if (!changeLayout(page, label, edit) || !held) return;
+  const find = (name: string) =>
+    tileOf(blockId)?.querySelector<HTMLElement>(`[name="${name}"]:not(:disabled)`);
+  (find(held) ?? find('edit'))?.focus();
+}
+
+/** What a block is called while it is arranged. */
+export function arrangedName(block: Block): string {
+  return block.title || kindLabel(block);
+}
+
+/** Moves a block by one place, from one of its controls. */
+export function stepBlock(page: ArrangedPage, blockId: string, step: BlockStep): void {
+  changeFromBlock(page, blockId, 'Moved a block', (layout) => {
+    const to = neighbourOfStep(layout, blockId, step);
+    return to !== undefined && moveBlockBeside(layout, blockId, to.targetId, to.side);
+  });
+}

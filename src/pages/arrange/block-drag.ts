@@ -1,0 +1,152 @@
+import { currentDragItem, makeDraggable } from '#foundation/ui/drag.ts';
+import type { BlockSide } from '#pages/model/arrange-moves.ts';
+import type { Dashboard } from '#store/model/layout-types.ts';
+import { type ArrangedPage, changeLayout } from './arranged-page.ts';
+import { followPointer } from './follow-pointer.ts';
+
+const blockKind = 'block';
+
+/** What becomes of a block that is dropped at a point. */
+export interface DropSpot {
+  /** The side of the element at which it will stand. */
+  side?: BlockSide;
+  drop(layout: Dashboard, blockId: string): boolean;
+}
+
+/** Finds the spot by how far across and down the element the pointer is, from 0 to 1. */
+type SpotFinder = (across: number, down: number, blockId: string) => DropSpot | undefined;
+
+const finders = new WeakMap<Element, SpotFinder>();
+
+/** Lets blocks be dropped on an element of the canvas. */
+export function acceptBlocks(element: HTMLElement, find: SpotFinder): void {
+  finders.set(element, find);
+}
+
+interface Aim {
+  element: HTMLElement;
+  spot: DropSpot;
+}
+
+function aimAt(from: EventTarget | null, x: number, y: number, blockId: string): Aim | undefined {
+  let element = from instanceof HTMLElement ? from : null;
+  while (element && !finders.has(element)) element = element.parentElement;
+  if (!element) return undefined;
+  const { left, top, width, height } = element.getBoundingClientRect();
+  const spot = finders.get(element)?.((x - left) / width, (y - top) / height, blockId);
+  return spot && { element, spot };
+}
+
+let marked: HTMLElement | undefined;
+
+function markAim(aim: Aim | undefined): void {
+  if (marked !== aim?.element) marked?.classList.remove('drop-on');
+  marked = aim?.element;
+  if (!aim) return;
+  aim.element.classList.add('drop-on');
+  aim.element.dataset.side = aim.spot.side ?? '';
+}
+
+function dropAt(aim: Aim | undefined, blockId: string, page: ArrangedPage): void {
+  markAim(undefined);
+  if (aim) changeLayout(page, 'Moved a block', (layout) => aim.spot.drop(layout, blockId));
+}
+
+function draggedBlock(): string | undefined {
+  const item = currentDragItem();
+  return item?.kind === blockKind ? item.id : undefined;
+}
+
+/** Lets the blocks of a canvas be dropped where it accepts them. */
+export function bindBlockDrops(canvas: HTMLElement, page: ArrangedPage): void {
+  const aimOf = ({ target, clientX, clientY }: DragEvent) => {
+    const blockId = draggedBlock();
+    return blockId === undefined ? undefined : aimAt(target, clientX, clientY, blockId);
+  };
+  canvas.addEventListener('dragover', (event) => {
+    const aim = aimOf(event);
+    markAim(aim);
+    if (!aim) return;
+    event.preventDefault();
+    if (event.dataTransfer) event.dataTransfer.dropEffect = 'move';
+  });
+  canvas.addEventListener('dragleave', ({ relatedTarget }) => {
+    if (!(relatedTarget instanceof Node && canvas.contains(relatedTarget))) markAim(undefined);
+  });
+  canvas.addEventListener('drop', (event) => {
+    const blockId = draggedBlock();
+    if (blockId === undefined) return;
+    event.preventDefault();
+    dropAt(aimOf(event), blockId, page);
+  });
+}
+
+// How near to the edge of the window a finger scrolls the page, and by how much at each frame, in pixels.
+const scrollZone = 80;
+const scrollStep = 12;
+
+function scrollerOf(element: HTMLElement): Element | null {
+  for (let at = element.parentElement; at; at = at.parentElement) {
+    if (at.scrollHeight > at.clientHeight && /auto|scroll/.test(getComputedStyle(at).overflowY)) return at;
+  }
+  return document.scrollingElement;
+}
+
+/** A picture of what is dragged, under the finger. */
+function liftPicture(face: HTMLElement): HTMLElement {
+  const { width } = face.getBoundingClientRect();
+  const picture = face.cloneNode(true) as HTMLElement;
+  picture.classList.add('drag-lift', 'arr-lift');
+  picture.style.width = `${width}px`;
+  document.body.append(picture);
+  return picture;
+}
+
+/** Lets a finger drag a block by its grip; the browsers' own dragging begins only after a long press, or never. */
+function dragByTouch(grip: HTMLElement, face: HTMLElement, blockId: string, page: ArrangedPage): void {
+  grip.addEventListener('pointerdown', (press) => {
+    if (press.pointerType === 'mouse' || !press.isPrimary) return;
+    const scroller = scrollerOf(face);
+    const offset = press.clientX - face.getBoundingClientRect().left;
+    let at = { x: press.clientX, y: press.clientY };
+    let aim: Aim | undefined;
+    let picture: HTMLElement | undefined;
+    let frame = 0;
+
+    const look = () => {
+      aim = aimAt(document.elementFromPoint(at.x, at.y), at.x, at.y, blockId);
+      markAim(aim);
+    };
+    const scroll = () => {
+      const step = at.y < scrollZone ? -scrollStep : at.y > innerHeight - scrollZone ? scrollStep : 0;
+      if (step) {
+        scroller?.scrollBy(0, step);
+        look();
+      }
+      frame = requestAnimationFrame(scroll);
+    };
+    const follow = ({ clientX, clientY }: PointerEvent) => {
+      at = { x: clientX, y: clientY };
+      if (!picture) {
+        if (Math.hypot(clientX - press.clientX, clientY - press.clientY) < 4) return;
+        picture = liftPicture(face);
+        document.body.classList.add('is-dragging');
+        frame = requestAnimationFrame(scroll);
+      }
+      picture.style.translate = `${clientX - offset}px ${clientY + 8}px`;
+      look();
+    };
+    followPointer(press, follow, (wasReleased) => {
+      cancelAnimationFrame(frame);
+      picture?.remove();
+      document.body.classList.remove('is-dragging');
+      dropAt(wasReleased ? aim : undefined, blockId, page);
+    });
+  });
+}
+
+/** Lets a block be dragged: with the mouse by all of it, with a finger by its grip. */
+export function dragBlock(face: HTMLElement, grip: HTMLElement, blockId: string, page: ArrangedPage): void {
+  makeDraggable(face, blockId, blockKind);
+  dragByTouch(grip, face, blockId, page);
+}

@@ -1,0 +1,122 @@
+import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { takeEscape } from '#foundation/ui/floating.ts';
+import { type BlockSide, type BlockStep, moveBlockBeside } from '#pages/model/arrange-moves.ts';
+import { filledColumns, widthLabel } from '#pages/model/column-widths.ts';
+import { showsOn } from '#pages/model/layout-model.ts';
+import type { Block, DashboardColumn, DashboardRow } from '#store/model/layout-types.ts';
+import { arrangeState } from './arrange-state.ts';
+import { type ArrangedPage, arrangedName, stepBlock } from './arranged-page.ts';
+import { acceptBlocks, dragBlock } from './block-drag.ts';
+import { closeEditPanel, renderEditPanel } from './edit-panel.ts';
+
+function sideAt(across: number, down: number): BlockSide {
+  if (across < 0.25) return 'left';
+  if (across > 0.75) return 'right';
+  return down < 0.5 ? 'above' : 'below';
+}
+
+const stepKeys: Readonly<Record<string, BlockStep>> = {
+  ArrowUp: 'up',
+  ArrowDown: 'down',
+  ArrowLeft: 'left',
+  ArrowRight: 'right',
+};
+
+function renderGrip(page: ArrangedPage, block: Block): HTMLButtonElement {
+  const grip = makeButton('arr-grip', null, '⠿');
+  grip.name = 'grip';
+  grip.ariaLabel = `Move ${arrangedName(block)}`;
+  grip.title = 'Drag to move, or use the arrow keys';
+  grip.addEventListener('keydown', (event) => {
+    const step = stepKeys[event.key];
+    if (!step) return;
+    event.preventDefault();
+    stepBlock(page, block.id, step);
+  });
+  return grip;
+}
+
+const widthTexts = { full: 'Full', custom: 'Custom' } as const;
+
+function widthText(row: DashboardRow, column: DashboardColumn): string {
+  const width = widthLabel(row, row.columns.indexOf(column));
+  return width === 'full' || width === 'custom' ? widthTexts[width] : width;
+}
+
+/** The block as its page shows it; only its name where that fails. */
+function renderBody({ hooks }: ArrangedPage, block: Block): HTMLElement {
+  const body = makeDiv('arr-body');
+  body.inert = true;
+  try {
+    const drawn = hooks.drawBlock(block);
+    if (drawn) body.append(drawn);
+  } catch {
+    body.append(makeDiv('dash-quiet', arrangedName(block)));
+  }
+  if (block.height && block.height > 0) {
+    body.classList.add('is-sized');
+    body.style.height = `${block.height}px`;
+  }
+  return body;
+}
+
+/** A block on the canvas: a bar to take hold of it and to change it, over its picture. */
+export function renderBlockTile(
+  page: ArrangedPage,
+  row: DashboardRow,
+  column: DashboardColumn,
+  block: Block,
+): HTMLElement {
+  const { id } = block;
+  const isPicked = () => arrangeState.pickedArrangeBlock === id;
+  const panel = () => renderEditPanel(page, row, column, block);
+  const edit = makeButton(
+    'mini-btn arr-edit-btn',
+    () => {
+      const wasPicked = isPicked();
+      closeEditPanel();
+      if (wasPicked) return;
+      arrangeState.pickedArrangeBlock = id;
+      edit.ariaExpanded = 'true';
+      tile.append(panel());
+    },
+    makeSpan('arr-edit-word', 'Edit'),
+    ' ▾',
+  );
+  edit.name = 'edit';
+  edit.ariaLabel = `Edit ${arrangedName(block)}`;
+  edit.ariaExpanded = String(isPicked());
+
+  const grip = renderGrip(page, block);
+  const bar = makeDiv(
+    'arr-bar',
+    grip,
+    makeSpan('arr-name', arrangedName(block)),
+    makeSpan('arr-width', widthText(row, column)),
+    edit,
+  );
+  const face = makeDiv('arr-face', bar, renderBody(page, block));
+  dragBlock(face, grip, id, page);
+
+  const tile = makeDiv('arr-tile', face, isPicked() && panel());
+  tile.dataset.arrangeBlock = id;
+  // The panel opens towards the middle of the page.
+  const columns = filledColumns(row);
+  if (columns.length > 1 && columns.indexOf(column) < columns.length / 2) tile.classList.add('is-left');
+  if (!showsOn(block, 'desktop')) {
+    tile.classList.add('is-off');
+    tile.title = 'Shows on phones only';
+  }
+  acceptBlocks(tile, (across, down, blockId) => {
+    if (blockId === id) return undefined;
+    const side = sideAt(across, down);
+    return { side, drop: (layout) => moveBlockBeside(layout, blockId, id, side) };
+  });
+  takeEscape(tile, () => {
+    if (!isPicked()) return false;
+    closeEditPanel();
+    edit.focus();
+    return true;
+  });
+  return tile;
+}

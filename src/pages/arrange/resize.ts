@@ -1,0 +1,169 @@
+import './resize.css';
+import { recordById } from '#foundation/records.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import type { BlockPlace } from '#pages/block-kinds.ts';
+import { editableLayout } from '#pages/engine/editable-target.ts';
+import { resplitSpans, spanOf } from '#pages/model/column-widths.ts';
+import { heightText, nearestRowStop } from '#pages/model/layout-choices.ts';
+import { setLayoutRowHeight } from '#pages/model/layout-edits.ts';
+import { registerPageTools } from '#pages/page-state.ts';
+import type { Dashboard, DashboardRow } from '#store/model/layout-types.ts';
+import { followPointer } from './follow-pointer.ts';
+
+// A press that moves the pointer by less changes nothing.
+const slack = 3;
+const lowestRow = 80;
+const widestShare = 0.88;
+
+let tip: HTMLElement | undefined;
+
+/** Says beside the pointer what it is dragging to. */
+function showTip(text: string, { clientX, clientY }: PointerEvent): void {
+  tip ??= makeDiv('resize-tip');
+  if (!tip.isConnected) document.body.append(tip);
+  tip.textContent = text;
+  tip.hidden = false;
+  tip.style.translate = `${clientX + 14}px ${clientY - 30}px`;
+}
+
+/** A row on the page whose sizes can be dragged. */
+interface SizedRow {
+  readonly grid: HTMLElement;
+  readonly row: DashboardRow;
+  /** Changes the row as it is stored, as one step that can be taken back. */
+  change(label: string, edit: (row: DashboardRow, layout: Dashboard) => void): void;
+}
+
+/** What a drag makes of a row: shown while it goes on, and stored at its end. */
+interface Resizing {
+  /** How far the pointer has gone in the direction that counts. */
+  travel(event: PointerEvent): number;
+  /** Gives the row the size that the pointer asks for, and tells what that is called. */
+  follow(event: PointerEvent): string;
+  store(): void;
+}
+
+function makeHandle(
+  className: string,
+  title: string,
+  { grid }: SizedRow,
+  begin: (press: PointerEvent) => Resizing,
+  reset: () => void,
+): HTMLElement {
+  return buildElement('div', {
+    class: `resize-handle ${className}`,
+    title,
+    // A press on it is neither the begin of a text selection nor of another drag.
+    onMouseDown: (event) => event.preventDefault(),
+    onDblClick: reset,
+    onPointerDown: (press) => {
+      if (press.button !== 0) return;
+      const { travel, follow, store } = begin(press);
+      let hasMoved = false;
+      grid.classList.add('is-resizing');
+      (press.currentTarget as HTMLElement).setPointerCapture(press.pointerId);
+      const move = (event: PointerEvent) => {
+        hasMoved ||= Math.abs(travel(event)) >= slack;
+        if (hasMoved) showTip(follow(event), event);
+      };
+      followPointer(press, move, () => {
+        grid.classList.remove('is-resizing');
+        if (tip) tip.hidden = true;
+        if (hasMoved) store();
+      });
+    },
+  });
+}
+
+/** The handle between a drawn column and the next one. */
+function columnHandle(sized: SizedRow, left: HTMLElement, right: HTMLElement, index: number): HTMLElement {
+  const { row, change } = sized;
+  const spans = row.columns.map(spanOf);
+  const storeSpans = (next: readonly number[]) =>
+    change('Resized columns', ({ columns }) => {
+      for (const [at, column] of columns.entries()) column.span = next[at] ?? 1;
+    });
+  const begin = (press: PointerEvent): Resizing => {
+    const from = left.getBoundingClientRect().left;
+    const width = right.getBoundingClientRect().right - from;
+    const units = [left, right].reduce(
+      (sum, { style }) => sum + Number(style.getPropertyValue('--units')),
+      0,
+    );
+    let next = spans;
+    return {
+      travel: ({ clientX }) => clientX - press.clientX,
+      follow({ clientX }) {
+        const ratio = Math.min(widestShare, Math.max(1 - widestShare, (clientX - from) / width));
+        left.style.setProperty('--units', String(units * ratio));
+        right.style.setProperty('--units', String(units * (1 - ratio)));
+        next = resplitSpans(spans, index, ratio);
+        return next.join(' : ');
+      },
+      store: () => storeSpans(next),
+    };
+  };
+  const title = 'Drag to change the widths · double-click to make them even';
+  return makeHandle('is-column', title, sized, begin, () => storeSpans(spans.map(() => 1)));
+}
+
+/** The handle at the foot of a row. */
+function rowHandle(sized: SizedRow): HTMLElement {
+  const { grid, change } = sized;
+  const storeHeight = (pixels: number) =>
+    change('Resized the row', ({ id }, layout) => setLayoutRowHeight(layout, id, pixels));
+  const begin = (press: PointerEvent): Resizing => {
+    const from = grid.getBoundingClientRect().height;
+    let next = 0;
+    return {
+      travel: ({ clientY }) => clientY - press.clientY,
+      follow({ clientY }) {
+        const height = Math.max(lowestRow, from + clientY - press.clientY);
+        grid.classList.add('is-pinned');
+        grid.style.setProperty('--row-h', `${height}px`);
+        next = nearestRowStop(height);
+        return heightText(next);
+      },
+      store: () => storeHeight(next),
+    };
+  };
+  const title = 'Drag to change the height · double-click for Auto';
+  return makeHandle('is-row', title, sized, begin, () => storeHeight(0));
+}
+
+/** Lets the widths of a row's columns, and its height, be dragged. */
+function attachResizeHandles(
+  grid: HTMLElement,
+  page: BlockPlace & { layout: Dashboard },
+  row: DashboardRow,
+): void {
+  const { store, layout, rerender } = page;
+  const rowIndex = layout.rows.indexOf(row);
+  const sized: SizedRow = {
+    grid,
+    row,
+    change(label, edit) {
+      store.batch(label, () => {
+        const target = editableLayout(page);
+        store.editDashboard(target.id, (stored) => {
+          // A page that is stored only now has the same rows with other ids.
+          const same = target === layout ? recordById(stored.rows, row.id) : stored.rows[rowIndex];
+          if (same) edit(same, stored);
+        });
+      });
+      rerender();
+    },
+  };
+  grid.classList.add('has-resize');
+  const drawn = [...grid.querySelectorAll<HTMLElement>(':scope > .dash-col')];
+  const indexes = drawn.map(({ dataset }) => row.columns.findIndex(({ id }) => id === dataset.col));
+  for (const [at, left] of drawn.entries()) {
+    const right = drawn[at + 1];
+    const index = indexes[at] ?? 0;
+    // A column that is left out between the two would lose its place.
+    if (right && indexes[at + 1] === index + 1) left.append(columnHandle(sized, left, right, index));
+  }
+  grid.append(rowHandle(sized));
+}
+
+registerPageTools({ attachResizeHandles });

@@ -1,0 +1,145 @@
+import { recordById } from '#foundation/records.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { openSideWindow, settingsRow } from '#foundation/ui/side-window.ts';
+import { rowNamesOf } from '#pages/model/arrange-moves.ts';
+import { heightPresets, heightText, showChoices } from '#pages/model/layout-choices.ts';
+import { moveLayoutRow, setLayoutRowHeight } from '#pages/model/layout-edits.ts';
+import { registerPageTools } from '#pages/page-state.ts';
+import { configSectionHead, selectRow, switchRow } from '#pages/settings/setting-rows.ts';
+import type { Dashboard, DashboardRow, FrameLook } from '#store/model/layout-types.ts';
+import { assignChanges, type Changes } from '#store/model/record-fields.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+type RowEdit = (row: DashboardRow, layout: Dashboard) => void;
+
+/** The rows of settings for the title and the card of something on the page. */
+function frameRows(
+  { title = '', showTitle, card }: FrameLook,
+  write: (changes: Changes<FrameLook>) => void,
+): HTMLElement[] {
+  const field = textInput('No title', title);
+  field.ariaLabel = 'Title';
+  field.addEventListener('change', () => write({ title: field.value.trim() || undefined }));
+  return [
+    settingsRow('Title', field),
+    switchRow({
+      label: 'Show title',
+      on: showTitle !== false,
+      flip: () => write({ showTitle: showTitle === false ? undefined : false }),
+    }),
+    switchRow({ label: 'On a card', on: Boolean(card), flip: () => write({ card: card ? undefined : true }) }),
+  ];
+}
+
+function visibilityRow(row: DashboardRow, part: string, change: (edit: RowEdit) => void): HTMLElement {
+  const canHide = row.hidden || part === 'header' || part === 'footer';
+  const value = row.hidden ? 'hidden' : row.folded ? 'collapsed' : 'visible';
+  const choices = [
+    { id: 'visible', label: 'Visible' },
+    { id: 'collapsed', label: 'Collapsed' },
+    ...(canHide ? [{ id: 'hidden', label: 'Hidden' }] : []),
+  ];
+  return selectRow('Visibility', value, choices, (picked) =>
+    change((stored) =>
+      assignChanges(stored, {
+        hidden: picked === 'hidden' || undefined,
+        folded: picked === 'collapsed' || undefined,
+      }),
+    ),
+  );
+}
+
+function heightRow({ height }: DashboardRow, change: (edit: RowEdit) => void): HTMLElement {
+  const heights: number[] = heightPresets.map(({ pixels }) => pixels);
+  if (!heights.includes(height)) heights.push(height);
+  const choices = heights.map((pixels) => ({ id: String(pixels), label: heightText(pixels) }));
+  return selectRow('Row height', String(height), choices, (picked) =>
+    change(({ id }, layout) => setLayoutRowHeight(layout, id, Number(picked))),
+  );
+}
+
+function orderButtons({ rows }: Dashboard, row: DashboardRow, change: (edit: RowEdit) => void): HTMLElement {
+  const at = rows.indexOf(row);
+  const button = (label: string, index: number, isEnd: boolean) => {
+    const move = makeButton(
+      'mini-btn',
+      () => change(({ id }, layout) => moveLayoutRow(layout, id, index)),
+      label,
+    );
+    move.disabled = isEnd;
+    return move;
+  };
+  return makeDiv(
+    'set-buttons',
+    button('Move up', at - 1, at === 0),
+    button('Move down', at + 2, at === rows.length - 1),
+  );
+}
+
+/** Opens what can be set about a row of a page, about one of its columns, and about the part of the page it is in. */
+function openRowSettings(
+  store: PlanStore,
+  layoutId: string,
+  rowId: string,
+  columnId: string | undefined,
+  rerender: () => void,
+): void {
+  openSideWindow({
+    key: `row:${rowId}`,
+    onClose: rerender,
+    draw(redraw) {
+      const layout = recordById(store.dashboards, layoutId);
+      const row = recordById(layout?.rows, rowId);
+      if (!layout || !row) return undefined;
+      const { name, part } = rowNamesOf(layout)[layout.rows.indexOf(row)] ?? { name: 'Row', part: 'body' };
+      const column = row.columns.length > 1 ? recordById(row.columns, columnId) : undefined;
+      const change = (edit: RowEdit) => {
+        store.batch('Changed a row', () =>
+          store.editDashboard(layoutId, (stored) => {
+            const same = recordById(stored.rows, rowId);
+            if (same) edit(same, stored);
+          }),
+        );
+        rerender();
+        redraw();
+      };
+      const body = [
+        visibilityRow(row, part, change),
+        heightRow(row, change),
+        selectRow('Show on', row.show ?? 'both', showChoices, (picked) =>
+          change((stored) => assignChanges(stored, { show: picked === 'both' ? undefined : picked })),
+        ),
+        ...frameRows(row, (changes) => change((stored) => assignChanges(stored, changes))),
+        settingsRow('Order', orderButtons(layout, row, change)),
+        ...(column
+          ? [
+              configSectionHead('This column'),
+              ...frameRows(column, (changes) =>
+                change(({ columns }) => {
+                  const stored = recordById(columns, column.id);
+                  if (stored) assignChanges(stored, changes);
+                }),
+              ),
+            ]
+          : []),
+        ...(row.part && row.part !== 'title'
+          ? [
+              configSectionHead(`The whole ${row.part}`),
+              ...frameRows(layout.parts?.[row.part] ?? {}, (changes) =>
+                change(({ part: own }, stored) => {
+                  if (!own) return;
+                  const frame = { ...stored.parts?.[own] };
+                  assignChanges(frame, changes);
+                  stored.parts = { ...stored.parts, [own]: frame };
+                }),
+              ),
+            ]
+          : []),
+      ];
+      return { kind: 'Row', name, panes: [{ id: 'row', label: 'Row', body }] };
+    },
+  });
+}
+
+registerPageTools({ openRowSettings });

@@ -1,0 +1,221 @@
+import './palette.css';
+import { boardHeader } from '#boards/board-identity.ts';
+import { blockGroups } from '#boards/model/display-options.ts';
+import { experimentalOn } from '#foundation/build-settings.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { closeRowMenu, openRowMenu } from '#foundation/ui/row-menu.ts';
+import { openSheet } from '#foundation/ui/sheet.ts';
+import type { ViewHost } from '#shell/page-builders.ts';
+import type { BlockConfig, Dashboard } from '#store/model/layout-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { arrangeState } from './arrange/arrange-state.ts';
+import { isBlockOffered } from './block-kinds.ts';
+import { blockCatalog, recommendedKindsFor } from './model/block-catalog.ts';
+import { layoutKeyKind, ownViewKey } from './model/layout-keys.ts';
+import { registerPageTools } from './page-state.ts';
+
+// Kinds that pages still show but that have given way to others, or come with their page.
+const notInPalette: ReadonlySet<string> = new Set([
+  ...['tasks', 'habits', 'note', 'projects', 'quadrant', 'capacity', 'gap'],
+  ...['header', 'view'],
+]);
+
+const experimentalKinds: ReadonlySet<string> = new Set(['recaps', 'board', 'grid']);
+
+/** Pages that take only some kinds. */
+const kindsOfPage: Readonly<Record<string, readonly string[]>> = { vision: ['text', 'image', 'feed'] };
+
+/** Where blocks are offered. */
+interface PalettePlace {
+  readonly store: PlanStore;
+  /** The kind of page. */
+  readonly page: string;
+  readonly onBoardPage: boolean;
+}
+
+function isOffered(kind: string, { store, page, onBoardPage }: PalettePlace): boolean {
+  return (
+    isBlockOffered(kind) &&
+    !notInPalette.has(kind) &&
+    (kindsOfPage[page]?.includes(kind) ?? true) &&
+    (kind !== 'board' || onBoardPage) &&
+    (!experimentalKinds.has(kind) || experimentalOn(store.data))
+  );
+}
+
+/** One way to begin a block, as the palette offers it. */
+interface PaletteCard {
+  kind: string;
+  label: string;
+  blurb: string;
+  /** All that finds it, in lower case. */
+  words: string;
+  config: BlockConfig;
+  /** It has to be said first which list it shows. */
+  asksForList?: boolean;
+}
+
+function cardsOf(kind: string, { page, onBoardPage }: PalettePlace): PaletteCard[] {
+  const entry = blockCatalog.get(kind);
+  if (!entry) return [];
+  const card = (label: string, blurb: string, find = '', config: BlockConfig = {}): PaletteCard => ({
+    kind,
+    label,
+    blurb,
+    words: [label, blurb, kind, entry.find, find].join(' ').toLowerCase(),
+    config,
+  });
+  if (kind === 'items' && !onBoardPage) {
+    return [{ ...card('List', 'One of your lists, right here — or a new one.'), asksForList: true }];
+  }
+  const { presets = [], label, blurb } = entry;
+  const own = presets.filter(({ only }) => only === page);
+  const usable = own.length > 0 ? own : presets.filter(({ only }) => only === undefined);
+  if (usable.length === 0) return [card(label, blurb)];
+  return usable.map((preset) => card(preset.label, preset.blurb, preset.find, preset.config));
+}
+
+interface PaletteGroup {
+  label: string;
+  blurb?: string;
+  cards: PaletteCard[];
+}
+
+function paletteGroups(place: PalettePlace, target: string | undefined): PaletteGroup[] {
+  const useful = recommendedKindsFor(target).filter((kind) => isOffered(kind, place));
+  const others = (group: string) =>
+    [...blockCatalog]
+      .filter(([kind, entry]) => entry.group === group && isOffered(kind, place) && !useful.includes(kind))
+      .map(([kind]) => kind);
+  const groups = [
+    { label: 'Likely useful here', kinds: useful },
+    ...blockGroups.map(({ id, label, blurb }) => ({ label, blurb, kinds: others(id) })),
+  ];
+  return groups
+    .map(({ kinds, ...group }) => ({ ...group, cards: kinds.flatMap((kind) => cardsOf(kind, place)) }))
+    .filter(({ cards }) => cards.length > 0);
+}
+
+/** Asks which list an Item Box shows; a new one can be made. */
+function pickListForItemBox(
+  store: PlanStore,
+  anchor: HTMLElement,
+  onPick: (config: { board: string; slot: string }) => void,
+): void {
+  const pick = (id: string) => onPick({ board: `list:${id}`, slot: 'main' });
+  const field = textInput('New list…');
+  field.ariaLabel = 'New list';
+  const make = () => {
+    const name = field.value.trim();
+    if (!name) {
+      field.focus();
+      return;
+    }
+    closeRowMenu();
+    pick(store.addList(name, {}).id);
+  };
+  field.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    make();
+  });
+  openRowMenu({
+    anchor,
+    head: 'Which list?',
+    items: store
+      .boards()
+      .filter(({ kind, hidden }) => kind === 'list' && !hidden)
+      .map(({ id, name }) => ({ label: name, run: () => pick(id) })),
+    foot: makeDiv('pal-new-list', field, makeButton('mini-btn', make, 'Make it')),
+  });
+  field.focus();
+}
+
+function openPalette(
+  place: PalettePlace,
+  target: string | undefined,
+  onPick: (kind: string, config: BlockConfig) => void,
+): void {
+  const { store } = place;
+  const choose = (kind: string, config: BlockConfig) => {
+    close();
+    onPick(kind, config);
+  };
+  const shown = paletteGroups(place, target).map(({ label, blurb, cards }, index) => {
+    const buttons = cards.map(({ kind, label: name, blurb: about, words, config, asksForList }) => {
+      const button = makeButton(
+        'pal-card',
+        () => {
+          if (asksForList) pickListForItemBox(store, button, (list) => choose(kind, { ...config, ...list }));
+          else choose(kind, config);
+        },
+        makeSpan('pal-name', name),
+        makeSpan('pal-blurb', about),
+      );
+      return { button, words };
+    });
+    const heading = buildElement('h3', { title: blurb }, label);
+    const element = makeDiv(
+      index === 0 && label === 'Likely useful here' ? 'pal-group is-useful' : 'pal-group',
+      heading,
+      makeDiv(
+        'pal-cards',
+        buttons.map(({ button }) => button),
+      ),
+    );
+    return { element, buttons };
+  });
+
+  const search = buildElement('input', {
+    class: 'cmp-input pal-search',
+    type: 'search',
+    placeholder: 'Find a block…',
+    'aria-label': 'Find a block',
+    value: arrangeState.paletteQuery,
+    autocomplete: 'off',
+    spellcheck: 'false',
+  });
+  const nothing = makeDiv('pal-nothing', 'No block matches that.');
+  nothing.role = 'status';
+  const filter = () => {
+    const asked = search.value.trim().toLowerCase();
+    for (const { element, buttons } of shown) {
+      for (const { button, words } of buttons) button.hidden = !words.includes(asked);
+      element.hidden = buttons.every(({ button }) => button.hidden);
+    }
+    nothing.hidden = shown.some(({ element }) => !element.hidden);
+  };
+  search.addEventListener('input', () => {
+    arrangeState.paletteQuery = search.value;
+    filter();
+  });
+  filter();
+
+  const close = openSheet({
+    kind: 'pal-back',
+    head: buildElement('h2', null, 'Add a block'),
+    body: makeDiv(
+      'pal',
+      search,
+      nothing,
+      shown.map(({ element }) => element),
+    ),
+    focus: search,
+  });
+}
+
+/** The button that offers the kinds of blocks for a page, and hands over the one that was picked. */
+function renderPaletteButton(
+  store: PlanStore,
+  { target }: Dashboard,
+  _rerender: () => void,
+  host: ViewHost | undefined,
+  onPick: (kind: string, config: BlockConfig) => void,
+): HTMLElement {
+  const onBoardPage = host !== undefined && boardHeader(store, host.page.view, host.page.query) !== undefined;
+  const place = { store, page: layoutKeyKind(target ?? ownViewKey), onBoardPage };
+  return makeButton('mini-btn pal-add', () => openPalette(place, target, onPick), '+ Add a block');
+}
+
+registerPageTools({ renderPaletteButton });

@@ -1,0 +1,82 @@
+import './setting-rows.css';
+import { buildSwitchSelect, type SwitchOptions } from '#foundation/ui/choices.ts';
+import { buildElement } from '#foundation/ui/element.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+
+/** One choice of a menu. */
+export interface SelectChoice<Id extends string = string> {
+  readonly id: Id;
+  readonly label: string;
+  /** Explains the choice where the control has no better words. */
+  readonly blurb?: string;
+  readonly hint?: string;
+}
+
+/** A menu of choices. */
+export function selectControl<Id extends string>(
+  name: string,
+  value: string,
+  choices: readonly SelectChoice<Id>[],
+  onPick: (id: Id) => void,
+): HTMLSelectElement {
+  const select = buildElement(
+    'select',
+    { class: 'cmp-input', 'aria-label': name },
+    choices.map(({ id, label }) => buildElement('option', { value: id }, label)),
+  );
+  select.value = value;
+  select.addEventListener('change', () => {
+    const picked = choices.find(({ id }) => id === select.value);
+    if (picked) onPick(picked.id);
+  });
+  return select;
+}
+
+/** A row of settings with a menu. Its tip explains the present choice, where the choices have hints. */
+export function selectRow<Id extends string>(
+  label: string,
+  value: string,
+  choices: readonly SelectChoice<Id>[],
+  onPick: (id: Id) => void,
+  tip?: string,
+): HTMLElement {
+  const current = choices.find(({ id }) => id === value);
+  const blurb = current?.hint || current?.blurb || tip;
+  return settingsRow(label, selectControl(label, value, choices, onPick), { blurb });
+}
+
+/** A row of settings that is switched on or off. */
+export function switchRow(options: SwitchOptions): HTMLElement {
+  return settingsRow(options.label, buildSwitchSelect(options), { blurb: options.title });
+}
+
+/** A small heading within a pane of settings. */
+export function configSectionHead(text: string): HTMLElement {
+  return buildElement('h4', { class: 'set-head' }, text);
+}
+
+/** A field for a whole number; what is typed is kept between its ends, and `empty` stands for what is no number. */
+export function numberField(
+  name: string,
+  value: number | '',
+  { min, max, empty }: { min: number; max: number; empty: number },
+  onChange: (value: number) => void,
+): HTMLInputElement {
+  return buildElement('input', {
+    class: 'cmp-input set-number',
+    type: 'number',
+    min,
+    max,
+    value: String(value),
+    'aria-label': name,
+    onChange: ({ currentTarget }) => {
+      const typed = Math.round(Number((currentTarget as HTMLInputElement).value)) || empty;
+      onChange(Math.min(max, Math.max(min, typed)));
+    },
+  });
+}
+
+/** How many things a block shows at most. */
+export function limitField(value: number, onChange: (limit: number) => void): HTMLElement {
+  return settingsRow('Limit', numberField('Limit', value, { min: 1, max: 500, empty: 5 }, onChange));
+}
