@@ -1,5 +1,4 @@
-import '../lane-strip.css';
-import { bindItemDropTarget } from '#foundation/ui/drag.ts';
+import { bindItemDropTarget, type DragItem } from '#foundation/ui/drag.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { type ColumnLaneControls, renderBoardColumn } from '../board-column.ts';
 import { openColumnSettings } from '../column-settings.ts';
@@ -11,6 +10,8 @@ import { type FeedOwnColumn, feedGroupOptions } from '../model/feed-spec.ts';
 import { laneWordTitle } from '../model/lanes.ts';
 import { newRuleGroup } from '../model/rule-nodes.ts';
 import { applySequence } from '../model/sequences.ts';
+import { bindBoardKeys, takeByKeys } from '../strip/keys.ts';
+import { renderStripBox } from '../strip/strip-box.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { type FeedPlace, feedAdds, sectionAddButton } from './feed-adds.ts';
 import { applyFeedDrop, isRealKey, takesFeedDrop } from './feed-drops.ts';
@@ -27,17 +28,19 @@ export function bindFeedDrop(
   places: FeedPlace,
   held: readonly FeedItem[],
 ): void {
-  bindItemDropTarget(
-    element,
-    (item) => {
-      if (held.some(({ kind, id }) => kind === item.kind && id === item.id)) return;
-      store.batch('Moved', () => {
-        for (const { group, key } of places) applyFeedDrop(store, group, key, item, own);
-      });
-      rerender();
-    },
-    ({ kind }) => places.some(({ group }) => takesFeedDrop(group, kind)),
-  );
+  const accepts = ({ kind }: DragItem) => places.some(({ group }) => takesFeedDrop(group, kind));
+  const take = (item: DragItem) => {
+    if (held.some(({ kind, id }) => kind === item.kind && id === item.id)) return;
+    store.batch('Moved', () => {
+      for (const { group, key } of places) applyFeedDrop(store, group, key, item, own);
+    });
+    rerender();
+  };
+  bindItemDropTarget(element, take, accepts);
+  takeByKeys(element, (item) => {
+    if (accepts(item)) take(item);
+    return accepts(item);
+  });
 }
 
 /** What the head of a column that the box has of its own does. */
@@ -183,7 +186,8 @@ export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[])
     const scope = `feed:${blockId}:${group}:${split}`;
     bindGroupOrderDrag(head, element, scope, key, keys, reorder, shape === 'list' ? 'y' : 'x');
   }
-  const strip = makeDiv(`strip is-${shape}`, makeDiv('strip-box', elements));
+  const strip = makeDiv(`strip is-${shape}`, renderStripBox(elements));
   strip.dataset.flow = shape === 'strip' ? 'across' : 'down';
+  bindBoardKeys(strip);
   return strip;
 }

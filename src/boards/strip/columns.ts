@@ -8,8 +8,7 @@ import { unassignedLaneId } from '../model/lanes.ts';
 import { renderStripColumn } from './column.ts';
 import type { Strip } from './content.ts';
 import type { Band } from './drops.ts';
-
-const manyColumns = 12;
+import { renderStripBox } from './strip-box.ts';
 
 /** The columns of a strip for some of its tasks. That of things in no column is left out where nothing is in it. */
 export function columnsOfStrip(strip: Strip, tasks: readonly Task[]): BoardColumn[] {
@@ -43,17 +42,6 @@ function columnSwitcher(columns: readonly BoardColumn[], shown: BoardColumn, pic
       ),
     ),
   );
-}
-
-/** Marks whether there is more to the right than can be seen. */
-function markEdges(box: HTMLElement): void {
-  const mark = () => {
-    const hidden = box.scrollWidth - box.clientWidth;
-    box.classList.toggle('is-wide', hidden > 2);
-    box.classList.toggle('is-at-end', hidden <= 2 || box.scrollLeft >= hidden - 2);
-  };
-  requestAnimationFrame(mark);
-  box.addEventListener('scroll', mark, { passive: true });
 }
 
 function bindGroupOrder(
@@ -90,16 +78,13 @@ export function renderStripColumns(strip: Strip, tasks: readonly Task[], band?: 
   const picked = columns.find(({ id }) => id === boardState.phoneColumnPick.get(key)) ?? columns[0];
   const isSwitched = !isListPage && isPhoneWidth() && shape.split !== 'down' && columns.length > 1;
 
-  const box = makeDiv(
-    'strip-box',
+  const box = renderStripBox(
     (isSwitched && picked ? [picked] : columns).map((column) => {
       const element = renderStripColumn(strip, column, band, ids);
       if (!isByColumn && !isSwitched) bindGroupOrder(strip, element, column.id, ids, bandKey);
       return element;
     }),
   );
-  box.classList.toggle('is-many', columns.length > manyColumns);
-  markEdges(box);
   if (!isSwitched || !picked) return box;
   const pick = (id: string) => {
     boardState.phoneColumnPick.set(key, id);

@@ -15,6 +15,7 @@ import { columnDropPatch, laneRuleOf } from '../model/column-rules.ts';
 import { type FilterDropMove, filterDropMove } from '../model/filter-drop.ts';
 import { swimlaneSlotOf } from '../model/lanes.ts';
 import type { Strip } from './content.ts';
+import { takeByKeys } from './keys.ts';
 
 /** A row that crosses the columns: a lane of its own, or a group, which a drop makes the task fit. */
 export type Band = { key: string } & (
@@ -132,13 +133,6 @@ function putHabitInLane({ store, board }: Strip, id: string, lane: Lane, band: B
   if (lane.rule === 'pinned' && !habit.pinned) store.updateHabit(id, { pinned: true });
 }
 
-const byKeys = new WeakMap<Element, (item: DragItem) => boolean>();
-
-/** Moves something into a column as a drop there would, and tells whether the column takes it. */
-export function moveIntoColumn(column: Element, item: DragItem): boolean {
-  return byKeys.get(column)?.(item) ?? false;
-}
-
 /** Lets things be dropped on the column of a lane, tasks at the place where they shall stand. */
 export function bindLaneDrops(
   strip: Strip,
@@ -174,7 +168,7 @@ export function bindLaneDrops(
     rerender();
   };
 
-  byKeys.set(column, (item) => {
+  takeByKeys(column, (item) => {
     const isAccepted = accepts(item);
     if (isAccepted) take(item, 0);
     return isAccepted;
@@ -199,7 +193,7 @@ export function bindGroupDrops({ store, rerender }: Strip, column: HTMLElement, 
     store.batch('Moved', () => put(id));
     rerender();
   };
-  byKeys.set(column, ({ kind, id }) => {
+  takeByKeys(column, ({ kind, id }) => {
     if (kind === 'task') take(id);
     return kind === 'task';
   });

@@ -1,5 +1,11 @@
-import { moveInSortable } from '#foundation/ui/drag.ts';
-import { moveIntoColumn } from './drops.ts';
+import { type DragItem, moveInSortable } from '#foundation/ui/drag.ts';
+
+const columnTakes = new WeakMap<Element, (item: DragItem) => boolean>();
+
+/** Lets things be moved into a column by keys; `take` tells whether it has taken the thing. */
+export function takeByKeys(column: Element, take: (item: DragItem) => boolean): void {
+  columnTakes.set(column, take);
+}
 
 /** Gives the focus to the row of a task, which the redraw has made anew. */
 function focusTask(id: string): void {
@@ -27,6 +33,6 @@ export function bindBoardKeys(strip: HTMLElement): void {
     const columns = [...strip.querySelectorAll('.bcol')];
     const at = columns.findIndex((column) => column.contains(row));
     const ahead = event.key === 'ArrowRight' ? columns.slice(at + 1) : columns.slice(0, at).reverse();
-    if (ahead.some((column) => moveIntoColumn(column, { kind: 'task', id }))) focusTask(id);
+    if (ahead.some((column) => columnTakes.get(column)?.({ kind: 'task', id }))) focusTask(id);
   });
 }
