@@ -1,6 +1,6 @@
 import './task-marks.css';
 import { buildElement } from '#foundation/ui/element.ts';
-import { buildIcon, buildSvg, iconPaths, pinIconPath } from '#foundation/ui/icons.ts';
+import { buildIcon, iconPaths, pinIconPath, strokeOutline } from '#foundation/ui/icons.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const stopHere = (event: Event) => event.stopPropagation();
@@ -49,29 +49,17 @@ export function priorityPinButton(
   });
 }
 
-function strokeMark(className: string, path: string, pathLength?: number): SVGSVGElement {
-  const mark = buildSvg('svg', {
-    class: className,
-    viewBox: '0 0 24 24',
-    width: 13,
-    height: 13,
-    fill: 'none',
-    stroke: 'currentColor',
-    'stroke-width': 3,
-    'stroke-linecap': 'round',
-    'stroke-linejoin': 'round',
-    'aria-hidden': true,
-  });
-  mark.append(buildSvg('path', { d: path, ...(pathLength && { pathLength }) }));
-  return mark;
-}
-
 /** The mark in a tick; its path counts as one long, so that a style can draw it in. */
 export function makeTickMark(): SVGSVGElement {
-  return strokeMark('tick-mark', iconPaths.check, 1);
+  const mark = strokeOutline(iconPaths.check, 13, 3);
+  mark.classList.add('tick-mark');
+  mark.firstElementChild?.setAttribute('pathLength', '1');
+  return mark;
 }
 
 /** The mark of what was missed. */
 export function makeMissMark(): SVGSVGElement {
-  return strokeMark('miss-mark', 'M7 7l10 10M17 7L7 17');
+  const mark = strokeOutline('M7 7l10 10M17 7L7 17', 13, 3);
+  mark.classList.add('miss-mark');
+  return mark;
 }

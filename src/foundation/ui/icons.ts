@@ -132,19 +132,32 @@ export function buildSvg<K extends keyof SVGElementTagNameMap>(
   return element;
 }
 
-/** Draws an outline as an icon, decorative and in the colour of the text around it. */
+// Pages show the same few icons hundreds of times, and a copy is far quicker than a new drawing.
+const drawn = new Map<string, SVGSVGElement>();
+
+/** An outline in the colour of the text around it, decorative. */
+export function strokeOutline(path: string, size: number, width: number): SVGSVGElement {
+  const key = `${size} ${width} ${path}`;
+  let icon = drawn.get(key);
+  if (!icon) {
+    icon = buildSvg('svg', {
+      viewBox: '0 0 24 24',
+      width: size,
+      height: size,
+      fill: 'none',
+      stroke: 'currentColor',
+      'stroke-width': width,
+      'stroke-linecap': 'round',
+      'stroke-linejoin': 'round',
+      'aria-hidden': true,
+    });
+    icon.append(buildSvg('path', { d: path }));
+    drawn.set(key, icon);
+  }
+  return icon.cloneNode(true) as SVGSVGElement;
+}
+
+/** Draws an outline as an icon. */
 export function buildIcon(path: string, size = 16): SVGSVGElement {
-  const icon = buildSvg('svg', {
-    viewBox: '0 0 24 24',
-    width: size,
-    height: size,
-    fill: 'none',
-    stroke: 'currentColor',
-    'stroke-width': 1.75,
-    'stroke-linecap': 'round',
-    'stroke-linejoin': 'round',
-    'aria-hidden': true,
-  });
-  icon.append(buildSvg('path', { d: path }));
-  return icon;
+  return strokeOutline(path, size, 1.75);
 }
