@@ -17,6 +17,7 @@ import {
 import type { TaskLens } from '#store/model/rule-types.ts';
 import { openHabitWindow } from '#tasks/habits/habit-window.ts';
 import { renderTaskRow } from '#tasks/task-row.ts';
+import { gridSettingsRows } from './grid-settings.ts';
 import { quietText } from './quiet.ts';
 
 const noKey = '~';
@@ -115,6 +116,7 @@ function renderGridBlock(context: BlockContext): HTMLElement {
 registerBlockKinds({
   grid: {
     draw: renderGridBlock,
+    settings: gridSettingsRows,
     followsBoard: true,
     title({ config }) {
       const { objects, columns } = gridConfig(config);

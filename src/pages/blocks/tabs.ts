@@ -6,8 +6,7 @@ import { tabStrip } from '#pages/tab-strip.ts';
 import type { BlockTab } from '#store/model/layout-types.ts';
 import { quietText } from './quiet.ts';
 import { tabBlockPicker } from './tab-block-picker.ts';
-
-const sides: readonly unknown[] = ['top', 'bottom', 'left', 'right'];
+import { tabSides, tabsSettingsRows } from './tabs-settings.ts';
 
 function tabContents(context: BlockContext, tab: BlockTab): HTMLElement | undefined {
   const { block } = tab;
@@ -42,7 +41,7 @@ function renderTabsBlock(context: BlockContext): HTMLElement | undefined {
       },
     })),
   );
-  return makeDiv(`dash-inner-tabs is-${sides.includes(side) ? side : 'top'}`, strip, panel);
+  return makeDiv(`dash-inner-tabs is-${tabSides.find(({ id }) => id === side)?.id ?? 'top'}`, strip, panel);
 }
 
-registerBlockKinds({ tabs: { draw: renderTabsBlock } });
+registerBlockKinds({ tabs: { draw: renderTabsBlock, settings: tabsSettingsRows } });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { makeGoal, makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
-import { gridColumns, gridConfig } from './grid-query.ts';
+import { gridColumns, gridConfig, withGridObjects } from './grid-query.ts';
 
 const health = makePillar('Health');
 const work = makePillar('Work');
@@ -59,4 +59,19 @@ test.each([
   const seedColumns = [{ key: 'l-empty', label: 'Empty' }];
   const config = { columns: 'list', columnSort, columnOrder: ['l-b', 'l-empty'], seedColumns };
   expect(columnsOf(config, { lists, tasks }).map(([label]) => label)).toEqual(expected);
+});
+
+test('a grid of other things keeps only what these can be grouped and sorted by', () => {
+  const grid = { objects: 'note', columns: 'pillar', sections: 'type', sort: 'added' };
+  expect(withGridObjects(grid, 'habit')).toEqual({
+    objects: 'habit',
+    columns: 'pillar',
+    sections: 'none',
+    sort: 'added',
+  });
+  expect(withGridObjects({ ...grid, columns: 'none', sort: 'due' }, 'goal')).toMatchObject({
+    columns: 'none',
+    sort: 'manual',
+  });
+  expect(withGridObjects({ columns: 'project' }, 'task').columns).toBe('status');
 });

@@ -198,6 +198,18 @@ export function gridConfig(config: BlockConfig): GridConfig {
   };
 }
 
+/** What changes with the objects of a grid: what the new ones can't be grouped or sorted by goes. */
+export function withGridObjects(config: BlockConfig, objects: GridObject): BlockConfig {
+  const { columns, sections, sort } = gridConfig(config);
+  const { groupings, sorts } = gridObjects[objects];
+  return {
+    objects,
+    columns: groupings.includes(columns) ? columns : (groupings[1] ?? 'none'),
+    sections: groupings.includes(sections) ? sections : 'none',
+    sort: sorts.includes(sort) ? sort : sorts[0],
+  };
+}
+
 /** Items under one heading; the key "~" stands for those without a value. */
 export interface GridGroup {
   key: string;

@@ -1,0 +1,41 @@
+import { stagesOn } from '#foundation/build-settings.ts';
+import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
+import {
+  type GridObject,
+  gridColumnOrders,
+  gridConfig,
+  gridGroupingNames,
+  gridObjects,
+  gridSortLabels,
+  withGridObjects,
+} from '#pages/model/grid-query.ts';
+import { configSectionHead, limitField, selectRow } from '#pages/settings/setting-rows.ts';
+
+const offeredObjects = (Object.keys(gridObjects) as GridObject[])
+  .filter((id) => gridObjects[id].label)
+  .map((id) => ({ id, label: gridObjects[id].label }));
+
+/** What a grid shows, and how it is laid out. */
+export function gridSettingsRows({ store, block, write }: BlockSettingsContext): BlockSettingsRows {
+  const { objects, columns, sections, columnSort, sort, limit } = gridConfig(block.config);
+  const { groupings, sorts } = gridObjects[objects];
+  const offered = groupings
+    .filter((id) => id !== 'tag' && (id !== 'status' || stagesOn(store.data)))
+    .map((id) => ({ id, label: gridGroupingNames.get(id)?.label ?? id }));
+  return {
+    content: [
+      selectRow('Show', objects, offeredObjects, (id) => write(withGridObjects(block.config, id))),
+      configSectionHead('Layout'),
+      selectRow('Group by', columns, offered, (id) => write({ columns: id })),
+      selectRow('Split columns by', sections, offered, (id) => write({ sections: id })),
+      selectRow('Column order', columnSort, gridColumnOrders, (id) => write({ columnSort: id })),
+      selectRow(
+        'Sort by',
+        sort,
+        sorts.map((id) => ({ id, label: gridSortLabels[id] ?? id })),
+        (id) => write({ sort: id }),
+      ),
+      limitField(limit, (most) => write({ limit: most })),
+    ],
+  };
+}
