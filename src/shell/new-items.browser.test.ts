@@ -1,0 +1,166 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { makeButton, setChildren } from '#foundation/ui/element.ts';
+import { makeList, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import { type ArcPick, attachCaptureArc } from './capture-arc.ts';
+import { drawLayers } from './layers.ts';
+import { newOrder, openNewItem } from './new-items.ts';
+import { openShortcut } from './open-shortcut.ts';
+import { registerOpeners } from './openers.ts';
+import { routeTap } from './route-taps.ts';
+import { ShellCore } from './shell-core.ts';
+import { type ModeId, modeOfPage } from './tables/modes.ts';
+import { undoNewest } from './undo.ts';
+
+/** A shell that only notes where it is sent. */
+class Shell extends ShellCore {
+  readonly went: string[] = [];
+  override readonly go = (page: string, query = '') => {
+    this.went.push([page, query].filter(Boolean).join(' '));
+  };
+  override get mode(): ModeId {
+    return modeOfPage(this.current) ?? 'do';
+  }
+  render(): void {}
+}
+
+const makeShell = (records: Parameters<typeof makeStore>[0] = {}) =>
+  new Shell(makeStore(records), document.createElement('div'));
+const nextTurn = () => new Promise((done) => setTimeout(done));
+
+afterEach(() => {
+  document.documentElement.classList.remove('is-gated');
+  setChildren(document.body);
+  location.hash = '';
+});
+
+test.for([
+  ['today', '', 'task event note habit list view'],
+  ['calendar', '', 'event task habit note'],
+  ['notes', '', 'note notebook link task event habit'],
+  ['notepads', '', 'notebook note link task event habit'],
+  ['pillars', '', 'pillar goal note task event habit'],
+  ['planner', '', 'task event habit note'],
+  ['goals', '', 'goal pillar habit note task event'],
+  ['habits', '', 'habit task note event'],
+  ['list', 'l-home', 'task habit note event'],
+  ['list', 'gone', 'task event note habit list view'],
+])('on the page “%s” %s the Create sheet offers %s', ([page = '', query = '', kinds]) => {
+  const shell = makeShell({ lists: [makeList('Home')] });
+  Object.assign(shell, { current: page, query });
+  expect(newOrder(shell).join(' ')).toBe(kinds);
+  const openNew = vi.fn();
+  registerOpeners({ openNew });
+  openNewItem(shell);
+  expect(openNew.mock.calls[0]?.[1]).toMatchObject({
+    kind: kinds?.split(' ')[0],
+    board: query === 'l-home' ? { kind: 'list', id: 'l-home' } : undefined,
+  });
+});
+
+test('what is tapped outside leads into the application, after its page was drawn', async () => {
+  const shell = makeShell();
+  const { went } = shell;
+  registerOpeners({
+    openNew: (_store, { kind }) => void went.push(`new ${kind}`),
+    openNote: (_store, id) => void went.push(`note ${id}`),
+    openTaskWindow: (_store, id) => void went.push(`task ${id}`),
+    setCalendarCursor: (day) => void went.push(`day ${day}`),
+  });
+  const tap = async (text: string) => {
+    went.length = 0;
+    routeTap(shell, text);
+    went.push('…');
+    await nextTurn();
+    return went.join(' ');
+  };
+  expect(await tap('#new:note')).toBe('new note …');
+  expect(await tap('new:task:l-home')).toBe('list l-home … new task');
+  expect(await tap('note:n-1')).toBe('notes … note n-1');
+  expect(await tap('task:t-1')).toBe('… task t-1');
+  expect(await tap('calendar?q=2026-03-02')).toBe('day 2026-03-02 calendar …');
+  await tap('calendar?q=2026-3-2');
+  expect(location.hash).toBe('#calendar?q=2026-3-2');
+});
+
+test('behind a gate nothing opens; the last tap is followed once the plan is shown', async () => {
+  const openTaskWindow = vi.fn();
+  registerOpeners({ openTaskWindow });
+  const shell = makeShell();
+  document.documentElement.classList.add('is-gated');
+  routeTap(shell, 'task:t-1');
+  routeTap(shell, 'task:t-2');
+  await nextTurn();
+  expect(openTaskWindow).not.toHaveBeenCalled();
+  document.documentElement.classList.remove('is-gated');
+  drawLayers(shell);
+  await nextTurn();
+  await nextTurn();
+  expect(openTaskWindow.mock.calls.map(([, id]) => id)).toEqual(['t-2']);
+});
+
+test('a link of the sidebar opens its page, and outside only a web address', () => {
+  const open = vi.spyOn(window, 'open').mockReturnValue(null);
+  const shell = makeShell({
+    filters: [{ id: 'f-1', name: 'Late', query: 'is:left', order: 0, createdAt: '' }],
+  });
+  const follow = (targetType: string, targetId: string) => openShortcut(shell, { targetType, targetId });
+  follow('filter', 'f-1');
+  follow('notepad', 'gone');
+  follow('view', 'week');
+  follow('link', 'javascript:alert(1)');
+  follow('link', 'https://example.org/a');
+  expect(shell.went).toEqual(['tasks is:left', 'notepad gone', 'week']);
+  expect(open.mock.calls).toEqual([['https://example.org/a', '_blank', 'noopener,noreferrer']]);
+  open.mockRestore();
+});
+
+test('undoing tells what was taken back', () => {
+  const shell = makeShell({ tasks: [makeTask('Call')] });
+  shell.store.deleteTask('t-call');
+  const said = () => {
+    undoNewest(shell);
+    return document.querySelector('.toast')?.textContent;
+  };
+  expect([said(), shell.store.data.tasks.length]).toEqual(['Undone — deleted the task.', 1]);
+  expect(said()).toBe('Nothing to undo.');
+});
+
+test('a held button offers an arc: slide and let go, or let go and tap; a short press is its own', async () => {
+  const picks: ArcPick[] = [];
+  const onClick = vi.fn();
+  const button = makeButton('', onClick, '+');
+  Object.assign(button.style, { position: 'fixed', left: '200px', top: '300px' });
+  attachCaptureArc(button, (pick) => picks.push(pick));
+  document.body.append(button);
+  const pointer = (type: string, at = new DOMRect()) =>
+    button.dispatchEvent(
+      new PointerEvent(type, { clientX: at.x + 2, clientY: at.y + 2, bubbles: true, pointerId: 1 }),
+    );
+  const choice = (name: string) => document.querySelector<HTMLElement>(`[aria-label="${name}"]`);
+  const hold = async () => {
+    pointer('pointerdown');
+    await vi.waitFor(() => expect(choice('Choose what to add')).not.toBeNull());
+  };
+  const release = (at?: DOMRect) => {
+    pointer('pointerup', at);
+    button.click();
+  };
+
+  await hold();
+  const event = choice('New event');
+  pointer('pointermove', event?.getBoundingClientRect());
+  expect(event?.classList.contains('is-active')).toBe(true);
+  release(event?.getBoundingClientRect());
+  expect([picks, onClick.mock.calls.length, choice('Choose what to add')]).toEqual([['event'], 0, null]);
+
+  await hold();
+  release(new DOMRect(1, 1));
+  choice('New note')?.click();
+  expect([picks, onClick.mock.calls.length]).toEqual([['event', 'note'], 0]);
+
+  await new Promise((done) => setTimeout(done, 520));
+  pointer('pointerdown');
+  release();
+  expect([onClick.mock.calls.length, choice('Choose what to add')]).toEqual([1, null]);
+});
