@@ -1,5 +1,8 @@
+import '#foundation/theme.css';
+import '#shell/shell.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { buildElement } from '#foundation/ui/element.ts';
 import { forceScreen } from '#foundation/ui/screen-mode.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeTask } from '#kit/plans.ts';
@@ -126,4 +129,17 @@ test('changing a block of a page that nobody has arranged stores the page, and c
       .filter(({ title }) => title === 'What next');
   expect(named).toMatchObject([{ kind: 'coach' }]);
   expect(open.store.activeLayout('today')).toBe(stored);
+});
+
+test('a page that fits the screen is no taller, and what is longer scrolls in its block', () => {
+  const long = text('Words\n'.repeat(80), { id: 'long' });
+  const rows = [makeRow([[long], [text('Short')]]), makeRow([[text('Below')]])];
+  const open = openPage(makeLayout(rows, { height: 'screen' }));
+  const main = buildElement('div', { class: 'main', style: 'height: 600px' });
+  const view = buildElement('div', { class: 'view', dataset: { height: 'screen' } }, open.page);
+  document.querySelector('main')?.replaceChildren(main);
+  main.append(view);
+  const body = open.page.querySelector('[data-block-id="long"] .dash-body');
+  expect(main.scrollHeight).toBe(600);
+  expect(body?.scrollHeight).toBeGreaterThan(1000);
 });
