@@ -6,6 +6,8 @@ import '#tasks/capture/compose-line.ts';
 import '#tasks/capture/create-sheet.ts';
 import '#tasks/capture/quick-add.ts';
 import '#pages/engine/page.ts';
+import '#pages/page-tools.ts';
+import '#boards/header/page-header.ts';
 import '#boards/feeds/feed-box.ts';
 import '#boards/strip/item-box.ts';
 import '#boards/pages/all-tasks.ts';

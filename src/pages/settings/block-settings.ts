@@ -1,0 +1,203 @@
+import './block-settings.css';
+import { isEmptyFilter } from '#boards/model/lens.ts';
+import { recordById } from '#foundation/records.ts';
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { appendChildren, buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
+import { type BlockSettingsContext, blockKind } from '#pages/block-kinds.ts';
+import { renderBlockFrame } from '#pages/engine/block-frame.ts';
+import { blockOnCard, showsBlockName, whenEmpty } from '#pages/engine/block-look.ts';
+import { blockDisplayName } from '#pages/engine/block-title.ts';
+import { blockVisibility, visibilityChoices, withVisibility } from '#pages/model/block-visibility.ts';
+import { removeLayoutBlock } from '#pages/model/layout-edits.ts';
+import { allLayoutBlocks, findLayoutBlock, locateBlock, tabsOfBlock } from '#pages/model/layout-model.ts';
+import { drawPreview, registerPageTools } from '#pages/page-state.ts';
+import type { ViewHost } from '#shell/page-builders.ts';
+import type { Block, Dashboard, ScreenKind } from '#store/model/layout-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { configSectionHead, selectRow, switchRow } from './setting-rows.ts';
+
+function nameRows({ store, layout, block, write, redraw }: BlockSettingsContext): HTMLElement[] {
+  const field = textInput(blockDisplayName(block), block.title);
+  field.ariaLabel = 'Name';
+  field.addEventListener('change', () => {
+    store.updateBlock(layout.id, block.id, { title: field.value.trim() });
+    redraw();
+  });
+  const showsName = showsBlockName(block);
+  return [
+    settingsRow('Name', field),
+    switchRow({ label: 'Show name', on: showsName, flip: () => write({ showName: !showsName }) }),
+  ];
+}
+
+const visibilityLabels = { visible: 'Visible', collapsed: 'Collapsed', hidden: 'Hidden' } as const;
+
+const emptyChoices = [
+  { id: 'show', label: 'Show' },
+  { id: 'shrink', label: 'Shrink to title' },
+  { id: 'hide', label: 'Hide' },
+] as const;
+
+const screens = [
+  { screen: 'desktop', label: 'Desktop', emptyKey: 'emptyDesktop' },
+  { screen: 'phone', label: 'Phone', emptyKey: 'emptyPhone' },
+] as const;
+
+function visibilityRow({ store, layout, block, redraw }: BlockSettingsContext, screen: ScreenKind): HTMLElement {
+  const choices = visibilityChoices(block, screen).map((id) => ({ id, label: visibilityLabels[id] }));
+  return selectRow('Visibility', blockVisibility(block, screen), choices, (picked) => {
+    store.updateBlock(layout.id, block.id, withVisibility(block, screen, picked));
+    redraw();
+  });
+}
+
+/** What each screen shows of the block. One inside tabs shows with its tab. */
+function screenRows(context: BlockSettingsContext): Child {
+  const { layout, block, write } = context;
+  const isInColumn = locateBlock(layout, block.id) !== undefined;
+  const holdsCards = blockKind(block.kind)?.holdsCards;
+  if (!isInColumn && !holdsCards) return undefined;
+  return screens.map(({ screen, label, emptyKey }) => [
+    configSectionHead(label),
+    isInColumn && visibilityRow(context, screen),
+    holdsCards &&
+      selectRow('When empty', whenEmpty(block, screen), emptyChoices, (picked) =>
+        write({ [emptyKey]: picked }),
+      ),
+  ]);
+}
+
+function pageFilterRow({ layout, block, write }: BlockSettingsContext): HTMLElement | undefined {
+  if (isEmptyFilter(layout.lens)) return undefined;
+  const follows = block.config.followsPreset !== false;
+  return switchRow({
+    label: 'Page filter',
+    on: follows,
+    onWord: 'Follows',
+    offWord: 'Ignores',
+    title: 'Whether the filter in the page’s Settings narrows this block.',
+    flip: () => write({ followsPreset: !follows }),
+  });
+}
+
+function paneOf(id: string, label: string, ...rows: Child[]): SidePane {
+  const flat = document.createDocumentFragment();
+  appendChildren(flat, rows);
+  return { id, label, body: [...flat.children].filter((row) => row instanceof HTMLElement) };
+}
+
+/** The settings of a block, by what they are about. */
+function blockSettingsPanes(context: BlockSettingsContext): SidePane[] {
+  const { block, write } = context;
+  const kind = blockKind(block.kind);
+  const { content, display, filters, cards } = kind?.settings?.(context) ?? {};
+  const onCard = blockOnCard(block);
+  return [
+    paneOf('box', 'Content', !kind?.isBare && nameRows(context), content),
+    paneOf(
+      'display',
+      'Display',
+      configSectionHead('Look'),
+      switchRow({
+        label: 'Background',
+        on: onCard,
+        onWord: 'Card',
+        offWord: 'None',
+        flip: () => write({ card: !onCard }),
+      }),
+      display,
+      screenRows(context),
+    ),
+    paneOf('filters', 'Filters', pageFilterRow(context), filters),
+    paneOf('cards', 'Cards', cards),
+  ];
+}
+
+/** Takes a block off its page; the tab that held one stays, empty. */
+function removeBlock(layout: Dashboard, blockId: string): void {
+  if (locateBlock(layout, blockId)) {
+    removeLayoutBlock(layout, blockId);
+    return;
+  }
+  for (const tab of allLayoutBlocks(layout).flatMap(tabsOfBlock)) {
+    if (tab.block?.id === blockId) tab.block = null;
+  }
+}
+
+function removePane(remove: () => void): SidePane {
+  const button = confirmButton({
+    label: 'Delete block',
+    confirm: 'Delete it from this page',
+    title: 'Only the block goes. What it showed — tasks, notes, events — stays where it is.',
+    onConfirm: remove,
+  });
+  const note = 'Only the block goes. What it shows stays where it is.';
+  return {
+    id: 'remove',
+    label: 'Remove',
+    danger: true,
+    body: [settingsRow('Remove this block', [buildElement('p', { class: 'set-note' }, note), button], { wide: true })],
+  };
+}
+
+/** The block as its page shows it, however the page is being arranged. */
+function previewOf(context: BlockSettingsContext, block: Block): HTMLElement {
+  const { store, layout, host, redraw } = context;
+  const frame = drawPreview(() => renderBlockFrame({ store, layout, host, rerender: redraw }, block));
+  return frame ?? makeDiv('dash-quiet', 'Nothing to show right now.');
+}
+
+/** Opens the settings of a block, also of one inside tabs. */
+function openBlockSettings(
+  store: PlanStore,
+  layout: Dashboard,
+  blockId: string,
+  rerender: () => void,
+  host: ViewHost | undefined,
+): void {
+  const drawn = document.querySelector(`.dash [data-block-id="${CSS.escape(blockId)}"]`);
+  const previewWidth = drawn?.getBoundingClientRect().width;
+  openSideWindow({
+    key: `block:${blockId}`,
+    onClose: rerender,
+    draw(redrawWindow, close) {
+      const stored = recordById(store.dashboards, layout.id) ?? layout;
+      const block = findLayoutBlock(stored, blockId);
+      if (!block) return undefined;
+      const redraw = () => {
+        rerender();
+        redrawWindow();
+      };
+      const context: BlockSettingsContext = {
+        store,
+        layout: stored,
+        block,
+        host,
+        write(config) {
+          store.updateBlock(stored.id, blockId, { config });
+          redraw();
+        },
+        redraw,
+        openSettingsFor: (id) => openBlockSettings(store, stored, id, rerender, host),
+      };
+      const remove = () => {
+        close();
+        store.batch('Removed a block', () =>
+          store.editDashboard(stored.id, (edited) => removeBlock(edited, blockId)),
+        );
+        rerender();
+      };
+      return {
+        kind: 'Block',
+        name: blockDisplayName(block),
+        preview: previewOf(context, block),
+        ...(previewWidth && { previewWidth }),
+        panes: [...blockSettingsPanes(context), removePane(remove)],
+      };
+    },
+  });
+}
+
+registerPageTools({ openBlockSettings });

@@ -1,0 +1,65 @@
+import './views-page.css';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { routeText } from '#shell/hooks.ts';
+import { registerPagePieces, type ViewHost } from '#shell/page-builders.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+// Whether the field for the name of a new view is open.
+let viewComposerOpen = false;
+
+function nameForm(store: PlanStore, rerender: () => void, host: ViewHost): HTMLElement {
+  const field = textInput('Name it — Money, Weekend, Deep work…');
+  field.ariaLabel = 'Name of the view';
+  const close = () => {
+    viewComposerOpen = false;
+    rerender();
+  };
+  const create = () => {
+    const name = field.value.trim();
+    if (!name) {
+      close();
+      return;
+    }
+    viewComposerOpen = false;
+    host.go(routeText('views', store.addDashboard(name).id));
+  };
+  field.addEventListener('keydown', (event) => {
+    if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.key === 'Enter') create();
+    else close();
+  });
+  queueMicrotask(() => field.focus());
+  return makeDiv(
+    'views-new',
+    field,
+    makeDiv(
+      'views-new-ends',
+      makeButton('mini-btn', close, 'Cancel'),
+      makeButton('mini-btn is-main', create, 'Create'),
+    ),
+  );
+}
+
+/** The page of own views while there are none: here the first one is made. */
+function renderViewsPage(store: PlanStore, rerender: () => void, host: ViewHost): HTMLElement {
+  const open = () => {
+    viewComposerOpen = true;
+    rerender();
+  };
+  return makeDiv(
+    'view views-page',
+    buildElement('h1', { class: 'page-title' }, 'Views'),
+    viewComposerOpen
+      ? nameForm(store, rerender, host)
+      : makeDiv(
+          'views-none',
+          buildElement('p', null, 'No views yet.'),
+          makeButton('mini-btn is-main', open, '+ New view'),
+        ),
+  );
+}
+
+registerPagePieces({ renderNoViewsPage: renderViewsPage });
