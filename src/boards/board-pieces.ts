@@ -1,7 +1,18 @@
 import type { ViewHost } from '#shell/page-builders.ts';
 import type { BoardKind, BoardRef } from '#store/model/basic-types.ts';
+import type { Goal } from '#store/model/goal-types.ts';
 import type { Note } from '#store/model/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+
+/** Something that can be set about a goal. */
+export interface GoalSetting {
+  /** The heading under which it stands. */
+  group: string;
+  label: string;
+  blurb?: string;
+  control: HTMLElement;
+  wide?: boolean;
+}
 
 /** What other rooms give to boards. What none has given is not offered. */
 export interface BoardPieces {
@@ -39,6 +50,16 @@ export interface BoardPieces {
     item: { kind: BoardKind | 'view'; id: string; name: string },
     redraw: () => void,
   ): HTMLElement;
+  /** Keeps the tasks of a board the same as those of a list in Google Tasks. */
+  gtasksLinkControl(store: PlanStore, kind: BoardKind, id: string, redraw: () => void): HTMLElement;
+  /** What can be set about a goal, part by part. */
+  goalSettingsSections(store: PlanStore, goal: Goal, redraw: () => void): readonly GoalSetting[];
+  /** Makes a goal a someday goal or an achieved one, or deletes it. */
+  renderGoalVerbs(store: PlanStore, goal: Goal, redraw: () => void, afterDelete: () => void): HTMLElement;
+  /** When the Assistant comes back to the person about a board. */
+  checkInControl(store: PlanStore, kind: BoardKind, id: string): HTMLElement;
+  /** Begins to talk with the Assistant about a goal or project. */
+  talkItOver(kind: 'goal' | 'project', title: string): void;
   /** How many others a board is shared with. */
   sharedWith(board: BoardRef): number;
 }

@@ -18,3 +18,13 @@ export function listWidthOf({ data }: Pick<PlanStore, 'data'>, listId: string): 
   const width = data.settings.listLook?.[listId]?.width;
   return typeof width === 'string' ? width : 'fit';
 }
+
+/** How the page of a list shows what the list is linked to. */
+export type LinkedLook = 'small' | 'large' | 'hidden';
+
+export function linkedLookOf({ data }: Pick<PlanStore, 'data'>, listId: string): LinkedLook {
+  const { listLook, linkedFolded } = data.settings;
+  const look = listLook?.[listId]?.linked;
+  if (look === 'small' || look === 'large' || look === 'hidden') return look;
+  return linkedFolded?.includes(listId) ? 'hidden' : 'small';
+}

@@ -224,6 +224,10 @@ export interface PlanSettings extends UpgradeMarks {
   boardFolded?: Record<string, true>;
   foldedLanes?: string[];
   listLook?: Record<string, Record<string, unknown>>;
+  /** Lists whose row of linked things an earlier version had closed. */
+  linkedFolded?: string[];
+  /** What is linked to a list or notebook, in the person's order, as "<kind>:<id>". */
+  linkedOrder?: Record<string, string[]>;
   placeLists?: Record<string, ViewPlacement>;
   placeNotebooks?: Record<string, ViewPlacement>;
   shareSpaces?: Record<string, string>;

@@ -1,0 +1,166 @@
+import { visibleFieldOptions } from '#foundation/build-settings.ts';
+import { makeButton, makeSpan } from '#foundation/ui/element.ts';
+import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
+import type { BoardRef } from '#store/model/basic-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { boardColumnsModel } from '../columns-model.ts';
+import { groupSortLabel, openGroupSort } from '../group-sort.ts';
+import type { GroupSortChoice, GroupSortModel } from '../group-sort-model.ts';
+import { type ListShape, listShapeOf } from '../list-look.ts';
+import {
+  boardGroupOptions,
+  boardSortOptions,
+  isDefaultBoardView,
+  normalizeBoardView,
+  splitOf,
+  splitOptions,
+  swimlaneGroupOf,
+} from '../model/board-view.ts';
+import { laneWord, laneWordTitle } from '../model/lanes.ts';
+
+const ownColumns = 'column';
+const ownLanes = 'custom';
+const noSplit: GroupSortChoice = { id: 'none', label: 'None' };
+
+/** The shapes in which a list can be shown. */
+export const listShapeChoices: readonly { id: ListShape; label: string; icon: IconName }[] = [
+  { id: 'list', label: 'List', icon: 'rows' },
+  { id: 'kanban', label: 'Columns', icon: 'columns' },
+];
+
+const plainChoices = (options: readonly GroupSortChoice[]): GroupSortChoice[] =>
+  options.map(({ id, label }) => ({ id, label }));
+
+/** The person's orders of groups, by grouping. */
+function sequences(stored: unknown): Record<string, unknown> {
+  return typeof stored === 'object' && stored !== null ? { ...stored } : {};
+}
+
+const hasOrder = (stored: unknown, group: string): boolean => {
+  const order = sequences(stored)[group];
+  return Array.isArray(order) && order.length > 0;
+};
+
+function withoutOrder(stored: unknown, group: string): Record<string, unknown> {
+  const { [group]: _given, ...others } = sequences(stored);
+  return others;
+}
+
+/** How the tasks of a board are grouped and sorted, and what changes it. */
+export function buildGroupSortModel(store: PlanStore, { kind, id }: BoardRef): GroupSortModel {
+  const stored = store.mainBlockView(kind, id);
+  const { group, sort } = normalizeBoardView(stored);
+  const change = (patch: Record<string, unknown>) => store.setMainBlockView(kind, id, patch);
+  const setGroup = (picked: string) => change({ group: picked });
+  const groups = plainChoices(visibleFieldOptions(store.data, boardGroupOptions));
+  const isList = kind === 'list';
+  const shape = isList ? listShapeOf(store, id) : undefined;
+  const lane = isList ? swimlaneGroupOf(stored, group) : ownLanes;
+
+  return {
+    ...(isList && {
+      shows: listShapeChoices.toReversed().map(({ id, label }) => ({ id, label })),
+      show: shape,
+      setShow: (picked: string) => store.setListShape(id, picked),
+      lanes: [
+        { id: ownLanes, label: 'Custom' },
+        ...groups.filter((choice) => choice.id !== ownColumns && choice.id !== group),
+      ],
+      lane,
+      setLane: (picked: string) => change({ laneGroup: picked === ownLanes ? undefined : picked }),
+    }),
+    groups,
+    group,
+    setGroup,
+    columns: boardColumnsModel(store, kind, id, shape, groups, setGroup),
+    splits: [
+      noSplit,
+      ...splitOptions.filter((option) => option.id !== group && !(isList && option.id === 'list')),
+    ],
+    split: splitOf(stored, group),
+    setSplit: (picked) => change({ split: picked === noSplit.id ? undefined : picked }),
+    sorts: plainChoices(visibleFieldOptions(store.data, boardSortOptions)),
+    sort,
+    setSort: (picked) => change({ sort: picked }),
+    ordered: hasOrder(stored.groupSeqs, group) || (lane !== ownLanes && hasOrder(stored.laneSeqs, lane)),
+    resetOrder: () =>
+      change({
+        groupSeqs: withoutOrder(stored.groupSeqs, group),
+        laneSeqs: withoutOrder(stored.laneSeqs, lane),
+      }),
+    reset: () =>
+      change({
+        group: ownColumns,
+        columns: 'custom',
+        sort: 'manual',
+        dir: 'asc',
+        pinnedFirst: undefined,
+        split: undefined,
+        laneGroup: undefined,
+        groupSeqs: undefined,
+        laneSeqs: undefined,
+      }),
+  };
+}
+
+/** Opens Group & Sort where a new column of a board is made. */
+export function openAddLane(
+  store: PlanStore,
+  board: BoardRef,
+  anchor: HTMLElement | undefined,
+  rerender: () => void,
+): void {
+  openGroupSort(anchor, () => buildGroupSortModel(store, board), rerender, undefined, { add: 'custom' });
+}
+
+/** The button that leads to a new column of a list. */
+export function addLaneButton(store: PlanStore, board: BoardRef, rerender: () => void): HTMLButtonElement {
+  const shape = listShapeOf(store, board.id);
+  const button = makeButton(
+    'bar-btn',
+    () => openAddLane(store, board, button, rerender),
+    `+ ${laneWordTitle(shape)}`,
+  );
+  button.title = `Add a ${laneWord(shape)} to this list`;
+  return button;
+}
+
+/** The button that opens Group & Sort for a board. It is marked while the board is grouped or sorted in any way. */
+export function groupSortButton(store: PlanStore, board: BoardRef, rerender: () => void): HTMLElement {
+  const view = normalizeBoardView(store.mainBlockView(board.kind, board.id));
+  const isOn = !isDefaultBoardView(view);
+  const grouping = boardGroupOptions.find(({ id }) => id === view.group)?.label ?? '';
+  const mark = isOn ? ' on' : '';
+  const button = makeButton(
+    `bar-btn${mark}`,
+    () => openGroupSort(button, () => buildGroupSortModel(store, board), rerender),
+    buildIcon(iconPaths.sort, 13),
+    groupSortLabel(),
+  );
+  button.title = isOn ? `Grouped by ${grouping.toLowerCase()}` : 'Group and sort';
+  return makeSpan(`bar-group${mark}`, button, board.kind === 'list' && addLaneButton(store, board, rerender));
+}
+
+/** Two buttons between which a list is shown as rows or as columns. */
+export function listShapeSwitch(store: PlanStore, listId: string, rerender: () => void): HTMLElement {
+  const current = listShapeOf(store, listId);
+  const group = makeSpan(
+    'bar-shapes',
+    listShapeChoices.map(({ id, label, icon }) => {
+      const isOn = id === current;
+      const pick = () => {
+        if (isOn) return;
+        store.setListShape(listId, id);
+        rerender();
+      };
+      const button = makeButton(isOn ? 'icon-btn on' : 'icon-btn', pick, buildIcon(iconPaths[icon], 14));
+      button.title = `Show this list as ${label}`;
+      button.ariaLabel = button.title;
+      button.ariaPressed = String(isOn);
+      return button;
+    }),
+  );
+  group.role = 'group';
+  group.ariaLabel = 'Shape';
+  return group;
+}

@@ -1,0 +1,41 @@
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { openSheet } from '#foundation/ui/sheet.ts';
+
+const steps = [
+  'Press Arrange.',
+  'Open "+ Add a block" at the top, middle or bottom and pick one.',
+  'Drag blocks to move them. Press Done when finished.',
+];
+
+/** Tells in three steps how a page that was just made gets its blocks, and leads there. */
+export function showNewPageIntro(noun: 'list' | 'view', onArrange: () => void): void {
+  const open = () => {
+    const arrange = makeButton(
+      'mini-btn is-main',
+      () => {
+        close();
+        onArrange();
+      },
+      'Arrange',
+    );
+    const close = openSheet({
+      kind: 'page-intro-back',
+      head: buildElement('h2', null, `Add blocks to your new ${noun}`),
+      body: [
+        buildElement(
+          'ol',
+          { class: 'page-intro-steps' },
+          steps.map((step) => buildElement('li', null, step)),
+        ),
+        makeDiv(
+          'key-sheet-foot',
+          makeButton('mini-btn', () => close(), 'Close'),
+          arrange,
+        ),
+      ],
+      focus: arrange,
+    });
+  };
+  // The page that it stands over is being drawn.
+  queueMicrotask(open);
+}

@@ -1,0 +1,184 @@
+import './page-header.css';
+import { longDateLabel } from '#foundation/dates.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { renameableLabel } from '#foundation/ui/fields.ts';
+import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { isSideWindowOpen } from '#foundation/ui/side-window.ts';
+import { hasBlockLayout } from '#pages/model/layout-keys.ts';
+import { isArranging } from '#pages/page-state.ts';
+import { type PageSettingsEntry, registerFramePieces } from '#shell/frame-pieces.ts';
+import { showsTitleDate, titleDateKey } from '#shell/model/title-date.ts';
+import { type HeaderBarOptions, registerPagePieces } from '#shell/page-builders.ts';
+import { makeGlyphButton } from '#tasks/glyph-picker.ts';
+import { pageDateScope, pageDates, scopeAnchorDay } from '#tasks/model/view-scope.ts';
+import type { BoardIdentity } from '../board-identity.ts';
+import { boardPieces } from '../board-pieces.ts';
+import { boardState, takeNewPageMark } from '../board-state.ts';
+import { openGroupSort } from '../group-sort.ts';
+import { openPageSettings, pageSettingsKey } from '../settings/page-settings.ts';
+import { buildGroupSortModel, groupSortButton, listShapeSwitch, openAddLane } from './board-group-sort.ts';
+import { showNewPageIntro } from './new-page-intro.ts';
+import { arrangePage, canArrange, isPlainListPage, type PageSubject, pageSubject } from './page-subject.ts';
+
+/** The mark before the name of a board. Boards that stand in the sidebar can be given another one there. */
+function boardMark({ store, rerender }: HeaderBarOptions, board: BoardIdentity): Child {
+  const { kind, id, glyph, colour } = board;
+  const face = glyph
+    ? renderGlyph(glyph, colour, 17)
+    : buildElement('span', { class: 'bbar-dot', style: { background: colour } });
+  const entry = store.boards(true).find((other) => other.id === id && other.kind === kind);
+  if (!entry) return face;
+  return makeGlyphButton(
+    'bbar-glyph',
+    face,
+    {
+      value: entry.glyph,
+      hue: entry.hue,
+      onPick: (picked) => store.setBoardGlyph(kind, id, picked ?? ''),
+      onHue: (hue) => store.setBoardHue(kind, id, hue),
+    },
+    rerender,
+  );
+}
+
+/** Gives what the page shows another name. */
+function renamePage(
+  { store, target, rerender }: HeaderBarOptions,
+  { board, view }: PageSubject,
+  name: string,
+): void {
+  if (board?.kind === 'goal') store.updateGoal(board.id, { title: name });
+  else if (board?.kind === 'project') store.updateProject(board.id, { title: name });
+  else if (board) store.renameList(board.id, name);
+  else if (view) store.updateDashboard(view.id, { name });
+  else store.setViewName(target, name);
+  rerender();
+}
+
+/** The day that the page is about, where the person wants to read it beside the name. */
+function titleDate({ store, target }: HeaderBarOptions, { board, view }: PageSubject): Child {
+  const { settings } = store.data;
+  if (board || !showsTitleDate(settings, titleDateKey(target, view?.id))) return null;
+  const scope = view ? pageDateScope(settings, view) : pageDates(settings, target);
+  return makeSpan('bbar-date', `- ${longDateLabel(scopeAnchorDay(scope))}`);
+}
+
+function barTitle(options: HeaderBarOptions, subject: PageSubject): HTMLElement {
+  const { board, name } = subject;
+  return makeDiv(
+    'bbar-name',
+    buildElement(
+      'h1',
+      { class: 'bbar-title' },
+      board && boardMark(options, board),
+      renameableLabel(name, 'bbar-label', (typed) => renamePage(options, subject, typed)),
+    ),
+    titleDate(options, subject),
+    board?.status && makeSpan('chip', board.status),
+  );
+}
+
+function backButton({ go }: HeaderBarOptions, { backTo, backLabel }: BoardIdentity): HTMLElement {
+  const button = makeButton('icon-btn', () => go(backTo), '←');
+  button.title = `Back to ${backLabel}`;
+  button.ariaLabel = button.title;
+  return button;
+}
+
+function arrangeButton(options: HeaderBarOptions, { word }: PageSubject): HTMLElement {
+  const arrange = () => {
+    if (arrangePage(options)) options.rerender();
+  };
+  const button = makeButton('icon-btn', arrange, buildIcon(iconPaths.arrange, 16));
+  button.title = `Arrange this ${word}`;
+  button.ariaLabel = button.title;
+  return button;
+}
+
+function gearButton(options: HeaderBarOptions, { name }: PageSubject): HTMLElement {
+  const isOpen = isSideWindowOpen(pageSettingsKey(options));
+  const button = makeButton(
+    isOpen ? 'icon-btn on' : 'icon-btn',
+    () => openPageSettings(options),
+    buildIcon(iconPaths.gear, 16),
+  );
+  button.title = `${name} Settings`;
+  button.ariaLabel = button.title;
+  return button;
+}
+
+function barTools(options: HeaderBarOptions, subject: PageSubject): Child[] {
+  const { store, target, rerender } = options;
+  const { board } = subject;
+  return [
+    board && groupSortButton(store, board, rerender),
+    canArrange(subject) && !isPlainListPage(store, board, target) && arrangeButton(options, subject),
+    board?.kind === 'list' && listShapeSwitch(store, board.id, rerender),
+    gearButton(options, subject),
+  ];
+}
+
+/** Opens the settings that were asked for before their page was drawn. */
+function openAwaitedSettings(options: HeaderBarOptions, { board }: PageSubject): void {
+  const { settingsToOpen } = boardState;
+  if (!board || settingsToOpen?.id !== board.id) return;
+  boardState.settingsToOpen = undefined;
+  setTimeout(() => openPageSettings(options, settingsToOpen.section));
+}
+
+/** Says how a page that was just made is filled, once. */
+function welcomeToNewPage(options: HeaderBarOptions, subject: PageSubject): void {
+  const { board, view } = subject;
+  if (!takeNewPageMark(view?.id ?? board?.id) || !canArrange(subject)) return;
+  showNewPageIntro(view ? 'view' : 'list', () => {
+    if (arrangePage(options)) options.rerender();
+  });
+}
+
+/**
+ * The bar above a page of blocks: what it is called, and what can be changed about it as a whole. None for pages that
+ * are not made of blocks.
+ */
+export function renderPageHeaderBar(options: HeaderBarOptions): HTMLElement | undefined {
+  const { target, rerender } = options;
+  if (!hasBlockLayout(target)) return undefined;
+  const subject = pageSubject(options);
+  const { board, name, hasLayout } = subject;
+  openAwaitedSettings(options, subject);
+  welcomeToNewPage(options, subject);
+
+  const ribbon = isArranging() && hasLayout && boardPieces.renderArrangeRibbon?.(name, rerender);
+  const bar = () =>
+    makeDiv(
+      'bbar-row',
+      board && backButton(options, board),
+      barTitle(options, subject),
+      makeDiv('bbar-tools', barTools(options, subject)),
+    );
+  return buildElement('header', { class: 'bbar' }, ribbon || bar());
+}
+
+/** What a phone's menu offers for the page that is shown. */
+function pageSettingsEntry(options: HeaderBarOptions): PageSettingsEntry | null {
+  const { store, target } = options;
+  if (!hasBlockLayout(target)) return null;
+  const subject = pageSubject(options);
+  const isToArrange = canArrange(subject) && !isPlainListPage(store, subject.board, target);
+  return {
+    head: `This ${subject.word}`,
+    name: subject.name,
+    open: () => openPageSettings(options),
+    arrange: isToArrange ? () => arrangePage(options) : undefined,
+  };
+}
+
+registerPagePieces({ renderPageHeaderBar });
+registerFramePieces({
+  pageSettingsEntry,
+  openListGroupSort(store, id, rerender, add) {
+    const board = { kind: 'list', id } as const;
+    if (add) openAddLane(store, board, undefined, rerender);
+    else openGroupSort(undefined, () => buildGroupSortModel(store, board), rerender);
+  },
+});

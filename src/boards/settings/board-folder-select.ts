@@ -1,0 +1,34 @@
+import { boardRecord } from '#foundation/board-reads.ts';
+import { boardFolderChildren } from '#foundation/folders.ts';
+import { selectControl } from '#pages/settings/setting-rows.ts';
+import type { BoardRef } from '#store/model/basic-types.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** Every folder of boards as the sidebar has them, those in others with the whole way to them. */
+export function folderPaths(plan: PlanDocument): { id: string; label: string }[] {
+  const pathsIn = (parentId: string | undefined, way: string): { id: string; label: string }[] =>
+    boardFolderChildren(plan, parentId).flatMap((item) => {
+      if (item.kind !== 'folder') return [];
+      const { id } = item.folder;
+      const name = way + item.folder.name;
+      return [{ id, label: name }, ...pathsIn(id, `${name} / `)];
+    });
+  return pathsIn(undefined, '');
+}
+
+/** Moves a board into a folder of the sidebar, behind what lies there, or out of all folders. */
+export function boardFolderSelect(store: PlanStore, board: BoardRef, redraw: () => void): HTMLSelectElement {
+  const { data } = store;
+  const folders = folderPaths(data);
+  const stored = boardRecord(data, board)?.folderId;
+  const current = folders.some(({ id }) => id === stored) ? (stored ?? '') : '';
+  return selectControl('Folder', current, [{ id: '', label: 'None' }, ...folders], (picked) => {
+    if (picked === current) return;
+    const shown = boardFolderChildren(data, picked || undefined).map((item) =>
+      item.kind === 'folder' ? item.folder.id : item.board.id,
+    );
+    store.placeInSidebar('board', board.id, picked || null, shown, shown.length);
+    redraw();
+  });
+}

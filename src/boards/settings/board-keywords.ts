@@ -1,0 +1,64 @@
+import './board-keywords.css';
+import '#foundation/ui/links.css';
+import { makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import type { BoardRef } from '#store/model/basic-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { readSmartAddPrefs } from '#tasks/model/typed-line.ts';
+
+/** Says that a word files tasks somewhere else already. */
+export const takenText = (word: string, name: string): string => `“${word}” already files to ${name}.`;
+
+/** The words that file a typed task on a board, with a field for more of them. */
+export function boardKeywordsField(
+  store: PlanStore,
+  { kind, id }: BoardRef,
+  redraw: () => void,
+): HTMLElement {
+  const own = store.smartKeywords.filter((keyword) => keyword.kind === kind && keyword.id === id);
+  const chips = own.map(({ word }) => {
+    const remove = makeButton(
+      'pillar-chip-x',
+      () => {
+        store.removeSmartKeyword(word);
+        redraw();
+      },
+      '×',
+    );
+    remove.title = 'Remove';
+    remove.ariaLabel = `Remove ${word}`;
+    return makeSpan('pillar-chip', makeSpan('pillar-chip-name', word), remove);
+  });
+
+  const field = textInput('Add a word, then Enter');
+  field.ariaLabel = 'Add a keyword';
+  const refusals = makeDiv('keyword-taken');
+  refusals.role = 'alert';
+  field.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    const words = field.value
+      .split(',')
+      .map((word) => word.trim())
+      .filter(Boolean);
+    if (words.length === 0) return;
+    const taken = words.flatMap((word) => {
+      const refusal = store.addSmartKeyword(word, kind, id);
+      return refusal ? takenText(word, refusal.takenBy) : [];
+    });
+    field.value = '';
+    setChildren(refusals, taken.join(' '));
+    if (taken.length > 0) return;
+    redraw();
+    // For the next word.
+    document.querySelector<HTMLElement>('.board-keywords input')?.focus();
+  });
+  return makeDiv(
+    'board-keywords',
+    chips.length > 0 && makeDiv('link-chips', chips),
+    field,
+    refusals,
+    !readSmartAddPrefs(store.data).keywords &&
+      makeDiv('keyword-note', 'Filing by keywords is off in Global Settings › Smart add.'),
+  );
+}

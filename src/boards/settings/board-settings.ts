@@ -1,0 +1,399 @@
+import './board-settings.css';
+import { boardRecord, boardShowMode, captureList } from '#foundation/board-reads.ts';
+import { experimentalOn } from '#foundation/build-settings.ts';
+import { hueColor } from '#foundation/hues.ts';
+import { recordById } from '#foundation/records.ts';
+import { buildSwitchSelect } from '#foundation/ui/choices.ts';
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { renameableLabel } from '#foundation/ui/fields.ts';
+import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { linkChips } from '#foundation/ui/object-links.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
+import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
+import { goalCategory, goalKindLabel } from '#goals/model/goal-categories.ts';
+import { listFeatures } from '#pages/model/board-features.ts';
+import { configSectionHead, selectRow, switchRow } from '#pages/settings/setting-rows.ts';
+import { onLeavePage } from '#shell/cells.ts';
+import { renderPinSelect } from '#shell/sidebar/link-settings.ts';
+import type { BoardFields, PlanList } from '#store/model/board-types.ts';
+import type { Goal } from '#store/model/goal-types.ts';
+import { buildGlyphPicker } from '#tasks/glyph-picker.ts';
+import { mentionNames, threadAccess } from '#tasks/thread-access.ts';
+import { threadPane } from '#tasks/thread-tabs.ts';
+import type { BoardIdentity } from '../board-identity.ts';
+import { boardPieces } from '../board-pieces.ts';
+import { confirmDeleteList } from '../delete-list.ts';
+import { listShapeChoices } from '../header/board-group-sort.ts';
+import { linkedLookOf, listShapeOf, listWidthOf } from '../list-look.ts';
+import { boardFolderSelect } from './board-folder-select.ts';
+import { calendarRow } from './calendar-row.ts';
+import { featuresRow } from './feature-rows.ts';
+import { newTaskRows } from './new-task-rows.ts';
+import type { PageSettings } from './page-settings.ts';
+import { nameField } from './settings-fields.ts';
+
+const refusalMs = 5_000;
+
+/** A board with the window that holds its settings. */
+interface BoardSettings extends PageSettings {
+  readonly board: BoardIdentity;
+  readonly record: BoardFields;
+  /** The board as what it is. */
+  readonly list: PlanList | undefined;
+  readonly goal: Goal | undefined;
+}
+
+// The board whose icons are open. Every pick draws the settings anew.
+let iconsOpenFor: string | undefined;
+onLeavePage(() => {
+  iconsOpenFor = undefined;
+});
+
+type Rows = SidePane['body'];
+
+function iconRow({ store, board, record, redraw }: BoardSettings): HTMLElement {
+  const { kind, id } = board;
+  const { glyph, hue } = record;
+  const colour = hue === undefined ? 'var(--ink-faint)' : hueColor(hue);
+  const summary = buildElement(
+    'summary',
+    null,
+    glyph
+      ? renderGlyph(glyph, hue === undefined ? undefined : colour, 16)
+      : buildElement('span', { class: 'bbar-dot', style: { background: colour } }),
+    'Pick an icon and color',
+  );
+  const fold = buildElement('details', { class: 'icon-fold' }, summary);
+  const open = () =>
+    fold.append(
+      buildGlyphPicker({
+        value: glyph,
+        hue,
+        onPick: (picked) => store.setBoardGlyph(kind, id, picked ?? ''),
+        onHue: (picked) => store.setBoardHue(kind, id, picked),
+        onChange: redraw,
+      }),
+    );
+  if (iconsOpenFor === id) {
+    fold.open = true;
+    open();
+  }
+  summary.addEventListener('click', (event) => {
+    event.preventDefault();
+    iconsOpenFor = iconsOpenFor === id ? undefined : id;
+    redraw();
+  });
+  return settingsRow('Icon and color', fold, { wide: true });
+}
+
+function descriptionRow({ store, list, redraw }: BoardSettings): HTMLElement | undefined {
+  if (!list) return undefined;
+  const describe = (text: string) => {
+    store.describeList(list.id, text);
+    redraw();
+  };
+  return settingsRow(
+    'Description',
+    renameableLabel(list.description ?? '', 'set-text', describe, 'Add a description'),
+  );
+}
+
+const showModes = [
+  { id: 'show', label: 'Always' },
+  { id: 'auto', label: 'If not empty' },
+  { id: 'hide', label: 'Never' },
+] as const;
+
+const statuses = [
+  { id: 'active', label: 'Active' },
+  { id: 'someday', label: 'Someday' },
+] as const;
+
+/** New tasks go to this list, so it can neither rest nor be put away: they would be seen nowhere. */
+function takesNewTasks({ store, list }: BoardSettings): boolean {
+  return list !== undefined && (list.isInbox || captureList(store.data)?.id === list.id);
+}
+
+/** Where a list is seen beside its own page. */
+function listPlaceRows(settings: BoardSettings): Rows {
+  const { store, list, redraw } = settings;
+  if (!list) return [];
+  const { id, secluded = false, offBalance = false, someday } = list;
+  const flip = (set: (on: boolean) => void, on: boolean) => () => {
+    set(!on);
+    redraw();
+  };
+  const label = 'Secluded list';
+  return [
+    settingsRow(
+      label,
+      [
+        buildSwitchSelect({
+          label,
+          on: secluded,
+          flip: flip((on) => store.setListSecluded(id, on), secluded),
+        }),
+        makeDiv(
+          'set-hint',
+          'Only shown on its own page: not in any view, the Calendar, the Planner, search, widgets, Assistant or AI apps.',
+        ),
+      ],
+      { wide: true },
+    ),
+    ...(experimentalOn(store.data)
+      ? [
+          switchRow({
+            label: 'Show in Balance',
+            on: !offBalance,
+            flip: flip((off) => store.setListOffBalance(id, off), offBalance),
+          }),
+          !takesNewTasks(settings) &&
+            selectRow('Status', someday ? 'someday' : 'active', statuses, (picked) => {
+              store.setListSomeday(id, picked === 'someday');
+              redraw();
+            }),
+        ]
+      : []),
+  ];
+}
+
+function boardRows(settings: BoardSettings): Rows {
+  const { store, board, list, redraw } = settings;
+  const { kind, id, name } = board;
+  const rename = (typed: string) => {
+    if (kind === 'goal') store.updateGoal(id, { title: typed });
+    else if (kind === 'project') store.updateProject(id, { title: typed });
+    else store.renameList(id, typed);
+    redraw();
+  };
+  const hasFolders = isPhoneWidth() && store.boardFolders.length > 0;
+  return [
+    settingsRow('Name', nameField(name, rename)),
+    iconRow(settings),
+    hasFolders && settingsRow('Folder', boardFolderSelect(store, board, redraw)),
+    descriptionRow(settings),
+    list && settingsRow('Linked to', linkChips(store, { kind: 'list', id }, redraw, 'Link to this list')),
+    selectRow('In the sidebar', boardShowMode(store.data, board), showModes, (mode) => {
+      store.setBoardShow(id, kind, mode);
+      redraw();
+    }),
+    settingsRow('Pin in Links', renderPinSelect(store, kind, id, redraw)),
+    ...listPlaceRows(settings),
+  ];
+}
+
+const linkedLooks = [
+  { id: 'small', label: 'Small' },
+  { id: 'large', label: 'Large' },
+  { id: 'hidden', label: 'Hidden' },
+] as const;
+
+const columnWidths = [
+  { id: 'fit', label: 'Fit to the screen' },
+  { id: 'scroll', label: 'Fixed width, scroll sideways' },
+] as const;
+
+function layoutRows({ store, list, redraw, arrangeButton, layoutActions }: BoardSettings): Rows {
+  const look = (changes: Record<string, string>) => {
+    if (list) store.setListLook(list.id, changes);
+    redraw();
+  };
+  const menus = list && [
+    selectRow('View', listShapeOf(store, list.id), listShapeChoices, (shape) => {
+      store.setListShape(list.id, shape);
+      redraw();
+    }),
+    selectRow('Linked row', linkedLookOf(store, list.id), linkedLooks, (linked) => look({ linked })),
+    selectRow('Column width', listWidthOf(store, list.id), columnWidths, (width) => look({ width })),
+  ];
+  return [
+    ...(menus ?? []),
+    arrangeButton &&
+      settingsRow('Arrange', arrangeButton, { blurb: 'Move, add and remove blocks on this list.' }),
+    layoutActions &&
+      settingsRow('Filter', layoutActions, {
+        blurb: 'Narrow this list with a filter, or put the built-in layout back.',
+      }),
+  ];
+}
+
+/** What can be set about a goal itself, with a heading where another group begins. */
+function goalRows({ store, goal, redraw }: BoardSettings): Rows {
+  const rows = (goal && boardPieces.goalSettingsSections?.(store, goal, redraw)) ?? [];
+  return rows.flatMap(({ group, label, control, blurb, wide }, index) => [
+    group !== rows[index - 1]?.group && configSectionHead(group),
+    settingsRow(label, control, { blurb, wide }),
+  ]);
+}
+
+function googleTasksRows({ store, board, redraw }: BoardSettings): Rows {
+  const control = boardPieces.gtasksLinkControl?.(store, board.kind, board.id, redraw);
+  return [control && settingsRow('Sync with Google Tasks list', control, { wide: true })];
+}
+
+/** The panes of the features that a goal has. */
+function featurePanes(settings: BoardSettings): SidePane[] {
+  const { store, board, record, redraw } = settings;
+  const on = store.boardFeatures(board.kind, board.id);
+  const rows: Readonly<Record<string, () => Rows>> = {
+    goal: () => goalRows(settings),
+    gtasks: () => googleTasksRows(settings),
+    calendar: () => [calendarRow(store, board, record, redraw)],
+  };
+  return listFeatures.flatMap(({ id, pane }) =>
+    pane && on.has(id) ? { id: pane.id, label: pane.label, body: rows[pane.id]?.() ?? [] } : [],
+  );
+}
+
+function assistantRows({ store, goal, redraw }: BoardSettings): Rows {
+  if (!goal || !experimentalOn(store.data)) return [];
+  const { checkInControl, talkItOver } = boardPieces;
+  const talk = () => {
+    const button = makeButton('mini-btn', () => talkItOver?.('goal', goal.title), 'Talk to Assistant');
+    button.title = 'Talk this goal through with Assistant';
+    return button;
+  };
+  const note = (context: string) => {
+    store.updateGoal(goal.id, { context });
+    redraw();
+  };
+  return [
+    checkInControl &&
+      settingsRow('Check-in', checkInControl(store, 'goal', goal.id), {
+        wide: true,
+        blurb: 'When Assistant should come back to you about this.',
+      }),
+    settingsRow(
+      'What should Assistant know?',
+      renameableLabel(goal.context ?? '', 'set-text', note, 'Anything it should know…'),
+      {
+        wide: true,
+        blurb:
+          'Standing background — the facts it should have before it says anything. Assistant adds to this from your conversations too.',
+      },
+    ),
+    talkItOver &&
+      settingsRow('Talk it over', talk(), { blurb: 'Opens Assistant with this list as the subject.' }),
+  ];
+}
+
+function duplicateRow({ store, list, go }: BoardSettings): HTMLElement | undefined {
+  if (!list) return undefined;
+  const copyButton = (label: string, title: string, tasks: boolean) => {
+    const copy = () => {
+      const made = store.duplicateList(list.id, { tasks });
+      if (made) go('list', made);
+    };
+    const button = makeButton('mini-btn', copy, label);
+    button.title = title;
+    return button;
+  };
+  return settingsRow(
+    'Duplicate',
+    makeDiv(
+      'set-buttons',
+      copyButton('The shape', 'Its columns, icon and color. Nothing in it.', false),
+      copyButton(
+        'Everything',
+        'Its columns and everything open on it. Dates and history are not copied.',
+        true,
+      ),
+    ),
+    { blurb: 'A list like this one, ready to fill — or this one again.' },
+  );
+}
+
+function goalVerbsRow({ store, goal, redraw, go }: BoardSettings): HTMLElement | undefined {
+  const verbs = goal && boardPieces.renderGoalVerbs?.(store, goal, redraw, () => go('goals'));
+  return (
+    verbs &&
+    settingsRow(`This ${goalKindLabel(goal).toLowerCase()}`, verbs, {
+      blurb:
+        goalCategory(goal) === 'goal'
+          ? 'Move it to Someday, mark it achieved, or delete it. Deleting keeps its tasks — they move to the nearest home.'
+          : undefined,
+    })
+  );
+}
+
+function deleteRow({ store, list, go, rerender }: BoardSettings): HTMLElement | undefined {
+  if (!list) return undefined;
+  const done = (refusal: string | null | undefined) => {
+    if (refusal) {
+      showLightToast(refusal, refusalMs);
+      return;
+    }
+    go('today');
+    undoToast(store, 'Deleted', rerender);
+  };
+  const remove = () => confirmDeleteList(store, list.id, done);
+  return settingsRow('Delete this list', makeButton('mini-btn is-danger', remove, 'Delete list'));
+}
+
+function manageRows(settings: BoardSettings): Rows {
+  const { store, board, go } = settings;
+  const archive = () => {
+    store.archiveBoard(board.kind, board.id);
+    go('today');
+  };
+  return [
+    duplicateRow(settings),
+    goalVerbsRow(settings),
+    !takesNewTasks(settings) &&
+      settingsRow(
+        'Archive',
+        confirmButton({
+          label: 'Archive it',
+          confirm: 'Put it away',
+          title: 'Nothing is deleted. The list moves to Archived.',
+          onConfirm: archive,
+          key: `archive:${board.id}`,
+        }),
+        {
+          blurb:
+            'Out of the sidebar and out of Today. Everything is kept, and it comes back from the Archived section at the foot of the sidebar.',
+        },
+      ),
+    deleteRow(settings),
+  ];
+}
+
+/** Everything about a goal or list that is not what it holds. */
+export function boardSettingsPanes(page: PageSettings, board: BoardIdentity): SidePane[] {
+  const { store, redraw, go } = page;
+  const { data } = store;
+  const { kind, id, name } = board;
+  const record = boardRecord(data, board);
+  if (!record) return [];
+  const list = kind === 'list' ? recordById(data.lists, id) : undefined;
+  const goal = kind === 'goal' ? recordById(data.goals, id) : undefined;
+  const settings: BoardSettings = { ...page, board, record, list, goal };
+  const talk = (which: 'comments' | 'history') =>
+    goal &&
+    threadPane(which, () => threadAccess(store, 'goal', id), { names: mentionNames(store, 'goal', id) });
+
+  return [
+    { id: 'board', label: goal ? 'Goal' : 'List', body: boardRows(settings) },
+    { id: 'defaults', label: 'New tasks', body: newTaskRows(store, board, record, redraw) },
+    { id: 'layout', label: 'Layout', body: layoutRows(settings) },
+    {
+      id: 'sharing',
+      label: 'Sharing',
+      body: [boardPieces.shareSettingsPane?.(store, { kind, id, name }, redraw)],
+    },
+    {
+      id: 'features',
+      label: 'Features',
+      body: [goal && featuresRow(store, board, redraw, (next) => go(next.kind, next.id))],
+    },
+    ...(list
+      ? [{ id: 'gtasks', label: 'Google Tasks', body: googleTasksRows(settings) }]
+      : featurePanes(settings)),
+    { id: 'coach', label: 'Assistant', body: assistantRows(settings) },
+    { id: 'manage', label: 'Manage', body: manageRows(settings) },
+    { id: 'comments', label: 'Comments', body: [talk('comments')] },
+    { id: 'history', label: 'History', body: [talk('history')] },
+  ];
+}

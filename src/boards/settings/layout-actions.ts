@@ -1,0 +1,69 @@
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import type { Dashboard } from '#store/model/layout-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { boardState } from '../board-state.ts';
+import { editableLayoutFor } from '../header/page-subject.ts';
+import { isEmptyFilter } from '../model/lens.ts';
+
+/**
+ * Opens the filter above a page or closes it again; marked while the page is narrowed. `leave` makes way for an open
+ * filter.
+ */
+export function filterButton(
+  layout: Dashboard | null | undefined,
+  title: string,
+  layoutId: () => string,
+  redraw: () => void,
+  leave: () => void,
+): HTMLButtonElement {
+  const isOn = !isEmptyFilter(layout?.lens);
+  const button = makeButton(
+    isOn ? 'mini-btn on' : 'mini-btn',
+    () => {
+      const id = layoutId();
+      const isToOpen = boardState.filterPanelFor !== id;
+      boardState.filterPanelFor = isToOpen ? id : undefined;
+      if (isToOpen) leave();
+      else redraw();
+    },
+    isOn ? 'Filtered' : 'Filter',
+  );
+  button.title = title;
+  return button;
+}
+
+/** What can be done with the layout of a page as a whole: filter it, and go back to the page as it was made. */
+export function layoutActions(
+  store: PlanStore,
+  target: string,
+  redraw: () => void,
+  leave: () => void,
+): HTMLElement {
+  const standard = store.defaultLayout(target);
+  const picked = store.pickedLayout(target);
+  const reset = () => {
+    if (picked && picked !== standard?.id) store.setActiveLayout(target, null);
+    store.resetDefaultLayout(target);
+    redraw();
+  };
+  return makeDiv(
+    'layout-actions',
+    filterButton(
+      store.activeLayout(target),
+      'Narrow everything on this layout.',
+      () => editableLayoutFor(store, target).id,
+      redraw,
+      leave,
+    ),
+    (standard || picked) &&
+      confirmButton({
+        label: 'Reset',
+        confirm: 'Put the built-in page back',
+        title:
+          'Throws away your arrangement of this page and restores the one Orvane ships. No task, note or goal is touched.',
+        onConfirm: reset,
+        key: `reset-layout:${target}`,
+      }),
+  );
+}

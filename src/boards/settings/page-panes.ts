@@ -1,0 +1,171 @@
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { makeButton } from '#foundation/ui/element.ts';
+import { type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
+import { layoutColumns } from '#pages/model/layout-model.ts';
+import { pageTools } from '#pages/page-state.ts';
+import { renderPlaceListsPick, renderPlaceNotebooksPick } from '#planning/place-picks.ts';
+import { titleDateKey } from '#shell/model/title-date.ts';
+import type { Dashboard } from '#store/model/layout-types.ts';
+import { pageDateScope, pageDates } from '#tasks/model/view-scope.ts';
+import { boardPieces } from '../board-pieces.ts';
+import { filterButton } from './layout-actions.ts';
+import type { PageSettings } from './page-settings.ts';
+import { makeCopyRow, nameField, titleDateRow, viewDatesRow } from './settings-fields.ts';
+
+const wide = { wide: true };
+
+// Pages about a stretch of time. The others show what they show whatever the day.
+const datedPages: ReadonlySet<string> = new Set(['today', 'week']);
+const pagesOfLists: ReadonlySet<string> = new Set([...datedPages, 'tasks']);
+const pagesOfNotebooks: ReadonlySet<string> = new Set([...datedPages, 'notes']);
+
+/** Leads to how All notes groups, sorts and filters: the settings of its first feed. */
+function notesRow({ store, rerender, leave }: PageSettings): HTMLElement | undefined {
+  const { openBlockSettings } = pageTools;
+  if (!openBlockSettings) return undefined;
+  const open = () => {
+    const layout = store.activeLayout('notes') ?? store.editableDefault('notes');
+    const feed = layoutColumns(layout)
+      .flatMap(({ blocks }) => blocks)
+      .find(({ kind }) => kind === 'feed');
+    leave();
+    if (feed) openBlockSettings(store, layout, feed.id, rerender, undefined);
+  };
+  return settingsRow('Notes', makeButton('mini-btn', open, 'Layout, grouping and filters'), {
+    blurb: 'How All notes groups, sorts and filters its notes.',
+  });
+}
+
+/** Takes Today or The week out of the sidebar. */
+function hidePagePane({ store, target, go }: PageSettings): SidePane {
+  const openOn = store.data.settings.openOn ?? 'today';
+  const label = 'Delete this view';
+  const hide = () => {
+    if (!store.isViewHidden(target)) store.toggleViewHidden(target);
+    // The page that the application opens on may be the one that is now hidden.
+    const [page = ''] = openOn.split(':', 1);
+    if (page === target) go('today');
+    else go(page, openOn.slice(page.length + 1));
+  };
+  const row =
+    target === 'today' && openOn === 'today'
+      ? settingsRow(label, 'Opens on Today', {
+          blurb: 'Orvane opens on Today. Choose another page under Settings › General › Opens on first.',
+        })
+      : settingsRow(
+          label,
+          confirmButton({
+            label: 'Delete view',
+            confirm: label,
+            title: 'Settings › Pages brings it back.',
+            onConfirm: hide,
+            key: `hide-page:${target}`,
+          }),
+          {
+            blurb:
+              'Takes it out of the sidebar. Settings › Pages brings it back. Your tasks, notes and habits are not touched.',
+          },
+        );
+  return { id: 'delete', label: 'Delete', body: [row], danger: true };
+}
+
+/** The settings of a page that the application comes with. */
+export function builtInPagePanes(settings: PageSettings): SidePane[] {
+  const { store, target, subject, redraw, arrangeButton, layoutActions } = settings;
+  const isDated = datedPages.has(target);
+  const scope = pageDates(store.data.settings, target);
+  const rename = (name: string) => {
+    store.setViewName(target, name);
+    redraw();
+  };
+  const general: SidePane = {
+    id: 'general',
+    label: 'General',
+    body: [
+      settingsRow('Name', nameField(subject.name, rename)),
+      isDated &&
+        viewDatesRow(scope, (picked) => {
+          store.updateSettings({ viewDates: { ...store.data.settings.viewDates, [target]: picked } });
+          redraw();
+        }),
+      titleDateRow(store, titleDateKey(target), redraw),
+      pagesOfLists.has(target) && settingsRow('Lists', renderPlaceListsPick(store, target, redraw), wide),
+      pagesOfNotebooks.has(target) &&
+        settingsRow('Notebooks', renderPlaceNotebooksPick(store, target, redraw), wide),
+      arrangeButton &&
+        settingsRow('Arrange', arrangeButton, { blurb: 'Move, add and remove blocks on this page.' }),
+      layoutActions &&
+        settingsRow('Filter', layoutActions, {
+          blurb: 'Narrow this page with a filter, or put the built-in page back.',
+        }),
+      target === 'notes' && notesRow(settings),
+      isDated && makeCopyRow(settings, { target }, subject.name, scope),
+    ],
+  };
+  return isDated ? [general, hidePagePane(settings)] : [general];
+}
+
+/** The settings of a view of the person's own. */
+export function ownViewPanes(settings: PageSettings, view: Dashboard): SidePane[] {
+  const { store, go, redraw, leave, arrangeButton } = settings;
+  const { id, name } = view;
+  const place = `view:${id}`;
+  const scope = pageDateScope(store.data.settings, view);
+  const change = (changes: Parameters<typeof store.updateDashboard>[1]) => {
+    store.updateDashboard(id, changes);
+    redraw();
+  };
+  const remove = () => {
+    store.deleteDashboard(id);
+    go('today');
+  };
+  return [
+    {
+      id: 'general',
+      label: 'General',
+      body: [
+        settingsRow(
+          'Name',
+          nameField(name, (typed) => change({ name: typed })),
+        ),
+        viewDatesRow(scope, (picked) => change({ dates: picked || undefined })),
+        titleDateRow(store, titleDateKey('views', id), redraw),
+        settingsRow('Lists', renderPlaceListsPick(store, place, redraw), wide),
+        settingsRow('Notebooks', renderPlaceNotebooksPick(store, place, redraw), wide),
+        arrangeButton &&
+          settingsRow('Arrange', arrangeButton, { blurb: 'Move, add and remove blocks on this view.' }),
+        settingsRow(
+          'Filter',
+          filterButton(view, 'Narrow everything on this view.', () => id, redraw, leave),
+          {
+            blurb: 'Narrow everything on this view.',
+          },
+        ),
+        makeCopyRow(settings, { board: view }, name, scope),
+      ],
+    },
+    {
+      id: 'sharing',
+      label: 'Sharing',
+      body: [boardPieces.shareSettingsPane?.(store, { kind: 'view', id, name }, redraw)],
+    },
+    {
+      id: 'delete',
+      label: 'Delete',
+      danger: true,
+      body: [
+        settingsRow(
+          'Delete this view',
+          confirmButton({
+            label: 'Delete view',
+            confirm: 'Delete this view',
+            title: 'Delete this view',
+            onConfirm: remove,
+            key: `delete-view:${id}`,
+          }),
+          { blurb: 'Your tasks, notes and habits are not touched.' },
+        ),
+      ],
+    },
+  ];
+}

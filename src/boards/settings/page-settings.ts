@@ -1,0 +1,88 @@
+import { makeButton } from '#foundation/ui/element.ts';
+import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { openSideWindow, type SideWindowLayout } from '#foundation/ui/side-window.ts';
+import { hasBlockLayout } from '#pages/model/layout-keys.ts';
+import type { HeaderBarOptions } from '#shell/page-builders.ts';
+import { arrangePage, canArrange, type PageSubject, pageSubject } from '../header/page-subject.ts';
+import { boardSettingsPanes } from './board-settings.ts';
+import { layoutActions } from './layout-actions.ts';
+import { builtInPagePanes, ownViewPanes } from './page-panes.ts';
+
+/** How the settings of a page are drawn, and what brings the page and them up to date. */
+export interface PageSettings extends HeaderBarOptions {
+  readonly subject: PageSubject;
+  /** Draws the page and the settings anew. */
+  readonly redraw: () => void;
+  /** Closes the settings and draws the page anew. */
+  readonly leave: () => void;
+  /** Leads to arranging the page, where it can be arranged. */
+  readonly arrangeButton: HTMLElement | undefined;
+  /** Filters the page, or puts it back to what it was; where it has a layout. */
+  readonly layoutActions: HTMLElement | undefined;
+}
+
+/** The key of the side window that holds the settings of a page. */
+export function pageSettingsKey({ target, page }: Pick<HeaderBarOptions, 'target' | 'page'>): string {
+  return `page:${target}:${page.query}`;
+}
+
+function arrangeButton(options: HeaderBarOptions, { word }: PageSubject, leave: () => void): HTMLElement {
+  const arrange = () => {
+    if (arrangePage(options)) leave();
+  };
+  const button = makeButton('mini-btn is-main', arrange, `Arrange this ${word}`);
+  button.title = 'Move, add and remove blocks. Save or Cancel at the top of the page when you are done.';
+  return button;
+}
+
+/** What the settings of a page show now; nothing when the view that they are about is gone. */
+function drawPageSettings(
+  options: HeaderBarOptions,
+  redrawSettings: () => void,
+  close: () => void,
+): SideWindowLayout | undefined {
+  const { store, target, page, rerender } = options;
+  const subject = pageSubject(options);
+  const { board, view, name } = subject;
+  if (target === 'views' && page.query && !view) return undefined;
+
+  const redraw = () => {
+    rerender();
+    redrawSettings();
+  };
+  const leave = () => {
+    close();
+    rerender();
+  };
+  const settings: PageSettings = {
+    ...options,
+    subject,
+    redraw,
+    leave,
+    arrangeButton: canArrange(subject) ? arrangeButton(options, subject, leave) : undefined,
+    layoutActions: target === 'views' ? undefined : layoutActions(store, target, redraw, leave),
+  };
+  if (board) {
+    return {
+      kind: board.kind === 'goal' ? 'Goal' : 'List',
+      name,
+      glyph: board.glyph ? renderGlyph(board.glyph, board.colour, 24) : undefined,
+      panes: boardSettingsPanes(settings, board),
+    };
+  }
+  return view
+    ? { kind: 'View', name, panes: ownViewPanes(settings, view) }
+    : { kind: 'Page', name, panes: builtInPagePanes(settings) };
+}
+
+/** Opens the settings of a page, at one of their panes if asked for. */
+export function openPageSettings(options: HeaderBarOptions, pane?: string): void {
+  if (!hasBlockLayout(options.target)) return;
+  openSideWindow({
+    key: pageSettingsKey(options),
+    pane,
+    draw: (redraw, close) => drawPageSettings(options, redraw, close),
+    onClose: options.rerender,
+  });
+  options.rerender();
+}

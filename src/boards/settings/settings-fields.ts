@@ -1,0 +1,65 @@
+import { buildSwitchSelect } from '#foundation/ui/choices.ts';
+import { makeButton } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import { selectControl } from '#pages/settings/setting-rows.ts';
+import { showsTitleDate } from '#shell/model/title-date.ts';
+import type { HeaderBarOptions } from '#shell/page-builders.ts';
+import type { Dashboard } from '#store/model/layout-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { type ViewScope, viewDateChoices } from '#tasks/model/view-scope.ts';
+
+/** The name of a record, saved once the field is left. An empty one is none, and Escape brings the old one back. */
+export function nameField(name: string, onSave: (name: string) => void): HTMLInputElement {
+  const field = textInput('Name', name);
+  field.ariaLabel = 'Name';
+  field.addEventListener('blur', () => {
+    const typed = field.value.trim();
+    if (typed && typed !== name) onSave(typed);
+    else field.value = name;
+  });
+  field.addEventListener('keydown', (event) => {
+    if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+    // The window around it would take the key as its own.
+    event.stopPropagation();
+    if (event.key === 'Escape') field.value = name;
+    field.blur();
+  });
+  return field;
+}
+
+/** The dates that a page or view is about. */
+export function viewDatesRow(scope: ViewScope | null, onPick: (scope: ViewScope | '') => void): HTMLElement {
+  return settingsRow('Dates', selectControl('Dates', scope ?? '', viewDateChoices, onPick), {
+    blurb: 'What this view shows. Calendars and lists set to "This view\'s dates" follow it.',
+  });
+}
+
+/** Whether the date stands beside the title of a page or view. */
+export function titleDateRow(store: PlanStore, key: string, redraw: () => void): HTMLElement {
+  const label = "Today's date in the title";
+  const on = showsTitleDate(store.data.settings, key);
+  const flip = () => {
+    store.updateSettings({ titleDate: { ...store.data.settings.titleDate, [key]: !on } });
+    redraw();
+  };
+  return settingsRow(label, buildSwitchSelect({ label, on, flip }), {
+    blurb: 'Shows the date beside the name, like "Today - Thursday Nov 12th".',
+  });
+}
+
+/** Makes an own view that starts as the page or view does, and goes there. */
+export function makeCopyRow(
+  { store, go }: HeaderBarOptions,
+  source: { target?: string; board?: Dashboard },
+  name: string,
+  dates: ViewScope | null,
+): HTMLElement {
+  const copy = () => {
+    const view = store.duplicateAsView(source, `${name} copy`, dates ?? undefined);
+    go('views', view.id);
+  };
+  return settingsRow('Make a copy', makeButton('mini-btn', copy, 'Make a copy'), {
+    blurb: 'A view of your own that starts the same. Change it any way you like.',
+  });
+}
