@@ -22,7 +22,10 @@ function open(store: PlanStore, pages: readonly string[] = ['today', 'tasks', 'l
   const toasts: Parameters<ToastHook>[] = [];
   const shell = {
     store,
-    allowed: (page: string) => pages.includes(page),
+    pages,
+    allowed(page: string) {
+      return this.pages.includes(page);
+    },
     go: (page: string, query = '') => void went.push([page, query].filter(Boolean).join(' ')),
     goRaw: (route: string) => void went.push(route),
     rerender: vi.fn(),

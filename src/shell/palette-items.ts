@@ -42,11 +42,10 @@ const mostLists = 8;
 const mostViews = 6;
 
 /** The places where people go most, for a palette in which nothing is typed. */
-export function paletteStartItems({
-  store,
-  allowed,
-}: Pick<PaletteShell, 'store' | 'allowed'>): SearchResult[] {
+export function paletteStartItems(shell: Pick<PaletteShell, 'store' | 'allowed'>): SearchResult[] {
+  const { store } = shell;
   const { data: plan } = store;
+  const allowed = (page: string) => shell.allowed(page);
   const item = (kind: SearchResultKind, id: string, title: string, detail: string): SearchResult => ({
     kind,
     id,
@@ -83,9 +82,11 @@ const windowOfKind: Readonly<Partial<Record<SearchResultKind, keyof Openers>>> =
 };
 
 /** Whether there is a screen that shows a result. */
-export function canShowResult({ allowed }: Pick<PaletteShell, 'allowed'>, result: SearchResult): boolean {
+export function canShowResult(shell: Pick<PaletteShell, 'allowed'>, result: SearchResult): boolean {
   const window = windowOfKind[result.kind];
-  return (window !== undefined && canOpen(window)) || allowed(parseRoute(searchResultRoute(result)).page);
+  return (
+    (window !== undefined && canOpen(window)) || shell.allowed(parseRoute(searchResultRoute(result)).page)
+  );
 }
 
 /** The route of a page in a notebook, which then opens at it. */
@@ -98,14 +99,14 @@ function notebookPageRoute({ store }: PaletteShell, noteId: string): string {
 
 /** Opens what the person has chosen in the palette. */
 export function openResult(shell: PaletteShell, result: SearchResult): void {
-  const { store, allowed, go, goRaw, rerender } = shell;
+  const { store, go, goRaw, rerender } = shell;
   const { kind, id } = result;
   const tab = id.startsWith(planShortcutPrefix) ? id.slice(planShortcutPrefix.length) : '';
   const route = searchResultRoute(result);
   if (isPlannerTab(tab)) go('planner', tab);
   else if (kind === 'page') goRaw(notebookPageRoute(shell, id));
   else if (kind === 'help') go('start', 'customize');
-  else if (allowed(parseRoute(route).page)) goRaw(route);
+  else if (shell.allowed(parseRoute(route).page)) goRaw(route);
 
   if (kind === 'task') openScreen('openTaskWindow', store, id, rerender);
   else if (kind === 'habit') openScreen('openHabitWindow', store, id, rerender);
