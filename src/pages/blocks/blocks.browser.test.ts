@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
-import { press } from '#kit/screen.ts';
+import { press, pressKey } from '#kit/screen.ts';
 import { type BlockActions, registerBlockKinds } from '#pages/block-kinds.ts';
 import { tabsOfBlock } from '#pages/model/layout-model.ts';
 import type { Block } from '#store/model/layout-types.ts';
@@ -71,6 +71,22 @@ test('an empty tab offers blocks, and holds the one that is picked', () => {
   expect(open.page.querySelector('[title="The ones asking today, tickable here."]')).toBeNull();
   press('Goals', open.page);
   expect(open.page.textContent).toContain('Run a marathon');
+});
+
+test('a text block is written in place, through redraws, and keeps what was written', async () => {
+  const open = openPage(pageOf(makeBlock('text')));
+  const config = () => open.store.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.config;
+  const editor = () => open.page.querySelector<HTMLElement>('[contenteditable]');
+  press('Write something');
+  expect(document.activeElement).toBe(editor());
+  document.execCommand('insertText', false, 'Be kind');
+  open.rerender();
+  await expect.poll(() => document.activeElement).toBe(editor());
+  document.execCommand('insertText', false, ' today');
+  pressKey('Escape');
+  expect(editor()).toBeNull();
+  expect(open.page.textContent).toBe('Be kind today');
+  expect(config()).toMatchObject({ body: 'Be kind today', html: expect.stringContaining('Be kind today') });
 });
 
 test('a page never holds the page of own views, which may be itself', () => {

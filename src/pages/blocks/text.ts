@@ -4,6 +4,7 @@ import { registerBlockKinds } from '#pages/block-kinds.ts';
 import { textBlockBody, textBlockColours, textBlockSizes } from '#pages/model/text-block.ts';
 import type { Block, BlockConfig } from '#store/model/layout-types.ts';
 import { unsetPrompt } from './quiet.ts';
+import { renderEditableText } from './text-editing.ts';
 
 const aligns: readonly unknown[] = ['left', 'center', 'right'];
 
@@ -21,19 +22,22 @@ function plainText(config: BlockConfig): HTMLElement {
 }
 
 /** The words of a text block to read; one without words asks for some. */
-export function renderTextBlock({ config }: Block, openSettings?: () => void): HTMLElement {
+function renderTextBlock({ config }: Block, open?: () => void): HTMLElement {
   if (typeof config.html === 'string' && config.html) {
     const view = renderRichView(config.html);
     if (view.textContent?.trim()) return view;
   } else if (textBlockBody(config)) {
     return plainText(config);
   }
-  return unsetPrompt('Write something', openSettings);
+  return unsetPrompt('Write something', open);
 }
 
 registerBlockKinds({
   text: {
     title: () => '',
-    draw: ({ block, openSettings }) => renderTextBlock(block, openSettings),
+    draw: ({ block, openSettings, saveConfig }) =>
+      saveConfig
+        ? renderEditableText(block, saveConfig, renderTextBlock)
+        : renderTextBlock(block, openSettings),
   },
 });

@@ -1,0 +1,87 @@
+import { makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { takeEscape } from '#foundation/ui/floating.ts';
+import { setSelectionOffsets } from '#notes/editor/caret.ts';
+import { flushRichSave } from '#notes/editor/drafts.ts';
+import { createRichEditor } from '#notes/editor/rich-editor.ts';
+import type { BlockActions } from '#pages/block-kinds.ts';
+import { textBlockHtml } from '#pages/model/text-block.ts';
+import { onLeavePage } from '#shell/cells.ts';
+import type { Block } from '#store/model/layout-types.ts';
+
+// The text block that is written in: the page may be drawn anew meanwhile, and the person goes on.
+let writingIn: string | undefined;
+
+onLeavePage(() => {
+  writingIn = undefined;
+});
+
+/** The words of a text block, to be read with `read` and written in place. */
+export function renderEditableText(
+  block: Block,
+  saveConfig: NonNullable<BlockActions['saveConfig']>,
+  read: (block: Block, write: () => void) => HTMLElement,
+): HTMLElement {
+  const key = `text:${block.id}`;
+  const element = makeDiv('dash-writable');
+  let current = block;
+
+  const showWords = () => {
+    const words = read(current, write);
+    if (words instanceof HTMLButtonElement) {
+      setChildren(element, words);
+      return;
+    }
+    words.title = 'Double-click to edit';
+    words.tabIndex = 0;
+    words.addEventListener('dblclick', write);
+    words.addEventListener('keydown', (event) => {
+      if (event.key !== 'Enter' || event.target !== words) return;
+      event.preventDefault();
+      write();
+    });
+    setChildren(element, words);
+  };
+
+  const leave = () => {
+    if (writingIn !== block.id) return;
+    writingIn = undefined;
+    flushRichSave(key);
+    showWords();
+  };
+
+  const showEditor = () => {
+    const editor = createRichEditor({
+      key,
+      html: textBlockHtml(current.config),
+      alwaysTools: true,
+      placeholder: 'Anything worth keeping in view',
+      save(html, body) {
+        current = { ...current, config: { ...current.config, html, body } };
+        saveConfig({ html, body });
+      },
+    });
+    editor.addEventListener('focusout', () => {
+      // Going on within the editor is not leaving it, and neither is a redraw.
+      setTimeout(() => editor.isConnected && !editor.contains(document.activeElement) && leave());
+    });
+    takeEscape(editor, () => {
+      leave();
+      return true;
+    });
+    setChildren(element, editor);
+    return editor;
+  };
+
+  const write = () => {
+    if (writingIn === block.id) return;
+    writingIn = block.id;
+    const text = showEditor().querySelector<HTMLElement>('.rich-body');
+    if (!text) return;
+    text.focus();
+    setSelectionOffsets(text, text.textContent?.length ?? 0);
+  };
+
+  if (writingIn === block.id) showEditor();
+  else showWords();
+  return element;
+}
