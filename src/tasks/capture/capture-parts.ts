@@ -1,18 +1,8 @@
+import type { RichEditorOptions } from '#notes/editor/editor-options.ts';
 import type { CalendarEvent } from '#store/model/calendar-types.ts';
 import type { Note, Sketch } from '#store/model/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { AttachmentTarget } from '../task-parts.ts';
-
-/** How the editor of formatted text begins, and who keeps what is written. */
-export interface RichEditorOptions {
-  key: string;
-  html: string;
-  placeholder: string;
-  alwaysTools: boolean;
-  oneLine: boolean;
-  compactTools: boolean;
-  save: (html: string, text: string) => void;
-}
 
 /** What the Create sheet uses of other rooms. It offers each thing once its room has given it. */
 export interface CaptureParts {

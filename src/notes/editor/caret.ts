@@ -1,0 +1,107 @@
+import { contentsOf, lineAt, linesOf, type Place, selectedRange } from './lines.ts';
+
+/** The texts and line breaks of a line, in order. */
+function piecesOf(line: HTMLElement): (Text | HTMLBRElement)[] {
+  const contents = contentsOf(line);
+  const walker = document.createTreeWalker(line, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT);
+  const pieces: (Text | HTMLBRElement)[] = [];
+  for (let node = walker.nextNode(); node && contents.intersectsNode(node); node = walker.nextNode()) {
+    if (node instanceof Text || node instanceof HTMLBRElement) pieces.push(node);
+  }
+  return pieces;
+}
+
+const lengthOf = (piece: Text | HTMLBRElement) => (piece instanceof Text ? piece.length : 1);
+
+function lengthOfLine(line: HTMLElement): number {
+  return piecesOf(line).reduce((sum, piece) => sum + lengthOf(piece), 0);
+}
+
+/** How far into a line a place is. */
+function offsetInLine(line: HTMLElement, [node, offset]: Place): number {
+  const before = document.createRange();
+  before.setStart(line, 0);
+  before.setEnd(node, offset);
+  let sum = 0;
+  for (const piece of piecesOf(line)) {
+    if (piece === node) return sum + offset;
+    if (!before.intersectsNode(piece)) break;
+    sum += lengthOf(piece);
+  }
+  return sum;
+}
+
+function offsetAt(text: HTMLElement, [node, offset]: Place): number {
+  const line = lineAt(text, node);
+  let sum = 0;
+  for (const each of linesOf(text)) {
+    if (each === line || each === text) return sum + offsetInLine(each, [node, offset]);
+    const { startContainer, startOffset } = contentsOf(each);
+    const point = document.createRange();
+    point.setStart(node, offset);
+    // Between two lines: the later one.
+    if (!line && point.comparePoint(startContainer, startOffset) >= 0) return sum;
+    sum += lengthOfLine(each) + 1;
+  }
+  return Math.max(0, sum - 1);
+}
+
+/**
+ * Where the selection begins and ends in a text, or [−1, −1] when it is not there. Every character counts one, and so
+ * does the way to the next line: a caret in an empty line has a place of its own.
+ */
+export function getSelectionOffsets(text: HTMLElement): [start: number, end: number] {
+  const range = selectedRange(text);
+  if (!range) return [-1, -1];
+  const start = offsetAt(text, [range.startContainer, range.startOffset]);
+  return [start, range.collapsed ? start : offsetAt(text, [range.endContainer, range.endOffset])];
+}
+
+function indexOf(node: Node): number {
+  return [...(node.parentNode?.childNodes ?? [])].indexOf(node as ChildNode);
+}
+
+function placeInLine(line: HTMLElement, offset: number): Place {
+  let left = offset;
+  let last: Place = [line, 0];
+  for (const piece of piecesOf(line)) {
+    const isText = piece instanceof Text;
+    if (isText ? left <= piece.length : left === 0) {
+      return isText ? [piece, left] : [piece.parentNode ?? line, indexOf(piece)];
+    }
+    last = isText ? [piece, piece.length] : [piece.parentNode ?? line, indexOf(piece)];
+    left -= lengthOf(piece);
+  }
+  return last;
+}
+
+function placeAt(text: HTMLElement, offset: number): Place {
+  let left = Math.max(0, offset);
+  const lines = linesOf(text);
+  for (const line of lines) {
+    const length = lengthOfLine(line);
+    if (left <= length) return placeInLine(line, left);
+    left -= length + 1;
+  }
+  const last = lines.at(-1) ?? text;
+  return placeInLine(last, lengthOfLine(last));
+}
+
+/** Selects by offsets, as `getSelectionOffsets` counts them; what is past the end is the end. */
+export function setSelectionOffsets(text: HTMLElement, start: number, end = start): void {
+  const from = placeAt(text, start);
+  const to = end === start ? from : placeAt(text, end);
+  getSelection()?.setBaseAndExtent(...from, ...to);
+}
+
+/** Puts the caret at the end of a line. */
+export function caretAtEnd(line: HTMLElement): void {
+  getSelection()?.collapse(...placeInLine(line, lengthOfLine(line)));
+}
+
+/** Changes the elements of a text; what is selected stays selected. */
+export function keepSelection(text: HTMLElement, change: () => void): void {
+  const [start, end] = getSelectionOffsets(text);
+  change();
+  if (start >= 0) setSelectionOffsets(text, start, end);
+}

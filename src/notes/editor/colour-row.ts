@@ -1,0 +1,68 @@
+import { swatchRow } from '#foundation/ui/choices.ts';
+import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { noColour } from './tidy.ts';
+import type { WrittenText } from './written-text.ts';
+
+const textColours = [
+  { id: '#6b7280', label: 'Gray' },
+  { id: '#2563eb', label: 'Blue' },
+  { id: '#16a34a', label: 'Green' },
+  { id: '#ea580c', label: 'Orange' },
+  { id: '#dc2626', label: 'Red' },
+  { id: '#7c3aed', label: 'Purple' },
+];
+
+/** The highlight that the keyboard gives. */
+export const yellowHighlight = '#fff3a8';
+
+const highlights = [
+  { id: yellowHighlight, label: 'Yellow highlight' },
+  { id: '#ffd9d9', label: 'Pink highlight' },
+  { id: '#d6f0dc', label: 'Green highlight' },
+  { id: '#d7e4ff', label: 'Blue highlight' },
+  { id: '#ead9ff', label: 'Purple highlight' },
+];
+
+const painted = (colours: readonly { id: string; label: string }[]) =>
+  colours.map((colour) => ({ ...colour, color: colour.id }));
+
+/** Paints the selected words, or takes their colour away. */
+export function applyRichColour(
+  text: WrittenText,
+  command: 'foreColor' | 'hiliteColor',
+  colour: string | null,
+): void {
+  // What is painted in no known colour is unpainted again when the text is tidied.
+  if (colour) text.command(command, colour);
+  else text.command(command, noColour);
+}
+
+/** The colours for words and for what is behind them. */
+export function openRichColourPop(
+  text: WrittenText,
+  current: string | null,
+  onPick: (colour: string | null | undefined) => void,
+): HTMLElement[] {
+  const words = swatchRow({
+    options: painted(textColours),
+    value: current,
+    none: 'Default color',
+    onPick: (colour) => {
+      onPick(colour);
+      applyRichColour(text, 'foreColor', colour);
+    },
+  });
+  const behind = swatchRow({
+    options: painted(highlights),
+    value: '',
+    none: 'No highlight',
+    onPick: (colour) => {
+      onPick(undefined);
+      applyRichColour(text, 'hiliteColor', colour);
+    },
+  });
+  return [
+    makeDiv('rich-colours', makeSpan('rich-row-name', 'Text'), words),
+    makeDiv('rich-colours', makeSpan('rich-row-name', 'Highlight'), behind),
+  ];
+}

@@ -1,0 +1,59 @@
+import type { TextHistory } from './text-history.ts';
+
+/** What is being written under a key. It outlives the element it is written in: a redraw makes a new one. */
+export interface RichDraft {
+  /** The markup as it was last typed, not cleaned yet. */
+  html: string;
+  /** Where the selection begins and ends, or −1. */
+  caret: number;
+  end: number;
+  focused: boolean;
+  history: TextHistory;
+  /** Who writes it now: of two elements for a key the newer one. */
+  writer: object;
+}
+
+interface PendingSave {
+  timer: ReturnType<typeof setTimeout>;
+  run: () => void;
+}
+
+const saveAfterMs = 600;
+
+/** The drafts by the key of their editor. */
+export const richDrafts = new Map<string, RichDraft>();
+
+const pendingRichSaves = new Map<string, PendingSave>();
+
+/** Saves what is written under a key once the person pauses. */
+export function saveSoon(key: string, run: () => void): void {
+  cancelSave(key);
+  // Whichever editor has the key by then saves.
+  const timer = setTimeout(() => pendingRichSaves.get(key)?.run(), saveAfterMs);
+  pendingRichSaves.set(key, { timer, run });
+}
+
+/** Lets the editor that takes over a key do the save that is due there. */
+export function takeOverSave(key: string, run: () => void): void {
+  const pending = pendingRichSaves.get(key);
+  if (pending) pending.run = run;
+}
+
+/** Forgets the save that is due under a key. */
+export function cancelSave(key: string): void {
+  clearTimeout(pendingRichSaves.get(key)?.timer);
+  pendingRichSaves.delete(key);
+}
+
+/** Saves what is written under a key now: for whoever is about to take its editor away. */
+export function flushRichSave(key: string): void {
+  const draft = richDrafts.get(key);
+  if (draft) draft.focused = false;
+  pendingRichSaves.get(key)?.run();
+  richDrafts.delete(key);
+}
+
+/** Saves all that is written anywhere now; the person goes on writing where they are. */
+export function flushAllRichSaves(): void {
+  for (const { run } of [...pendingRichSaves.values()]) run();
+}

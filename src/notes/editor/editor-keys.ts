@@ -1,0 +1,62 @@
+import { applyRichColour, yellowHighlight } from './colour-row.ts';
+import { formLines } from './lines.ts';
+import { currentItem, indentListItem, type ListKind, listOf, outdentListItem, toggleList } from './lists.ts';
+import type { WrittenText } from './written-text.ts';
+
+type Action = (text: WrittenText) => void;
+
+const listBy =
+  (kind: ListKind): Action =>
+  (text) =>
+    text.reshape((body) => toggleList(body, kind));
+const headingBy =
+  (level: number): Action =>
+  (text) =>
+    text.reshape((body) => formLines(body, `h${level}`));
+
+function tickCurrent(text: WrittenText): void {
+  const item = currentItem(text.body);
+  if (item && listOf(item)?.classList.contains('chk')) text.toggleTick(item);
+}
+
+/** With Ctrl or Cmd held. */
+const keys: Readonly<Record<string, Action>> = {
+  KeyZ: (text) => text.undo(),
+  'Shift+KeyZ': (text) => text.redo(),
+  KeyY: (text) => text.redo(),
+  'Shift+KeyX': (text) => text.command('strikeThrough'),
+  'Shift+KeyH': (text) => applyRichColour(text, 'hiliteColor', yellowHighlight),
+  'Shift+Digit7': listBy('numbered'),
+  'Shift+Digit8': listBy('bulleted'),
+  'Shift+Digit9': listBy('checklist'),
+  'Alt+Digit1': headingBy(1),
+  'Alt+Digit2': headingBy(2),
+  'Alt+Digit3': headingBy(3),
+  Enter: tickCurrent,
+};
+
+/** A key by its letter; one that writes no Latin letter, by where it lies. */
+function nameOf({ key, code }: KeyboardEvent): string {
+  return /^[a-z]$/i.test(key) ? `Key${key.toUpperCase()}` : code;
+}
+
+/** Handles the keys that do more in a text than write; no key pressed there reaches the page's own shortcuts. */
+export function richEditorKeys(text: WrittenText, openLink: () => void): void {
+  text.body.addEventListener('keydown', (event) => {
+    event.stopPropagation();
+    const { code, shiftKey, altKey } = event;
+    // The right Alt key writes characters, and counts as Ctrl with Alt.
+    if (event.isComposing || event.getModifierState('AltGraph')) return;
+    const withCommand = event.ctrlKey || event.metaKey;
+    if (code === 'Tab' && !withCommand && !altKey && currentItem(text.body)) {
+      event.preventDefault();
+      text.reshape(shiftKey ? outdentListItem : indentListItem);
+    }
+    if (!withCommand) return;
+    const name = (altKey ? 'Alt+' : '') + (shiftKey ? 'Shift+' : '') + nameOf(event);
+    const action = name === 'KeyK' ? openLink : keys[name];
+    if (!action) return;
+    event.preventDefault();
+    action(text);
+  });
+}

@@ -1,0 +1,42 @@
+import { caretAtEnd } from './caret.ts';
+import { contentsOf, lineAt, nestedList, selectedRange } from './lines.ts';
+
+/** Spaces at the beginning of a line and several in a row, which markup would swallow. */
+function keepSpaces(line: string): string {
+  const words = line.replaceAll('\u00a0', ' ');
+  const indent = /^\s*/.exec(words)?.[0] ?? '';
+  const spaces = indent.replaceAll('\t', '    ').replaceAll(' ', '\u00a0');
+  return spaces + words.slice(indent.length).replace(/ (?= )/g, '\u00a0');
+}
+
+/** Writes plain text over the selection as if it were typed: every line of it becomes a line. */
+export function insertPlainText(text: HTMLElement, typed: string): void {
+  const [first = '', ...others] = typed
+    .replaceAll('\0', '')
+    .split(/\r\n?|\n/)
+    .map(keepSpaces);
+  if (!selectedRange(text)?.collapsed) document.execCommand('delete');
+  if (first) document.execCommand('insertText', false, first);
+  const caret = selectedRange(text);
+  let line = caret && lineAt(text, caret.startContainer);
+  if (!others.length || !caret || !line) return;
+
+  const isItem = line instanceof HTMLLIElement;
+  const rest = contentsOf(line);
+  rest.setStart(caret.startContainer, caret.startOffset);
+  const after = rest.extractContents();
+  // An empty item says nothing.
+  for (const words of isItem ? others.filter(Boolean) : others) {
+    const next = line.cloneNode() as HTMLElement;
+    if (isItem) next.removeAttribute('class');
+    next.append(words);
+    line.after(next);
+    line = next;
+  }
+  caretAtEnd(line);
+  const end = selectedRange(text)?.cloneRange();
+  const nested = nestedList(line);
+  if (nested) nested.before(after);
+  else line.append(after);
+  if (end) getSelection()?.collapse(end.startContainer, end.startOffset);
+}

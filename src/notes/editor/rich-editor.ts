@@ -1,0 +1,53 @@
+import '../rich-text.css';
+import './rich-editor.css';
+import { makeDiv } from '#foundation/ui/element.ts';
+import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
+import { flushRichSave } from './drafts.ts';
+import { richEditorKeys } from './editor-keys.ts';
+import type { RichEditorOptions } from './editor-options.ts';
+import { layOnPaper } from './paper.ts';
+import { toggleTickAt } from './ticks.ts';
+import { makeToolbar } from './toolbar.ts';
+import { WrittenText } from './written-text.ts';
+
+const leastWidth = 480;
+const leastHeight = 260;
+
+/** Shows the tools only while what the editor lies in has room for them. */
+function watchRoom(editor: HTMLElement): void {
+  let box: Element = editor;
+  const observer = new ResizeObserver(() => {
+    const around = editor.closest('.dash-block') ?? editor.closest('.np-box') ?? editor;
+    if (around !== box) {
+      observer.disconnect();
+      observer.observe(around);
+      box = around;
+    }
+    const { width, height } = around.getBoundingClientRect();
+    editor.classList.toggle('is-small', width < leastWidth || height < leastHeight);
+  });
+  observer.observe(editor);
+}
+
+/**
+ * Makes the editor of rich text. What is typed in it is kept by its key and saved after a pause, on leaving it, and
+ * by `flushRichSave`.
+ */
+export function createRichEditor(options: RichEditorOptions): HTMLElement {
+  const editor = makeDiv('rich-wrap');
+  const text = new WrittenText(editor, options);
+  const { tools, colours, link, openLink } = makeToolbar(text, options);
+  editor.append(tools, colours, link, text.body);
+  if (options.look) layOnPaper(text.body, options.look);
+  else text.body.classList.add('is-framed');
+  if (options.alwaysTools) editor.classList.add('is-tools');
+  if (options.toolsWhenLarge) {
+    editor.classList.add('is-small');
+    watchRoom(editor);
+  }
+  richEditorKeys(text, openLink);
+  toggleTickAt(text);
+  return editor;
+}
+
+registerCaptureParts({ createRichEditor, flushRichSave });

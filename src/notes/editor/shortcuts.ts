@@ -1,0 +1,85 @@
+import { caretAtEnd, keepSelection } from './caret.ts';
+import { contentsOf, formLines, isBlank, lineAt, selectedRange, toggleQuote, wordsOf } from './lines.ts';
+import { listOf, makeRichList, outdentListItem, unlistItems } from './lists.ts';
+import { formOfMarker, type MarkedForm, readMarkedLine } from './markers.ts';
+
+type Change = () => void;
+
+/** The line of a caret without a selection, and what stands before the caret there. */
+function paragraphBeforeCaret(
+  text: HTMLElement,
+): { line: HTMLElement; before: Range; isAtEnd: boolean } | undefined {
+  const caret = selectedRange(text);
+  const line = caret?.collapsed ? lineAt(text, caret.startContainer) : undefined;
+  if (!caret || !line) return undefined;
+  const before = contentsOf(line);
+  before.setEnd(caret.startContainer, caret.startOffset);
+  const after = contentsOf(line);
+  after.setStart(caret.startContainer, caret.startOffset);
+  return { line, before, isAtEnd: after.toString() === '' };
+}
+
+function apply(text: HTMLElement, form: MarkedForm): void {
+  keepSelection(text, () => {
+    if ('heading' in form) formLines(text, form.heading);
+    else makeRichList(text, form.list, form.start);
+  });
+}
+
+/** What a space that was just typed does: after a marker alone in its line, it makes the line what the marker says. */
+export function changeBySpace(text: HTMLElement): Change | undefined {
+  const found = paragraphBeforeCaret(text);
+  if (!found || found.line.closest('li')) return undefined;
+  const { before } = found;
+  const form = formOfMarker(before.toString().trim());
+  if (!form) return undefined;
+  return () => {
+    before.deleteContents();
+    apply(text, form);
+  };
+}
+
+/** Moves an item out by one level, out of the list in the end. */
+function stepOut(text: HTMLElement, item: HTMLElement): Change {
+  const isNested = listOf(item)?.parentElement instanceof HTMLLIElement;
+  return () => keepSelection(text, () => (isNested ? outdentListItem(text) : unlistItems(text)));
+}
+
+/** What Enter does in place of beginning a new line. */
+export function changeByEnter(text: HTMLElement): Change | undefined {
+  const found = paragraphBeforeCaret(text);
+  if (!found) return undefined;
+  const { line, isAtEnd } = found;
+  const item = line.closest('li');
+  if (item) {
+    return isBlank(line) ? stepOut(text, item) : undefined;
+  }
+  const quote = line.closest('blockquote');
+  if (quote && !quote.textContent?.trim()) return () => keepSelection(text, () => toggleQuote(text));
+
+  const marked = isAtEnd ? readMarkedLine(wordsOf(line)) : undefined;
+  if (!marked) return undefined;
+  return () => {
+    line.replaceChildren(marked.words);
+    caretAtEnd(line);
+    apply(text, marked.form);
+    const written = selectedRange(text)?.startContainer.parentElement?.closest('li');
+    const next = document.createElement('li');
+    next.append(document.createElement('br'));
+    written?.after(next);
+    getSelection()?.collapse(next, 0);
+  };
+}
+
+/** What Backspace does at the beginning of a line that is more than a paragraph: it is one afterwards. */
+export function changeByBackspace(text: HTMLElement): Change | undefined {
+  const found = paragraphBeforeCaret(text);
+  if (found?.before.toString() !== '' || found.before.cloneContents().querySelector('br')) return undefined;
+  const { line } = found;
+  const holder = line.closest<HTMLElement>('li, blockquote');
+  if (holder && holder !== line && holder.firstElementChild !== line) return undefined;
+  if (holder instanceof HTMLLIElement) return stepOut(text, holder);
+  if (holder) return () => keepSelection(text, () => toggleQuote(text));
+  const isBlankHeading = line.tagName !== 'P' && isBlank(line);
+  return isBlankHeading ? () => keepSelection(text, () => formLines(text, 'p')) : undefined;
+}

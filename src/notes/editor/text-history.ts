@@ -1,0 +1,58 @@
+/** How a text stood at some time, and what was selected in it. */
+export interface TextMoment {
+  html: string;
+  start: number;
+  end: number;
+}
+
+const mostMoments = 100;
+const pauseMs = 1_000;
+
+/**
+ * The way back through what was done to a text. The browser keeps one of its own, but loses it with the element, and
+ * it knows nothing of what the editor changes itself.
+ */
+export class TextHistory {
+  #past: TextMoment[] = [];
+  #future: TextMoment[] = [];
+  #doing = '';
+  #at = 0;
+
+  /**
+   * Called before each change. Changes of one kind that follow each other without a pause are one step; a change
+   * without a kind is always one of its own.
+   */
+  before(kind: string, now: () => TextMoment): void {
+    const goesOn = kind !== '' && kind === this.#doing && performance.now() - this.#at < pauseMs;
+    this.#doing = kind;
+    this.#at = performance.now();
+    if (goesOn) return;
+    this.#past.push(now());
+    if (this.#past.length > mostMoments) this.#past.shift();
+    this.#future = [];
+  }
+
+  /** What is done next is a step of its own. */
+  pause(): void {
+    this.#doing = '';
+  }
+
+  /** The text as it was one step ago, if there is one. */
+  undo(now: TextMoment): TextMoment | undefined {
+    return this.#step(this.#past, this.#future, now);
+  }
+
+  /** The text as it was before the last undo, if there was one. */
+  redo(now: TextMoment): TextMoment | undefined {
+    return this.#step(this.#future, this.#past, now);
+  }
+
+  #step(from: TextMoment[], to: TextMoment[], now: TextMoment): TextMoment | undefined {
+    this.pause();
+    // Some keys have changed nothing.
+    while (from.at(-1)?.html === now.html) from.pop();
+    const moment = from.pop();
+    if (moment) to.push(now);
+    return moment;
+  }
+}

@@ -1,0 +1,21 @@
+const beforeMore = 6;
+
+/**
+ * Keeps the tools to one row: those that don't fit into it are marked, from the first one on, and stand behind the
+ * More button with the extra ones.
+ */
+export function keepToOneRow(tools: HTMLElement, more: HTMLElement): void {
+  const keepFitting = () => {
+    for (const tool of tools.querySelectorAll('.is-spilled')) tool.classList.remove('is-spilled');
+    if (tools.classList.contains('is-open') || !tools.checkVisibility()) return;
+    const edge = tools.getBoundingClientRect().right - more.offsetWidth - beforeMore;
+    const inRow = [...tools.children].filter((tool) => tool !== more && !tool.classList.contains('is-extra'));
+    const first = inRow.findIndex((tool) => tool.getBoundingClientRect().right > edge);
+    if (first >= 0) for (const tool of inRow.slice(first)) tool.classList.add('is-spilled');
+  };
+  more.addEventListener('click', () => {
+    more.ariaExpanded = String(tools.classList.toggle('is-open'));
+    keepFitting();
+  });
+  new ResizeObserver(keepFitting).observe(tools);
+}

@@ -1,0 +1,343 @@
+import { currentDragItem } from '#foundation/ui/drag.ts';
+import { buildElement } from '#foundation/ui/element.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import { htmlToPlainText, sanitizeRichHtml } from '../model/markup.ts';
+import { getSelectionOffsets, keepSelection, setSelectionOffsets } from './caret.ts';
+import { cancelSave, flushRichSave, type RichDraft, richDrafts, saveSoon, takeOverSave } from './drafts.ts';
+import type { RichEditorOptions } from './editor-options.ts';
+import { insertPlainText } from './insert-text.ts';
+import { isBlank, selectedRange } from './lines.ts';
+import { joinLists } from './lists.ts';
+import { changeByBackspace, changeByEnter, changeBySpace } from './shortcuts.ts';
+import { TextHistory, type TextMoment } from './text-history.ts';
+import { coloursIn, tidyText, writtenColour } from './tidy.ts';
+
+const blankText = '<p><br></p>';
+
+/** The markup to store: none for a text in which nothing was written. */
+function cleanText(html: string): string {
+  const clean = sanitizeRichHtml(html);
+  return clean === blankText ? '' : clean;
+}
+
+/** The browser's own commands that change how words look, as it tells of them. */
+const formatCommands: Readonly<Record<string, string>> = {
+  formatBold: 'bold',
+  formatItalic: 'italic',
+  formatUnderline: 'underline',
+  formatStrikeThrough: 'strikeThrough',
+};
+
+const colourCommands: readonly string[] = ['foreColor', 'hiliteColor'];
+
+/** Which changes are taken back together. */
+function stepOf(inputType: string): string {
+  if (inputType === 'insertText' || inputType === 'insertCompositionText') return 'typing';
+  return inputType.startsWith('delete') ? 'deleting' : '';
+}
+
+/** The newest text for each key. */
+const newest = new Map<string, WeakRef<WrittenText>>();
+
+/** The text in an editor: what is typed, pasted and done to it, its way back, its draft and its saving. */
+export class WrittenText {
+  readonly body: HTMLElement;
+  /** Called when the selection or the text has changed. */
+  onSelect = (): void => {};
+  readonly #outer: HTMLElement;
+  readonly #options: RichEditorOptions;
+  readonly #colours = new Set<string>();
+  readonly #history: TextHistory;
+  #saved: string;
+  #selected: Range | undefined;
+  #isChanging = false;
+
+  constructor(outer: HTMLElement, options: RichEditorOptions) {
+    const { key, html, placeholder = 'Write anything…' } = options;
+    this.#outer = outer;
+    this.#options = options;
+    this.body = buildElement('div', {
+      class: 'rich-body',
+      contenteditable: 'true',
+      spellcheck: true,
+      role: 'textbox',
+      'aria-multiline': 'true',
+      'aria-label': 'Text',
+      dataset: { placeholder },
+    });
+    // As the editor writes it, so that a text that nobody touches is not saved.
+    this.#show(html);
+    this.#saved = cleanText(this.body.innerHTML);
+    const draft = richDrafts.get(key);
+    this.#history = draft?.history ?? new TextHistory();
+    if (draft) this.#takeOver(draft);
+    newest.set(key, new WeakRef(this));
+    this.#listen();
+  }
+
+  /**
+   * Remembers the selection while the person chooses something elsewhere. What is given goes back there, and gives the
+   * text to write it into: the page may have been drawn anew meanwhile.
+   */
+  rememberPlace(): () => WrittenText {
+    const { key } = this.#options;
+    this.restoreSelection();
+    const [start, end] = getSelectionOffsets(this.body);
+    return () => {
+      const text = this.body.isConnected ? this : (newest.get(key)?.deref() ?? this);
+      text.body.focus({ preventScroll: true });
+      setSelectionOffsets(text.body, start, end);
+      return text;
+    };
+  }
+
+  /** Puts the focus and the selection back where they were in the text. */
+  restoreSelection(): void {
+    const { body } = this;
+    if (document.activeElement === body) return;
+    body.focus({ preventScroll: true });
+    const range = this.#selected;
+    if (range && body.contains(range.commonAncestorContainer)) {
+      getSelection()?.setBaseAndExtent(
+        range.startContainer,
+        range.startOffset,
+        range.endContainer,
+        range.endOffset,
+      );
+      return;
+    }
+    const { caret = -1, end = -1 } = richDrafts.get(this.#options.key) ?? {};
+    if (caret >= 0) setSelectionOffsets(body, caret, end);
+    else setSelectionOffsets(body, Number.MAX_SAFE_INTEGER);
+  }
+
+  /** Changes the text as one step of its own. */
+  change(work: () => void): void {
+    this.restoreSelection();
+    this.#alter(work);
+  }
+
+  /** Changes the elements of the text; what is selected stays selected. */
+  reshape(work: (text: HTMLElement) => void): void {
+    this.change(() => keepSelection(this.body, () => work(this.body)));
+  }
+
+  /** Changes how the selected words look, or those that are typed next. */
+  command(name: string, value?: string): void {
+    if (value) this.#colours.add(writtenColour(value));
+    this.change(() => {
+      document.execCommand('styleWithCSS', false, String(colourCommands.includes(name)));
+      document.execCommand(name, false, value);
+    });
+  }
+
+  undo(): void {
+    this.#goTo(this.#history.undo(this.#moment()));
+  }
+
+  redo(): void {
+    this.#goTo(this.#history.redo(this.#moment()));
+  }
+
+  /** Ticks an item of a checklist, or takes its tick away. */
+  toggleTick(item: HTMLElement): void {
+    this.#alter(() => item.classList.toggle('done'));
+  }
+
+  #alter(work: () => void): void {
+    this.#history.before('', () => this.#moment());
+    this.#isChanging = true;
+    try {
+      work();
+    } finally {
+      this.#isChanging = false;
+    }
+    this.#changed();
+  }
+
+  #show(html: string): void {
+    this.body.innerHTML = sanitizeRichHtml(html);
+    for (const colour of coloursIn(this.body)) this.#colours.add(colour);
+    tidyText(this.body, this.#colours);
+    this.#markBlank();
+  }
+
+  #markBlank(): void {
+    const { body } = this;
+    const line = body.firstElementChild;
+    const isBlankText =
+      body.childElementCount === 1 &&
+      line instanceof HTMLParagraphElement &&
+      isBlank(line) &&
+      !line.style.length;
+    body.classList.toggle('is-blank', isBlankText);
+  }
+
+  #moment(): TextMoment {
+    const [start, end] = getSelectionOffsets(this.body);
+    return { html: this.body.innerHTML, start, end };
+  }
+
+  #goTo(moment: TextMoment | undefined): void {
+    if (!moment) return;
+    this.#show(moment.html);
+    if (moment.start >= 0) setSelectionOffsets(this.body, moment.start, moment.end);
+    this.#changed();
+  }
+
+  /** Goes on with what was written in an earlier element for the same key. */
+  #takeOver(draft: RichDraft): void {
+    const { key } = this.#options;
+    const { caret, end, focused } = draft;
+    draft.writer = this;
+    this.#show(draft.html);
+    takeOverSave(key, this.#save);
+    if (!focused) return;
+    queueMicrotask(() => {
+      const { activeElement } = document;
+      const isFree = activeElement === document.body || activeElement === this.body || !activeElement;
+      if (!this.body.isConnected || !isFree) {
+        this.#leave();
+        return;
+      }
+      this.body.focus({ preventScroll: true });
+      if (caret >= 0) setSelectionOffsets(this.body, caret, end);
+    });
+  }
+
+  /** Keeps the draft up to date with the text. */
+  #record(): RichDraft {
+    const { body } = this;
+    const { key } = this.#options;
+    const [caret, end] = getSelectionOffsets(body);
+    const focused = this.#outer.contains(document.activeElement);
+    const draft = { html: body.innerHTML, caret, end, focused, history: this.#history, writer: this };
+    richDrafts.set(key, draft);
+    return draft;
+  }
+
+  #changed(): void {
+    tidyText(this.body, this.#colours);
+    this.#markBlank();
+    this.#record();
+    saveSoon(this.#options.key, this.#save);
+    this.onSelect();
+  }
+
+  readonly #save = (): void => {
+    const { key, save } = this.#options;
+    cancelSave(key);
+    const draft = richDrafts.get(key);
+    if (!draft) return;
+    if (this.body.isConnected) draft.html = this.body.innerHTML;
+    if (!draft.focused || !this.body.isConnected) richDrafts.delete(key);
+    const html = cleanText(draft.html);
+    if (html === this.#saved) return;
+    this.#saved = html;
+    save(html, htmlToPlainText(html));
+  };
+
+  /** Saves once the person is neither in the text nor at its tools, unless a new element goes on with it. */
+  #leave(): void {
+    const { key } = this.#options;
+    if (richDrafts.get(key)?.writer !== this || this.#outer.contains(document.activeElement)) return;
+    flushRichSave(key);
+  }
+
+  #listen(): void {
+    const { body } = this;
+    body.addEventListener('focus', () => {
+      document.execCommand('defaultParagraphSeparator', false, 'p');
+      document.addEventListener('selectionchange', this.#onSelectionChange);
+      this.#record();
+    });
+    this.#outer.addEventListener('focusout', () => {
+      // The focus is on its way, perhaps by a press that is not over.
+      setTimeout(() => afterPointerUp(() => this.#leave()));
+    });
+    body.addEventListener('beforeinput', (event) => this.#beforeInput(event));
+    body.addEventListener('input', (event) => this.#onInput(event as InputEvent));
+    body.addEventListener('compositionend', () => this.#changed());
+    body.addEventListener('pointerdown', () => this.#history.pause());
+    body.addEventListener('paste', (event) => {
+      event.preventDefault();
+      this.#insert(event.clipboardData);
+    });
+    body.addEventListener('drop', (event) => {
+      // A thing of the plan would leave its id here, and a file would open in place of the application.
+      if (currentDragItem() || event.dataTransfer?.files.length) event.preventDefault();
+    });
+  }
+
+  readonly #onSelectionChange = (): void => {
+    const { body } = this;
+    if (!body.isConnected) {
+      document.removeEventListener('selectionchange', this.#onSelectionChange);
+      return;
+    }
+    const range = selectedRange(body);
+    if (!range) return;
+    this.#selected = range.cloneRange();
+    const draft = richDrafts.get(this.#options.key);
+    if (draft?.writer === this) [draft.caret, draft.end] = getSelectionOffsets(body);
+    this.onSelect();
+  };
+
+  /** Of what comes from elsewhere only the words are taken. */
+  #insert(data: DataTransfer | null): void {
+    const words = data?.getData('text/plain');
+    if (words) this.change(() => insertPlainText(this.body, words));
+  }
+
+  /** What is done in place of what the browser would do, if anything. */
+  #insteadOf(event: InputEvent): (() => void) | undefined {
+    const { inputType, isComposing } = event;
+    const command = formatCommands[inputType];
+    if (inputType === 'historyUndo') return () => this.undo();
+    if (inputType === 'historyRedo') return () => this.redo();
+    if (command) return () => this.command(command);
+    if (inputType === 'insertFromDrop') return () => this.#drop(event);
+    const changeBy = { insertParagraph: changeByEnter, deleteContentBackward: changeByBackspace }[inputType];
+    const change = isComposing ? undefined : changeBy?.(this.body);
+    return change && (() => this.change(change));
+  }
+
+  #drop(event: InputEvent): void {
+    const [target] = event.getTargetRanges();
+    if (target) getSelection()?.collapse(target.startContainer, target.startOffset);
+    this.#insert(event.dataTransfer);
+  }
+
+  #beforeInput(event: InputEvent): void {
+    const work = this.#insteadOf(event);
+    if (work) {
+      event.preventDefault();
+      work();
+    } else {
+      this.#history.before(stepOf(event.inputType), () => this.#moment());
+    }
+  }
+
+  #onInput({ inputType, data, isComposing }: InputEvent): void {
+    if (this.#isChanging) return;
+    if (isComposing) {
+      // The keyboard still works on these words; they are only kept safe.
+      this.#markBlank();
+      this.#record();
+      saveSoon(this.#options.key, this.#save);
+      return;
+    }
+    if (inputType === 'insertParagraph') this.#clearNewTicks();
+    if (inputType.startsWith('delete')) joinLists(this.body);
+    this.#changed();
+    const change = inputType === 'insertText' && data === ' ' ? changeBySpace(this.body) : undefined;
+    if (change) this.change(change);
+  }
+
+  /** The browser begins a new item as the one before it is. */
+  #clearNewTicks(): void {
+    for (const item of this.body.querySelectorAll<HTMLElement>('li.done')) {
+      if (isBlank(item)) item.removeAttribute('class');
+    }
+  }
+}
