@@ -102,7 +102,10 @@ registerBlockKinds({
     title(block, { store, host }) {
       const other = blockBoardRef(block);
       if (other) return boardHeader(store, other.kind, other.id)?.name ?? 'List';
-      return host?.page.view === 'goal' && !isArranging() ? '' : itemBoxShapeOf(block.config).label;
+      const { view } = host?.page ?? {};
+      // A list has a shape of its own, whatever its box is kept with, and its page says what is shown.
+      const isNamedByPage = view === 'goal' || (view === 'list' && slotOf(block.config) === mainSlot);
+      return isNamedByPage && !isArranging() ? '' : itemBoxShapeOf(block.config).label;
     },
   },
 });
