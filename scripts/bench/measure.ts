@@ -1,4 +1,5 @@
 import type { PlanDocument } from '#store/model/plan-document.ts';
+import { feedBoxes } from './feed-boxes.ts';
 import { hotPaths } from './hot-paths.ts';
 import { largePlan } from './large-plan.ts';
 import { redraws } from './redraws.ts';
@@ -19,7 +20,7 @@ export async function measure(): Promise<{ megabytes: number; paths: Measured[] 
   const stored = JSON.stringify(largePlan());
   const plan: PlanDocument = JSON.parse(stored);
   const paths: Measured[] = [];
-  const all = [...hotPaths, ...redraws, ...typing];
+  const all = [...hotPaths, ...redraws, ...feedBoxes, ...typing];
   for (const { name, atMost, prepare, against = () => JSON.stringify(plan) } of all) {
     const run = prepare(JSON.parse(stored));
     const taken: number[] = [];

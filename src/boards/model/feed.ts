@@ -49,9 +49,9 @@ export function isBlankNotebookPage(note: Note): boolean {
   return !!note.notebookId && !note.title.trim() && !note.body.trim() && !note.imageId && !note.imageUrl;
 }
 
+/** Everything in the plan but its tasks, by kind. */
 const itemsByKind = derived(
-  (plan): Readonly<Record<FeedKind, readonly FeedItem[]>> => ({
-    task: plan.tasks.map(taskItem),
+  (plan): Readonly<Record<Exclude<FeedKind, 'task'>, readonly FeedItem[]>> => ({
     note: plan.notes
       .filter((note) => !isBlankNotebookPage(note))
       .map((note) => ({ kind: 'note', id: note.id, note })),
@@ -60,14 +60,36 @@ const itemsByKind = derived(
   }),
 );
 
+/** The tasks in sight under a display of done tasks on a day, or all tasks: the boxes of a page share them. */
+const taskItems = derived((plan) => {
+  const kept = new Map<string, readonly FeedItem[]>();
+  return (inSight?: { done: CompletedDisplay; day: DayKey }): readonly FeedItem[] => {
+    const key = inSight ? `${inSight.day} ${inSight.done.show && inSight.done.keep}` : '';
+    let items = kept.get(key);
+    if (!items) {
+      const tasks = inSight ? plan.tasks.filter(shownWithDoneTest(inSight.done, inSight.day)) : plan.tasks;
+      items = tasks.map(taskItem);
+      kept.set(key, items);
+    }
+    return items;
+  };
+});
+
 const kindOrder: readonly FeedKind[] = ['task', 'note', 'habit', 'vision'];
 
 /** Everything in the plan of these kinds; no kinds count as tasks. */
-export function gatherFeedItems(plan: PlanDocument, kinds: readonly FeedKind[]): FeedItem[] {
+function gatherFeedItems(
+  plan: PlanDocument,
+  kinds: readonly FeedKind[],
+  inSight?: { done: CompletedDisplay; day: DayKey },
+): FeedItem[] {
   const asked = kinds.length > 0 ? kinds : ['task'];
-  const items = itemsByKind(plan);
   const none: FeedItem[] = [];
-  return none.concat(...kindOrder.filter((kind) => asked.includes(kind)).map((kind) => items[kind]));
+  return none.concat(
+    ...kindOrder
+      .filter((kind) => asked.includes(kind))
+      .map((kind) => (kind === 'task' ? taskItems(plan)(inSight) : itemsByKind(plan)[kind])),
+  );
 }
 
 /** Whether a rule tree asks anything of a field. */
@@ -114,21 +136,6 @@ export function itemPassesLens(
   day: DayKey = todayKey(),
 ): boolean {
   return lensTest(plan, lens, day)(item);
-}
-
-/** Makes the test of what an item's own state says: only open tasks and tracked habits, unless the rules ask. */
-function stateTest(
-  spec: FeedSpec,
-  openOnly: boolean,
-  done: CompletedDisplay | undefined,
-  day: DayKey,
-): RuleTest {
-  const isInSight = shownWithDoneTest(done ?? { show: false, keep: 'day' }, day);
-  const trackedOnly = !rulesMention(spec.rules, 'habitStatus');
-  return (item) => {
-    if (item.kind === 'habit') return !trackedOnly || isHabitTracking(item.habit);
-    return item.kind !== 'task' || !openOnly || isInSight(item.task);
-  };
 }
 
 /** Makes the test of where an item lives: open boards, lists kept out of the page, the current space, sources. */
@@ -179,13 +186,17 @@ export function evaluateFeed(plan: PlanDocument, asked: FeedSpec, options: FeedO
   const day = options.when ?? todayKey();
   const openOnly = !rulesMention(spec.rules, 'status');
   // The cheap ones first: every item of the plan is tried.
-  const tests = [
-    stateTest(spec, openOnly, options.done, day),
+  const trackedOnly = !rulesMention(spec.rules, 'habitStatus');
+  const tests: RuleTest[] = [
+    (item) => item.kind !== 'habit' || !trackedOnly || isHabitTracking(item.habit),
     compileRule(plan, spec.rules, day),
     placeTest(plan, spec, options),
     lensTest(plan, options.wrap, day),
   ];
-  const found = gatherFeedItems(plan, spec.kinds).filter((item) => tests.every((test) => test(item)));
+  const inSight = openOnly ? { done: options.done ?? { show: false, keep: 'day' }, day } : undefined;
+  const found = gatherFeedItems(plan, spec.kinds, inSight).filter((item) =>
+    tests.every((test) => test(item)),
+  );
   const sorted = doneLast(sortFeedItems(found, spec.sort, spec.desc, plan), (item) =>
     item.kind === 'task' ? item.task : undefined,
   );

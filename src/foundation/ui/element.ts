@@ -71,7 +71,8 @@ function setProperty(element: HTMLElement, name: string, value: unknown): boolea
 
 /** Whether a value can be given to the property of that name; the attribute takes the others. */
 function takesValue(element: HTMLElement, name: string, value: unknown): boolean {
-  if (!(name in element) || typeof value === 'object') return false;
+  // No property has a hyphen, and asking an element costs more than looking.
+  if (name.includes('-') || !(name in element) || typeof value === 'object') return false;
   // The text "false" would count as true.
   return typeof value !== 'string' || typeof Reflect.get(element, name) !== 'boolean';
 }
