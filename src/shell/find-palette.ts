@@ -157,8 +157,9 @@ export function openFindPalette(shell: PaletteShell): void {
   const drawRows = () => {
     const ticks = items.map(tickBox);
     const hasTicks = ticks.some((box) => box instanceof HTMLButtonElement);
-    rows = items.map((item, index) =>
-      buildElement(
+    rows = items.map((item, index) => {
+      const kind = paletteKindLabels[item.kind];
+      return buildElement(
         'div',
         {
           class: item.muted ? 'capture-row is-muted' : 'capture-row',
@@ -171,15 +172,18 @@ export function openFindPalette(shell: PaletteShell): void {
           onMouseMove: () => highlight(index),
         },
         hasTicks && buildElement('span', { role: 'gridcell' }, ticks[index]),
-        buildElement('span', { class: 'capture-kind', role: 'gridcell' }, paletteKindLabels[item.kind]),
+        buildElement('span', { class: 'capture-kind', role: 'gridcell' }, kind),
         buildElement(
           'span',
           { class: 'capture-what', role: 'gridcell' },
           makeSpan('capture-title', item.title),
-          item.detail && makeSpan('capture-detail', item.detail),
+          // Many are told by their kind alone.
+          item.detail &&
+            item.detail.toLowerCase() !== kind.toLowerCase() &&
+            makeSpan('capture-detail', item.detail),
         ),
-      ),
-    );
+      );
+    });
     setChildren(results, rows);
     results.hidden = rows.length === 0;
     input.ariaExpanded = String(rows.length > 0);
