@@ -1,0 +1,343 @@
+import './rules-editor.css';
+import './lens-editor.css';
+import { listBoards } from '#foundation/board-reads.ts';
+import { visibleFieldOptions } from '#foundation/build-settings.ts';
+import { sortedPillars } from '#foundation/pillars.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { impactEnabled, impactLevels } from '#planning/model/impact.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import { assignChanges, type Changes } from '#store/model/record-fields.ts';
+import type { DayRange, TaskLens } from '#store/model/rule-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { type FilterFacet, sizeBuckets, taskFilterTest } from '../model/lens.ts';
+import { describeFilter } from '../model/lens-sentence.ts';
+import { quadrantIds, quadrantLabels } from '../model/quadrants.ts';
+import { ruleChips } from './rule-chips.ts';
+import { buildRuleSelect } from './rule-select.ts';
+
+/** A lens with the order of what it lets through. */
+export interface LensSpec {
+  lens: TaskLens;
+  group?: string | undefined;
+  sort?: string | undefined;
+}
+
+/** What the editor of a lens shows, and who takes what was changed and draws it anew. */
+export interface LensEditorOptions {
+  store: PlanStore;
+  spec: LensSpec;
+  onChange: (spec: LensSpec) => void;
+  /** Leaves out how the tasks are grouped and sorted. */
+  hideOrder?: boolean;
+}
+
+interface Choice {
+  id: string;
+  label: string;
+}
+
+/** The facets that hold a list of ids. */
+type ListFacet = {
+  [Facet in FilterFacet]: TaskLens[Facet] extends string[] | undefined ? Facet : never;
+}[FilterFacet];
+
+interface ChipsRow {
+  facet: ListFacet;
+  label: string;
+  choices: (plan: PlanDocument) => readonly Choice[];
+  /** Can be taken out of a lens that has it, not put into one. */
+  isOlder?: boolean;
+}
+
+const pillarRow: ChipsRow = {
+  facet: 'pillars',
+  label: 'Pillar',
+  choices: (plan) =>
+    sortedPillars(plan)
+      .filter(({ system }) => !system)
+      .map(({ id, name }) => ({ id, label: name })),
+};
+
+const chipsRows: readonly ChipsRow[] = [
+  {
+    facet: 'statuses',
+    label: 'Status',
+    choices: () => [
+      { id: 'open', label: 'Open' },
+      { id: 'done', label: 'Done' },
+    ],
+  },
+  {
+    facet: 'priorities',
+    label: 'Impact',
+    choices: (plan) => (impactEnabled(plan) ? impactLevels : []),
+  },
+  { facet: 'sizes', label: 'Duration', choices: () => sizeBuckets, isOlder: true },
+  {
+    facet: 'kinds',
+    label: 'Kind',
+    choices: () => [
+      { id: 'action', label: 'Action' },
+      { id: 'waiting', label: 'Waiting' },
+    ],
+    isOlder: true,
+  },
+  {
+    facet: 'contexts',
+    label: 'Where',
+    choices: () => [
+      { id: 'work', label: 'Work' },
+      { id: 'personal', label: 'Personal' },
+      { id: 'anytime', label: 'Anytime' },
+    ],
+    isOlder: true,
+  },
+  {
+    facet: 'roles',
+    label: 'Upkeep or advancing',
+    choices: () => [
+      { id: 'advancing', label: 'Advancing a goal' },
+      { id: 'upkeep', label: 'Upkeep' },
+      { id: 'unsorted', label: 'Not filed' },
+    ],
+    isOlder: true,
+  },
+  {
+    facet: 'quadrants',
+    label: 'Urgent / important',
+    choices: () => quadrantIds.map((id) => ({ id, label: quadrantLabels[id] })),
+    isOlder: true,
+  },
+];
+
+const dateChoices: readonly Choice[] = [
+  { id: 'any', label: 'Any date' },
+  { id: 'overdue', label: 'Before today' },
+  { id: 'todayOrBefore', label: 'Today or before' },
+  { id: 'today', label: 'Today' },
+  { id: 'tomorrow', label: 'Tomorrow' },
+  { id: 'afterToday', label: 'After today' },
+  { id: 'next7', label: 'In the next 7 days' },
+  { id: 'week', label: 'This week' },
+  { id: 'nextWeek', label: 'Next week' },
+  { id: 'month', label: 'This month' },
+  { id: 'dated', label: 'Has a date' },
+  { id: 'undated', label: 'No date' },
+  { id: 'range', label: 'Between two dates…' },
+];
+
+const groupChoices: readonly Choice[] = [
+  { id: 'none', label: 'No grouping' },
+  { id: 'day', label: 'By day' },
+  { id: 'pillar', label: 'By pillar' },
+  { id: 'goal', label: 'By goal' },
+  { id: 'list', label: 'By list' },
+];
+
+const sortChoices: readonly Choice[] = [
+  { id: 'manual', label: 'Custom' },
+  { id: 'due', label: 'Day' },
+  { id: 'size', label: 'Duration' },
+  { id: 'added', label: 'Oldest first' },
+  { id: 'title', label: 'A–Z' },
+  { id: 'priority', label: 'Impact' },
+  { id: 'pillar', label: 'Pillar' },
+  { id: 'goal', label: 'Goal' },
+];
+
+const flags = [
+  { facet: 'shortlisted', label: 'On today’s shortlist' },
+  { facet: 'repeating', label: 'Repeating' },
+  { facet: 'fromCoach', label: 'From Assistant' },
+] as const;
+
+/** A lens being edited, and what hands on a changed one. */
+interface LensEdit {
+  plan: PlanDocument;
+  lens: TaskLens;
+  /** Undefined takes a facet out. */
+  change: (changes: Changes<TaskLens>) => void;
+}
+
+const orNone = (ids: string[]): string[] | undefined => (ids.length > 0 ? ids : undefined);
+
+/** Turns the test of a row round: it then leaves out what it named. */
+function notSwitch(facet: FilterFacet, { lens, change }: LensEdit): HTMLElement {
+  const { except = [] } = lens;
+  const isOn = except.includes(facet);
+  return buildElement(
+    'button',
+    {
+      class: isOn ? 'lens-not on' : 'lens-not',
+      type: 'button',
+      'aria-pressed': String(isOn),
+      title: isOn ? 'Currently excluding these' : 'Invert this row — match everything except these',
+      onClick: () =>
+        change({ except: orNone(isOn ? except.filter((each) => each !== facet) : [...except, facet]) }),
+    },
+    'not',
+  );
+}
+
+function row(label: string, invert: Child, ...control: Child[]): HTMLElement {
+  return buildElement(
+    'div',
+    { class: 'lens-row', role: 'group', 'aria-label': label },
+    makeDiv('lens-head', makeSpan('lens-label', label), invert),
+    makeDiv('lens-control', control),
+  );
+}
+
+function chips({ facet, label, choices, isOlder }: ChipsRow, edit: LensEdit): HTMLElement | undefined {
+  const picked = edit.lens[facet] ?? [];
+  const offered = choices(edit.plan);
+  if (offered.length === 0 || (isOlder && picked.length === 0)) return undefined;
+  return row(
+    label,
+    notSwitch(facet, edit),
+    ruleChips(offered, picked, (ids) => edit.change({ [facet]: orNone(ids) })),
+  );
+}
+
+const facetOfBoard = { goal: 'goals', project: 'projects', list: 'lists' } as const;
+
+function boardChips({ plan, lens, change }: LensEdit): HTMLElement | undefined {
+  const boards = listBoards(plan);
+  if (boards.length === 0) return undefined;
+  const picked = [lens.goals, lens.projects, lens.lists].flatMap((ids) => ids ?? []);
+  const choices = boards.map(({ id, name }) => ({ id, label: name }));
+  return row(
+    'List',
+    undefined,
+    ruleChips(choices, picked, (ids) => {
+      const changes: Changes<TaskLens> = { goals: undefined, projects: undefined, lists: undefined };
+      for (const { id, kind } of boards) {
+        const facet = facetOfBoard[kind];
+        if (ids.includes(id)) changes[facet] = [...(changes[facet] ?? []), id];
+      }
+      change(changes);
+    }),
+  );
+}
+
+function dateRow(edit: LensEdit): HTMLElement {
+  const { due } = edit.lens;
+  const { change } = edit;
+  const range: DayRange | undefined = typeof due === 'object' ? due : undefined;
+  const day = (end: 'from' | 'to', name: string) =>
+    buildElement('input', {
+      class: 'cmp-input',
+      type: 'date',
+      value: range?.[end] ?? '',
+      'aria-label': name,
+      onChange: ({ currentTarget }) =>
+        change({ due: { ...range, [end]: (currentTarget as HTMLInputElement).value || null } }),
+    });
+  const select = buildRuleSelect(dateChoices, range ? 'range' : String(due ?? 'any'), (id) =>
+    change({ due: id === 'any' ? undefined : id === 'range' ? { from: null, to: null } : id }),
+  );
+  select.ariaLabel = 'Date';
+  return row(
+    'Date',
+    notSwitch('due', edit),
+    select,
+    range && makeDiv('lens-range', day('from', 'From'), 'to', day('to', 'To')),
+  );
+}
+
+function flagSwitches({ lens, change }: LensEdit): HTMLElement {
+  const says = (value: boolean | undefined) => (value === undefined ? 'either' : value ? 'yes' : 'no');
+  const next = (value: boolean | undefined) => (value === undefined ? true : value ? false : undefined);
+  return row(
+    'Show',
+    undefined,
+    flags.map(({ facet, label }) => {
+      const value = lens[facet];
+      const button = makeButton(
+        value === undefined ? 'lens-flag' : 'lens-flag on',
+        () => change({ [facet]: next(value) }),
+        label,
+        makeSpan('lens-flag-value', says(value)),
+      );
+      button.title = 'Click to cycle: either → yes → no';
+      return button;
+    }),
+  );
+}
+
+function wordsRow(edit: LensEdit): HTMLElement {
+  return row(
+    'Keywords',
+    notSwitch('text', edit),
+    buildElement('input', {
+      class: 'cmp-input lens-words',
+      type: 'search',
+      value: edit.lens.text ?? '',
+      placeholder: 'Words in the title',
+      'aria-label': 'Words in the title',
+      onChange: ({ currentTarget }) =>
+        edit.change({ text: (currentTarget as HTMLInputElement).value.trim() || undefined }),
+    }),
+  );
+}
+
+/** Says what the lens lets through, and how much that is now. */
+function summary({ plan, lens }: LensEdit): Child[] {
+  const count = plan.tasks.filter(taskFilterTest(plan, lens)).length;
+  return [
+    makeDiv(
+      'lens-summary',
+      buildElement('p', { class: 'rules-say' }, describeFilter(plan, lens)),
+      makeSpan(count ? 'lens-count' : 'lens-count is-none', count === 1 ? '1 task' : `${count} tasks`),
+    ),
+    count === 0 &&
+      makeDiv(
+        'lens-warning',
+        'Nothing matches this right now. That may be the answer you want — or one chip too many.',
+      ),
+  ];
+}
+
+/** How what passes is grouped and sorted. */
+function orderRows(
+  { plan }: LensEdit,
+  { group = 'none', sort = 'manual' }: LensSpec,
+  change: (order: Partial<LensSpec>) => void,
+): Child[] {
+  const menu = (label: string, choices: readonly Choice[], value: string, pick: (id: string) => void) => {
+    const select = buildRuleSelect(visibleFieldOptions(plan, choices), value, pick);
+    select.ariaLabel = label;
+    return row(label, undefined, select);
+  };
+  return [
+    buildElement('hr', { class: 'lens-line' }),
+    menu('Group by', groupChoices, group, (id) => change({ group: id })),
+    menu('Sort by', sortChoices, sort, (id) => change({ sort: id })),
+  ];
+}
+
+/** Edits a lens by chips; it is drawn from the lens it is given and keeps nothing of its own. */
+export function renderLensEditor({ store, spec, onChange, hideOrder }: LensEditorOptions): HTMLElement {
+  const edit: LensEdit = {
+    plan: store.data,
+    lens: spec.lens,
+    change: (changes) => {
+      const lens = { ...spec.lens };
+      assignChanges(lens, changes);
+      onChange({ ...spec, lens });
+    },
+  };
+  return makeDiv(
+    'lens-editor',
+    summary(edit),
+    chips(pillarRow, edit),
+    boardChips(edit),
+    dateRow(edit),
+    chipsRows.map((each) => chips(each, edit)),
+    flagSwitches(edit),
+    wordsRow(edit),
+    !hideOrder && orderRows(edit, spec, (order) => onChange({ ...spec, ...order })),
+    Object.keys(spec.lens).length > 0 &&
+      makeButton('rule-add lens-clear', () => onChange({ ...spec, lens: {} }), 'Clear every filter'),
+  );
+}
