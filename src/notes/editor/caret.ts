@@ -1,6 +1,6 @@
 import { contentsOf, lineAt, linesOf, type Place, selectedRange } from './lines.ts';
 
-/** The texts and line breaks of a line, in order. */
+/** The texts and line breaks of a line, in order; a break at its very end only holds the line open. */
 function piecesOf(line: HTMLElement): (Text | HTMLBRElement)[] {
   const contents = contentsOf(line);
   const walker = document.createTreeWalker(line, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT);
@@ -8,7 +8,7 @@ function piecesOf(line: HTMLElement): (Text | HTMLBRElement)[] {
   for (let node = walker.nextNode(); node && contents.intersectsNode(node); node = walker.nextNode()) {
     if (node instanceof Text || node instanceof HTMLBRElement) pieces.push(node);
   }
-  return pieces;
+  return pieces.at(-1) instanceof Text ? pieces : pieces.slice(0, -1);
 }
 
 const lengthOf = (piece: Text | HTMLBRElement) => (piece instanceof Text ? piece.length : 1);
@@ -69,7 +69,7 @@ function placeInLine(line: HTMLElement, offset: number): Place {
     if (isText ? left <= piece.length : left === 0) {
       return isText ? [piece, left] : [piece.parentNode ?? line, indexOf(piece)];
     }
-    last = isText ? [piece, piece.length] : [piece.parentNode ?? line, indexOf(piece)];
+    last = isText ? [piece, piece.length] : [piece.parentNode ?? line, indexOf(piece) + 1];
     left -= lengthOf(piece);
   }
   return last;

@@ -30,7 +30,9 @@ function select(words: string, from = 0, to = words.length): void {
   const walker = document.createTreeWalker(body(), NodeFilter.SHOW_TEXT);
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
     const at = node.textContent?.indexOf(words) ?? -1;
-    if (at >= 0) return getSelection()?.setBaseAndExtent(node, at + from, node, at + to);
+    if (at < 0) continue;
+    getSelection()?.setBaseAndExtent(node, at + from, node, at + to);
+    return;
   }
   throw new Error(`“${words}” is not in the text.`);
 }
@@ -67,5 +69,265 @@ describe('typing', () => {
     write();
     await keys(typed);
     expect(stored()).toBe(html);
+  });
+});
+
+describe('lists', () => {
+  const nested = '<ul><li>a<ul><li>b</li><li>c</li></ul></li></ul>';
+
+  test('items move in and out by Tab, and those below them stay there', async () => {
+    write(nested);
+    caretIn('b');
+    await keys('{Shift>}{Tab}{/Shift}');
+    expect(stored()).toBe('<ul><li>a</li><li>b<ul><li>c</li></ul></li></ul>');
+    await keys('{Tab}');
+    expect(stored()).toBe('<ul><li>a<ul><li>b<ul><li>c</li></ul></li></ul></li></ul>');
+    caretIn('a');
+    await keys('{Tab}!');
+    expect(stored()).toMatch(/^<ul><li>a!<ul>/);
+  });
+
+  test('buttons make lists of all selected lines, change their kind, and take single items out', async () => {
+    write('<p>a</p><h2>b</h2><p>c</p>');
+    await keys('{Control>}a{/Control}');
+    await userEvent.click(button('Bulleted list'));
+    expect(stored()).toBe('<ul><li>a</li><li><h2>b</h2></li><li>c</li></ul>');
+    await userEvent.click(button('Checklist'));
+    expect(stored()).toBe('<ul class="chk"><li>a</li><li><h2>b</h2></li><li>c</li></ul>');
+    expect(button('Checklist').ariaPressed).toBe('true');
+    caretIn('a');
+    await userEvent.click(button('Checklist'));
+    expect(stored()).toBe('<p>a</p><ul class="chk"><li><h2>b</h2></li><li>c</li></ul>');
+  });
+
+  test('Enter after a marked line makes items of it', async () => {
+    write('<p>2. Milk</p>');
+    await keys('{Enter}Bread');
+    expect(stored()).toBe('<ol start="2"><li>Milk</li><li>Bread</li></ol>');
+  });
+
+  test('a list that was parted is one again when the line between is gone', async () => {
+    write('<ol><li>a</li><li>b</li><li>c</li></ol>');
+    caretIn('b', 0);
+    await keys('{Backspace}');
+    expect(stored()).toBe('<ol><li>a</li></ol><p>b</p><ol><li>c</li></ol>');
+    await keys('{Backspace}');
+    expect(stored()).toBe('<ol><li>ab</li><li>c</li></ol>');
+  });
+
+  test('a press on the box ticks an item, a press on its words does not, and the next item is open', async () => {
+    write('<ul class="chk"><li>Milk</li></ul>');
+    const item = body().querySelector('li') as HTMLElement;
+    await userEvent.click(item, { position: { x: 60, y: 8 } });
+    expect(item.className).toBe('');
+    await userEvent.click(item, { position: { x: 6, y: 8 } });
+    caretIn('Milk');
+    await keys('{Enter}Bread');
+    expect(stored()).toBe('<ul class="chk"><li class="done">Milk</li><li>Bread</li></ul>');
+    expect(saved.mock.lastCall?.[1]).toBe('[x] Milk\n[ ] Bread');
+  });
+});
+
+describe('how words look', () => {
+  test('keys and buttons format what is selected and leave it selected', async () => {
+    write('<p>one two three</p>');
+    select('one');
+    await keys('{Control>}b{/Control}{Control>}{Shift>}x{/Shift}{/Control}');
+    select('two');
+    await userEvent.click(button('Italic'));
+    expect(getSelection()?.toString()).toBe('two');
+    expect(stored()).toBe('<p><b><s>one</s></b> <i>two</i> three</p>');
+  });
+
+  test('what is chosen before typing holds for what is typed', async () => {
+    write('<p>a</p>');
+    await userEvent.click(button('Bold'));
+    await keys('b');
+    await userEvent.click(button('Bold'));
+    await keys('c');
+    expect(stored()).toBe('<p>a<b>b</b>c</p>');
+  });
+
+  test('a menu forms every selected line and shows its title again', async () => {
+    write('<p>a</p><p>b</p>');
+    await keys('{Control>}a{/Control}');
+    const menu = document.querySelector('select[title="Text style"]') as HTMLSelectElement;
+    await userEvent.selectOptions(menu, 'Heading 2');
+    expect(stored()).toBe('<h2>a</h2><h2>b</h2>');
+    expect(menu.selectedOptions[0]?.text).toBe('Text style');
+  });
+
+  test('colours come and go, and leave nothing behind', async () => {
+    write('<p>one two three</p>');
+    select('one two');
+    press('Text color and highlight');
+    await userEvent.click(button('Blue'));
+    await keys('{Control>}{Shift>}h{/Shift}{/Control}');
+    const painted = 'color: rgb(37, 99, 235); background-color: rgb(255, 243, 168);';
+    expect(stored()).toBe(`<p><span style="${painted}">one two</span> three</p>`);
+    press('Text color and highlight');
+    await userEvent.click(button('Default color'));
+    press('Text color and highlight');
+    await userEvent.click(button('No highlight'));
+    expect(stored()).toBe('<p>one two three</p>');
+  });
+
+  test('joined lines take no looks of the page with them', async () => {
+    write('<p>a</p><blockquote>b</blockquote><h1>c</h1>');
+    caretIn('c', 0);
+    await keys('{Backspace}');
+    caretIn('b', 0);
+    await keys('{Backspace}{Backspace}');
+    expect(stored()).toBe('<p>abc</p>');
+  });
+});
+
+describe('undo', () => {
+  test('takes back what the editor did as well as what was typed, and outlives a redraw', async () => {
+    write();
+    await keys('Milk{Enter}- Bread');
+    expect(stored()).toBe('<p>Milk</p><ul><li>Bread</li></ul>');
+    await keys('{Control>}z{/Control}{Control>}z{/Control}');
+    expect(stored()).toBe('<p>Milk</p><p>-&nbsp;</p>');
+    redraw();
+    await keys('{Control>}{Shift>}z{/Shift}{/Control}');
+    expect(stored()).toBe('<p>Milk</p><ul><li><br></li></ul>');
+    await keys('{Control>}z{/Control}{Control>}z{/Control}{Control>}z{/Control}{Control>}z{/Control}');
+    expect(stored()).toBe('');
+    expect(body().classList).toContain('is-blank');
+  });
+});
+
+describe('what comes from elsewhere', () => {
+  /** Copies a part of another page. */
+  async function copy(markup: string): Promise<void> {
+    const page = document.createElement('article');
+    page.innerHTML = markup;
+    document.body.append(page);
+    getSelection()?.selectAllChildren(page);
+    await userEvent.copy();
+    page.remove();
+  }
+
+  test('a part of a web page leaves its words, line by line, and no markup', async () => {
+    await copy(
+      '<h1 style="color: red">News</h1><p>One&nbsp;<b onclick="x()">bold</b> <a href="https://a.example">word</a></p>' +
+        '<ul><li>first</li><li>second</li></ul><img src="data:,"><p>Last</p>',
+    );
+    write('<p>Before after</p>');
+    caretIn('Before ');
+    await userEvent.paste();
+    await keys('!');
+    expect(stored()).not.toMatch(/<(?!\/?p>|br>)/);
+    expect(saved.mock.lastCall?.[1].replace(/\n+/g, '\n')).toBe(
+      'Before News\nOne bold word\nfirst\nsecond\nLast!after',
+    );
+  });
+
+  test('several lines become several items, with what followed the caret in the last one', async () => {
+    await copy('<p>one</p><p>two</p>');
+    write('<ul class="chk"><li class="done">ab<ul class="chk"><li>in</li></ul></li></ul>');
+    caretIn('a');
+    await userEvent.paste();
+    expect(stored()).toBe(
+      '<ul class="chk"><li class="done">aone<ul class="chk"><li>in</li></ul></li><li>twob</li></ul>',
+    );
+  });
+
+  test('a word processor leaves its lines, indents and columns', async () => {
+    write('<p>x</p>');
+    select('x');
+    const data = new DataTransfer();
+    data.setData('text/html', '<p class=MsoNormal><o:p>Sum</o:p></p>');
+    data.setData('text/plain', 'Sum\r\n\tRent\t 700\r\n');
+    body().dispatchEvent(
+      new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true }),
+    );
+    expect(stored()).toBe('<p>Sum</p><p>&nbsp;&nbsp;&nbsp;&nbsp;Rent\t 700</p><p><br></p>');
+  });
+});
+
+describe('links', () => {
+  const addLink = async (address: string) => {
+    await userEvent.click(button('Link'));
+    await keys(`${address}{Enter}`);
+  };
+
+  test('an address without a scheme is one of the web; typing goes on beside the link', async () => {
+    write('<p>See&nbsp;</p>');
+    await addLink('example.org/a');
+    await keys('now');
+    const link = '<a href="https://example.org/a" target="_blank" rel="noopener noreferrer">';
+    expect(stored()).toBe(`<p>See ${link}example.org/a</a>&nbsp;now</p>`);
+    select('See');
+    await addLink('example.org/b');
+    expect(stored()).toContain('/b" target="_blank" rel="noopener noreferrer">See</a> <a');
+  });
+
+  test.each(['ftp://example.org', 'javascript:alert(1)', 'https://', ' '])(
+    '“%s” is none',
+    async (address) => {
+      write('<p>See</p>');
+      await addLink(address);
+      expect(document.activeElement?.getAttribute('aria-label')).toBe('Web address');
+      await keys('{Escape}!');
+      expect(stored()).toBe('<p>See!</p>');
+    },
+  );
+});
+
+/** Draws the page anew while the person writes, as any change of the plan does. */
+function redraw(html = ''): void {
+  body().blur();
+  document.body.replaceChildren(createRichEditor({ key: 'note:1', html, save: saved }));
+}
+
+describe('saving', () => {
+  const pause = (ms: number) => new Promise((done) => setTimeout(done, ms));
+
+  test('waits for a pause, and saves nothing that has not changed', async () => {
+    write('<p>a</p>');
+    await keys('bc');
+    expect(saved).not.toHaveBeenCalled();
+    await vi.waitFor(() => expect(saved.mock.calls).toEqual([['<p>abc</p>', 'abc']]));
+    await keys('d{Backspace}');
+    await pause(700);
+    expect(saved).toHaveBeenCalledTimes(1);
+  });
+
+  test('happens at once on leaving the editor, not on going to its tools', async () => {
+    write('<p>a</p>');
+    const other = document.createElement('input');
+    document.body.append(other);
+    await keys('b');
+    button('Link').click();
+    await pause(20);
+    expect(saved).not.toHaveBeenCalled();
+    await userEvent.click(other);
+    await vi.waitFor(() => expect(saved).toHaveBeenCalledWith('<p>ab</p>', 'ab'), 300);
+  });
+
+  test('a redraw keeps the words, the caret and the save that is due', async () => {
+    write('<p>one</p>');
+    await keys('{Enter}{Enter}two');
+    caretIn('one');
+    await keys('{ArrowDown}');
+    redraw('<p>one</p>');
+    await pause(20);
+    await keys('x');
+    expect(body().innerHTML).toBe('<p>one</p><p>x</p><p>two</p>');
+    await vi.waitFor(() =>
+      expect(saved.mock.calls).toEqual([['<p>one</p><p>x</p><p>two</p>', 'one\nx\ntwo']]),
+    );
+  });
+
+  test('an editor that is taken away saves, and leaves no old words for the next one', async () => {
+    write('<p>a</p>');
+    await keys('b');
+    body().blur();
+    document.body.replaceChildren();
+    await vi.waitFor(() => expect(saved).toHaveBeenCalledWith('<p>ab</p>', 'ab'), 300);
+    write('<p>from another device</p>');
+    expect(body().textContent).toBe('from another device');
   });
 });

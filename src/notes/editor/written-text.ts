@@ -6,11 +6,11 @@ import { getSelectionOffsets, keepSelection, setSelectionOffsets } from './caret
 import { cancelSave, flushRichSave, type RichDraft, richDrafts, saveSoon, takeOverSave } from './drafts.ts';
 import type { RichEditorOptions } from './editor-options.ts';
 import { insertPlainText } from './insert-text.ts';
-import { isBlank, selectedRange } from './lines.ts';
+import { isBlank, lineAt, selectedRange } from './lines.ts';
 import { joinLists } from './lists.ts';
 import { changeByBackspace, changeByEnter, changeBySpace } from './shortcuts.ts';
 import { TextHistory, type TextMoment } from './text-history.ts';
-import { coloursIn, tidyText, writtenColour } from './tidy.ts';
+import { coloursIn, noColour, tidyText, writtenColour } from './tidy.ts';
 
 const blankText = '<p><br></p>';
 
@@ -124,7 +124,7 @@ export class WrittenText {
 
   /** Changes how the selected words look, or those that are typed next. */
   command(name: string, value?: string): void {
-    if (value) this.#colours.add(writtenColour(value));
+    if (value && value !== noColour) this.#colours.add(writtenColour(value));
     this.change(() => {
       document.execCommand('styleWithCSS', false, String(colourCommands.includes(name)));
       document.execCommand(name, false, value);
@@ -144,7 +144,14 @@ export class WrittenText {
     this.#alter(() => item.classList.toggle('done'));
   }
 
+  /** Moves a caret that stands beside the lines, as a page may set it, into the nearest one. */
+  #settleCaret(): void {
+    const range = selectedRange(this.body);
+    if (range?.collapsed && !lineAt(this.body, range.startContainer)) keepSelection(this.body, () => {});
+  }
+
   #alter(work: () => void): void {
+    this.#settleCaret();
     this.#history.before('', () => this.#moment());
     this.#isChanging = true;
     try {
@@ -309,6 +316,7 @@ export class WrittenText {
   }
 
   #beforeInput(event: InputEvent): void {
+    this.#settleCaret();
     const work = this.#insteadOf(event);
     if (work) {
       event.preventDefault();
