@@ -198,8 +198,11 @@ function openPalette(
     body: makeDiv(
       'pal',
       search,
-      nothing,
-      shown.map(({ element }) => element),
+      makeDiv(
+        'pal-groups',
+        nothing,
+        shown.map(({ element }) => element),
+      ),
     ),
     focus: search,
   });

@@ -28,7 +28,11 @@ function frameRows(
       on: showTitle !== false,
       flip: () => write({ showTitle: showTitle === false ? undefined : false }),
     }),
-    switchRow({ label: 'On a card', on: Boolean(card), flip: () => write({ card: card ? undefined : true }) }),
+    switchRow({
+      label: 'On a card',
+      on: Boolean(card),
+      flip: () => write({ card: card ? undefined : true }),
+    }),
   ];
 }
 

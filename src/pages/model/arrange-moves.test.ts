@@ -110,6 +110,8 @@ test('taking out the last block of a row takes the row, unless the page needs it
 test.each([
   { rows: ['a', 'b'], where: 'top', result: ['', 'a', 'b'] },
   { rows: viewRows, where: 'top', result: ['a', '', 'b', ''] },
+  // A new view begins with an empty row.
+  { rows: [['a', { part: 'header' }], ''], where: 'top', result: ['a', ''], column: 'c10' },
   { rows: viewRows, where: 'bottom', result: ['a', 'b', '', ''] },
   { rows: full, where: 'top', result: full, column: 'c00' },
   { rows: full, where: 'bottom', result: full, column: 'c50' },

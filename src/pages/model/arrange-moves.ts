@@ -1,5 +1,5 @@
 import type { IdMaker } from '#store/model/ids.ts';
-import type { Block, Dashboard, DashboardRow } from '#store/model/layout-types.ts';
+import type { Block, Dashboard, DashboardRow, RowPart } from '#store/model/layout-types.ts';
 import { newLayoutRow } from './layout-edits.ts';
 import { isItemLayoutKey } from './layout-keys.ts';
 import {
@@ -90,6 +90,8 @@ function newArrangeRow(layout: Dashboard, blocks: Block[]): DashboardRow {
   return row;
 }
 
+const isHead = (part: RowPart | undefined) => part === 'title' || part === 'header';
+
 /** Where a new row goes: before a row, though never above the head of the page; else to its end, before the footer. */
 export function newRowIndex(layout: Dashboard, beforeRowId: string | undefined): number {
   const parts = rowNamesOf(layout).map(({ part }) => part);
@@ -98,7 +100,7 @@ export function newRowIndex(layout: Dashboard, beforeRowId: string | undefined):
     const footer = parts.indexOf('footer');
     return footer < 0 ? parts.length : footer;
   }
-  const head = parts.findIndex((part) => part !== 'title' && part !== 'header');
+  const head = parts.findIndex((part) => !isHead(part));
   return Math.max(index, head < 0 ? parts.length : head);
 }
 
@@ -133,20 +135,19 @@ export function moveBlockIntoRow(layout: Dashboard, blockId: string, rowId: stri
 }
 
 /**
- * Makes room for a new block at an end of the page, and gives the column for it: that of a new row, or of the row
- * there while no more rows fit. Nothing when there is no place for it.
+ * Makes room for a new block at an end of the page, and gives the column for it: that of the row there while it is
+ * empty or no more rows fit, else that of a new row. Nothing when there is no place for it.
  */
 export function addRowForNewBlock(layout: Dashboard, where: 'top' | 'bottom'): string | undefined {
-  const names = rowNamesOf(layout);
-  const isHead = (index: number) => ['title', 'header'].includes(names[index]?.part ?? '');
-  if (canAddRow(layout)) {
-    const first = layout.rows.find((row, index) => !row.hidden && !isHead(index));
-    const row = newArrangeRow(layout, []);
-    layout.rows.splice(newRowIndex(layout, where === 'top' ? first?.id : undefined), 0, row);
-    return row.columns[0]?.id;
-  }
-  const bodies = layout.rows.filter((row, index) => !row.hidden && names[index]?.part === 'body');
-  return bodies.at(where === 'top' ? 0 : -1)?.columns[0]?.id;
+  const parts = rowNamesOf(layout).map(({ part }) => part);
+  const bodies = layout.rows.filter(({ hidden }, index) => !hidden && parts[index] === 'body');
+  const atEnd = bodies.at(where === 'top' ? 0 : -1);
+  const isEmpty = atEnd?.columns.every(({ blocks }) => blocks.length === 0);
+  if (isEmpty || !canAddRow(layout)) return atEnd?.columns[0]?.id;
+  const first = layout.rows.find(({ hidden }, index) => !hidden && !isHead(parts[index]));
+  const row = newArrangeRow(layout, []);
+  layout.rows.splice(newRowIndex(layout, where === 'top' ? first?.id : undefined), 0, row);
+  return row.columns[0]?.id;
 }
 
 /** Which way a block is moved by one place. */

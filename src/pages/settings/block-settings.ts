@@ -45,7 +45,10 @@ const screens = [
   { screen: 'phone', label: 'Phone', emptyKey: 'emptyPhone' },
 ] as const;
 
-function visibilityRow({ store, layout, block, redraw }: BlockSettingsContext, screen: ScreenKind): HTMLElement {
+function visibilityRow(
+  { store, layout, block, redraw }: BlockSettingsContext,
+  screen: ScreenKind,
+): HTMLElement {
   const choices = visibilityChoices(block, screen).map((id) => ({ id, label: visibilityLabels[id] }));
   return selectRow('Visibility', blockVisibility(block, screen), choices, (picked) => {
     store.updateBlock(layout.id, block.id, withVisibility(block, screen, picked));
@@ -138,7 +141,11 @@ function removePane(remove: () => void): SidePane {
     id: 'remove',
     label: 'Remove',
     danger: true,
-    body: [settingsRow('Remove this block', [buildElement('p', { class: 'set-note' }, note), button], { wide: true })],
+    body: [
+      settingsRow('Remove this block', [buildElement('p', { class: 'set-note' }, note), button], {
+        wide: true,
+      }),
+    ],
   };
 }
 
