@@ -1,13 +1,15 @@
 import './page.css';
 import '#pages/all-blocks.ts';
+import { boardHeader } from '#boards/board-identity.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
-import { isItemLayoutKey, ownViewKey } from '#pages/model/layout-keys.ts';
+import { isItemLayoutKey, layoutKeyKind, ownViewKey } from '#pages/model/layout-keys.ts';
 import { layoutRowNames, layoutWidth, shownTitle } from '#pages/model/layout-model.ts';
 import { drawPreview, isArrangingLayout, type PageTools, pageState, pageTools } from '#pages/page-state.ts';
 import { registerPagePieces, type ViewHost } from '#shell/page-builders.ts';
 import type { Dashboard, RowPart } from '#store/model/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { pageLabel } from '#tasks/model/page-labels.ts';
 import { drawBlockBody, openSettingsOf } from './block-frame.ts';
 import type { DrawnPage } from './drawn-page.ts';
 import { isRowShown, layoutScreenKey, renderLayoutRow, staysStacked } from './row.ts';
@@ -41,13 +43,24 @@ function inParts(
   return boxes;
 }
 
+/** What a page is called above its blocks. */
+function pageName(store: PlanStore, { target = ownViewKey, name }: Dashboard): string {
+  if (target === ownViewKey) return name || 'Page';
+  const kind = layoutKeyKind(target);
+  return (
+    boardHeader(store, kind, target.slice(kind.length + 1))?.name ?? store.viewName(target, pageLabel(target))
+  );
+}
+
 /** The page as a phone shows it, to be looked at. */
 function renderPhonePreview({ store, layout, rerender, host }: DrawnPage): HTMLElement {
   const page = drawPreview(() => renderDashboard(store, layout, rerender, host), 'phone');
   for (const block of page.querySelectorAll<HTMLElement>('.dash-block')) block.inert = true;
-  const { target, name } = layout;
-  const title = target && target !== ownViewKey ? store.viewName(target, name) : name;
-  return makeDiv('dash-phone', makeDiv('dash-phone-bar', title || 'Page'), makeDiv('dash-phone-page', page));
+  return makeDiv(
+    'dash-phone',
+    makeDiv('dash-phone-bar', pageName(store, layout)),
+    makeDiv('dash-phone-page', page),
+  );
 }
 
 function setRowsAsTabs({ store, layout, rerender }: DrawnPage, on: boolean): void {
