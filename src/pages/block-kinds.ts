@@ -4,14 +4,17 @@ import type { Block, BlockConfig, Dashboard } from '#store/model/layout-types.ts
 import type { TaskLens } from '#store/model/rule-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
+/**
+ * Changes settings of a block; settings that are not named stay. A function is given the settings as they are stored by
+ * now, which may be newer than those the block was drawn from.
+ */
+export type ConfigWriter = (patch: BlockConfig | ((stored: BlockConfig) => BlockConfig)) => void;
+
 /** What can be done with a block on a page beyond seeing it; a preview goes without. */
 export interface BlockActions {
   openSettings?: (() => void) | undefined;
-  /**
-   * Changes settings of the block and draws nothing anew; settings that are not named stay. A function is given the
-   * settings as they are stored by now, which may be newer than those the block was drawn from.
-   */
-  saveConfig?: ((patch: BlockConfig | ((stored: BlockConfig) => BlockConfig)) => void) | undefined;
+  /** Draws nothing anew. */
+  saveConfig?: ConfigWriter | undefined;
 }
 
 /** Where a block is drawn. */
@@ -38,8 +41,10 @@ export interface BlockSettingsContext {
   readonly layout: Dashboard;
   readonly block: Block;
   readonly host: ViewHost | undefined;
-  /** Changes settings of the block and draws the page and the window anew; settings that are not named stay. */
-  write(patch: BlockConfig): void;
+  /** Draws the page and the window anew. */
+  write: ConfigWriter;
+  /** Draws only the preview anew, so that the person can go on typing. */
+  saveConfig: ConfigWriter;
   /** Draws the page and the window anew. */
   redraw(): void;
   /** Opens the settings of another block of the layout, as those inside tabs are. */

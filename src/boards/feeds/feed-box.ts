@@ -27,6 +27,7 @@ import { editFeed } from './feed-editing.ts';
 import { canHaveOwnColumns, feedGroupSortModel, ownColumnsOf } from './feed-group-sort.ts';
 import { renderFeedItem } from './feed-item-view.ts';
 import { takeFeedNotice } from './feed-notices.ts';
+import { feedSettingsRows } from './feed-settings.ts';
 import { renderFeedStrip } from './feed-strip.ts';
 
 /** What surrounds a Feed Box on its page. */
@@ -164,6 +165,7 @@ function drawFeedBlock({
 registerBlockKinds({
   feed: {
     draw: drawFeedBlock,
+    settings: feedSettingsRows,
     holdsCards: true,
     title: ({ kind }) => (isArranging() ? (blockCatalog.get(kind)?.label ?? '') : ''),
     partsOf(frame) {

@@ -1,5 +1,4 @@
 import './item-box.css';
-import { boardRecord } from '#foundation/board-reads.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { buildDefaultLayout } from '#pages/model/default-layouts.ts';
@@ -7,29 +6,20 @@ import { itemBoxShapeOf, itemBoxShapes } from '#pages/model/item-box-shapes.ts';
 import { layoutKeyFor } from '#pages/model/layout-keys.ts';
 import { blockBoardRef, visibleRowBlocks } from '#pages/model/layout-model.ts';
 import { isArranging } from '#pages/page-state.ts';
-import type { BoardKind, BoardRef } from '#store/model/basic-types.ts';
+import type { BoardRef } from '#store/model/basic-types.ts';
 import type { BlockConfig } from '#store/model/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardHeader } from '../board-identity.ts';
 import { boardPieces } from '../board-pieces.ts';
 import { listShapeOf } from '../list-look.ts';
 import { mainSlot, notesSlot } from '../model/lanes.ts';
+import { boardOfBox, slotOf } from './box-place.ts';
 import type { SlotFilter } from './content.ts';
+import { itemBoxSettingsRows } from './item-box-settings.ts';
 import { renderLaneStrip } from './lane-strip.ts';
 
 const goneText = 'The list this box showed is gone. Under Arrange, its gear picks another.';
 const unsetText = 'This box shows the columns or rows of a list. On a view, its gear picks which list.';
-
-/** The board that a box shows: the one it was pointed at, else that of its page. */
-function boardOfBox({ store, block, host }: BlockContext): BoardRef | undefined {
-  const chosen = block.config.board
-    ? blockBoardRef(block)
-    : host && { kind: host.page.view, id: host.page.query };
-  const board = chosen && { kind: chosen.kind as BoardKind, id: chosen.id };
-  return boardRecord(store.data, board) && board;
-}
-
-const slotOf = ({ slot }: BlockConfig): string => (typeof slot === 'string' && slot ? slot : mainSlot);
 
 /** What the boxes on the page of a board show of it between them. */
 export function layoutBoxSlots(store: PlanStore, { kind, id }: BoardRef): SlotFilter {
@@ -97,6 +87,7 @@ function renderItemBox(context: BlockContext): HTMLElement {
 registerBlockKinds({
   items: {
     draw: renderItemBox,
+    settings: itemBoxSettingsRows,
     isPlain: true,
     holdsCards: true,
     title(block, { store, host }) {

@@ -111,7 +111,7 @@ test.each([
   { rows: ['a', 'b'], where: 'top', result: ['', 'a', 'b'] },
   { rows: viewRows, where: 'top', result: ['a', '', 'b', ''] },
   // A new view begins with an empty row.
-  { rows: [['a', { part: 'header' }], ''], where: 'top', result: ['a', ''], column: 'c10' },
+  { rows: viewRows.with(1, ['', { part: 'body' }]), where: 'top', result: ['a', '', ''], column: 'c10' },
   { rows: viewRows, where: 'bottom', result: ['a', 'b', '', ''] },
   { rows: full, where: 'top', result: full, column: 'c00' },
   { rows: full, where: 'bottom', result: full, column: 'c50' },

@@ -2,13 +2,14 @@ import './block-settings.css';
 import { isEmptyFilter } from '#boards/model/lens.ts';
 import { recordById } from '#foundation/records.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
-import { appendChildren, buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
+import { appendChildren, type Child, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
-import { type BlockSettingsContext, blockKind } from '#pages/block-kinds.ts';
+import { type BlockSettingsContext, blockKind, type ConfigWriter } from '#pages/block-kinds.ts';
 import { renderBlockFrame } from '#pages/engine/block-frame.ts';
 import { blockOnCard, showsBlockName, whenEmpty } from '#pages/engine/block-look.ts';
 import { blockDisplayName } from '#pages/engine/block-title.ts';
+import type { DrawnPage } from '#pages/engine/drawn-page.ts';
 import { blockVisibility, visibilityChoices, withVisibility } from '#pages/model/block-visibility.ts';
 import { removeLayoutBlock } from '#pages/model/layout-edits.ts';
 import { allLayoutBlocks, findLayoutBlock, locateBlock, tabsOfBlock } from '#pages/model/layout-model.ts';
@@ -16,7 +17,7 @@ import { drawPreview, registerPageTools } from '#pages/page-state.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import type { Block, Dashboard, ScreenKind } from '#store/model/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { configSectionHead, selectRow, switchRow } from './setting-rows.ts';
+import { configNote, configSectionHead, selectRow, switchRow } from './setting-rows.ts';
 
 function nameRows({ store, layout, block, write, redraw }: BlockSettingsContext): HTMLElement[] {
   const field = textInput(blockDisplayName(block), block.title);
@@ -142,7 +143,7 @@ function removePane(remove: () => void): SidePane {
     label: 'Remove',
     danger: true,
     body: [
-      settingsRow('Remove this block', [buildElement('p', { class: 'set-note' }, note), button], {
+      settingsRow('Remove this block', [configNote(note), button], {
         wide: true,
       }),
     ],
@@ -150,9 +151,8 @@ function removePane(remove: () => void): SidePane {
 }
 
 /** The block as its page shows it, however the page is being arranged. */
-function previewOf(context: BlockSettingsContext, block: Block): HTMLElement {
-  const { store, layout, host, redraw } = context;
-  const frame = drawPreview(() => renderBlockFrame({ store, layout, host, rerender: redraw }, block));
+function previewOf(page: DrawnPage, block: Block): HTMLElement {
+  const frame = drawPreview(() => renderBlockFrame(page, block));
   return frame ?? makeDiv('dash-quiet', 'Nothing to show right now.');
 }
 
@@ -170,36 +170,48 @@ function openBlockSettings(
     key: `block:${blockId}`,
     onClose: rerender,
     draw(redrawWindow, close) {
-      const stored = recordById(store.dashboards, layout.id) ?? layout;
-      const block = findLayoutBlock(stored, blockId);
+      const storedLayout = () => recordById(store.dashboards, layout.id) ?? layout;
+      const storedBlock = () => findLayoutBlock(storedLayout(), blockId);
+      const block = storedBlock();
       if (!block) return undefined;
       const redraw = () => {
         rerender();
         redrawWindow();
       };
+      const page = (): DrawnPage => ({ store, layout: storedLayout(), host, rerender: redraw });
+      const preview = makeDiv('set-preview', previewOf(page(), block));
+      const save: ConfigWriter = (patch) => {
+        const config = typeof patch === 'function' ? patch(storedBlock()?.config ?? {}) : patch;
+        store.updateBlock(layout.id, blockId, { config });
+      };
       const context: BlockSettingsContext = {
         store,
-        layout: stored,
+        layout: storedLayout(),
         block,
         host,
-        write(config) {
-          store.updateBlock(stored.id, blockId, { config });
+        write(patch) {
+          save(patch);
           redraw();
         },
+        saveConfig(patch) {
+          save(patch);
+          const changed = storedBlock();
+          if (changed) setChildren(preview, previewOf(page(), changed));
+        },
         redraw,
-        openSettingsFor: (id) => openBlockSettings(store, stored, id, rerender, host),
+        openSettingsFor: (id) => openBlockSettings(store, layout, id, rerender, host),
       };
       const remove = () => {
         close();
         store.batch('Removed a block', () =>
-          store.editDashboard(stored.id, (edited) => removeBlock(edited, blockId)),
+          store.editDashboard(layout.id, (edited) => removeBlock(edited, blockId)),
         );
         rerender();
       };
       return {
         kind: 'Block',
         name: blockDisplayName(block),
-        preview: previewOf(context, block),
+        preview,
         ...(previewWidth && { previewWidth }),
         panes: [...blockSettingsPanes(context), removePane(remove)],
       };

@@ -55,6 +55,11 @@ export function configSectionHead(text: string): HTMLElement {
   return buildElement('h4', { class: 'set-head' }, text);
 }
 
+/** A few words within a pane of settings. */
+export function configNote(text: string): HTMLElement {
+  return buildElement('p', { class: 'set-note' }, text);
+}
+
 /** A field for a whole number; what is typed is kept between its ends, and `empty` stands for what is no number. */
 export function numberField(
   name: string,
@@ -79,4 +84,16 @@ export function numberField(
 /** How many things a block shows at most. */
 export function limitField(value: number, onChange: (limit: number) => void): HTMLElement {
   return settingsRow('Limit', numberField('Limit', value, { min: 1, max: 500, empty: 5 }, onChange));
+}
+
+/** A row in which one of the plan's records is picked, or none. */
+export function recordRow(
+  label: string,
+  value: unknown,
+  none: string,
+  records: readonly SelectChoice[],
+  onPick: (id: string | null) => void,
+): HTMLElement {
+  const current = records.find(({ id }) => id === value)?.id ?? '';
+  return selectRow(label, current, [{ id: '', label: none }, ...records], (id) => onPick(id || null));
 }

@@ -1,0 +1,164 @@
+import { visibleFieldOptions } from '#foundation/build-settings.ts';
+import { buildCheckList } from '#foundation/ui/choices.ts';
+import { makeButton } from '#foundation/ui/element.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
+import { cardFieldsPane } from '#pages/settings/card-rows.ts';
+import { doneTasksFields } from '#pages/settings/done-task-rows.ts';
+import {
+  configNote,
+  configSectionHead,
+  numberField,
+  selectRow,
+  switchRow,
+} from '#pages/settings/setting-rows.ts';
+import { groupSortLabel, openGroupSort } from '../group-sort.ts';
+import { visionCardDefaults, visionCardFields } from '../model/display-options.ts';
+import { pullsFrom } from '../model/feed.ts';
+import { type FeedKind, feedKindLabels } from '../model/feed-item.ts';
+import {
+  type FeedShape,
+  type FeedSource,
+  type FeedSpec,
+  feedGroupsFor,
+  pullFromOptions,
+  repairFeedSpec,
+} from '../model/feed-spec.ts';
+import { renderNestedRulesEditor } from '../rules/nested-rules-editor.ts';
+import { editFeed, type FeedEditing } from './feed-editing.ts';
+import { currentFeedGroupSort, feedGroupSortOpener } from './feed-group-sort.ts';
+
+const feedShapes: readonly { id: FeedShape; label: string; blurb: string }[] = [
+  { id: 'kanban', label: 'Columns', blurb: 'Each group a column, side by side.' },
+  { id: 'list', label: 'List', blurb: 'Each group a section, one under another.' },
+  { id: 'strip', label: 'Strip', blurb: 'Cards running left to right.' },
+  { id: 'gallery', label: 'Rows', blurb: 'Each group a row of picture cards.' },
+  {
+    id: 'wall',
+    label: 'Unorganized',
+    blurb: 'One pile of cards, like Google Keep. Priority Pin first, no groups.',
+  },
+];
+
+/** Says what did not fit together in a box as it is stored. */
+function repairNote(spec: FeedSpec, stored: unknown): HTMLElement | undefined {
+  const { group = spec.group, sort = spec.sort } = (stored ?? {}) as Partial<FeedSpec>;
+  const { changed } = repairFeedSpec({ ...spec, group, sort });
+  return changed.length > 0
+    ? configNote(`Because of what this feed pulls, ${changed.join(' and ')}.`)
+    : undefined;
+}
+
+function kindRows({ spec, change }: FeedEditing): HTMLElement[] {
+  return (Object.keys(feedKindLabels) as FeedKind[]).map((kind) => {
+    const isOn = spec.kinds.includes(kind);
+    const flip = () => {
+      const kinds = isOn ? spec.kinds.filter((other) => other !== kind) : [...spec.kinds, kind];
+      // A box that shows nothing is none: the last kind stays.
+      change(kinds.length > 0 ? { kinds } : {});
+    };
+    return switchRow({ label: feedKindLabels[kind], on: isOn, flip });
+  });
+}
+
+function sourceRows({ spec, change }: FeedEditing): HTMLElement[] {
+  const isOn = (source: FeedSource) => pullsFrom(spec, source);
+  const on = pullFromOptions.filter(({ id }) => isOn(id));
+  return pullFromOptions.map(({ id, label, hint }) => {
+    const flip = () =>
+      change(isOn(id) && on.length === 1 ? {} : { pullFrom: { ...spec.pullFrom, [id]: !isOn(id) } });
+    return switchRow({ label, on: isOn(id), title: hint, flip });
+  });
+}
+
+/** The button that leads to the grouping and sorting of the box, and says what they are. */
+function groupSortRow({ store, block, saveConfig, redraw }: BlockSettingsContext): HTMLElement {
+  const { groups, group, sorts, sort } = currentFeedGroupSort(store, block);
+  const labels = [groups.find(({ id }) => id === group), sorts.find(({ id }) => id === sort)];
+  const button = makeButton(
+    'mini-btn',
+    () => openGroupSort(button, feedGroupSortOpener(store, block, saveConfig), redraw),
+    labels.flatMap((choice) => choice?.label ?? []).join(' · ') || groupSortLabel(),
+  );
+  return settingsRow(groupSortLabel(), button);
+}
+
+function splitRow({ store }: BlockSettingsContext, { spec, change }: FeedEditing): HTMLElement | undefined {
+  if (spec.group === 'none') return undefined;
+  const groups = visibleFieldOptions(store.data, feedGroupsFor(spec.kinds)).filter(
+    ({ id }) => id !== 'none' && id !== 'columns' && id !== spec.group,
+  );
+  const choices = [{ id: 'none', label: 'Nothing', hint: 'Each column is one list.' }, ...groups];
+  return selectRow('Split columns by', spec.split ?? 'none', choices, (id) =>
+    change({ split: id === 'none' ? undefined : id }),
+  );
+}
+
+function limitRow({ spec, change }: FeedEditing): HTMLElement {
+  const field = numberField(
+    'Limit',
+    spec.limit > 0 ? spec.limit : '',
+    { min: 0, max: 500, empty: 0 },
+    (limit) => change({ limit }),
+  );
+  field.placeholder = 'No limit';
+  return settingsRow('Limit', field);
+}
+
+function goalCardRows({ spec, change }: FeedEditing): HTMLElement[] {
+  if (!spec.kinds.includes('vision')) return [];
+  const shown = { ...visionCardDefaults, ...spec.card };
+  const picked = visionCardFields.map(({ id }) => id).filter((id) => shown[id]);
+  const chips = buildCheckList(visionCardFields, picked, (ids) =>
+    change({ card: Object.fromEntries(visionCardFields.map(({ id }) => [id, ids.includes(id)])) }),
+  );
+  return [configSectionHead('Vision and goal cards'), settingsRow('Cards show', chips, { wide: true })];
+}
+
+/** What can be set about a Feed Box. */
+export function feedSettingsRows(context: BlockSettingsContext): BlockSettingsRows {
+  const { store, block, write, saveConfig } = context;
+  const { feed, showRule } = block.config;
+  const editing = editFeed(store, block, write);
+  const { spec, change } = editing;
+  const rules = renderNestedRulesEditor({
+    data: store.data,
+    rules: spec.rules,
+    kinds: spec.kinds,
+    // It shows by itself what it changes, and the person may be typing in it.
+    onChange: (changed) => editFeed(store, block, saveConfig).change({ rules: changed }),
+  });
+  return {
+    content: [
+      repairNote(spec, feed),
+      configSectionHead('Layout'),
+      groupSortRow(context),
+      splitRow(context, editing),
+      selectRow('Shape', spec.shape, feedShapes, (shape) => change({ shape })),
+      limitRow(editing),
+      configSectionHead('Done tasks'),
+      doneTasksFields(context),
+      goalCardRows(editing),
+    ],
+    filters: [
+      configSectionHead('Shows'),
+      kindRows(editing),
+      configSectionHead('Pull from'),
+      sourceRows(editing),
+      switchRow({
+        label: 'Include archived lists',
+        on: spec.putAway === true,
+        title: 'Include archived and finished lists.',
+        flip: () => change({ putAway: spec.putAway ? undefined : true }),
+      }),
+      configSectionHead('Rules'),
+      switchRow({
+        label: 'Filter bar',
+        on: showRule === true,
+        flip: () => write({ showRule: showRule !== true }),
+      }),
+      settingsRow('Only items where', rules, { wide: true }),
+    ],
+    cards: cardFieldsPane(context, spec.kinds),
+  };
+}

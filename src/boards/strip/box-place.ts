@@ -1,0 +1,22 @@
+import { boardRecord } from '#foundation/board-reads.ts';
+import type { BlockPlace } from '#pages/block-kinds.ts';
+import { blockBoardRef } from '#pages/model/layout-model.ts';
+import type { BoardKind, BoardRef } from '#store/model/basic-types.ts';
+import type { Block, BlockConfig } from '#store/model/layout-types.ts';
+import { mainSlot } from '../model/lanes.ts';
+
+/** The board that a box shows: the one it was pointed at, else that of its page. */
+export function boardOfBox({
+  store,
+  block,
+  host,
+}: Pick<BlockPlace, 'store' | 'host'> & { readonly block: Block }): BoardRef | undefined {
+  const chosen = block.config.board
+    ? blockBoardRef(block)
+    : host && { kind: host.page.view, id: host.page.query };
+  const board = chosen && { kind: chosen.kind as BoardKind, id: chosen.id };
+  return boardRecord(store.data, board) && board;
+}
+
+/** Which of its board's strips a box shows. */
+export const slotOf = ({ slot }: BlockConfig): string => (typeof slot === 'string' && slot ? slot : mainSlot);

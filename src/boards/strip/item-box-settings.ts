@@ -1,0 +1,124 @@
+import { visibleFieldOptions } from '#foundation/build-settings.ts';
+import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
+import { itemBoxShapeOf, offeredItemBoxShapes } from '#pages/model/item-box-shapes.ts';
+import { cardFieldsPane } from '#pages/settings/card-rows.ts';
+import { doneTasksFields } from '#pages/settings/done-task-rows.ts';
+import { configSectionHead, selectRow, switchRow } from '#pages/settings/setting-rows.ts';
+import { listShapeChoices } from '../header/board-group-sort.ts';
+import { listShapeOf } from '../list-look.ts';
+import {
+  boardGroupOptions,
+  boardSortOptions,
+  columnOrderOptions,
+  normalizeBoardView,
+} from '../model/board-view.ts';
+import { laneSlot, mainSlot } from '../model/lanes.ts';
+import { boardOfBox, slotOf } from './box-place.ts';
+
+/** Which list a box on any other page shows. */
+function listRows(context: BlockSettingsContext): HTMLElement[] {
+  const { store, block, write } = context;
+  const { board } = block.config;
+  if (!board && boardOfBox(context)) return [];
+  const lists = store
+    .boards()
+    .filter(({ kind, hidden }) => kind === 'list' && !hidden)
+    .map(({ id, name }) => ({ id: `list:${id}`, label: name }));
+  const current = typeof board === 'string' ? board : '';
+  if (!lists.some(({ id }) => id === current)) {
+    lists.unshift({ id: current, label: current ? '(gone)' : 'Pick a list' });
+  }
+  return [
+    configSectionHead('List'),
+    selectRow('Shows', current, lists, (picked) =>
+      write(current ? { board: picked } : { board: picked, slot: mainSlot }),
+    ),
+  ];
+}
+
+/** How the box is laid out. The main box of a list has the shape of the list, wherever it stands. */
+function shapeRow(context: BlockSettingsContext): HTMLElement {
+  const { store, block, write, redraw } = context;
+  const board = boardOfBox(context);
+  if (board?.kind === 'list' && slotOf(block.config) === mainSlot) {
+    return selectRow('Shape', listShapeOf(store, board.id), listShapeChoices, (shape) => {
+      store.setListShape(board.id, shape);
+      redraw();
+    });
+  }
+  return selectRow('Shape', itemBoxShapeOf(block.config).id, offeredItemBoxShapes, (shape) =>
+    write({ shape }),
+  );
+}
+
+function viewRows({ store, block, write }: BlockSettingsContext): (HTMLElement | false)[] {
+  const { group, columns, sort, dir, pinnedFirst } = normalizeBoardView(block.config);
+  const offered = <Option extends { id: string; label: string }>(options: readonly Option[]) =>
+    visibleFieldOptions(store.data, options);
+  const isPinnedFirst = pinnedFirst !== false;
+  const directions = [
+    { id: 'asc', label: 'Ascending' },
+    { id: 'desc', label: 'Descending' },
+  ];
+  return [
+    selectRow('Group by', group, offered(boardGroupOptions), (id) => write({ group: id })),
+    selectRow('Column order', columns, columnOrderOptions, (id) => write({ columns: id })),
+    selectRow('Sort by', sort, offered(boardSortOptions), (id) => write({ sort: id })),
+    switchRow({
+      label: 'Priority Pin first',
+      on: isPinnedFirst,
+      flip: () => write({ pinnedFirst: isPinnedFirst ? false : undefined }),
+    }),
+    (sort !== 'manual' || columns !== 'custom') &&
+      selectRow('Direction', dir, directions, (id) => write({ dir: id })),
+  ];
+}
+
+/** Where tasks go on the page's own board once they are done. */
+function doneLaneRow(context: BlockSettingsContext): HTMLElement | undefined {
+  const { store, block, redraw } = context;
+  const board = block.config.board ? undefined : boardOfBox(context);
+  if (!board) return undefined;
+  const slot = slotOf(block.config);
+  const lanes = store.lanes(board.kind, board.id).filter((lane) => laneSlot(lane) === slot);
+  if (lanes.length < 2) return undefined;
+  const choices = [
+    { id: '', label: 'Stay where they are' },
+    ...lanes.map(({ id, name }) => ({ id, label: name })),
+  ];
+  return selectRow('Move to column', lanes.find(({ done }) => done)?.id ?? '', choices, (id) => {
+    store.setDoneLane(board.kind, board.id, id || null);
+    redraw();
+  });
+}
+
+/** What can be set about an Item Box. */
+export function itemBoxSettingsRows(context: BlockSettingsContext): BlockSettingsRows {
+  const { block, write } = context;
+  const { holdsHabits, holdsPictures } = block.config;
+  const hidesHabits = holdsHabits === true && normalizeBoardView(block.config).group !== 'column';
+  return {
+    content: [
+      listRows(context),
+      configSectionHead('Layout'),
+      shapeRow(context),
+      viewRows(context),
+      configSectionHead('Can hold'),
+      switchRow({
+        label: 'Habits',
+        on: holdsHabits === true,
+        ...(hidesHabits && { title: 'Hidden while grouped.' }),
+        flip: () => write({ holdsHabits: holdsHabits !== true }),
+      }),
+      switchRow({
+        label: 'Pictures',
+        on: holdsPictures === true,
+        flip: () => write({ holdsPictures: holdsPictures !== true }),
+      }),
+      configSectionHead('Done tasks'),
+      doneTasksFields(context),
+      doneLaneRow(context),
+    ],
+    cards: cardFieldsPane(context, holdsHabits === true ? ['task', 'habit', 'note'] : ['task', 'note']),
+  };
+}

@@ -1,0 +1,58 @@
+import {
+  type CardPart,
+  type DisplayOption,
+  habitCardParts,
+  noteCardParts,
+  noteCardStyles,
+  taskCardParts,
+  textFonts,
+  textPaperStyles,
+  textSizes,
+} from '#boards/model/display-options.ts';
+import { visibleFieldOptions } from '#foundation/build-settings.ts';
+import type { BlockSettingsContext } from '#pages/block-kinds.ts';
+import { configSectionHead, selectRow, switchRow } from './setting-rows.ts';
+
+type CardKind = 'task' | 'habit' | 'note';
+
+const noteLooks: readonly { key: string; label: string; choices: readonly DisplayOption[]; usual: string }[] =
+  [
+    { key: 'style', label: 'Style', choices: noteCardStyles, usual: 'folded' },
+    { key: 'paper', label: 'Paper', choices: textPaperStyles, usual: 'plain' },
+    { key: 'size', label: 'Text size', choices: textSizes, usual: 'medium' },
+    { key: 'font', label: 'Font', choices: textFonts, usual: 'app' },
+  ];
+
+/** What the cards in a box show and how they look, for each kind of thing that the box can hold. */
+export function cardFieldsPane(context: BlockSettingsContext, kinds: readonly string[]): HTMLElement[] {
+  const { store, block, write } = context;
+  const { hide, noteLook } = block.config;
+  const hidden: unknown[] = Array.isArray(hide) ? hide : [];
+  const look = (noteLook ?? {}) as Record<string, string>;
+
+  const partRows = (kind: CardKind, head: string, parts: readonly CardPart[]) => {
+    if (!kinds.includes(kind)) return [];
+    return [
+      configSectionHead(head),
+      ...parts.map(({ id, label }) => {
+        const entry = `${kind}:${id}`;
+        const isOn = !hidden.includes(entry);
+        const flip = () =>
+          write({ hide: isOn ? [...hidden, entry] : hidden.filter((other) => other !== entry) });
+        return switchRow({ label, on: isOn, flip });
+      }),
+    ];
+  };
+  return [
+    ...partRows('task', 'Tasks', visibleFieldOptions(store.data, taskCardParts)),
+    ...partRows('habit', 'Habits', habitCardParts),
+    ...partRows('note', 'Notes', noteCardParts),
+    ...(kinds.includes('note')
+      ? noteLooks.map(({ key, label, choices, usual }) =>
+          selectRow(label, look[key] ?? usual, choices, (picked) =>
+            write({ noteLook: { ...look, [key]: picked } }),
+          ),
+        )
+      : []),
+  ];
+}

@@ -1,0 +1,23 @@
+import { renderLensEditor } from '#boards/rules/lens-editor.ts';
+import type { BlockSettingsContext } from '#pages/block-kinds.ts';
+import type { TaskLens } from '#store/model/rule-types.ts';
+import { switchRow } from './setting-rows.ts';
+
+/** Whether a block shows only what a filter lets through, and that filter. */
+export function lensRows({ store, block, write }: BlockSettingsContext): HTMLElement[] {
+  const lens = block.config.lens as TaskLens | undefined;
+  const filter = switchRow({
+    label: 'Filter',
+    on: lens !== undefined,
+    title: lens ? 'Only what the filter below matches.' : 'Switch on to filter this block down.',
+    flip: () => write({ lens: lens ? undefined : {} }),
+  });
+  if (!lens) return [filter];
+  const editor = renderLensEditor({
+    store,
+    spec: { lens },
+    onChange: (spec) => write({ lens: spec.lens }),
+    hideOrder: true,
+  });
+  return [filter, editor];
+}
