@@ -48,6 +48,15 @@ export function write(name: string, text: string, root: ParentNode = document): 
   return found;
 }
 
+/** Picks the entry of a label in the frontmost menu of a name. */
+export function choose(name: string, label: string, root: ParentNode = document): void {
+  const menu = field<HTMLSelectElement>(name, root);
+  const picked = [...menu.options].find(({ text }) => text === label);
+  if (!picked) throw new Error(`“${name}” does not offer “${label}”.`);
+  menu.value = picked.value;
+  menu.dispatchEvent(new Event('change', { bubbles: true }));
+}
+
 /** Presses a key where the focus is. */
 export function pressKey(key: string, more: KeyboardEventInit = {}): void {
   const target = document.activeElement ?? document.body;

@@ -18,6 +18,7 @@ import { boardState, takeNewPageMark } from '../board-state.ts';
 import { openGroupSort } from '../group-sort.ts';
 import { openPageSettings, pageSettingsKey } from '../settings/page-settings.ts';
 import { buildGroupSortModel, groupSortButton, listShapeSwitch, openAddLane } from './board-group-sort.ts';
+import { layoutFilterPanel } from './filter-panel.ts';
 import { showNewPageIntro } from './new-page-intro.ts';
 import { arrangePage, canArrange, isPlainListPage, type PageSubject, pageSubject } from './page-subject.ts';
 
@@ -141,10 +142,10 @@ function welcomeToNewPage(options: HeaderBarOptions, subject: PageSubject): void
  * are not made of blocks.
  */
 export function renderPageHeaderBar(options: HeaderBarOptions): HTMLElement | undefined {
-  const { target, rerender } = options;
+  const { store, target, rerender } = options;
   if (!hasBlockLayout(target)) return undefined;
   const subject = pageSubject(options);
-  const { board, name, hasLayout } = subject;
+  const { board, layout, name, hasLayout } = subject;
   openAwaitedSettings(options, subject);
   welcomeToNewPage(options, subject);
 
@@ -156,7 +157,12 @@ export function renderPageHeaderBar(options: HeaderBarOptions): HTMLElement | un
       barTitle(options, subject),
       makeDiv('bbar-tools', barTools(options, subject)),
     );
-  return buildElement('header', { class: 'bbar' }, ribbon || bar());
+  return buildElement(
+    'header',
+    { class: 'bbar' },
+    ribbon || bar(),
+    layout && boardState.filterPanelFor === layout.id && layoutFilterPanel(store, layout, rerender),
+  );
 }
 
 /** What a phone's menu offers for the page that is shown. */

@@ -1,3 +1,4 @@
+import { boardState } from '#boards/board-state.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { bindSortableDrop, currentDragItem } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
@@ -145,8 +146,11 @@ export function renderNewViewField({ store, go, rerender }: ShellCore): HTMLElem
       }
       cells.newViewFieldOpen = false;
       cells.newViewText = '';
-      if (name && !isTaken) go('views', store.addDashboard(name).id);
-      else rerender();
+      if (name && !isTaken) {
+        const { id } = store.addDashboard(name);
+        boardState.newPageMarks.add(id);
+        go('views', id);
+      } else rerender();
       return true;
     },
   });

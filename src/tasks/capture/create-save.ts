@@ -1,3 +1,4 @@
+import { boardState } from '#boards/board-state.ts';
 import { addMinutesToClock } from '#calendar/model/event-form.ts';
 import { minutesOf, padClock, todayKey } from '#foundation/dates.ts';
 import { notebookRoute } from '#notes/model/notebook-route.ts';
@@ -129,6 +130,7 @@ const saveView: Save = (sheet) => {
   if (isRefused(sheet, 'view')) return;
   const { item } = sheet;
   const { id } = item.store.batch('Added a view', () => item.store.addDashboard(item.title.trim()));
+  boardState.newPageMarks.add(id);
   sheet.finish();
   goTo(item, ['views', id]);
 };

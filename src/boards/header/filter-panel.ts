@@ -1,0 +1,23 @@
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import type { Dashboard } from '#store/model/layout-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { boardState } from '../board-state.ts';
+import { renderLensEditor } from '../rules/lens-editor.ts';
+
+/** Narrows everything on a page to the tasks that a filter lets through. */
+export function layoutFilterPanel(store: PlanStore, layout: Dashboard, rerender: () => void): HTMLElement {
+  const close = () => {
+    boardState.filterPanelFor = undefined;
+    rerender();
+  };
+  const editor = renderLensEditor({
+    store,
+    spec: { lens: layout.lens ?? {} },
+    hideOrder: true,
+    onChange({ lens }) {
+      store.updateDashboard(layout.id, { lens });
+      rerender();
+    },
+  });
+  return makeDiv('page-filter', editor, makeDiv('page-filter-foot', makeButton('mini-btn', close, 'Close')));
+}

@@ -1,0 +1,131 @@
+import '#pages/arrange/arrange-mode.ts';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { openBar } from '#kit/page-bar.ts';
+import { makeBlock, makeLayout, makeRow } from '#kit/pages.ts';
+import { makeGoal, makeList } from '#kit/plans.ts';
+import { button, buttonsNamed, press, pressKey } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { pageState } from '#pages/page-state.ts';
+import { boardState, openSettingsAfterDraw } from '../board-state.ts';
+import { buildGroupSortModel } from './board-group-sort.ts';
+
+const home = makeList('Home');
+const run = makeGoal('Run 10 km', { status: 'maintaining' });
+
+beforeEach(() => setClock('2026-11-12T09:00:00Z'));
+
+/** The page's heading with what stands beside it. */
+const heading = () => document.querySelector('.bbar-name')?.textContent;
+
+/** Gives the page another name, as typed. */
+function rename(name: string, typed: string): void {
+  press(name);
+  const field = document.activeElement as HTMLInputElement;
+  field.value = typed;
+  pressKey('Enter');
+}
+
+test('a page tells its name, its date where wanted, and the state of a goal', () => {
+  const store = makeStore({ lists: [home], goals: [run], settings: { viewDates: { week: 'tomorrow' } } });
+  openBar(store, 'today');
+  expect(heading()).toBe('Usual today- Thursday Nov 12th');
+
+  openBar(store, 'week');
+  expect(heading()).toBe('Usual week');
+  store.updateSettings({ titleDate: { week: true, today: false } });
+  openBar(store, 'week');
+  expect(heading()).toBe('Usual week- Friday Nov 13th');
+  openBar(store, 'today');
+  expect(heading()).toBe('Usual today');
+
+  openBar(store, 'goal', run.id);
+  expect(heading()).toBe('Run 10 kmmaintaining');
+  openBar(store, 'calendar');
+  expect(document.querySelector('.bbar')).toBeNull();
+});
+
+test('pages, views, goals and lists are renamed in place', () => {
+  const store = makeStore({
+    lists: [home],
+    goals: [run],
+    dashboards: [makeLayout([makeRow([[]])], { id: 'view', name: 'Money' })],
+  });
+  openBar(store, 'today');
+  rename('Usual today', 'Now');
+  expect(store.viewName('today', '')).toBe('Now');
+  openBar(store, 'views', 'view');
+  rename('Money', 'Savings');
+  openBar(store, 'goal', run.id);
+  rename('Run 10 km', 'Run');
+  openBar(store, 'list', home.id);
+  rename('Home', 'House');
+  expect([store.dashboards[0]?.name, store.data.goals[0]?.title, store.lists[0]?.name]).toEqual([
+    'Savings',
+    'Run',
+    'House',
+  ]);
+  press('Back to All tasks');
+  expect(heading()).toBe('Usual tasks');
+});
+
+test('a list that holds only its tasks has nothing to arrange; other pages are arranged from their bar', () => {
+  const store = makeStore({ lists: [home], goals: [run] });
+  openBar(store, 'list', home.id);
+  expect(buttonsNamed('Arrange this list')).toEqual([]);
+
+  const layout = store.editableDefault(`list:${home.id}`);
+  layout.rows.push(makeRow([[makeBlock('text')]]));
+  store.commit();
+  openBar(store, 'list', home.id);
+  press('Arrange this list');
+  expect(pageState.arrangingLayoutId).toBe(layout.id);
+  expect(document.querySelector('.bbar')?.textContent).toContain('Arranging');
+  expect(buttonsNamed('Home Settings')).toEqual([]);
+});
+
+test('a list is shown as rows or as columns, and says when it is grouped', () => {
+  const store = makeStore({ lists: [home] });
+  const changes = vi.fn();
+  const bar = openBar(store, 'list', home.id);
+  store.subscribe(changes);
+  press('Show this list as List');
+  expect(changes).not.toHaveBeenCalled();
+  press('Show this list as Columns');
+  expect(button('Show this list as Columns').ariaPressed).toBe('true');
+
+  const board = { kind: 'list', id: home.id } as const;
+  const model = buildGroupSortModel(store, board);
+  model.setGroup('due');
+  model.setSplit?.('impact');
+  store.setMainBlockView('list', home.id, { groupSeqs: { due: ['today'], time: ['morning'] } });
+  bar.rerender();
+  expect(button('Group & Sort').title).toBe('Grouped by scheduled date');
+
+  buildGroupSortModel(store, board).resetOrder?.();
+  expect(buildGroupSortModel(store, board).ordered).toBe(false);
+  expect(store.mainBlockView('list', home.id).groupSeqs).toEqual({ time: ['morning'] });
+  buildGroupSortModel(store, board).reset();
+  bar.rerender();
+  expect(button('Group & Sort').title).toBe('Group and sort');
+  expect(store.mainBlockView('list', home.id)).toMatchObject({ shape: 'kanban', group: 'column' });
+  expect(store.mainBlockView('list', home.id)).not.toHaveProperty('split');
+});
+
+test('what was asked for before a page is drawn happens once', async () => {
+  const store = makeStore({ goals: [run], dashboards: [makeLayout([makeRow([[]])])] });
+  openSettingsAfterDraw(run.id, 'manage');
+  const goal = openBar(store, 'goal', run.id);
+  await expect.poll(() => document.querySelector('.sw-pane-name')?.textContent).toBe('Manage');
+  expect(boardState.settingsToOpen).toBeUndefined();
+  press('Close');
+  goal.rerender();
+
+  boardState.newPageMarks.add('view');
+  const view = openBar(store, 'views', 'view');
+  await expect.poll(() => document.body.textContent).toContain('Add blocks to your new view');
+  press('Arrange');
+  expect(pageState.arrangingLayoutId).toBe('view');
+  view.rerender();
+  expect(document.querySelector('.page-intro-back')).toBeNull();
+});

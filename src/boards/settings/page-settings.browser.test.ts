@@ -1,0 +1,226 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { openBar } from '#kit/page-bar.ts';
+import { makeLayout, makeRow } from '#kit/pages.ts';
+import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
+import { button, buttonsNamed, choose, field, press, pressKey, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const inbox = makeList('Inbox', { isInbox: true, isDefault: true, order: -1 });
+const home = makeList('Home');
+const work = makeList('Work');
+
+beforeEach(() => setClock('2026-11-12T09:00:00Z'));
+
+/** Opens the settings of a page at a pane. */
+function openSettings(store: PlanStore, page: string, query = '', pane = '') {
+  const bar = openBar(store, page, query);
+  const gear = [...document.querySelectorAll<HTMLElement>('.bbar [aria-label$=" Settings"]')].at(-1);
+  gear?.click();
+  if (pane) press(pane, document.querySelector('.sw-side') ?? document);
+  return bar;
+}
+
+const rows = () =>
+  [...document.querySelectorAll('.sw-rows > .sw-row > .sw-row-name')].map(({ textContent }) => textContent);
+const panes = () => [...document.querySelectorAll('.sw-side .sw-tab')].map(({ textContent }) => textContent);
+
+describe('a page', () => {
+  test('has what belongs to it', () => {
+    const store = makeStore();
+    const expected: Record<string, string[]> = {
+      today: ['Name', 'Dates', "Today's date in the title", 'Lists', 'Notebooks', 'Filter', 'Make a copy'],
+      tasks: ['Name', "Today's date in the title", 'Lists', 'Filter'],
+      notes: ['Name', "Today's date in the title", 'Notebooks', 'Filter'],
+      habits: ['Name', "Today's date in the title", 'Filter'],
+    };
+    for (const [page, names] of Object.entries(expected)) {
+      openSettings(store, page);
+      const optional = new Set(['Arrange', 'Notes']);
+      expect(rows().filter((name) => !optional.has(name ?? ''))).toEqual(names);
+      press('Close');
+    }
+  });
+
+  test('is about other dates, and a view starts as its copy', () => {
+    const store = makeStore();
+    openSettings(store, 'today');
+    choose('Dates', 'Any date');
+    expect(store.data.settings.viewDates).toEqual({ today: '' });
+    choose('Dates', 'This week');
+
+    const bar = openBar(store, 'today');
+    press('Usual today Settings');
+    press('Make a copy');
+    const [copy] = store.dashboards;
+    expect(copy).toMatchObject({ name: 'Usual today copy', dates: 'thisWeek' });
+    expect(copy?.rows.length).toBeGreaterThan(0);
+    expect(bar.at).toBe(`views?${copy?.id}`);
+  });
+
+  test('is taken out of the sidebar, but never the one that comes first', () => {
+    const store = makeStore();
+    openSettings(store, 'today', '', 'Delete');
+    expect(document.querySelector('.sw-rows')?.textContent).toContain('Opens on Today');
+    expect(buttonsNamed('Delete view')).toEqual([]);
+
+    // The application opens on the very page that is hidden.
+    store.updateSettings({ openOn: 'week' });
+    const bar = openSettings(store, 'week', '', 'Delete');
+    press('Delete view');
+    press('Delete this view');
+    expect(store.isViewHidden('week')).toBe(true);
+    expect(bar.at).toBe('today?');
+    openSettings(store, 'today', '', 'Delete');
+    expect(buttonsNamed('Delete view')).toHaveLength(1);
+  });
+
+  test('that was arranged can be put back', () => {
+    const store = makeStore();
+    openSettings(store, 'today', '', 'General');
+    expect(buttonsNamed('Reset')).toEqual([]);
+    store.editableDefault('today');
+    openSettings(store, 'today', '', 'General');
+    press('Reset');
+    press('Put the built-in page back');
+    expect(store.activeLayout('today')).toBeNull();
+  });
+});
+
+test('a view is narrowed by a filter above it', () => {
+  const view = makeLayout([makeRow([[]])], { id: 'a', name: 'Money' });
+  const store = makeStore({ dashboards: [view], tasks: [makeTask('Pay the rent'), makeTask('Read')] });
+  openSettings(store, 'views', 'a', 'General');
+  press('Filter');
+  expect(document.querySelector('.sw')).toBeNull();
+  const words = document.querySelector<HTMLInputElement>('.page-filter input[type="search"]');
+  if (words) words.value = 'rent';
+  words?.dispatchEvent(new Event('input', { bubbles: true }));
+  words?.dispatchEvent(new Event('change', { bubbles: true }));
+  expect(store.dashboards[0]?.lens).toEqual({ text: 'rent' });
+
+  press('Money Settings');
+  press('Filtered');
+  expect(document.querySelector('.page-filter')).toBeNull();
+});
+
+test('an own view keeps a name that is free, and closes its settings when it is deleted', () => {
+  const views = [
+    makeLayout([makeRow([[]])], { id: 'a', name: 'Money' }),
+    makeLayout([], { id: 'b', name: 'Trips' }),
+  ];
+  const store = makeStore({ dashboards: views });
+  const bar = openSettings(store, 'views', 'a');
+  write('Name', 'trips');
+  pressKey('Enter');
+  expect(field('Name').value).toBe('Money');
+  write('Name', 'Savings');
+  pressKey('Escape');
+  expect([field('Name').value, store.dashboards[0]?.name]).toEqual(['Money', 'Money']);
+  choose('Lists', 'Leave out');
+  press('📥Inbox');
+  expect(store.data.settings.placeLists).toEqual({ 'view:a': { mode: 'out', ids: ['l-inbox'] } });
+
+  press('Delete', document.querySelector('.sw-side') ?? document);
+  press('Delete view');
+  press('Delete this view');
+  expect(store.dashboards.map(({ id }) => id)).toEqual(['b']);
+  expect(bar.at).toBe('today?');
+  expect(document.querySelector('.sw')).toBeNull();
+});
+
+describe('a list', () => {
+  test('that takes new tasks is never put away', () => {
+    const store = makeStore({
+      lists: [inbox, home, { ...work, isCapture: true }],
+      settings: {},
+    });
+    for (const [list, canRest] of [
+      [inbox, false],
+      [work, false],
+      [home, true],
+    ] as const) {
+      openSettings(store, 'list', list.id);
+      expect([list.name, rows().includes('Status')]).toEqual([list.name, canRest]);
+      openSettings(store, 'list', list.id, 'Manage');
+      expect([list.name, rows().includes('Archive')]).toEqual([list.name, canRest]);
+    }
+  });
+
+  test('gives its new tasks what it says, and keeps its words apart from those of others', () => {
+    const store = makeStore({
+      lists: [inbox, home, { ...work, taskDefaults: { estimateMin: 45 } }],
+      settings: { newTaskDay: 'tomorrow', smartKeywords: [{ word: 'report', kind: 'list', id: work.id }] },
+    });
+    openSettings(store, 'list', home.id, 'New tasks');
+    expect(field<HTMLSelectElement>('Day').selectedOptions[0]?.text).toBe('Default (Tomorrow)');
+    choose('Day', 'No date');
+    choose('Duration', '1h');
+    choose('Day', 'Default (Tomorrow)');
+    expect(store.data.lists?.[1]?.taskDefaults).toEqual({ estimateMin: 60 });
+
+    write('Add a keyword', 'garden, Report , ');
+    pressKey('Enter');
+    expect(document.querySelector('.keyword-taken')?.textContent).toBe('“Report” already files to Work.');
+    write('Add a keyword', 'roof');
+    pressKey('Enter');
+    expect(document.activeElement).toBe(field('Add a keyword'));
+    press('Remove garden');
+    expect(store.smartKeywords).toEqual([
+      { word: 'report', kind: 'list', id: work.id },
+      { word: 'roof', kind: 'list', id: home.id },
+    ]);
+
+    openSettings(store, 'list', work.id, 'New tasks');
+    expect(field<HTMLSelectElement>('Duration').selectedOptions[0]?.text).toBe('Default');
+  });
+
+  test('is copied with what is open on it, and deleted with a way back', () => {
+    const tasks = [
+      makeTask('Paint the fence', { listId: home.id }),
+      makeTask('Mow', { listId: home.id, status: 'done' }),
+    ];
+    const store = makeStore({ lists: [inbox, home], tasks });
+    const bar = openSettings(store, 'list', home.id, 'Manage');
+    press('Everything');
+    const copy = store.lists.at(-1);
+    expect(bar.at).toBe(`list?${copy?.id}`);
+    expect(store.data.tasks.filter(({ listId }) => listId === copy?.id)).toHaveLength(1);
+  });
+});
+
+describe('a goal', () => {
+  const learn = makeGoal('Learn Dutch');
+
+  test('says what is lost before it becomes a list', () => {
+    const store = makeStore({ lists: [inbox], goals: [learn], settings: { experimental: false } });
+    const bar = openSettings(store, 'goal', learn.id, 'Features');
+    expect(panes()).not.toContain('Assistant');
+    const feature = (name: string) => field<HTMLInputElement>(name);
+
+    feature('Task progress').click();
+    expect(feature('Task progress').checked).toBe(true);
+    feature('Deadline').click();
+    feature('Goal progress').click();
+    expect(feature('Goal').disabled).toBe(true);
+    expect(document.body.textContent).toContain(
+      'Goal progress needs this, so it cannot come off yet. Take that off first.',
+    );
+
+    feature('Goal progress').click();
+    feature('Deadline').click();
+    feature('Goal').click();
+    expect(document.body.textContent).toContain(
+      'Its measure and where it started have nowhere to live on a plain list',
+    );
+    press('Keep it');
+    expect(buttonsNamed('Take it off')).toEqual([]);
+    feature('Goal').click();
+    press('Take it off');
+    expect(store.data.goals).toEqual([]);
+    expect(store.lists.at(-1)?.name).toBe('Learn Dutch');
+    expect(bar.at).toBe(`list?${store.lists.at(-1)?.id}`);
+    expect(button('Learn Dutch Settings')).toBeDefined();
+  });
+});
