@@ -1,0 +1,226 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { setClock } from '#kit/clock.ts';
+import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
+import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
+import { button, buttonsNamed, press, pressKey, write } from '#kit/screen.ts';
+import { allOf, ruleCondition } from '#pages/model/feed-specs.ts';
+import { builtInLayout } from '#shell/page-views.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { type QuickAddRequest, setQuickAddHost } from '#tasks/capture/quick-add.ts';
+import type { FeedSpec } from '../model/feed-spec.ts';
+import './feed-box.ts';
+
+beforeEach(async () => {
+  await page.viewport(1200, 900);
+  setClock('2025-06-04T10:00:00Z');
+});
+
+const records = () => ({
+  lists: [makeList('Inbox', { isInbox: true, order: -1 }), makeList('Garden'), makeList('Work')],
+  pillars: [makePillar('Home', { order: 0 }), makePillar('Job', { order: 1 })],
+  tasks: [
+    makeTask('Dig', { listId: 'l-garden', scheduledFor: '2025-06-04', pillarId: 'p-home' }),
+    makeTask('Write', { listId: 'l-work', pillarId: 'p-job', starred: true }),
+  ],
+  habits: [makeHabit('Water')],
+  goals: [makeGoal('Sail', { pillarId: 'p-home', status: 'dormant' })],
+});
+
+/** Opens a page with one Feed Box that pulls everything of its kinds, unless it says otherwise. */
+function openFeed(
+  spec: Partial<FeedSpec>,
+  given: Partial<ReturnType<typeof records>> = {},
+  config = {},
+): OpenPage {
+  const feed = { kinds: ['task'], all: true, ...spec };
+  const block = makeBlock('feed', { config: { ...config, feed } });
+  return openPage(makeLayout([makeRow([[block]])]), { ...records(), ...given });
+}
+
+const feedOf = ({ dashboards }: PlanStore) =>
+  dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.config.feed as FeedSpec;
+
+/** The columns with what is in them: "Today: Dig". */
+const columnsIn = (root: ParentNode) =>
+  [...root.querySelectorAll<HTMLElement>('.bcol')].map((column) => {
+    const names = [...column.querySelectorAll('.title-t, .habit-card-label, .vcard-title')];
+    return `${column.ariaLabel}: ${names.map(({ textContent }) => textContent).join(', ')}`.trim();
+  });
+const column = (name: string) =>
+  document.querySelector<HTMLElement>(`.bcol[aria-label="${name}"]`) as HTMLElement;
+const row = (title: string) => button(title).closest('.task, .habit-card') as HTMLElement;
+
+test.each([
+  [{ all: undefined }, 'Say what this should pull in', 'None'],
+  [{ rules: allOf(ruleCondition('day', 'within', 'tomorrow')) }, 'None+ Task', 'Dig'],
+  [
+    { rules: allOf(ruleCondition('board', 'is', ['l-gone'])) },
+    'Nothing can match while a rule points at something that has gone.',
+    'None',
+  ],
+  [{ group: 'none', limit: 1 }, '1 more not shown', 'Dig'],
+  [
+    { group: 'type', kinds: ['task', 'note'], rules: allOf(ruleCondition('day', 'within', 'past')) },
+    'Notes',
+    'None',
+  ],
+  [{ shape: 'wall', group: 'none' }, 'Others', 'None'],
+] as [Partial<FeedSpec>, string, string][])('a box that pulls %j says “%s”', (spec, text, not) => {
+  const { page: root } = openFeed(spec);
+  expect(root.textContent).toContain(text);
+  expect(root.textContent).not.toContain(not);
+});
+
+test('what is dragged into a column is changed to fit there, and one step takes it back', async () => {
+  const { store, rerender } = openFeed({ kinds: ['task', 'habit'], group: 'pillar', split: 'timeOfDay' });
+  const task = () => store.data.tasks[0];
+  await userEvent.dragAndDrop(
+    row('Dig'),
+    column('Job').querySelector('[aria-label="Morning"]') as HTMLElement,
+  );
+  expect(task()).toMatchObject({ pillarIds: ['p-job'] });
+  expect(task()?.scheduledStart).toBeTruthy();
+  store.undo();
+  rerender();
+  expect(task()).toMatchObject({ pillarId: 'p-home', scheduledStart: null });
+
+  // By keys as well.
+  button('Dig').focus();
+  pressKey('ArrowRight', { altKey: true });
+  expect(task()?.pillarIds).toEqual(['p-job']);
+});
+
+test('a column refuses what no change could make fit', async () => {
+  const { page: root } = openFeed({ group: 'day' }, { tasks: [makeTask('Dig')] });
+  expect(column('Overdue').classList).toContain('is-closed');
+  await userEvent.dragAndDrop(row('Dig'), column('Overdue'));
+  expect(columnsIn(root)).toContain('No date: Dig');
+});
+
+test('columns change places for good: groups by their keys, own columns by themselves', () => {
+  const groups = openFeed({ group: 'pillar' });
+  const moveRight = (name: string) => {
+    column(name).querySelector<HTMLElement>('[data-order-stop]')?.focus();
+    pressKey('ArrowRight', { altKey: true });
+  };
+  moveRight('Home');
+  expect(columnsIn(groups.page)).toEqual(['Job: Write', 'Home: Dig']);
+  expect(feedOf(groups.store).seqs).toEqual({ pillar: ['p-job', 'p-home'] });
+  groups.page.remove();
+
+  const types = openFeed({ kinds: ['task', 'habit'], group: 'type' });
+  moveRight('Tasks');
+  expect(columnsIn(types.page)).toEqual(['Habits: Water', 'Tasks: Write, Dig']);
+  types.page.remove();
+
+  const own = openFeed({ group: 'columns' });
+  moveRight('Overdue');
+  expect(feedOf(own.store).cols?.map(({ name }) => name)).toEqual([
+    'Today',
+    'Overdue',
+    'Upcoming',
+    'Unscheduled',
+  ]);
+});
+
+test('an own column is named, ruled and removed, and the last one stays', () => {
+  const cols = [
+    { id: 'a', name: 'Now', rule: 'today' },
+    { id: 'b', name: 'Pinned', rule: 'pinned' },
+  ];
+  const open = openFeed({ group: 'columns', cols });
+  press('Pinned Column Settings');
+  press('No date');
+  // The settings are still open, and know what was changed before.
+  const name = write('Name', 'Someday');
+  name.dispatchEvent(new Event('change'));
+  expect(feedOf(open.store).cols?.[1]).toMatchObject({ name: 'Someday', rule: 'nodate' });
+  pressKey('Escape');
+  press('Remove Now. Nothing in it is deleted.');
+  expect(columnsIn(open.page)).toEqual(['Someday: Write', "Doesn't fit: Dig"]);
+  expect(buttonsNamed('Remove Someday. Nothing in it is deleted.')).toEqual([]);
+});
+
+test('a task that would fit several own columns says so', () => {
+  const { page: root } = openFeed({
+    group: 'columns',
+    cols: [
+      { id: 'a', name: 'Pinned', rule: 'pinned' },
+      { id: 'b', name: 'Open end', rule: 'nodate' },
+    ],
+  });
+  expect(root.querySelector('.bcol-fits')?.textContent).toBe('Also fits Open end');
+});
+
+test('columns of its own are only offered to a box of tasks', () => {
+  openFeed({ kinds: ['task', 'habit'], group: 'type' }).page.remove();
+  expect(buttonsNamed('+ Column')).toEqual([]);
+  const { store } = openFeed({ group: 'boardOnly' });
+  press('+ Column');
+  press('Due today');
+  expect(feedOf(store)).toMatchObject({ group: 'columns' });
+  expect(feedOf(store).cols?.map(({ rule }) => rule)).toEqual([
+    'overdue',
+    'today',
+    'later',
+    'nodate',
+    'today',
+  ]);
+});
+
+test('what is added in a column belongs there, and a box tells where a thing went that it does not show', async () => {
+  const rules = allOf(ruleCondition('pillar', 'is', ['p-home']), ruleCondition('deadline', 'dated'));
+  const open = openFeed(
+    { group: 'columns', rules },
+    { tasks: [makeTask('Old', { pillarId: 'p-home', deadline: '2025-07-01' })] },
+  );
+  let asked: QuickAddRequest | undefined;
+  setQuickAddHost(open.store, (request) => {
+    asked = request;
+  });
+  open.rerender();
+  column('Today').querySelector<HTMLElement>('.bcol-add')?.click();
+  expect(asked?.defaults.day).toBe('2025-06-04');
+  asked?.onAdd('Sow');
+  expect(open.store.data.tasks[0]).toMatchObject({
+    title: 'Sow',
+    scheduledFor: '2025-06-04',
+    pillarId: 'p-home',
+  });
+  await expect
+    .poll(() => open.page.querySelector('[role=status]')?.textContent)
+    .toBe('“Sow” was added to Inbox for Wednesday Jun 4th. It isn’t shown here.');
+  open.rerender();
+  expect(open.page.querySelector('[role=status]')).toBeNull();
+  open.store.undo();
+  expect(open.store.data.tasks).toHaveLength(1);
+});
+
+test('goals are made on their shelf, and dragged from one to another', async () => {
+  const { store } = openFeed({ kinds: ['vision'], group: 'visionStage', shape: 'gallery' });
+  press('+ Achieved goal');
+  write('Title', 'Debt free');
+  pressKey('Enter');
+  expect(store.data.goals[1]).toMatchObject({ title: 'Debt free', status: 'achieved' });
+  const card = document.querySelector('[data-feed-item="g-sail"]') as HTMLElement;
+  await userEvent.dragAndDrop(card, document.querySelector('[aria-label="Active goals"]') as HTMLElement);
+  expect(store.data.goals[0]?.status).toBe('active');
+});
+
+test('a page that nobody has arranged keeps how its box is laid out', () => {
+  const open = openPage(builtInLayout('today'), records(), { view: 'today', query: '' });
+  expect(columnsIn(open.page)).toEqual(['Tasks: Dig', 'Habits: Water']);
+  const choose = (part: string, choice: string) => {
+    const parts = [...document.querySelectorAll('.group-sort-part')];
+    press(
+      choice,
+      parts.find((each) => each.querySelector('h3')?.textContent === part),
+    );
+  };
+  press('Group & Sort');
+  choose('Show as', 'List');
+  choose('Group by', 'Pillar');
+  expect(columnsIn(open.page)).toEqual(['Home: Dig', 'No pillar: Water']);
+  expect(open.page.querySelector('.strip.is-list')).not.toBeNull();
+});

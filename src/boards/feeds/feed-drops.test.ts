@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { Task } from '#store/model/task-types.ts';
+import { applyFeedDrop } from './feed-drops.ts';
+
+const records = () => ({
+  lists: [makeList('Inbox', { isInbox: true }), makeList('Garden', { pillarId: 'p-home' })],
+  pillars: [makePillar('Home'), makePillar('Work')],
+  goals: [makeGoal('Sail', { status: 'dormant' }), makeGoal('Paint', { achievedAt: '2024-01-01' })],
+  tasks: [makeTask('Dig')],
+  notes: [makeNote('Seeds', { pillarId: 'p-home', pillarIds: ['p-home', 'p-work'] })],
+  habits: [makeHabit('Water')],
+});
+
+const task = (fields: Partial<Task>) => ({ tasks: [makeTask('Dig', fields)] });
+
+test.each([
+  ['day', 'today', {}, { scheduledFor: '2025-06-04' }],
+  ['day', 'week', { scheduledFor: '2025-06-08' }, { scheduledFor: '2025-06-08' }],
+  ['day', 'overdue', { scheduledFor: null }, { scheduledFor: null }],
+  ['day', '~', { scheduledFor: '2025-06-08' }, { scheduledFor: '2025-06-08' }],
+  ['deadline', 'none', { deadline: '2025-06-08' }, { deadline: null }],
+  ['timeOfDay', 'any', { scheduledFor: '2025-06-04', scheduledStart: '09:00' }, { scheduledStart: null }],
+  [
+    'columns',
+    'c4',
+    { scheduledFor: '2025-06-04', scheduledStart: '09:00' },
+    { scheduledFor: null, scheduledStart: null },
+  ],
+  [
+    'columns',
+    'c2',
+    { scheduledStart: '09:00', status: 'done' },
+    { scheduledFor: '2025-06-04', scheduledStart: '09:00', status: 'open' },
+  ],
+  ['boardOnly', 'l-garden', {}, { listId: 'l-garden', pillarId: 'p-home' }],
+  ['board', 'g-sail', {}, { goalId: 'g-sail' }],
+  ['pillar', 'p-work', { pillarId: 'p-home', pillarIds: ['p-home'] }, { pillarIds: ['p-work'] }],
+  ['starred', 'yes', {}, { starred: true }],
+  ['impact', 'high', {}, { impact: 'high' }],
+  ['tag', 'red', { tags: ['blue'] }, { tags: ['blue'] }],
+] as [string, string, Partial<Task>, Partial<Task>][])(
+  'a task dropped in the %s column %s fits there',
+  (group, key, from, to) => {
+    setClock('2025-06-04T10:00:00Z');
+    const store = makeStore({ ...records(), ...task(from) });
+    applyFeedDrop(store, group, key, { kind: 'task', id: 't-dig' });
+    expect(store.data.tasks[0]).toMatchObject(to);
+  },
+);
+
+test('notes, habits and goals fit where they are dropped, and one step takes each back', () => {
+  setClock('2025-06-04T10:00:00Z');
+  const store = makeStore(records());
+  const [note] = store.data.notes;
+  const [habit] = store.data.habits;
+  const [sail, paint] = store.data.goals;
+  applyFeedDrop(store, 'pillar', 'p-work', { kind: 'note', id: 'n-seeds' });
+  expect(note?.pillarIds).toEqual(['p-work']);
+  applyFeedDrop(store, 'boardOnly', 'l-garden', { kind: 'note', id: 'n-seeds' });
+  expect(note).toMatchObject({ attachedToType: 'list', attachedToId: 'l-garden' });
+  applyFeedDrop(store, 'timeOfDay', 'morning', { kind: 'habit', id: 'hb-water' });
+  expect(habit?.at).toMatch(/^\d\d:\d\d$/);
+  applyFeedDrop(store, 'visionStage', 'achieved', { kind: 'vision', id: 'g-sail' });
+  applyFeedDrop(store, 'visionStage', 'achieved', { kind: 'vision', id: 'g-paint' });
+  expect([sail?.status, sail?.achievedAt, paint?.achievedAt]).toEqual([
+    'achieved',
+    '2025-06-04',
+    '2024-01-01',
+  ]);
+
+  store.undo();
+  store.undo();
+  expect(store.data.goals.map(({ status }) => status)).toEqual(['dormant', 'active']);
+  store.undo();
+  store.undo();
+  expect(store.data.notes[0]?.attachedToId).toBeFalsy();
+  expect(store.data.notes[0]?.pillarIds).toEqual(['p-work']);
+});
