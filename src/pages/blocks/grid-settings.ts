@@ -9,6 +9,7 @@ import {
   gridSortLabels,
   withGridObjects,
 } from '#pages/model/grid-query.ts';
+import { lensRows } from '#pages/settings/lens-rows.ts';
 import { configSectionHead, limitField, selectRow } from '#pages/settings/setting-rows.ts';
 
 const offeredObjects = (Object.keys(gridObjects) as GridObject[])
@@ -16,7 +17,8 @@ const offeredObjects = (Object.keys(gridObjects) as GridObject[])
   .map((id) => ({ id, label: gridObjects[id].label }));
 
 /** What a grid shows, and how it is laid out. */
-export function gridSettingsRows({ store, block, write }: BlockSettingsContext): BlockSettingsRows {
+export function gridSettingsRows(context: BlockSettingsContext): BlockSettingsRows {
+  const { store, block, write } = context;
   const { objects, columns, sections, columnSort, sort, limit } = gridConfig(block.config);
   const { groupings, sorts } = gridObjects[objects];
   const offered = groupings
@@ -37,5 +39,6 @@ export function gridSettingsRows({ store, block, write }: BlockSettingsContext):
       ),
       limitField(limit, (most) => write({ limit: most })),
     ],
+    filters: lensRows(context),
   };
 }

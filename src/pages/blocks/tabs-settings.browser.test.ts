@@ -4,6 +4,7 @@ import { buttonsNamed, field, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import '#pages/all-blocks.ts';
 import { afterEach, expect, test } from 'vitest';
+import type { ConfigWriter } from '#pages/block-kinds.ts';
 import type { Block } from '#store/model/layout-types.ts';
 import { tabsSettingsRows } from './tabs-settings.ts';
 
@@ -17,14 +18,18 @@ function openRows(): Block {
   ];
   const block = makeBlock('tabs', { config: { tabs, active: 't1' } });
   const layout = makeLayout([makeRow([[block]])]);
+  const saveConfig: ConfigWriter = (patch) => {
+    Object.assign(block.config, typeof patch === 'function' ? patch(block.config) : patch);
+  };
   const draw = () => {
     const { content } = tabsSettingsRows({
       store: makeStore(),
       layout,
       block,
       host: undefined,
+      saveConfig,
       write(patch) {
-        Object.assign(block.config, patch);
+        saveConfig(patch);
         draw();
       },
       redraw: draw,

@@ -26,22 +26,29 @@ function iconButton(title: string, face: string | Node, run: (() => void) | fals
   return button;
 }
 
+type TabsEdit = (tabs: readonly BlockTab[]) => BlockTab[];
+
+/** Changes the tabs as they are stored by now. */
+function editTabs({ write }: BlockSettingsContext, edit: TabsEdit): void {
+  write((stored) => {
+    const tabs = edit(tabsOfBlock({ config: stored }));
+    const isActiveThere = tabs.some(({ id }) => id === stored.active);
+    return isActiveThere ? { tabs } : { tabs, active: tabs[0]?.id };
+  });
+}
+
 /** One tab of the list: its name, its block, its place among the others. */
-function tabLine(context: BlockSettingsContext, tabs: readonly BlockTab[], at: number): HTMLElement {
-  const { store, block, write, openSettingsFor } = context;
-  const tab = tabs[at];
-  if (!tab) return makeDiv('');
+function tabLine(context: BlockSettingsContext, tab: BlockTab, at: number, count: number): HTMLElement {
+  const { store, openSettingsFor } = context;
   const { id, name, block: inner } = tab;
-  const change = (changes: Partial<BlockTab>) => write({ tabs: tabs.with(at, { ...tab, ...changes }) });
-  const swapWith = (other: number) => () => {
-    const moved = [...tabs];
-    moved.splice(other, 0, ...moved.splice(at, 1));
-    write({ tabs: moved });
-  };
-  const remove = () => {
-    const others = tabs.toSpliced(at, 1);
-    write({ tabs: others, ...(block.config.active === id && { active: others[0]?.id }) });
-  };
+  const change = (changes: Partial<BlockTab>) =>
+    editTabs(context, (tabs) => tabs.map((each) => (each.id === id ? { ...each, ...changes } : each)));
+  const moveBy = (step: number) => () =>
+    editTabs(context, (tabs) => {
+      const from = tabs.findIndex((each) => each.id === id);
+      return tabs.toSpliced(from, 1).toSpliced(Math.max(0, from + step), 0, tabs[from] ?? tab);
+    });
+  const remove = () => editTabs(context, (tabs) => tabs.filter((each) => each.id !== id));
 
   const nameField = textInput('Tab name', name);
   nameField.ariaLabel = `Name of tab ${at + 1}`;
@@ -62,10 +69,10 @@ function tabLine(context: BlockSettingsContext, tabs: readonly BlockTab[], at: n
     kindSelect,
     makeDiv(
       'tab-line-acts',
-      iconButton('Move up', '↑', at > 0 && swapWith(at - 1)),
-      iconButton('Move down', '↓', at < tabs.length - 1 && swapWith(at + 1)),
+      iconButton('Move up', '↑', at > 0 && moveBy(-1)),
+      iconButton('Move down', '↓', at < count - 1 && moveBy(1)),
       inner && iconButton('Block Settings', buildIcon(iconPaths.gear, 14), () => openSettingsFor(inner.id)),
-      tabs.length > 1 && iconButton('Remove this tab', '×', remove),
+      count > 1 && iconButton('Remove this tab', '×', remove),
     ),
   );
 }
@@ -75,7 +82,10 @@ export function tabsSettingsRows(context: BlockSettingsContext): BlockSettingsRo
   const { store, block, write } = context;
   const tabs = tabsOfBlock(block);
   const add = () =>
-    write({ tabs: [...tabs, { id: store.id('t'), name: `Tab ${tabs.length + 1}`, block: null }] });
+    editTabs(context, (stored) => [
+      ...stored,
+      { id: store.id('t'), name: `Tab ${stored.length + 1}`, block: null },
+    ]);
   const side = tabSides.find(({ id }) => id === block.config.side)?.id ?? 'top';
   return {
     content: [
@@ -84,7 +94,7 @@ export function tabsSettingsRows(context: BlockSettingsContext): BlockSettingsRo
         buildElement(
           'div',
           { class: 'tab-lines' },
-          tabs.map((_tab, at) => tabLine(context, tabs, at)),
+          tabs.map((tab, at) => tabLine(context, tab, at, tabs.length)),
           makeButton('mini-btn', add, '+ Add tab'),
         ),
         { wide: true },
