@@ -4,7 +4,14 @@ import { recordById } from '#foundation/records.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { hasNumberMeasure, measureFraction, measureSummary } from '#goals/model/goal-measures.ts';
 import { pillarGoals } from '#goals/model/goal-queries.ts';
-import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import {
+  type BlockContext,
+  type BlockSettingsContext,
+  type BlockSettingsRows,
+  registerBlockKinds,
+} from '#pages/block-kinds.ts';
+import { lensRows } from '#pages/settings/lens-rows.ts';
+import { limitField } from '#pages/settings/setting-rows.ts';
 import { openTasks } from '#planning/model/task-queries.ts';
 import { routeText } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -74,4 +81,12 @@ function renderProjectsBlock({ store, block }: BlockContext): HTMLElement | unde
   );
 }
 
-registerBlockKinds({ goals: { draw: renderGoalsBlock }, projects: { draw: renderProjectsBlock } });
+const settings = (context: BlockSettingsContext): BlockSettingsRows => ({
+  content: limitField(limitOf(context.block.config.limit, 4), (limit) => context.write({ limit })),
+  filters: lensRows(context),
+});
+
+registerBlockKinds({
+  goals: { draw: renderGoalsBlock, settings },
+  projects: { draw: renderProjectsBlock, settings },
+});

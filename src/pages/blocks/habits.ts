@@ -3,6 +3,7 @@ import { habitMatchesFilter, isEmptyFilter } from '#boards/model/lens.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { lensRows } from '#pages/settings/lens-rows.ts';
 import { dueHabits, isHabitTracking } from '#planning/model/habit-rules.ts';
 import type { TaskLens } from '#store/model/rule-types.ts';
 import { renderHabitUnit } from '#tasks/habits/habit-unit.ts';
@@ -41,4 +42,10 @@ function renderHabitsBlock({ store, block, host, rerender }: BlockContext): HTML
   );
 }
 
-registerBlockKinds({ habits: { draw: renderHabitsBlock, followsBoard: true } });
+registerBlockKinds({
+  habits: {
+    draw: renderHabitsBlock,
+    followsBoard: true,
+    settings: (context) => ({ filters: lensRows(context) }),
+  },
+});

@@ -4,6 +4,7 @@ import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { isArranging } from '#pages/page-state.ts';
+import { switchRow } from '#pages/settings/setting-rows.ts';
 import { pageBlurb } from '#tasks/model/page-labels.ts';
 import { quietText } from './quiet.ts';
 
@@ -52,6 +53,17 @@ registerBlockKinds({
     isBare: true,
     isPlain: true,
     title: () => '',
+    settings({ block, write }) {
+      const showsBlurb = block.config.showBlurb !== false;
+      return {
+        display: switchRow({
+          label: 'Description',
+          on: showsBlurb,
+          title: 'The sentence under the page name.',
+          flip: () => write({ showBlurb: !showsBlurb }),
+        }),
+      };
+    },
     draw(context) {
       const lines = headerLines(context).filter(Boolean);
       if (lines.length > 0) return makeDiv('dash-page-head', lines);

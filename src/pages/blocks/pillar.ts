@@ -1,8 +1,9 @@
 import { pillarColor } from '#foundation/hues.ts';
-import { pillarById, resolveTaskPillar } from '#foundation/pillars.ts';
+import { pillarById, resolveTaskPillar, sortedPillars } from '#foundation/pillars.ts';
 import { stanceLabels } from '#foundation/plan-constants.ts';
 import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { recordRow } from '#pages/settings/setting-rows.ts';
 import { openTasks } from '#planning/model/task-queries.ts';
 import type { Block } from '#store/model/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -26,5 +27,13 @@ function renderPillarBlock({ store, block, openSettings }: BlockContext): HTMLEl
 }
 
 registerBlockKinds({
-  pillar: { draw: renderPillarBlock, title: (block, { store }) => pillarOf(block, store)?.name ?? 'Pillar' },
+  pillar: {
+    draw: renderPillarBlock,
+    title: (block, { store }) => pillarOf(block, store)?.name ?? 'Pillar',
+    settings({ store, block, write }) {
+      const pillars = sortedPillars(store.data).map(({ id, name }) => ({ id, label: name }));
+      const pick = (id: string | null) => write({ pillarId: id });
+      return { content: recordRow('Pillar', block.config.pillarId, 'Pick a pillar', pillars, pick) };
+    },
+  },
 });

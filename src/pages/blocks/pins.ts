@@ -1,6 +1,7 @@
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { limitField, recordRow } from '#pages/settings/setting-rows.ts';
 import { routeText } from '#shell/hooks.ts';
 import { linkTarget } from '#shell/link-name.ts';
 import { openShortcut } from '#shell/open-shortcut.ts';
@@ -41,6 +42,18 @@ function renderPinsBlock(context: BlockContext): HTMLElement {
 registerBlockKinds({
   shortcuts: {
     draw: (context) => (context.block.config.source === 'own' ? undefined : renderPinsBlock(context)),
+    settings({ store, block, write }) {
+      const { folderId, limit } = block.config;
+      const folders = [...store.shortcutFolders]
+        .sort((a, b) => a.order - b.order)
+        .map(({ id, name }) => ({ id, label: name }));
+      return {
+        content: [
+          recordRow('Folder', folderId, 'All of them', folders, (id) => write({ folderId: id })),
+          limitField(limitOf(limit, 8), (typed) => write({ limit: typed })),
+        ],
+      };
+    },
     // A new one would hold links of its own.
     isOffered: false,
   },

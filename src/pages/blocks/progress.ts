@@ -2,6 +2,7 @@ import './progress.css';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { progressOfBlock } from '#pages/model/progress.ts';
+import { progressSettingsRows } from './progress-settings.ts';
 
 function renderProgressBlock({ store, block, pageLens, saveConfig, rerender }: BlockContext): HTMLElement {
   const { fraction, caption } = progressOfBlock(store.data, block.config, pageLens);
@@ -38,4 +39,6 @@ function renderProgressBlock({ store, block, pageLens, saveConfig, rerender }: B
   );
 }
 
-registerBlockKinds({ progress: { draw: renderProgressBlock, followsBoard: true } });
+registerBlockKinds({
+  progress: { draw: renderProgressBlock, followsBoard: true, settings: progressSettingsRows },
+});

@@ -2,9 +2,11 @@ import { isEmptyFilter, taskFilterTest } from '#boards/model/lens.ts';
 import { groupByQuadrant, quadrantBlurbs, quadrantLabels } from '#boards/model/quadrants.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { limitField } from '#pages/settings/setting-rows.ts';
 import { openTasks } from '#planning/model/task-queries.ts';
 import type { TaskLens } from '#store/model/rule-types.ts';
 import { openTaskWindow } from '#tasks/task-window.ts';
+import { limitOf } from './limit.ts';
 import { quietText } from './quiet.ts';
 
 function renderQuadrantBlock({ store, block, rerender }: BlockContext): HTMLElement {
@@ -36,4 +38,12 @@ function renderQuadrantBlock({ store, block, rerender }: BlockContext): HTMLElem
   );
 }
 
-registerBlockKinds({ quadrant: { draw: renderQuadrantBlock, followsBoard: true } });
+registerBlockKinds({
+  quadrant: {
+    draw: renderQuadrantBlock,
+    followsBoard: true,
+    settings: ({ block, write }) => ({
+      content: limitField(limitOf(block.config.limit, 5), (limit) => write({ limit })),
+    }),
+  },
+});

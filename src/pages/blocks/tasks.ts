@@ -7,6 +7,7 @@ import type { Task } from '#store/model/task-types.ts';
 import { renderTaskRow } from '#tasks/task-row.ts';
 import { limitOf, moreLine } from './limit.ts';
 import { quietText, unsetPrompt } from './quiet.ts';
+import { tasksSettingsRows } from './tasks-settings.ts';
 
 function renderTasksBlock(context: BlockContext): HTMLElement | undefined {
   const { store, block, pageLens, rerender, openSettings } = context;
@@ -36,6 +37,7 @@ function renderTasksBlock(context: BlockContext): HTMLElement | undefined {
 registerBlockKinds({
   tasks: {
     draw: renderTasksBlock,
+    settings: tasksSettingsRows,
     followsBoard: true,
     title({ config }, { store }) {
       const { scope = 'today', filterId } = config;

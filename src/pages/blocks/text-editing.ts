@@ -3,6 +3,7 @@ import { takeEscape } from '#foundation/ui/floating.ts';
 import { setSelectionOffsets } from '#notes/editor/caret.ts';
 import { flushRichSave } from '#notes/editor/drafts.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
+import { isEditorLeft } from '#notes/editor/written-text.ts';
 import type { BlockActions } from '#pages/block-kinds.ts';
 import { textBlockHtml } from '#pages/model/text-block.ts';
 import { onLeavePage } from '#shell/cells.ts';
@@ -15,13 +16,25 @@ onLeavePage(() => {
   writingIn = undefined;
 });
 
+const keyOf = ({ id }: Block) => `text:${id}`;
+
+/** The editor for the words of a text block. */
+export function textEditor(block: Block, save: (words: { html: string; body: string }) => void): HTMLElement {
+  return createRichEditor({
+    key: keyOf(block),
+    html: textBlockHtml(block.config),
+    alwaysTools: true,
+    placeholder: 'Anything worth keeping in view',
+    save: (html, body) => save({ html, body }),
+  });
+}
+
 /** The words of a text block, to be read with `read` and written in place. */
 export function renderEditableText(
   block: Block,
   saveConfig: NonNullable<BlockActions['saveConfig']>,
   read: (block: Block, write: () => void) => HTMLElement,
 ): HTMLElement {
-  const key = `text:${block.id}`;
   const element = makeDiv('dash-writable');
   let current = block;
 
@@ -45,24 +58,18 @@ export function renderEditableText(
   const leave = () => {
     if (writingIn !== block.id) return;
     writingIn = undefined;
-    flushRichSave(key);
+    flushRichSave(keyOf(block));
     showWords();
   };
 
   const showEditor = () => {
-    const editor = createRichEditor({
-      key,
-      html: textBlockHtml(current.config),
-      alwaysTools: true,
-      placeholder: 'Anything worth keeping in view',
-      save(html, body) {
-        current = { ...current, config: { ...current.config, html, body } };
-        saveConfig({ html, body });
-      },
+    const editor = textEditor(current, (words) => {
+      current = { ...current, config: { ...current.config, ...words } };
+      saveConfig(words);
     });
     editor.addEventListener('focusout', () => {
       // Going on within the editor is not leaving it, and neither is a redraw.
-      setTimeout(() => editor.isConnected && !editor.contains(document.activeElement) && leave());
+      setTimeout(() => editor.isConnected && isEditorLeft(editor) && leave());
     });
     takeEscape(editor, () => {
       leave();
@@ -78,7 +85,7 @@ export function renderEditableText(
     const text = showEditor().querySelector<HTMLElement>('.rich-body');
     if (!text) return;
     text.focus();
-    setSelectionOffsets(text, text.textContent?.length ?? 0);
+    setSelectionOffsets(text, Number.POSITIVE_INFINITY);
   };
 
   if (writingIn === block.id) showEditor();

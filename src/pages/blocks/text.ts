@@ -1,10 +1,11 @@
 import { makeDiv } from '#foundation/ui/element.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
 import { renderRichView } from '#notes/rich-view.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
 import { textBlockBody, textBlockColours, textBlockSizes } from '#pages/model/text-block.ts';
 import type { Block, BlockConfig } from '#store/model/layout-types.ts';
 import { unsetPrompt } from './quiet.ts';
-import { renderEditableText } from './text-editing.ts';
+import { renderEditableText, textEditor } from './text-editing.ts';
 
 const aligns: readonly unknown[] = ['left', 'center', 'right'];
 
@@ -39,5 +40,8 @@ registerBlockKinds({
       saveConfig
         ? renderEditableText(block, saveConfig, renderTextBlock)
         : renderTextBlock(block, openSettings),
+    settings: ({ block, saveConfig }) => ({
+      content: settingsRow('Text', textEditor(block, saveConfig), { wide: true }),
+    }),
   },
 });

@@ -180,6 +180,8 @@ function openBlockSettings(
       };
       const page = (): DrawnPage => ({ store, layout: storedLayout(), host, rerender: redraw });
       const preview = makeDiv('set-preview', previewOf(page(), block));
+      // To be looked at: what can be done in the block is done on its page.
+      preview.inert = true;
       const save: ConfigWriter = (patch) => {
         const config = typeof patch === 'function' ? patch(storedBlock()?.config ?? {}) : patch;
         store.updateBlock(layout.id, blockId, { config });
