@@ -12,6 +12,7 @@ import {
 import { holdTab } from '#foundation/ui/focus.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import type { Task } from '#store/model/task-types.ts';
 import {
   describeSearchFilters,
   isTypingFilterToken,
@@ -33,21 +34,6 @@ const mostSuggestions = 6;
 
 const keyCap = (key: string) => buildElement('kbd', null, key);
 
-/** Closes the palette and keeps what was typed for the next time. */
-export function closeFindPalette(): void {
-  const overlay = document.querySelector('.overlay');
-  if (!overlay) return;
-  cells.paletteDraftText = overlay.querySelector('input')?.value ?? '';
-  removePalette(overlay);
-}
-
-function removePalette(overlay: Element): void {
-  overlay.remove();
-  const release = cells.paletteBackRelease;
-  cells.paletteBackRelease = undefined;
-  release?.();
-}
-
 /** The filters of a query in words, with a warning for each that names nothing. */
 function previewOf(filters: SearchFilters, text: string): Child {
   if (!filters.filtered && !filters.unknown.length) return null;
@@ -59,15 +45,11 @@ function previewOf(filters: SearchFilters, text: string): Child {
   ];
 }
 
-/** Opens the box in which anything can be found, unless it is open. */
-export function openFindPalette(shell: PaletteShell): void {
-  if (document.querySelector('.overlay')) return;
-  const { store, rerender, toast } = shell;
-  let items: readonly SearchResult[] = [];
-  let rows: readonly HTMLElement[] = [];
-  let highlighted = -1;
-
-  const input = buildElement('input', {
+/** The box in which anything can be found, over the page. */
+class FindPalette {
+  readonly overlay: HTMLElement;
+  readonly #shell: PaletteShell;
+  readonly #input = buildElement('input', {
     class: 'capture-input',
     type: 'text',
     role: 'combobox',
@@ -75,89 +57,137 @@ export function openFindPalette(shell: PaletteShell): void {
     autocomplete: 'off',
     spellcheck: 'false',
     enterkeyhint: 'go',
-    value: cells.paletteDraftText,
     'aria-label': 'Find anything',
     'aria-autocomplete': 'list',
     'aria-haspopup': 'grid',
     'aria-controls': 'palette-results',
   });
-  cells.paletteDraftText = '';
-  const preview = makeDiv('capture-preview');
-  const results = buildElement('div', {
+  readonly #preview = makeDiv('capture-preview');
+  readonly #results = buildElement('div', {
     class: 'capture-results',
     id: 'palette-results',
     role: 'grid',
     'aria-label': 'Results',
   });
-  const suggestions = makeDiv('capture-suggestions');
-  const hint = makeDiv('capture-hint');
+  readonly #suggestions = makeDiv('capture-suggestions');
+  readonly #hint = makeDiv('capture-hint');
 
-  const showHint = (filters?: SearchFilters, text = '') => {
-    const cancel = [keyCap('Esc'), ' to cancel'];
-    if (items.length) {
-      // Nothing typed and nothing chosen: Enter then opens nothing.
-      const opens = highlighted >= 0 ? ' to open' : input.value.trim() && ' to open the first';
-      setChildren(
-        hint,
-        opens && makeSpan('', keyCap('Enter'), opens),
-        makeSpan('', keyCap('↑↓'), ' to choose'),
-        makeSpan('', cancel),
-      );
-      return;
-    }
-    const reason = text ? 'nothing matches' : filters?.filtered && 'nothing is in that state';
-    setChildren(hint, reason && makeSpan('capture-none', reason), makeSpan('', cancel));
-  };
+  #items: readonly SearchResult[] = [];
+  #rows: readonly HTMLElement[] = [];
+  #highlighted = -1;
 
-  const highlight = (index: number) => {
-    if (index === highlighted) return;
-    rows[highlighted]?.classList.remove('on');
-    highlighted = index;
-    const row = rows[index];
-    row?.classList.add('on');
-    row?.scrollIntoView({ block: 'nearest' });
-    if (row) input.setAttribute('aria-activedescendant', row.id);
-    else input.removeAttribute('aria-activedescendant');
-    showHint();
-  };
-
-  const open = (item: SearchResult | undefined) => {
-    removePalette(overlay);
-    if (item) openResult(shell, item);
-  };
-
-  const tick = (taskId: string, isDone: boolean) => {
-    store.toggleTaskDone(taskId);
-    rerender();
-    refresh();
-    input.focus();
-    toast(isDone ? 'Marked not done' : 'Marked done', 'Undo', () => {
-      store.undo();
-      rerender();
-      if (overlay.isConnected) refresh();
-    });
-  };
-
-  const tickBox = ({ kind, id, title }: SearchResult): HTMLElement => {
-    const status = kind === 'task' ? recordById(store.data.tasks, id)?.status : undefined;
-    if (status !== 'open' && status !== 'done') return makeSpan('capture-gap');
-    const isDone = status === 'done';
-    const name = isDone ? 'Mark not done' : 'Mark done';
-    const box = makeButton(
-      isDone ? 'capture-tick on' : 'capture-tick',
-      () => tick(id, isDone),
-      isDone && '✓',
+  constructor(shell: PaletteShell, typed: string) {
+    this.#shell = shell;
+    this.#input.value = typed;
+    this.#input.addEventListener('input', () => this.#onInput());
+    const close = makeButton('icon-btn capture-x', closeFindPalette, buildIcon(iconPaths.x, 18));
+    close.ariaLabel = 'Close';
+    const box = buildElement(
+      'div',
+      {
+        class: 'capture',
+        role: 'dialog',
+        'aria-modal': 'true',
+        'aria-label': 'Find anything',
+        // The field keeps the focus, and a phone its keyboard, while something in the box is pressed.
+        onMouseDown: (event) => {
+          if (event.target !== this.#input) event.preventDefault();
+        },
+        onKeyDown: (event) => {
+          event.stopPropagation();
+          if (event.isComposing) return;
+          if (this.#onKey(event)) event.preventDefault();
+          else holdTab(box, event);
+        },
+      },
+      makeDiv('capture-field', buildIcon(iconPaths.search, 20), this.#input, close),
+      this.#preview,
+      this.#results,
+      this.#suggestions,
+      this.#hint,
     );
-    box.title = name;
-    box.ariaLabel = `${name}: ${title}`;
-    box.tabIndex = -1;
-    return box;
-  };
+    this.overlay = makeDiv('overlay', box);
+    // A press that begins in the box, as in marking the text, does not close it where it ends.
+    let isPressBeside = false;
+    this.overlay.addEventListener('pointerdown', (event) => {
+      isPressBeside = event.target === this.overlay;
+    });
+    this.overlay.addEventListener('click', (event) => {
+      if (isPressBeside && event.target === this.overlay) closeFindPalette();
+    });
+    this.refresh();
+  }
 
-  const drawRows = () => {
-    const ticks = items.map(tickBox);
+  focus(): void {
+    this.#input.focus();
+    if (this.#input.value) this.#input.select();
+  }
+
+  #onKey({ key, ctrlKey, target }: KeyboardEvent): boolean {
+    const last = this.#items.length - 1;
+    if (key === 'Escape') removePalette(this.overlay);
+    else if (key === 'ArrowDown' || (ctrlKey && key === 'n')) {
+      this.#highlight(Math.min(this.#highlighted + 1, last));
+    } else if (key === 'ArrowUp' || (ctrlKey && key === 'p')) {
+      this.#highlight(Math.max(this.#highlighted - 1, -1));
+    } else if (key === 'Enter' && target === this.#input) {
+      const isAsked = this.#highlighted >= 0 || this.#input.value.trim() !== '';
+      this.#open(isAsked ? this.#items[Math.max(0, this.#highlighted)] : undefined);
+    } else return false;
+    return true;
+  }
+
+  #onInput(): void {
+    this.#highlight(-1);
+    this.refresh();
+    this.#results.scrollTop = 0;
+  }
+
+  /** Looks again for what is typed, in the plan as it is now. */
+  refresh(): void {
+    const { data } = this.#shell.store;
+    const typed = this.#input.value.trim();
+    const filters = parseSearchFilters(data, typed);
+    const text = filters.text.trim();
+    this.#items = this.#find(filters, text);
+    if (this.#highlighted >= this.#items.length) this.#highlighted = -1;
+    setChildren(this.#preview, previewOf(filters, text));
+    this.#drawRows();
+    this.#drawSuggestions(typed);
+    this.#drawHint(text ? 'nothing matches' : filters.filtered && 'nothing is in that state');
+  }
+
+  #find(filters: SearchFilters, text: string): readonly SearchResult[] {
+    const isFiltered = filters.filtered || filters.unknown.length > 0;
+    if (!text && !isFiltered) return paletteStartItems(this.#shell);
+    const { data } = this.#shell.store;
+    const day = todayKey();
+    const only = (task: Task) => matchSearchFilters(data, task, filters, day);
+    return findAnything(data, text, mostResults, isFiltered ? { only } : {}).filter((result) =>
+      canShowResult(this.#shell, result),
+    );
+  }
+
+  #highlight(index: number): void {
+    if (index === this.#highlighted) return;
+    this.#rows[this.#highlighted]?.classList.remove('on');
+    this.#highlighted = index;
+    this.#markHighlighted();
+    this.#rows[index]?.scrollIntoView({ block: 'nearest' });
+    this.#drawHint();
+  }
+
+  #markHighlighted(): void {
+    const row = this.#rows[this.#highlighted];
+    row?.classList.add('on');
+    if (row) this.#input.setAttribute('aria-activedescendant', row.id);
+    else this.#input.removeAttribute('aria-activedescendant');
+  }
+
+  #drawRows(): void {
+    const ticks = this.#items.map((item) => this.#tickBox(item));
     const hasTicks = ticks.some((box) => box instanceof HTMLButtonElement);
-    rows = items.map((item, index) => {
+    this.#rows = this.#items.map((item, index) => {
       const kind = paletteKindLabels[item.kind];
       return buildElement(
         'div',
@@ -166,10 +196,10 @@ export function openFindPalette(shell: PaletteShell): void {
           id: `palette-row-${index}`,
           role: 'row',
           onClick: (event) => {
-            if (!(event.target instanceof Element && event.target.closest('.capture-tick'))) open(item);
+            if (!(event.target instanceof Element && event.target.closest('.capture-tick'))) this.#open(item);
           },
           // Only when the pointer moves: rows that appear under a resting one are not meant by it.
-          onMouseMove: () => highlight(index),
+          onMouseMove: () => this.#highlight(index),
         },
         hasTicks && buildElement('span', { role: 'gridcell' }, ticks[index]),
         buildElement('span', { class: 'capture-kind', role: 'gridcell' }, kind),
@@ -184,126 +214,105 @@ export function openFindPalette(shell: PaletteShell): void {
         ),
       );
     });
-    setChildren(results, rows);
-    results.hidden = rows.length === 0;
-    input.ariaExpanded = String(rows.length > 0);
-  };
+    setChildren(this.#results, this.#rows);
+    this.#results.hidden = this.#rows.length === 0;
+    this.#input.ariaExpanded = String(this.#rows.length > 0);
+    this.#markHighlighted();
+  }
 
-  const drawSuggestions = (typed: string) => {
+  #tickBox({ kind, id, title }: SearchResult): HTMLElement {
+    const status = kind === 'task' ? recordById(this.#shell.store.data.tasks, id)?.status : undefined;
+    if (status !== 'open' && status !== 'done') return makeSpan('capture-gap');
+    const isDone = status === 'done';
+    const name = isDone ? 'Mark not done' : 'Mark done';
+    const className = isDone ? 'capture-tick on' : 'capture-tick';
+    const box = makeButton(className, () => this.#tick(id, isDone), isDone && '✓');
+    box.title = name;
+    box.ariaLabel = `${name}: ${title}`;
+    box.tabIndex = -1;
+    return box;
+  }
+
+  #tick(taskId: string, wasDone: boolean): void {
+    const { store, rerender, toast } = this.#shell;
+    store.toggleTaskDone(taskId);
+    rerender();
+    this.refresh();
+    this.#input.focus();
+    toast(wasDone ? 'Marked not done' : 'Marked done', 'Undo', () => {
+      store.undo();
+      rerender();
+      if (this.overlay.isConnected) this.refresh();
+    });
+  }
+
+  #drawSuggestions(typed: string): void {
     const offered = isTypingFilterToken(typed)
-      ? suggestSearchFilters(store.data, typed, todayKey(), mostSuggestions)
+      ? suggestSearchFilters(this.#shell.store.data, typed, todayKey(), mostSuggestions)
       : [];
-    setChildren(
-      suggestions,
-      offered.map(({ label, insert, count, hint: title }) => {
-        const chip = makeButton(
-          count ? 'capture-chip' : 'capture-chip is-empty',
-          () => {
-            input.value = `${insert} `;
-            input.focus();
-            onInput();
-          },
-          label,
-          makeSpan('capture-count', count),
-        );
-        chip.title = title;
-        return chip;
-      }),
-    );
-  };
+    const chips = offered.map(({ label, insert, count, hint }) => {
+      const complete = () => {
+        this.#input.value = `${insert} `;
+        this.#input.focus();
+        this.#onInput();
+      };
+      const className = count ? 'capture-chip' : 'capture-chip is-empty';
+      const chip = makeButton(className, complete, label, makeSpan('capture-count', count));
+      chip.title = hint;
+      return chip;
+    });
+    setChildren(this.#suggestions, chips);
+  }
 
-  const refresh = () => {
-    const typed = input.value.trim();
-    const filters = parseSearchFilters(store.data, typed);
-    const text = filters.text.trim();
-    const isFiltered = filters.filtered || filters.unknown.length > 0;
-    if (!text && !isFiltered) items = paletteStartItems(shell);
-    else {
-      const day = todayKey();
-      const only = (task: Parameters<typeof matchSearchFilters>[1]) =>
-        matchSearchFilters(store.data, task, filters, day);
-      items = findAnything(store.data, text, mostResults, isFiltered ? { only } : {}).filter((result) =>
-        canShowResult(shell, result),
-      );
+  /** Tells which keys do what, or why nothing was found. */
+  #drawHint(reason?: string | false): void {
+    const cancel = makeSpan('', keyCap('Esc'), ' to cancel');
+    if (!this.#items.length) {
+      setChildren(this.#hint, reason && makeSpan('capture-none', reason), cancel);
+      return;
     }
-    if (highlighted >= items.length) highlighted = -1;
-    setChildren(preview, previewOf(filters, text));
-    drawRows();
-    rows[highlighted]?.classList.add('on');
-    drawSuggestions(typed);
-    showHint(filters, text);
-  };
+    // Nothing typed and nothing chosen: Enter then opens nothing.
+    const opens = this.#highlighted >= 0 ? ' to open' : this.#input.value.trim() && ' to open the first';
+    setChildren(
+      this.#hint,
+      opens && makeSpan('', keyCap('Enter'), opens),
+      makeSpan('', keyCap('↑↓'), ' to choose'),
+      cancel,
+    );
+  }
 
-  const onInput = () => {
-    highlight(-1);
-    refresh();
-    results.scrollTop = 0;
-  };
-  input.addEventListener('input', onInput);
+  #open(item: SearchResult | undefined): void {
+    removePalette(this.overlay);
+    if (item) openResult(this.#shell, item);
+  }
+}
 
-  const onEnter = () => {
-    if (highlighted >= 0) open(items[highlighted]);
-    else open(input.value.trim() ? items[0] : undefined);
-  };
+function removePalette(overlay: Element): void {
+  overlay.remove();
+  const release = cells.paletteBackRelease;
+  cells.paletteBackRelease = undefined;
+  release?.();
+}
 
-  const box = buildElement(
-    'div',
-    {
-      class: 'capture',
-      role: 'dialog',
-      'aria-modal': 'true',
-      'aria-label': 'Find anything',
-      // The field keeps the focus, and a phone its keyboard, while something in the box is pressed.
-      onMouseDown: (event) => {
-        if (event.target !== input) event.preventDefault();
-      },
-      onKeyDown: (event) => {
-        event.stopPropagation();
-        if (event.isComposing) return;
-        const next = event.key === 'ArrowDown' || (event.ctrlKey && event.key === 'n');
-        const previous = event.key === 'ArrowUp' || (event.ctrlKey && event.key === 'p');
-        if (event.key === 'Escape') removePalette(overlay);
-        else if (next) highlight(Math.min(highlighted + 1, items.length - 1));
-        else if (previous) highlight(Math.max(highlighted - 1, -1));
-        else if (event.key === 'Enter' && event.target === input) onEnter();
-        else {
-          holdTab(box, event);
-          return;
-        }
-        event.preventDefault();
-      },
-    },
-    makeDiv(
-      'capture-field',
-      buildIcon(iconPaths.search, 20),
-      input,
-      buildElement(
-        'button',
-        { class: 'icon-btn capture-x', type: 'button', 'aria-label': 'Close', onClick: closeFindPalette },
-        buildIcon(iconPaths.x, 18),
-      ),
-    ),
-    preview,
-    results,
-    suggestions,
-    hint,
-  );
-  const overlay = makeDiv('overlay', box);
-  overlay.addEventListener('pointerdown', (event) => {
-    if (event.target !== overlay) return;
-    // The click that follows would press what lies under the box.
-    event.preventDefault();
-    overlay.addEventListener('click', closeFindPalette, { once: true });
-  });
+/** Closes the palette and keeps what was typed for the next time. */
+export function closeFindPalette(): void {
+  const overlay = document.querySelector('.overlay');
+  if (!overlay) return;
+  cells.paletteDraftText = overlay.querySelector('input')?.value ?? '';
+  removePalette(overlay);
+}
 
-  refresh();
-  document.body.append(overlay);
+/** Opens the box in which anything can be found, unless it is open. */
+export function openFindPalette(shell: PaletteShell): void {
+  if (document.querySelector('.overlay')) return;
+  const palette = new FindPalette(shell, cells.paletteDraftText);
+  cells.paletteDraftText = '';
+  document.body.append(palette.overlay);
   cells.paletteBackRelease = pushOverlayHistory(() => {
     cells.paletteBackRelease = undefined;
     closeFindPalette();
   });
-  input.focus();
-  if (input.value) input.select();
+  palette.focus();
 }
 
 onLeavePage(closeFindPalette);

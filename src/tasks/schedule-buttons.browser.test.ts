@@ -105,10 +105,14 @@ test('the repeat picker edits a rule, and what it can’t read it leaves standin
     'now and then',
     'Didn\'t get that. Try "every 2nd tuesday" or "every 3 weeks on mon".',
   ]);
+  // What is typed counts at once, and the field keeps the focus.
+  await userEvent.fill(control('Every how many') ?? document.body, '2');
+  expect(document.querySelector('.repeat-preview')?.textContent).toContain('Next: Fri Mar 6');
   await userEvent.selectOptions(control('Which') ?? document.body, 'second');
   await userEvent.selectOptions(control('Ends') ?? document.body, 'After');
   button('Save')?.click();
   expect(set.mock.lastCall?.[0]).toMatchObject({
+    n: 2,
     monthMode: 'weekday',
     weekOfMonth: 2,
     weekday: 2,
