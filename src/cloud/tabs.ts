@@ -155,15 +155,21 @@ class Tabs implements PlanTabs {
 
   /** Takes in what another tab has saved; false when there was nothing. */
   async #takeOtherSave(): Promise<boolean> {
-    const store = this.#store;
-    const { plan } = this.#sync;
     this.#sync.followTabs();
     const generation = readTabGeneration();
+    const { plan } = this.#sync;
     if (!generation || generation.n === this.#seen || generation.planId !== plan.planId) return false;
+    try {
+      return await this.#take(generation);
+    } finally {
+      this.#tried = generation.n;
+    }
+  }
 
-    this.#tried = generation.n;
+  async #take(generation: SaveGeneration): Promise<boolean> {
+    const store = this.#store;
     const found = await this.#repository.load();
-    if (found.kind !== 'data' || generation.planId !== plan.planId) return false;
+    if (found.kind !== 'data' || generation.planId !== this.#sync.plan.planId) return false;
     const theirs = upgradePlan(found.data);
     const text = JSON.stringify(theirs);
     if (store.hasUnsaved) {
