@@ -11,3 +11,5 @@ import '#boards/header/page-header.ts';
 import '#boards/feeds/feed-box.ts';
 import '#boards/strip/item-box.ts';
 import '#boards/pages/all-tasks.ts';
+import '#notes/editor/rich-editor.ts';
+import '#boards/pages/new-list.ts';

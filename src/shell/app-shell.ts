@@ -12,6 +12,8 @@ import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, setChildren } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
+import { flushAllRichSaves } from '#notes/editor/drafts.ts';
+import { registerTaskEventLinkProvider } from '#notes/editor/task-event-links.ts';
 import { showBetaWelcome } from './beta-welcome.ts';
 import { renderBulkBar } from './bulk-bar.ts';
 import { closeAllOverPage } from './cells.ts';
@@ -74,6 +76,7 @@ export class AppShell extends ShellCore {
     this.chooseStartRoute();
     addEventListener('hashchange', () => this.followAddress());
     listenToKeys(this);
+    registerTaskEventLinkProvider(this.store, this.rerender);
     this.#saveOnLeaving();
     redrawOnReturn({
       drawnOn: () => this.#renderedDay,
@@ -116,7 +119,10 @@ export class AppShell extends ShellCore {
   }
 
   #saveOnLeaving(): void {
-    const save = () => this.store.flushSync();
+    const save = () => {
+      flushAllRichSaves();
+      this.store.flushSync();
+    };
     addEventListener('pagehide', save);
     addEventListener('beforeunload', save);
     document.addEventListener('visibilitychange', () => {

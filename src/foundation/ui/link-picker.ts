@@ -14,13 +14,13 @@ export interface LinkOption {
 
 const mostShown = 40;
 
-/** Lets the person link several things, one after the other. */
+/** Lets the person link several things, one after the other. Gives what closes it, for whoever wants one only. */
 export function openLinkPicker(
   title: string,
   options: readonly LinkOption[],
   onPick: (id: string) => void,
   onDone?: () => void,
-): void {
+): () => void {
   let offered = [...options];
   const search = textInput('Search');
   search.ariaLabel = 'Search';
@@ -76,4 +76,5 @@ export function openLinkPicker(
     focus: search,
     onClose: () => onDone?.(),
   });
+  return close;
 }

@@ -37,8 +37,14 @@ function followLink(event: MouseEvent): void {
   }
 }
 
+function followByKey({ key, target }: KeyboardEvent): void {
+  const isLink = target instanceof HTMLElement && target.matches(`${inText} a[data-k]`);
+  if (key === 'Enter' && isLink) target.click();
+}
+
 /** Makes links to things of the plan work, with the first provider; a later one takes its place. */
 export function registerRichLinkProvider(provider: RichLinkProvider): void {
-  if (!richLinkProvider) document.addEventListener('click', followLink);
+  document.addEventListener('click', followLink);
+  document.addEventListener('keydown', followByKey);
   richLinkProvider = provider;
 }

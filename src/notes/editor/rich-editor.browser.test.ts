@@ -324,7 +324,6 @@ describe('saving', () => {
   test('an editor that is taken away saves, and leaves no old words for the next one', async () => {
     write('<p>a</p>');
     await keys('b');
-    body().blur();
     document.body.replaceChildren();
     await vi.waitFor(() => expect(saved).toHaveBeenCalledWith('<p>ab</p>', 'ab'), 300);
     write('<p>from another device</p>');

@@ -36,6 +36,14 @@ function stepOf(inputType: string): string {
   return inputType.startsWith('delete') ? 'deleting' : '';
 }
 
+// Marks an editor whose person chooses something elsewhere to put into the text.
+const awayClass = 'is-away';
+
+/** Whether the person is neither in an editor nor on a way that leads back to it. */
+export function isEditorLeft(editor: HTMLElement): boolean {
+  return !editor.contains(document.activeElement) && !editor.classList.contains(awayClass);
+}
+
 /** The newest text for each key. */
 const newest = new Map<string, WeakRef<WrittenText>>();
 
@@ -81,7 +89,9 @@ export class WrittenText {
    */
   rememberPlace(): () => WrittenText {
     const { key } = this.#options;
+    // From here the focus comes back when nothing is chosen.
     this.restoreSelection();
+    this.#outer.classList.add(awayClass);
     const [start, end] = getSelectionOffsets(this.body);
     return () => {
       const text = this.body.isConnected ? this : (newest.get(key)?.deref() ?? this);
@@ -108,7 +118,7 @@ export class WrittenText {
     }
     const { caret = -1, end = -1 } = richDrafts.get(this.#options.key) ?? {};
     if (caret >= 0) setSelectionOffsets(body, caret, end);
-    else setSelectionOffsets(body, Number.MAX_SAFE_INTEGER);
+    else setSelectionOffsets(body, Number.POSITIVE_INFINITY);
   }
 
   /** Changes the text as one step of its own. */
@@ -204,7 +214,7 @@ export class WrittenText {
       const { activeElement } = document;
       const isFree = activeElement === document.body || activeElement === this.body || !activeElement;
       if (!this.body.isConnected || !isFree) {
-        this.#leave();
+        flushRichSave(key);
         return;
       }
       this.body.focus({ preventScroll: true });
@@ -247,13 +257,14 @@ export class WrittenText {
   /** Saves once the person is neither in the text nor at its tools, unless a new element goes on with it. */
   #leave(): void {
     const { key } = this.#options;
-    if (richDrafts.get(key)?.writer !== this || this.#outer.contains(document.activeElement)) return;
+    if (richDrafts.get(key)?.writer !== this || !isEditorLeft(this.#outer)) return;
     flushRichSave(key);
   }
 
   #listen(): void {
     const { body } = this;
     body.addEventListener('focus', () => {
+      this.#outer.classList.remove(awayClass);
       document.execCommand('defaultParagraphSeparator', false, 'p');
       document.addEventListener('selectionchange', this.#onSelectionChange);
       this.#record();
@@ -280,6 +291,8 @@ export class WrittenText {
     const { body } = this;
     if (!body.isConnected) {
       document.removeEventListener('selectionchange', this.#onSelectionChange);
+      // Not every browser tells an element that is taken away that it has lost the focus.
+      this.#leave();
       return;
     }
     const range = selectedRange(body);

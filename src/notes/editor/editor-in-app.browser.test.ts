@@ -1,0 +1,93 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { setClock } from '#kit/clock.ts';
+import { makeEvent, makeNote, makePlan, makeTask } from '#kit/plans.ts';
+import { button, toastText } from '#kit/screen.ts';
+import { AppShell } from '#shell/app-shell.ts';
+import { registerOpeners } from '#shell/openers.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import { PlanStore } from '#store/plan-store.ts';
+import { noteHtml } from '../model/markup.ts';
+import { renderRichView } from '../rich-view.ts';
+import { flushRichSave } from './drafts.ts';
+import { createRichEditor } from './rich-editor.ts';
+
+const openTaskWindow = vi.fn();
+registerOpeners({ openTaskWindow });
+registerPages({
+  notes: ({ store }) => {
+    const [note = makeNote('Gone')] = store.data.notes;
+    return createRichEditor({
+      key: `note:${note.id}`,
+      html: noteHtml(note),
+      save: (html, text) => store.updateNote(note.id, { html, body: text }),
+    });
+  },
+});
+
+const kept = vi.fn();
+let shell: AppShell;
+
+afterEach(() => flushRichSave('note:n-trip'));
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="app"></div>';
+  history.replaceState(null, '', '#notes');
+  setClock('2026-03-03T10:00:00Z');
+  const plan = makePlan({
+    notes: [makeNote('Trip', { body: 'See' })],
+    tasks: [makeTask('Book the ferry'), makeTask('Pack', { status: 'done' })],
+    events: [
+      makeEvent('Concert', '2026-08-30'),
+      makeEvent('Dentist', '2026-02-01'),
+      makeEvent('Old', '2026-01-31'),
+      makeEvent('Far', '2026-08-31'),
+    ],
+  });
+  const save = (plan: PlanDocument) => kept(plan.notes[0]?.html);
+  const store = new PlanStore(plan, { save: async (plan) => save(plan), saveSync: save });
+  shell = new AppShell(store, document.querySelector('#app') as HTMLElement, undefined, undefined, {
+    demo: true,
+  });
+  shell.start();
+  document.querySelector<HTMLElement>('.rich-body')?.focus();
+});
+
+test('the last words are kept when the page is left in the middle of typing', async () => {
+  await userEvent.keyboard('{End}!');
+  dispatchEvent(new PageTransitionEvent('pagehide'));
+  expect(kept).toHaveBeenLastCalledWith('<p>See!</p>');
+  await userEvent.keyboard('!');
+  expect(document.activeElement?.textContent).toBe('See!!');
+});
+
+test('words link to open tasks and to the events around today', async () => {
+  await userEvent.keyboard('{End} ');
+  await userEvent.click(button('Link'));
+  await userEvent.click(button('Task or event…'));
+  const offered = [...document.querySelectorAll('.link-option')].map((option) => option.textContent);
+  expect(offered).toEqual(['Book the ferryTask', 'DentistEvent · 2026-02-01', 'ConcertEvent · 2026-08-30']);
+  // A change from elsewhere draws the page anew while the person chooses.
+  shell.render();
+  await userEvent.keyboard('ferry{Enter}');
+  await userEvent.keyboard('soon');
+  dispatchEvent(new PageTransitionEvent('pagehide'));
+  const link = '<a data-k="task" data-id="t-book-the-ferry">Book the ferry</a>';
+  expect(kept).toHaveBeenLastCalledWith(`<p>See ${link}&nbsp;soon</p>`);
+
+  const pressLink = () => document.querySelector<HTMLElement>('.rich-body a')?.click();
+  pressLink();
+  expect(openTaskWindow).toHaveBeenCalledWith(shell.store, 't-book-the-ferry', expect.any(Function));
+  shell.store.data.tasks = [];
+  pressLink();
+  expect(toastText()).toBe('That task is gone');
+});
+
+test('links to things of the plan open by keyboard where a text is only read', async () => {
+  document.body.append(renderRichView('<a data-k="task" data-id="t-book-the-ferry">Ferry</a>'));
+  openTaskWindow.mockClear();
+  document.querySelector<HTMLElement>('a[role="link"]')?.focus();
+  await userEvent.keyboard('{Enter}');
+  expect(openTaskWindow).toHaveBeenCalledTimes(1);
+});

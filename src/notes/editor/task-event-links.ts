@@ -1,0 +1,61 @@
+import { planEvents } from '#foundation/calendar-events.ts';
+import { addDays, todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { openLinkPicker } from '#foundation/ui/link-picker.ts';
+import { showPlainToast } from '#foundation/ui/toasts.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { type LinkedKind, registerRichLinkProvider } from './item-links.ts';
+
+const mostTasks = 800;
+const daysBack = 30;
+const daysAhead = 180;
+
+interface Linkable {
+  kind: LinkedKind;
+  id: string;
+  label: string;
+  sub: string;
+}
+
+/** What a text can link to: open tasks, then the events around today. */
+function linkables({ data }: PlanStore): Linkable[] {
+  const tasks = data.tasks
+    .filter(({ status }) => status === 'open')
+    .slice(0, mostTasks)
+    .map(({ id, title }) => ({ kind: 'task' as const, id, label: title, sub: 'Task' }));
+  const [from, to] = [addDays(todayKey(), -daysBack), addDays(todayKey(), daysAhead)];
+  const events = planEvents(data)
+    .filter(({ date }) => date >= from && date <= to)
+    .sort((a, b) => (a.date < b.date ? -1 : a.date > b.date ? 1 : 0))
+    .map(({ id, title, date }) => ({ kind: 'event' as const, id, label: title, sub: `Event · ${date}` }));
+  return [...tasks, ...events];
+}
+
+/** Lets texts link to the tasks and events of a plan. */
+export function registerTaskEventLinkProvider(store: PlanStore, rerender: () => void): void {
+  registerRichLinkProvider({
+    pick: (done) => {
+      const options = new Map(linkables(store).map((option) => [`${option.kind}:${option.id}`, option]));
+      const close = openLinkPicker(
+        'Link to a task or event',
+        [...options].map(([id, { label, sub }]) => ({ id, label, sub })),
+        (picked) => {
+          const option = options.get(picked);
+          close();
+          if (option) done({ kind: option.kind, id: option.id, label: option.label || 'Link' });
+        },
+      );
+    },
+    open: (kind, id) => {
+      if (kind === 'task') {
+        if (recordById(store.data.tasks, id)) openScreen('openTaskWindow', store, id, rerender);
+        else showPlainToast('That task is gone');
+        return;
+      }
+      const event = recordById(planEvents(store.data), id);
+      if (event) openScreen('openEventEditor', store, rerender, { event });
+      else showPlainToast('That event is gone');
+    },
+  });
+}
