@@ -52,6 +52,15 @@ export interface BoardPieces {
   ): HTMLElement;
   /** Keeps the tasks of a board the same as those of a list in Google Tasks. */
   gtasksLinkControl(store: PlanStore, kind: BoardKind, id: string, redraw: () => void): HTMLElement;
+  /** Chooses the list in Google Tasks for a list that is still to be made. */
+  gtasksListPicker(
+    store: PlanStore,
+    picked: string | undefined,
+    onPick: (googleListId: string | undefined) => void,
+    redraw: () => void,
+  ): HTMLElement;
+  /** Brings a board and its list in Google Tasks up to date at once. */
+  syncGtasksBoard(store: PlanStore, kind: BoardKind, id: string, redraw: () => void): void;
   /** What can be set about a goal, part by part. */
   goalSettingsSections(store: PlanStore, goal: Goal, redraw: () => void): readonly GoalSetting[];
   /** Makes a goal a someday goal or an achieved one, or deletes it. */

@@ -1,13 +1,11 @@
 import './board-settings.css';
 import { boardRecord, boardShowMode, captureList } from '#foundation/board-reads.ts';
 import { experimentalOn } from '#foundation/build-settings.ts';
-import { hueColor } from '#foundation/hues.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
-import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
-import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { linkChips } from '#foundation/ui/object-links.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
@@ -19,13 +17,13 @@ import { onLeavePage } from '#shell/cells.ts';
 import { renderPinSelect } from '#shell/sidebar/link-settings.ts';
 import type { BoardFields, PlanList } from '#store/model/board-types.ts';
 import type { Goal } from '#store/model/goal-types.ts';
-import { buildGlyphPicker } from '#tasks/glyph-picker.ts';
 import { mentionNames, threadAccess } from '#tasks/thread-access.ts';
 import { threadPane } from '#tasks/thread-tabs.ts';
 import type { BoardIdentity } from '../board-identity.ts';
 import { boardPieces } from '../board-pieces.ts';
 import { confirmDeleteList } from '../delete-list.ts';
 import { listShapeChoices } from '../header/board-group-sort.ts';
+import { iconFold } from '../icon-fold.ts';
 import { linkedLookOf, listShapeOf, listWidthOf } from '../list-look.ts';
 import { boardFolderSelect } from './board-folder-select.ts';
 import { calendarRow } from './calendar-row.ts';
@@ -55,35 +53,18 @@ type Rows = SidePane['body'];
 
 function iconRow({ store, board, record, redraw }: BoardSettings): HTMLElement {
   const { kind, id } = board;
-  const { glyph, hue } = record;
-  const colour = hue === undefined ? 'var(--ink-faint)' : hueColor(hue);
-  const summary = buildElement(
-    'summary',
-    null,
-    glyph
-      ? renderGlyph(glyph, hue === undefined ? undefined : colour, 16)
-      : buildElement('span', { class: 'bbar-dot', style: { background: colour } }),
-    'Pick an icon and color',
-  );
-  const fold = buildElement('details', { class: 'icon-fold' }, summary);
-  const open = () =>
-    fold.append(
-      buildGlyphPicker({
-        value: glyph,
-        hue,
-        onPick: (picked) => store.setBoardGlyph(kind, id, picked ?? ''),
-        onHue: (picked) => store.setBoardHue(kind, id, picked),
-        onChange: redraw,
-      }),
-    );
-  if (iconsOpenFor === id) {
-    fold.open = true;
-    open();
-  }
-  summary.addEventListener('click', (event) => {
-    event.preventDefault();
-    iconsOpenFor = iconsOpenFor === id ? undefined : id;
-    redraw();
+  const fold = iconFold({
+    label: 'Pick an icon and color',
+    value: record.glyph,
+    hue: record.hue,
+    isOpen: iconsOpenFor === id,
+    onToggle() {
+      iconsOpenFor = iconsOpenFor === id ? undefined : id;
+      redraw();
+    },
+    onPick: (picked) => store.setBoardGlyph(kind, id, picked ?? ''),
+    onHue: (picked) => store.setBoardHue(kind, id, picked),
+    onChange: redraw,
   });
   return settingsRow('Icon and color', fold, { wide: true });
 }

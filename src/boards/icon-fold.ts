@@ -1,0 +1,29 @@
+import './icon-fold.css';
+import { hueColor } from '#foundation/hues.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { buildGlyphPicker, type GlyphPickerOptions } from '#tasks/glyph-picker.ts';
+
+/** How the icon and colour of something are shown, and where they are picked. */
+export interface IconFoldOptions extends GlyphPickerOptions {
+  label: string;
+  title?: string;
+  isOpen: boolean;
+  onToggle: () => void;
+}
+
+/** A button with the icon and colour of something, which opens what offers others below it. */
+export function iconFold({ label, title = '', isOpen, onToggle, ...picker }: IconFoldOptions): HTMLElement {
+  const { value, hue } = picker;
+  const colour = hue === undefined || hue === null ? undefined : hueColor(hue);
+  const mark = value
+    ? renderGlyph(value, colour, 18)
+    : buildElement('span', {
+        class: 'icon-fold-dot',
+        style: { background: colour ?? 'var(--ink-faint)' },
+      });
+  const button = makeButton('mini-btn', onToggle, mark, label);
+  button.title = title;
+  button.ariaExpanded = String(isOpen);
+  return makeDiv('icon-fold', button, isOpen && buildGlyphPicker(picker));
+}

@@ -1,0 +1,60 @@
+import './new-list.ts';
+import { expect, test } from 'vitest';
+import { listLinksOf } from '#foundation/record-links.ts';
+import { makeGoal, makeList, makePillar, makeProject } from '#kit/plans.ts';
+import { openRoomPage } from '#kit/room-page.ts';
+import { choose, field, press, pressKey, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { openScreen } from '#shell/openers.ts';
+import { presetNewListLink } from './new-list-draft.ts';
+
+const inbox = makeList('Inbox', { isInbox: true, isDefault: true, order: -1 });
+const life = makePillar('Life');
+const learn = makeGoal('Learn Dutch', { pillarId: life.id });
+
+test('a list begins as described, with one task, and can be taken back in one step', () => {
+  const store = makeStore({ lists: [inbox], pillars: [life], goals: [learn] });
+  presetNewListLink('goal', learn.id);
+  openScreen('presetNewListName', 'Vocabulary');
+  const page = openRoomPage(store, 'newboard');
+  expect(field('Name').value).toBe('Vocabulary');
+
+  write('Name', 'Words ');
+  press('Kanban');
+  choose('Duration', '30m');
+  choose('Show in Today, The week, All tasks and All notes', 'No');
+  expect(field('Name').value).toBe('Words ');
+  press('Create list');
+
+  const list = store.lists.at(-1);
+  expect(list).toMatchObject({ name: 'Words', taskDefaults: { estimateMin: 30 } });
+  expect(page.at).toBe(`list?${list?.id}`);
+  expect(list?.lanes?.map(({ name }) => name)).toEqual(['Inbox', 'Key Projects', 'Scheduled', 'Someday']);
+  expect(listLinksOf(store.data, list?.id ?? '').goals).toEqual([learn.id]);
+  expect(store.data.settings.placeLists?.today).toEqual({ mode: 'out', ids: [list?.id] });
+  expect(store.data.tasks).toMatchObject([
+    { title: 'Sample task — rename me or tick me off', listId: list?.id, laneId: list?.lanes?.[0]?.id },
+  ]);
+
+  expect(store.undo()).toBe('Added a list');
+  expect([store.lists.length, store.data.tasks.length]).toEqual([1, 0]);
+});
+
+test('a name that a list or project has is refused; that of an archived list is free', () => {
+  const store = makeStore({
+    lists: [inbox, makeList('Old ideas', { archivedAt: '2026-01-01T00:00:00Z' })],
+    projects: [makeProject('Reading')],
+  });
+  const page = openRoomPage(store, 'newboard');
+  press('Create list');
+  write('Name', ' reading ');
+  pressKey('Enter');
+  expect(document.body.textContent).toContain('You already have a list called “reading”. Pick another name.');
+  write('Name', 'Old ideas');
+  pressKey('Enter');
+  expect(store.lists).toHaveLength(3);
+
+  // What was typed does not come back.
+  page.go('newboard');
+  expect(field('Name').value).toBe('');
+});

@@ -1,0 +1,187 @@
+import './new-list.css';
+import {
+  buildElement,
+  type Child,
+  makeButton,
+  makeDiv,
+  makeSpan,
+  setChildren,
+} from '#foundation/ui/element.ts';
+import { showFieldError, textInput } from '#foundation/ui/fields.ts';
+import { keepFocus } from '#foundation/ui/focus.ts';
+import { listLinksEditor, saveListLinks } from '#foundation/ui/list-links.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import { selectRow, switchRow } from '#pages/settings/setting-rows.ts';
+import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import { nameTaken, nameTakenMessage } from '#store/model/names.ts';
+import { assignChanges } from '#store/model/record-fields.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { boardPieces } from '../board-pieces.ts';
+import { iconFold } from '../icon-fold.ts';
+import type { ListShape } from '../list-look.ts';
+import { bandSlot, defaultLaneNames, mainSlot, notesSlot } from '../model/lanes.ts';
+import { folderPaths } from '../settings/board-folder-select.ts';
+import { taskDefaultsPicker } from '../settings/task-defaults.ts';
+import { type NewListDraft, newListDraft, resetNewListDraft } from './new-list-draft.ts';
+
+const sampleTitle = 'Sample task — rename me or tick me off';
+
+const shapes: readonly { id: ListShape; label: string }[] = [
+  { id: 'list', label: 'List' },
+  { id: 'kanban', label: 'Kanban' },
+];
+
+/** Makes the list that a draft describes, with a task that shows how it works. Gives its id. */
+export function createNewList(store: PlanStore, draft: NewListDraft): string {
+  const { name, shape, glyph, hue, folderId, isKeptOut, taskDefaults, links } = draft;
+  return store.batch('Added a list', () => {
+    const { id } = store.addList(name.trim(), {
+      pillarId: links.pillars[0],
+      glyph,
+      hue,
+      folderId,
+      excludeFromViews: isKeptOut,
+      taskDefaults,
+      laneNames: defaultLaneNames,
+    });
+    store.setBoardShape('list', id, shape);
+    const task = store.addTask(sampleTitle);
+    store.moveTaskToList(task.id, id);
+    const [first] = store.lanesIn('list', id, mainSlot);
+    if (first) store.setTaskLane(task.id, first.id);
+    store.setBoardBand('list', id, bandSlot, false);
+    store.setBoardBand('list', id, notesSlot, false);
+    saveListLinks(store, id, links);
+    return id;
+  });
+}
+
+function shapeButton(shape: (typeof shapes)[number], isOn: boolean, onPick: () => void): HTMLElement {
+  const sketch = buildElement('span', { class: `nl-sketch is-${shape.id}`, 'aria-hidden': 'true' });
+  sketch.append(...[1, 2, 3].map(() => makeSpan('')));
+  const button = makeButton(isOn ? 'nl-shape on' : 'nl-shape', onPick, sketch, shape.label);
+  button.ariaPressed = String(isOn);
+  return button;
+}
+
+/** What is chosen about the new list beside its name. */
+function fields(store: PlanStore, draft: NewListDraft, redraw: () => void): Child[] {
+  const { data } = store;
+  const change = (changes: Partial<NewListDraft>) => {
+    Object.assign(draft, changes);
+    redraw();
+  };
+  const folders = folderPaths(data);
+  return [
+    settingsRow(
+      'Icon',
+      iconFold({
+        label: draft.glyph ? 'Change' : 'Pick an icon',
+        title: 'An icon and a color, so you know it at a glance',
+        value: draft.glyph,
+        hue: draft.hue,
+        isOpen: draft.areIconsOpen,
+        onToggle: () => change({ areIconsOpen: !draft.areIconsOpen }),
+        onPick: (glyph) => change({ glyph }),
+        onHue: (hue) => change({ hue: hue ?? undefined }),
+      }),
+      { wide: true },
+    ),
+    boardPieces.gtasksListPicker &&
+      settingsRow(
+        'Sync with Google Tasks list',
+        boardPieces.gtasksListPicker(store, draft.gtasksList, (gtasksList) => change({ gtasksList }), redraw),
+      ),
+    folders.length > 0 &&
+      selectRow('Folder', draft.folderId ?? '', [{ id: '', label: 'No folder' }, ...folders], (id) =>
+        change({ folderId: id || undefined }),
+      ),
+    settingsRow(
+      'Shape',
+      makeDiv(
+        'nl-shapes',
+        shapes.map((shape) =>
+          shapeButton(shape, shape.id === draft.shape, () => change({ shape: shape.id })),
+        ),
+      ),
+    ),
+    switchRow({
+      label: 'Show in Today, The week, All tasks and All notes',
+      on: !draft.isKeptOut,
+      flip: () => change({ isKeptOut: !draft.isKeptOut }),
+    }),
+    settingsRow(
+      'New tasks start as',
+      taskDefaultsPicker(data, draft.taskDefaults, (changes) => {
+        assignChanges(draft.taskDefaults, changes);
+        redraw();
+      }),
+      { wide: true },
+    ),
+    settingsRow(
+      'Linked to',
+      listLinksEditor(store, draft.links, (links) => change({ links })),
+      { wide: true },
+    ),
+  ];
+}
+
+/** The page on which a list is made. */
+function renderNewListPage({ store, go, rerender }: PageContext): HTMLElement {
+  const draft = newListDraft();
+  let isMade = false;
+
+  const name = textInput('Errands, Reading, Someday…', draft.name);
+  name.classList.add('nl-name');
+  name.ariaLabel = 'Name';
+  name.addEventListener('input', () => {
+    draft.name = name.value;
+  });
+  const make = () => {
+    if (isMade) return;
+    if (!draft.name.trim()) {
+      name.focus();
+      return;
+    }
+    if (nameTaken(store.data, 'board', draft.name)) {
+      showFieldError(name, nameTakenMessage('board', draft.name));
+      return;
+    }
+    isMade = true;
+    const id = createNewList(store, draft);
+    if (draft.gtasksList) {
+      store.setGtaskList('list', id, draft.gtasksList);
+      boardPieces.syncGtasksBoard?.(store, 'list', id, rerender);
+    }
+    go('list', id);
+  };
+  name.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    make();
+  });
+  const create = makeButton('mini-btn is-main', make, 'Create list');
+  // The name keeps the focus, so that it can be put right at once.
+  create.addEventListener('mousedown', (event) => event.preventDefault());
+  const close = () => {
+    resetNewListDraft();
+    if (history.length > 1) history.back();
+    else go('today');
+  };
+
+  const rows = makeDiv('nl-rows');
+  const redraw = () => keepFocus(rows, () => setChildren(rows, fields(store, draft, redraw)));
+  redraw();
+  if (!draft.isOpened) {
+    draft.isOpened = true;
+    queueMicrotask(() => name.select());
+  }
+  return makeDiv(
+    'view new-list',
+    buildElement('h1', { class: 'page-title' }, 'New list'),
+    makeDiv('nl-card', buildElement('label', { class: 'nl-label' }, 'Name', name), rows),
+    makeDiv('nl-foot', create, makeButton('mini-btn', close, 'Close')),
+  );
+}
+
+registerPages({ newboard: renderNewListPage });

@@ -1,0 +1,60 @@
+import { onTestFinished } from 'vitest';
+import { leavePage } from '#shell/cells.ts';
+import { parseRoute } from '#shell/hooks.ts';
+import { type PageContext, pageBuilder } from '#shell/page-builders.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** A page that a room draws, alone on the screen. */
+export interface RoomPage {
+  /** Where the person is, as "<page>?<query>". */
+  readonly at: string;
+  go(page: string, query?: string): void;
+  rerender(): void;
+}
+
+/** Shows a registered page as the shell does: drawn anew after changes, left for others through its links. */
+export function openRoomPage(store: PlanStore, page: string, query = ''): RoomPage {
+  let route = { page: 'start', query: '' };
+  const shown: RoomPage = {
+    get at() {
+      return `${route.page}?${route.query}`;
+    },
+    go(asked, query = '') {
+      const to = query ? { page: asked, query } : parseRoute(asked);
+      leavePage(route, to);
+      route = to;
+      shown.rerender();
+    },
+    rerender() {
+      const context: PageContext = {
+        store,
+        ...route,
+        go: shown.go,
+        goRaw: shown.go,
+        toast() {},
+        rerender: shown.rerender,
+        setQuery(asked) {
+          route.query = asked;
+        },
+        google: false,
+        host: {
+          render: () => undefined,
+          embeddable: () => [],
+          go: shown.go,
+          page: { view: route.page, query: route.query },
+        },
+        sync: undefined,
+        googleSync: undefined,
+        settingsPages: () => [],
+      };
+      const screen = pageBuilder(route.page)?.(context);
+      document.body.replaceChildren(...(screen ? [screen] : []));
+    },
+  };
+  onTestFinished(() => {
+    shown.go('start');
+    document.body.replaceChildren();
+  });
+  shown.go(page, query);
+  return shown;
+}
