@@ -41,6 +41,99 @@ function daysAround(month: DayKey): DayKey[] {
   return days;
 }
 
+/** A month of which one day is selected, by pointer or by the arrow keys. */
+class MonthGrid {
+  readonly element: HTMLElement;
+  selected: DayKey;
+  readonly #onSelect: () => void;
+  readonly #title = makeDiv('date-title');
+  readonly #days = makeDiv('date-grid');
+  #shown: DayKey;
+
+  /** Enter on a day selects it and is told as well. */
+  constructor(selected: DayKey, onSelect: () => void, onEnter: () => void) {
+    this.selected = selected;
+    this.#shown = monthStart(selected);
+    this.#onSelect = onSelect;
+    this.#title.ariaLive = 'polite';
+    this.#days.addEventListener('keydown', (event) => {
+      const day = event.target instanceof HTMLButtonElement ? event.target.value : '';
+      const step = stepByKey[event.key];
+      if (!day || (!step && event.key !== 'Enter')) return;
+      event.preventDefault();
+      this.#select(step ? step(day) : day);
+      if (!step) onEnter();
+    });
+    this.element = makeDiv(
+      'date-month',
+      makeDiv(
+        'date-head',
+        this.#turnButton('Previous month', '‹', -1),
+        this.#title,
+        this.#turnButton('Next month', '›', 1),
+      ),
+      this.#days,
+    );
+    this.#draw();
+  }
+
+  focus(): void {
+    this.#days.querySelector<HTMLElement>('.on')?.focus({ preventScroll: true });
+  }
+
+  #turnButton(label: string, sign: string, by: number): HTMLButtonElement {
+    const turn = () => {
+      this.#shown = addMonths(this.#shown, by);
+      this.#draw();
+    };
+    const button = makeButton('icon-btn', turn, sign);
+    button.ariaLabel = label;
+    return button;
+  }
+
+  #select(day: DayKey): void {
+    this.selected = day;
+    this.#shown = monthStart(day);
+    this.#draw();
+    this.focus();
+    this.#onSelect();
+  }
+
+  #draw(): void {
+    this.#title.textContent = `${monthName(this.#shown)} ${this.#shown.slice(0, 4)}`;
+    const initials = weekdayInitials().map((initial) => makeSpan('date-weekday', initial));
+    for (const initial of initials) initial.ariaHidden = 'true';
+    const days = daysAround(this.#shown);
+    // Where the selected day is not in sight, the first of the month takes the Tab key.
+    const stop = days.includes(this.selected) ? this.selected : this.#shown;
+    const buttons = days.map((day) => this.#dayButton(day, day === stop));
+    setChildren(this.#days, initials, buttons);
+  }
+
+  #dayButton(day: DayKey, isTabStop: boolean): HTMLButtonElement {
+    const today = todayKey();
+    const marks = [
+      'date-day',
+      day.slice(0, 7) !== this.#shown.slice(0, 7) && 'is-outside',
+      day < today && 'is-past',
+      day === today && 'is-today',
+      day === this.selected && 'on',
+    ];
+    return buildElement('button', {
+      class: marks.filter(Boolean).join(' '),
+      type: 'button',
+      value: day,
+      'aria-label': day,
+      'aria-pressed': String(day === this.selected),
+      'aria-current': day === today && 'date',
+      tabIndex: isTabStop ? 0 : -1,
+      // Shown by the style sheet: the name is the whole date.
+      dataset: { number: dayNumber(day) },
+      onClick: () => this.#select(day),
+    });
+  }
+}
+
 /**
  * Lets the person choose a day and a time beside the control that shows them. A press elsewhere keeps what was
  * changed; Escape does not.
@@ -51,96 +144,28 @@ export function openDatePicker(
   onSave: (day: DayKey, time: ClockTime | null) => void,
   { dateOnly = false, clear, find }: DatePickerOptions = {},
 ): void {
-  const today = todayKey();
-  let selected = date ?? today;
-  let shown = monthStart(selected);
   let isTouched = false;
+  const touch = () => {
+    isTouched = true;
+  };
+  const save = () => onSave(month.selected, dateOnly ? null : clock.value || null);
+  let close = () => {};
+  const closing = (action: () => void) => () => {
+    close();
+    action();
+  };
 
-  const title = makeDiv('date-title');
-  title.ariaLive = 'polite';
-  const grid = makeDiv('date-grid');
+  const month = new MonthGrid(date ?? todayKey(), touch, closing(save));
   const clock = buildElement('input', {
     class: 'cmp-input',
     type: 'time',
     value: time ?? '',
     'aria-label': 'Time (optional)',
-    onInput: () => {
-      isTouched = true;
-    },
+    onInput: touch,
     onKeyDown: (event) => {
-      if (event.key === 'Enter') saveAndClose();
+      if (event.key === 'Enter') closing(save)();
     },
   });
-
-  const save = () => onSave(selected, dateOnly ? null : clock.value || null);
-  const saveAndClose = () => {
-    close();
-    save();
-  };
-  const select = (day: DayKey) => {
-    selected = day;
-    shown = monthStart(day);
-    isTouched = true;
-    draw();
-    grid.querySelector<HTMLElement>('.on')?.focus();
-  };
-  const draw = () => {
-    title.textContent = `${monthName(shown)} ${shown.slice(0, 4)}`;
-    const days = daysAround(shown);
-    // Where the selected day is not in sight, the first of the month takes the Tab key.
-    const stop = days.includes(selected) ? selected : shown;
-    setChildren(
-      grid,
-      weekdayInitials().map((initial) => {
-        const head = makeSpan('date-weekday', initial);
-        head.ariaHidden = 'true';
-        return head;
-      }),
-      days.map((day) =>
-        buildElement('button', {
-          class: [
-            'date-day',
-            day.slice(0, 7) !== shown.slice(0, 7) && 'is-outside',
-            day < today && 'is-past',
-            day === today && 'is-today',
-            day === selected && 'on',
-          ]
-            .filter(Boolean)
-            .join(' '),
-          type: 'button',
-          value: day,
-          'aria-label': day,
-          'aria-pressed': String(day === selected),
-          'aria-current': day === today && 'date',
-          tabIndex: day === stop ? 0 : -1,
-          // Shown by the style sheet: the name is the whole date.
-          dataset: { number: dayNumber(day) },
-          onClick: () => select(day),
-        }),
-      ),
-    );
-  };
-  grid.addEventListener('keydown', (event) => {
-    const day = event.target instanceof HTMLButtonElement ? event.target.value : '';
-    const step = stepByKey[event.key];
-    if (!day || (!step && event.key !== 'Enter')) return;
-    event.preventDefault();
-    if (step) select(step(day));
-    else {
-      selected = day;
-      saveAndClose();
-    }
-  });
-
-  const turnMonth = (label: string, sign: string, by: number) => {
-    const turn = () => {
-      shown = addMonths(shown, by);
-      draw();
-    };
-    const button = makeButton('icon-btn', turn, sign);
-    button.ariaLabel = label;
-    return button;
-  };
   const noTime = makeButton(
     'icon-btn',
     () => {
@@ -150,39 +175,26 @@ export function openDatePicker(
   );
   noTime.ariaLabel = 'No time';
 
-  let close = () => {};
-  const closing = (action: () => void) => () => {
-    close();
-    action();
-  };
-  const offers = [clear && { label: 'No date', run: clear }, find && { label: 'Find a time', run: find }];
-  const content = makeDiv(
-    'date-picker',
-    makeDiv('date-head', turnMonth('Previous month', '‹', -1), title, turnMonth('Next month', '›', 1)),
-    grid,
-    !dateOnly && makeDiv('date-time', clock, noTime),
-    makeDiv(
-      'field-pop-acts',
+  const build = (closePicker: () => void) => {
+    close = closePicker;
+    return makeDiv(
+      'date-picker',
+      month.element,
+      !dateOnly && makeDiv('date-time', clock, noTime),
       makeDiv(
-        'is-start',
-        offers.map((offer) => offer && makeButton('mini-btn', closing(offer.run), offer.label)),
+        'field-pop-acts',
+        makeDiv(
+          'is-start',
+          clear && makeButton('mini-btn', closing(clear), 'No date'),
+          find && makeButton('mini-btn', closing(find), 'Find a time'),
+        ),
+        makeButton('mini-btn', closePicker, 'Cancel'),
+        makeButton('mini-btn is-main', closing(save), 'Save'),
       ),
-      makeButton('mini-btn', () => close(), 'Cancel'),
-      makeButton('mini-btn is-main', saveAndClose, 'Save'),
-    ),
-  );
-  draw();
-  openFieldPopover(
-    anchor,
-    (closePicker) => {
-      close = closePicker;
-      return content;
-    },
-    'Choose a date and time',
-    'left',
-    () => {
-      if (isTouched) save();
-    },
-  );
-  grid.querySelector<HTMLElement>('.on')?.focus({ preventScroll: true });
+    );
+  };
+  openFieldPopover(anchor, build, 'Choose a date and time', 'left', () => {
+    if (isTouched) save();
+  });
+  month.focus();
 }

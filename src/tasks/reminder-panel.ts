@@ -14,6 +14,7 @@ import {
   reminderAtForRule,
   reminderRuleChoices,
 } from './model/task-reminders.ts';
+import { settledField } from './settled-field.ts';
 
 const clockOfStamp = (stamp: MinuteStamp): ClockTime => stamp.slice(11, 16);
 const dayOfStamp = (stamp: MinuteStamp) => stamp.slice(0, 10);
@@ -23,16 +24,10 @@ function timeField(
   value: ClockTime | undefined,
   onPick: (time: ClockTime) => void,
 ): HTMLInputElement {
-  const field: HTMLInputElement = buildElement('input', {
-    class: value ? 'cmp-input on' : 'cmp-input',
-    type: 'time',
-    value,
-    'aria-label': label,
-    // A time is whole only when the person has gone through its parts.
-    onChange: () => {
-      if (field.value) onPick(field.value);
-    },
+  const field = settledField('time', value, label, (time) => {
+    if (time) onPick(time);
   });
+  if (value) field.classList.add('on');
   return field;
 }
 
