@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeGoal, makeList, makeNote, makePillar, makePlan, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
 import type { HabitEntry } from '#store/model/habit-types.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
 import type { GtaskGoneEntry, Task } from '#store/model/task-types.ts';
@@ -251,4 +253,24 @@ test('settings keep marks, people and shares of both sides, and are merged key b
   });
   const { settings } = mergeOtherKeys(makePlan(), mine, merged, theirs);
   expect(settings).toMatchObject({ displayName: 'Ann', workStart: '08:00' });
+});
+
+test('an undo leaves later edits as they are, on other devices too', async () => {
+  setClock(at(5));
+  const store = makeStore({ tasks: [makeTask('Milk')] });
+  const other: PlanDocument = JSON.parse(JSON.stringify(store.data));
+  store.toggleTaskDone('t-milk');
+  const tick = store.lastUndo;
+  await Promise.resolve();
+  vi.setSystemTime(at(6));
+  store.updateTask('t-milk', { title: 'Oat milk' });
+  vi.setSystemTime(at(7));
+  store.undoThis(tick);
+  Object.assign(other.tasks[0] as Task, {
+    estimateMin: 5,
+    updatedAt: at(9),
+    fieldAt: { estimateMin: at(9) },
+  });
+  const [task] = mergeDocuments(store.data, other, agreed).tasks;
+  expect(task).toMatchObject({ title: 'Oat milk', status: 'open', estimateMin: 5 });
 });

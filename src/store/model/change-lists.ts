@@ -14,7 +14,8 @@ const gtaskBoardFields = ['gtaskListId', 'gtaskSyncedAt'];
 
 // What a sync with Google wrote since the step is about the Google side, so taking a step back leaves it alone.
 const keptFields: Readonly<Record<string, readonly string[]>> = {
-  tasks: gtaskFields,
+  // The next commit stamps what the undo changes; later edits of other fields keep the stamps they have.
+  tasks: [...gtaskFields, 'fieldAt'],
   lists: gtaskBoardFields,
   goals: gtaskBoardFields,
   projects: gtaskBoardFields,
