@@ -13,3 +13,4 @@ import '#boards/strip/item-box.ts';
 import '#boards/pages/all-tasks.ts';
 import '#notes/editor/rich-editor.ts';
 import '#boards/pages/new-list.ts';
+import '#boards/spaces/space-switcher.ts';

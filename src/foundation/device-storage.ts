@@ -38,6 +38,23 @@ export function writeStoredJson(key: string, value: unknown): boolean {
   return write('localStorage', key, value);
 }
 
+/** The plain text under a key that all tabs share. */
+export function readStoredText(key: string): string | undefined {
+  try {
+    return localStorage.getItem(key) ?? undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+export function writeStoredText(key: string, text: string): void {
+  try {
+    localStorage.setItem(key, text);
+  } catch {
+    // What was chosen holds until the page is closed.
+  }
+}
+
 export function removeStoredKey(key: string): void {
   remove('localStorage', key);
 }

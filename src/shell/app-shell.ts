@@ -1,4 +1,5 @@
 import './shell.css';
+import { restoreCurrentSpace } from '#boards/spaces/chosen-space.ts';
 import { startUpdateChecks } from '#device/app-update.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { derived } from '#foundation/derived.ts';
@@ -160,6 +161,7 @@ export class AppShell extends ShellCore {
     const scrolled = [this.main, page].filter((scroller) => scroller.scrollTop > 0);
     this.#renderedDay = todayKey();
     applyPreferences(this.store.data.settings);
+    restoreCurrentSpace(this.store);
     if (this.#drawGate()) return;
     this.#returnAfterSignIn();
     if (this.#showIn()) return;

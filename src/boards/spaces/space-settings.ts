@@ -1,0 +1,152 @@
+import './space-settings.css';
+import { listBoards } from '#foundation/board-reads.ts';
+import { calendarName } from '#foundation/calendar-sources.ts';
+import { sortedSpaces } from '#foundation/current-space.ts';
+import { compareKeys, sortedBy } from '#foundation/ordering.ts';
+import { recordById } from '#foundation/records.ts';
+import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { selectControl } from '#pages/settings/setting-rows.ts';
+import { isHabitTracking } from '#planning/model/habit-rules.ts';
+import { framePieces } from '#shell/frame-pieces.ts';
+import type { Space } from '#store/model/board-types.ts';
+import type { SpaceItemKind } from '#store/operations/spaces.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { spaceDot } from './space-switcher.ts';
+
+const mostLetters = 40;
+
+/** Something that can be filed in a space. */
+interface SpaceItem {
+  kind: SpaceItemKind;
+  id: string;
+  name: string;
+  glyph?: string | undefined;
+  spaceId?: string | undefined;
+}
+
+/** Files something in a space, or in none. */
+export function spaceSelect(
+  store: PlanStore,
+  { kind, id, name, spaceId }: SpaceItem,
+  redraw: () => void,
+): HTMLSelectElement {
+  const choices = [
+    { id: '', label: 'Personal' },
+    ...sortedSpaces(store.data).map((space) => ({ id: space.id, label: space.name })),
+  ];
+  const current = recordById(store.spaces, spaceId)?.id ?? '';
+  return selectControl(`Space for ${name}`, current, choices, (picked) => {
+    store.setSpace(kind, id, picked || undefined);
+    redraw();
+  });
+}
+
+function nameInput(placeholder: string, label: string, value = ''): HTMLInputElement {
+  const input = textInput(placeholder, value);
+  input.maxLength = mostLetters;
+  input.ariaLabel = label;
+  return input;
+}
+
+function newSpaceRow(store: PlanStore, redraw: () => void): HTMLElement {
+  const input = nameInput('New space, like Riverside Studio', 'New space name');
+  const add = () => {
+    if (store.addSpace(input.value)) {
+      redraw();
+      return;
+    }
+    input.setAttribute('aria-invalid', 'true');
+    input.focus();
+  };
+  input.addEventListener('input', () => input.removeAttribute('aria-invalid'));
+  input.addEventListener('keydown', (event) => {
+    if (event.key === 'Enter' && !event.isComposing) add();
+  });
+  return makeDiv('space-row', input, makeButton('mini-btn', add, '+ New space'));
+}
+
+function spaceRow(store: PlanStore, { id, name }: Space, redraw: () => void): HTMLElement {
+  const input = nameInput('Name', 'Space name', name);
+  input.addEventListener('change', () => {
+    store.updateSpace(id, { name: input.value });
+    redraw();
+  });
+  const remove = () => {
+    const count = store.deleteSpace(id);
+    redraw();
+    const things = count === 1 ? '1 thing' : `${count} things`;
+    undoToast(store, count ? `Deleted ${name} · ${things} back to Personal` : `Deleted ${name}`, redraw);
+  };
+  const button = makeButton('mini-btn is-danger', remove, 'Delete');
+  button.ariaLabel = `Delete ${name}`;
+  return makeDiv('space-row', spaceDot(store.data, id), input, button);
+}
+
+/** Everything that can be filed, kind by kind. */
+function filedItems(store: PlanStore): Readonly<Record<string, SpaceItem[]>> {
+  const { data } = store;
+  const { shareSpaces = {} } = data.settings;
+  return {
+    Lists: listBoards(data)
+      .filter(({ kind }) => kind === 'list')
+      .map(({ id, name, glyph }) => ({
+        kind: 'list',
+        id,
+        name,
+        glyph,
+        spaceId: recordById(data.lists, id)?.spaceId,
+      })),
+    Notebooks: sortedBy(store.notepads, ({ order }) => order, compareKeys).map((notebook) => ({
+      kind: 'notebook',
+      ...notebook,
+    })),
+    Goals: data.goals
+      .filter(({ archivedAt, title }) => !archivedAt && title.trim())
+      .map(({ id, title, spaceId }) => ({ kind: 'goal', id, name: title, spaceId })),
+    Habits: data.habits
+      .filter(isHabitTracking)
+      .map(({ id, label, spaceId }) => ({ kind: 'habit', id, name: label, spaceId })),
+    Calendars: store.calendar.sources
+      .filter(({ enabled }) => enabled)
+      .map((source) => ({
+        kind: 'source',
+        id: source.id,
+        name: calendarName(source),
+        spaceId: source.spaceId,
+      })),
+    'Shared with you': (framePieces.sharing?.(store)?.incoming() ?? []).map(({ id, name }) => ({
+      kind: 'share',
+      id,
+      name: name || 'Untitled',
+      spaceId: shareSpaces[id],
+    })),
+  };
+}
+
+const card = (...content: Child[]) => buildElement('section', { class: 'space-card' }, content);
+
+/** Makes, names and deletes spaces, and files everything in them. */
+export function renderSpacesSettings(store: PlanStore, redraw: () => void): HTMLElement {
+  const spaces = sortedSpaces(store.data);
+  const itemRow = (item: SpaceItem) =>
+    makeDiv(
+      'space-row',
+      makeDiv('space-item', item.glyph && [renderGlyph(item.glyph), ' '], item.name),
+      spaceSelect(store, item, redraw),
+    );
+  const groups = spaces.length > 0 ? Object.entries(filedItems(store)) : [];
+  return makeDiv(
+    'space-cards',
+    card(
+      newSpaceRow(store, redraw),
+      spaces.map((space) => spaceRow(store, space, redraw)),
+      spaces.length === 0 && makeDiv('space-none', 'No spaces yet. Everything is Personal.'),
+    ),
+    groups.map(([heading, items]) =>
+      items.length > 0 ? card(buildElement('h3', null, heading), items.map(itemRow)) : null,
+    ),
+  );
+}

@@ -1,0 +1,80 @@
+import './space-switcher.css';
+import { experimentalOn } from '#foundation/build-settings.ts';
+import { currentSpace, sortedSpaces, spaceLabel } from '#foundation/current-space.ts';
+import { recordById } from '#foundation/records.ts';
+import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
+import { openRowMenu } from '#foundation/ui/row-menu.ts';
+import { registerFramePieces } from '#shell/frame-pieces.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { chooseSpace } from './chosen-space.ts';
+
+const personalHue = 200;
+
+function spaceColour(plan: PlanDocument, space: string): string {
+  const hue = space === 'personal' ? personalHue : recordById(plan.spaces, space)?.hue;
+  return hue === undefined ? 'var(--ink-faint)' : `hsl(${hue} 60% 50%)`;
+}
+
+/** The mark of a space, of "all" or of "personal" before its name. */
+export function spaceDot(plan: PlanDocument, space: string): HTMLElement {
+  return buildElement('span', {
+    class: 'space-dot',
+    style: { '--dot': spaceColour(plan, space) },
+    'aria-hidden': 'true',
+  });
+}
+
+/** Chooses the part of the plan that every page shows; `manage` leads to where spaces are made. */
+export function renderSpaceSwitcher(
+  store: PlanStore,
+  { rerender, manage }: { rerender: () => void; manage: () => void },
+): HTMLElement | null {
+  const { data } = store;
+  if (!experimentalOn(data)) return null;
+  const current = currentSpace();
+  const label = spaceLabel(data, current);
+  const entry = (space: string, hint?: string) => ({
+    label: spaceLabel(data, space),
+    hint,
+    on: space === current,
+    run: () => {
+      chooseSpace(store, space);
+      rerender();
+    },
+  });
+  const open = () => {
+    const spaces = sortedSpaces(data);
+    openRowMenu({
+      anchor: button,
+      head: 'Show',
+      items: [
+        entry('all', 'Everything'),
+        entry('personal', 'What is in no space'),
+        ...spaces.map(({ id }) => entry(id)),
+        {
+          label: spaces.length > 0 ? 'Manage spaces…' : '+ New space…',
+          hint: 'Global Settings › Spaces',
+          run: manage,
+        },
+      ],
+    });
+  };
+  const button = makeButton(
+    current === 'all' ? 'space-chip' : 'space-chip is-on',
+    open,
+    spaceDot(data, current),
+    makeSpan('space-caption', 'Space'),
+    makeSpan('space-name', label),
+    makeSpan('space-more', '▾'),
+  );
+  button.style.setProperty('--dot', spaceColour(data, current));
+  button.title =
+    current === 'all'
+      ? 'Showing everything. Pick a space to show only what is in it.'
+      : `Showing only ${label}. Every page follows this.`;
+  button.ariaLabel = `Space: ${label}`;
+  return button;
+}
+
+registerFramePieces({ renderSpaceSwitcher });

@@ -1,0 +1,80 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { currentSpace, setCurrentSpace } from '#foundation/current-space.ts';
+import { makeGoal, makeList, makePlan } from '#kit/plans.ts';
+import { button, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { restoreCurrentSpace } from './chosen-space.ts';
+import { renderSpacesSettings } from './space-settings.ts';
+import { renderSpaceSwitcher } from './space-switcher.ts';
+
+const studio = { id: 'sp-studio', name: 'Studio', hue: 210, order: 0, createdAt: '' };
+
+beforeEach(() => localStorage.removeItem('orvane.space'));
+afterEach(() => {
+  setCurrentSpace(makePlan(), 'all');
+  document.body.replaceChildren();
+});
+
+/** Shows something as the shell does, which looks up the chosen space before every drawing. */
+function show(store: PlanStore, draw: (redraw: () => void) => HTMLElement | null): void {
+  const redraw = () => {
+    restoreCurrentSpace(store);
+    const drawn = draw(redraw);
+    document.body.replaceChildren(...(drawn ? [drawn] : []));
+  };
+  redraw();
+}
+
+const switcher = (store: PlanStore) => (rerender: () => void) =>
+  renderSpaceSwitcher(store, { rerender, manage() {} });
+
+test('the chosen space is remembered on the device for as long as there is one', () => {
+  const store = makeStore({ spaces: [studio] });
+  show(store, switcher(store));
+  press('Space: All');
+  press('Studio');
+  expect([currentSpace(), localStorage.getItem('orvane.space')]).toEqual([studio.id, studio.id]);
+  expect(button('Space: Studio').title).toBe('Showing only Studio. Every page follows this.');
+
+  store.updateSettings({ experimental: false });
+  show(store, switcher(store));
+  expect([document.body.childElementCount, currentSpace()]).toEqual([0, 'all']);
+  store.updateSettings({ experimental: true });
+  show(store, switcher(store));
+  expect(currentSpace()).toBe(studio.id);
+
+  store.deleteSpace(studio.id);
+  show(store, switcher(store));
+  press('Space: All');
+  press('PersonalWhat is in no space');
+  press('Space: Personal');
+  press('AllEverything');
+  expect(localStorage.getItem('orvane.space')).toBeNull();
+});
+
+test('spaces are made, named and deleted, and things filed in them', () => {
+  const store = makeStore({ lists: [makeList('Invoices')], goals: [makeGoal('Grow')] });
+  show(store, (redraw) => renderSpacesSettings(store, redraw));
+  expect(document.body.textContent).toContain('No spaces yet. Everything is Personal.');
+  write('New space name', 'Studio');
+  pressKey('Enter');
+  write('New space name', ' studio ');
+  press('+ New space');
+  expect(field('New space name').getAttribute('aria-invalid')).toBe('true');
+  write('New space name', 'Club');
+  press('+ New space');
+
+  const name = field('Space name');
+  name.value = 'STUDIO';
+  name.dispatchEvent(new Event('change'));
+  expect(field('Space name').value).toBe('Club');
+
+  choose('Space for Invoices', 'Studio');
+  choose('Space for Grow', 'Studio');
+  press('Delete Studio');
+  expect(toastText()).toBe('Deleted Studio · 2 things back to Personal');
+  expect(store.spaces.map((space) => space.name)).toEqual(['Club']);
+  press('Undo');
+  expect(field<HTMLSelectElement>('Space for Invoices').selectedOptions[0]?.text).toBe('Studio');
+});
