@@ -46,6 +46,8 @@ test('a newcomer signs up and finds everything again later; the next person on t
   await press(page, 'New view');
   await page.keyboard.type('Garden');
   await page.keyboard.press('Enter');
+  await page.getByRole('heading', { name: 'Add blocks to your new view' }).waitFor();
+  await page.keyboard.press('Escape');
   await garden.waitFor();
   // At once, so that the account does not have it yet.
   await signOut(page, 'ann@example.org');
