@@ -46,15 +46,34 @@ function offsetAt(text: HTMLElement, [node, offset]: Place): number {
   return Math.max(0, sum - 1);
 }
 
+/** A selection by its two ends: it stays what it was when the text leaves the page. */
+export type Selected = readonly [start: Place, end: Place];
+
+/** The ends of the selection in a text. */
+export function selectedPlaces(text: HTMLElement): Selected | undefined {
+  const range = selectedRange(text);
+  return (
+    range && [
+      [range.startContainer, range.startOffset],
+      [range.endContainer, range.endOffset],
+    ]
+  );
+}
+
+/** Where a selection begins and ends, counted as `getSelectionOffsets` does. */
+export function offsetsOf(text: HTMLElement, [start, end]: Selected): [start: number, end: number] {
+  const from = offsetAt(text, start);
+  const isCaret = start[0] === end[0] && start[1] === end[1];
+  return [from, isCaret ? from : offsetAt(text, end)];
+}
+
 /**
  * Where the selection begins and ends in a text, or [−1, −1] when it is not there. Every character counts one, and so
  * does the way to the next line: a caret in an empty line has a place of its own.
  */
 export function getSelectionOffsets(text: HTMLElement): [start: number, end: number] {
-  const range = selectedRange(text);
-  if (!range) return [-1, -1];
-  const start = offsetAt(text, [range.startContainer, range.startOffset]);
-  return [start, range.collapsed ? start : offsetAt(text, [range.endContainer, range.endOffset])];
+  const selected = selectedPlaces(text);
+  return selected ? offsetsOf(text, selected) : [-1, -1];
 }
 
 function indexOf(node: Node): number {

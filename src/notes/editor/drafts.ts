@@ -1,16 +1,22 @@
 import type { TextHistory } from './text-history.ts';
 
-/** What is being written under a key. It outlives the element it is written in: a redraw makes a new one. */
+/** A text as it stands in its element, which may have left the page. */
+export interface DraftText {
+  readonly history: TextHistory;
+  /** Its markup as it was last typed, not cleaned yet. */
+  markup(): string;
+  /** Where the selection begins and ends, or [−1, −1]. */
+  selection(): [start: number, end: number];
+}
+
+/**
+ * What is being written under a key. It outlives the element it is written in: a redraw makes a new one, which goes on
+ * from there.
+ */
 export interface RichDraft {
-  /** The markup as it was last typed, not cleaned yet. */
-  html: string;
-  /** Where the selection begins and ends, or −1. */
-  caret: number;
-  end: number;
+  /** Of two elements for the key the one that was written in last. */
+  text: DraftText;
   focused: boolean;
-  history: TextHistory;
-  /** Who writes it now: of two elements for a key the newer one. */
-  writer: object;
 }
 
 interface PendingSave {

@@ -2,8 +2,16 @@ import { currentDragItem } from '#foundation/ui/drag.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { htmlToPlainText, sanitizeRichHtml } from '../model/markup.ts';
-import { getSelectionOffsets, keepSelection, setSelectionOffsets } from './caret.ts';
-import { cancelSave, flushRichSave, type RichDraft, richDrafts, saveSoon, takeOverSave } from './drafts.ts';
+import { keepSelection, offsetsOf, type Selected, selectedPlaces, setSelectionOffsets } from './caret.ts';
+import {
+  cancelSave,
+  type DraftText,
+  flushRichSave,
+  type RichDraft,
+  richDrafts,
+  saveSoon,
+  takeOverSave,
+} from './drafts.ts';
 import type { RichEditorOptions } from './editor-options.ts';
 import { insertPlainText } from './insert-text.ts';
 import { isBlank, lineAt, selectedRange } from './lines.ts';
@@ -41,23 +49,24 @@ const awayClass = 'is-away';
 
 /** Whether the person is neither in an editor nor on a way that leads back to it. */
 export function isEditorLeft(editor: HTMLElement): boolean {
-  return !editor.contains(document.activeElement) && !editor.classList.contains(awayClass);
+  const isAway = editor.isConnected && editor.classList.contains(awayClass);
+  return !isAway && !editor.contains(document.activeElement);
 }
 
 /** The newest text for each key. */
 const newest = new Map<string, WeakRef<WrittenText>>();
 
 /** The text in an editor: what is typed, pasted and done to it, its way back, its draft and its saving. */
-export class WrittenText {
+export class WrittenText implements DraftText {
   readonly body: HTMLElement;
+  readonly history: TextHistory;
   /** Called when the selection or the text has changed. */
   onSelect = (): void => {};
   readonly #outer: HTMLElement;
   readonly #options: RichEditorOptions;
   readonly #colours = new Set<string>();
-  readonly #history: TextHistory;
   #saved: string;
-  #selected: Range | undefined;
+  #selected: Selected | undefined;
   #isChanging = false;
 
   constructor(outer: HTMLElement, options: RichEditorOptions) {
@@ -77,7 +86,7 @@ export class WrittenText {
     this.#show(html);
     this.#saved = cleanText(this.body.innerHTML);
     const draft = richDrafts.get(key);
-    this.#history = draft?.history ?? new TextHistory();
+    this.history = draft?.text.history ?? new TextHistory();
     if (draft) this.#takeOver(draft);
     newest.set(key, new WeakRef(this));
     this.#listen();
@@ -92,7 +101,7 @@ export class WrittenText {
     // From here the focus comes back when nothing is chosen.
     this.restoreSelection();
     this.#outer.classList.add(awayClass);
-    const [start, end] = getSelectionOffsets(this.body);
+    const [start, end] = this.selection();
     return () => {
       const text = this.body.isConnected ? this : (newest.get(key)?.deref() ?? this);
       text.body.focus({ preventScroll: true });
@@ -105,20 +114,20 @@ export class WrittenText {
   restoreSelection(): void {
     const { body } = this;
     if (document.activeElement === body) return;
+    const [start, end] = this.selection();
     body.focus({ preventScroll: true });
-    const range = this.#selected;
-    if (range && body.contains(range.commonAncestorContainer)) {
-      getSelection()?.setBaseAndExtent(
-        range.startContainer,
-        range.startOffset,
-        range.endContainer,
-        range.endOffset,
-      );
-      return;
-    }
-    const { caret = -1, end = -1 } = richDrafts.get(this.#options.key) ?? {};
-    if (caret >= 0) setSelectionOffsets(body, caret, end);
-    else setSelectionOffsets(body, Number.POSITIVE_INFINITY);
+    if (start < 0) setSelectionOffsets(body, Number.POSITIVE_INFINITY);
+    else setSelectionOffsets(body, start, end);
+  }
+
+  markup(): string {
+    return this.body.innerHTML;
+  }
+
+  selection(): [start: number, end: number] {
+    const selected = selectedPlaces(this.body) ?? this.#selected;
+    const isThere = selected?.every(([node]) => this.body.contains(node));
+    return selected && isThere ? offsetsOf(this.body, selected) : [-1, -1];
   }
 
   /** Changes the text as one step of its own. */
@@ -142,11 +151,11 @@ export class WrittenText {
   }
 
   undo(): void {
-    this.#goTo(this.#history.undo(this.#moment()));
+    this.#goTo(this.history.undo(this.#moment()));
   }
 
   redo(): void {
-    this.#goTo(this.#history.redo(this.#moment()));
+    this.#goTo(this.history.redo(this.#moment()));
   }
 
   /** Ticks an item of a checklist, or takes its tick away. */
@@ -162,7 +171,7 @@ export class WrittenText {
 
   #alter(work: () => void): void {
     this.#settleCaret();
-    this.#history.before('', () => this.#moment());
+    this.history.before('', () => this.#moment());
     this.#isChanging = true;
     try {
       work();
@@ -191,8 +200,8 @@ export class WrittenText {
   }
 
   #moment(): TextMoment {
-    const [start, end] = getSelectionOffsets(this.body);
-    return { html: this.body.innerHTML, start, end };
+    const [start, end] = this.selection();
+    return { html: this.markup(), start, end };
   }
 
   #goTo(moment: TextMoment | undefined): void {
@@ -205,9 +214,10 @@ export class WrittenText {
   /** Goes on with what was written in an earlier element for the same key. */
   #takeOver(draft: RichDraft): void {
     const { key } = this.#options;
-    const { caret, end, focused } = draft;
-    draft.writer = this;
-    this.#show(draft.html);
+    const { text, focused } = draft;
+    const [start, end] = text.selection();
+    this.#show(text.markup());
+    draft.text = this;
     takeOverSave(key, this.#save);
     if (!focused) return;
     queueMicrotask(() => {
@@ -218,19 +228,14 @@ export class WrittenText {
         return;
       }
       this.body.focus({ preventScroll: true });
-      if (caret >= 0) setSelectionOffsets(this.body, caret, end);
+      if (start >= 0) setSelectionOffsets(this.body, start, end);
     });
   }
 
-  /** Keeps the draft up to date with the text. */
-  #record(): RichDraft {
-    const { body } = this;
-    const { key } = this.#options;
-    const [caret, end] = getSelectionOffsets(body);
-    const focused = this.#outer.contains(document.activeElement);
-    const draft = { html: body.innerHTML, caret, end, focused, history: this.#history, writer: this };
-    richDrafts.set(key, draft);
-    return draft;
+  /** What is written here is the draft of its key. */
+  #record(): void {
+    this.#selected = selectedPlaces(this.body) ?? this.#selected;
+    richDrafts.set(this.#options.key, { text: this, focused: this.#outer.contains(document.activeElement) });
   }
 
   #changed(): void {
@@ -246,9 +251,8 @@ export class WrittenText {
     cancelSave(key);
     const draft = richDrafts.get(key);
     if (!draft) return;
-    if (this.body.isConnected) draft.html = this.body.innerHTML;
     if (!draft.focused || !this.body.isConnected) richDrafts.delete(key);
-    const html = cleanText(draft.html);
+    const html = cleanText(draft.text.markup());
     if (html === this.#saved) return;
     this.#saved = html;
     save(html, htmlToPlainText(html));
@@ -257,7 +261,7 @@ export class WrittenText {
   /** Saves once the person is neither in the text nor at its tools, unless a new element goes on with it. */
   #leave(): void {
     const { key } = this.#options;
-    if (richDrafts.get(key)?.writer !== this || !isEditorLeft(this.#outer)) return;
+    if (richDrafts.get(key)?.text !== this || !isEditorLeft(this.#outer)) return;
     flushRichSave(key);
   }
 
@@ -276,7 +280,7 @@ export class WrittenText {
     body.addEventListener('beforeinput', (event) => this.#beforeInput(event));
     body.addEventListener('input', (event) => this.#onInput(event as InputEvent));
     body.addEventListener('compositionend', () => this.#changed());
-    body.addEventListener('pointerdown', () => this.#history.pause());
+    body.addEventListener('pointerdown', () => this.history.pause());
     body.addEventListener('paste', (event) => {
       event.preventDefault();
       this.#insert(event.clipboardData);
@@ -295,11 +299,9 @@ export class WrittenText {
       this.#leave();
       return;
     }
-    const range = selectedRange(body);
-    if (!range) return;
-    this.#selected = range.cloneRange();
-    const draft = richDrafts.get(this.#options.key);
-    if (draft?.writer === this) [draft.caret, draft.end] = getSelectionOffsets(body);
+    const selected = selectedPlaces(body);
+    if (!selected) return;
+    this.#selected = selected;
     this.onSelect();
   };
 
@@ -335,7 +337,7 @@ export class WrittenText {
       event.preventDefault();
       work();
     } else {
-      this.#history.before(stepOf(event.inputType), () => this.#moment());
+      this.history.before(stepOf(event.inputType), () => this.#moment());
     }
   }
 
