@@ -1,0 +1,70 @@
+import { afterEach, expect, test } from 'vitest';
+import { makeList } from '#kit/plans.ts';
+import { choose, field, press, pressKey, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderSmartAddSettings } from './smart-add-settings.ts';
+
+afterEach(() => document.body.replaceChildren());
+
+function open(store: PlanStore): void {
+  const draw = () => document.body.replaceChildren(renderSmartAddSettings(store, draw));
+  draw();
+}
+
+const refusals = () => [...document.querySelectorAll('.keyword-taken')].map(({ textContent }) => textContent);
+
+test('a letter stands for one kind, and for none that sentences begin with', () => {
+  const store = makeStore({ settings: { smartAdd: { dates: false } } });
+  open(store);
+  const type = (kind: string, letter: string) => {
+    const input = write(`Letter for ${kind}`, letter);
+    input.dispatchEvent(new Event('change'));
+    return [refusals()[0], field(`Letter for ${kind}`).value];
+  };
+  expect(type('Task', 'a')).toEqual(['“A” starts too many sentences. Pick another.', 'T']);
+  expect(type('Note', 'e')).toEqual(['“E” is already an event.', 'N']);
+  expect(type('Event', '7')).toEqual(['One letter, A to Z.', 'E']);
+  expect(type('Event', 'M')).toEqual(['', 'M']);
+  expect(store.data.settings.smartAdd).toEqual({
+    dates: false,
+    letters: { task: 't', event: 'm', note: 'n' },
+  });
+
+  choose('Type letters', 'No');
+  expect(document.querySelector('.smart-letters')).toBeNull();
+  choose('Keep date words in the title', 'Yes');
+  expect(store.data.settings.smartAdd).toMatchObject({
+    typeLetters: false,
+    keepDateWords: true,
+    letters: { event: 'm' },
+  });
+});
+
+test('a word files to one list, and is taken over from one that is gone', () => {
+  const [home, work, old] = [
+    makeList('Home'),
+    makeList('Work'),
+    makeList('Old', { archivedAt: '2026-01-01T00:00:00Z' }),
+  ];
+  const store = makeStore({
+    lists: [home, work, old],
+    settings: {
+      smartKeywords: [
+        { word: 'paint', kind: 'list', id: old.id },
+        { word: 'boss', kind: 'list', id: work.id },
+      ],
+    },
+  });
+  open(store);
+  expect(document.body.textContent).toContain('paint→A list that’s gone');
+  choose('List', 'Home');
+  write('Keyword', 'Boss');
+  pressKey('Enter');
+  expect(refusals().at(-1)).toBe('“Boss” already files to Work.');
+  write('Keyword', 'paint');
+  press('Add');
+  expect(document.body.textContent).toContain('paint→Home');
+  press('Remove boss');
+  expect(store.smartKeywords).toEqual([{ word: 'paint', kind: 'list', id: home.id }]);
+});

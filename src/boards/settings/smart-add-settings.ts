@@ -1,0 +1,135 @@
+import './board-keywords.css';
+import './smart-add-settings.css';
+import { listBoards } from '#foundation/board-reads.ts';
+import { compareNames } from '#foundation/ordering.ts';
+import { foldSpaces } from '#foundation/text.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { selectControl, switchRow } from '#pages/settings/setting-rows.ts';
+import type { SmartKeyword } from '#store/model/settings-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { resolveKeywordDestination } from '#tasks/model/destinations.ts';
+import { type PrefixKind, readTypeLetters, type TypeLetters } from '#tasks/model/type-letters.ts';
+import { readSmartAddPrefs } from '#tasks/model/typed-line.ts';
+import { takenText } from './board-keywords.ts';
+
+const kinds: readonly { id: PrefixKind; label: string; article: string }[] = [
+  { id: 'task', label: 'Task', article: 'a' },
+  { id: 'event', label: 'Event', article: 'an' },
+  { id: 'note', label: 'Note', article: 'a' },
+];
+
+/** Why a letter can't begin the lines of a kind, or nothing when it can. */
+export function checkTypeLetter(
+  letters: TypeLetters['letters'],
+  kind: PrefixKind,
+  typed: string,
+): string | undefined {
+  const letter = typed.trim().toLowerCase();
+  const shown = letter.toUpperCase();
+  if (!/^[a-z]$/.test(letter)) return 'One letter, A to Z.';
+  if (letter === 'a' || letter === 'i') return `“${shown}” starts too many sentences. Pick another.`;
+  const other = kinds.find(({ id }) => id !== kind && letters[id] === letter);
+  return other && `“${shown}” is already ${other.article} ${other.id}.`;
+}
+
+interface Settings {
+  readonly store: PlanStore;
+  readonly rerender: () => void;
+  /** Changes one of the settings for typed lines. */
+  readonly change: (changes: Record<string, unknown>) => void;
+}
+
+const card = (...content: Child[]) => buildElement('section', { class: 'smart-card' }, content);
+
+function lettersRow({ store, change }: Settings): HTMLElement {
+  const { letters } = readTypeLetters(store.data);
+  const refusal = makeDiv('keyword-taken');
+  refusal.role = 'alert';
+  const fields = kinds.map(({ id, label }) => {
+    const current = letters[id].toUpperCase();
+    const field = textInput('', current);
+    field.maxLength = 1;
+    field.ariaLabel = `Letter for ${label}`;
+    field.addEventListener('change', () => {
+      const reason = checkTypeLetter(letters, id, field.value);
+      refusal.textContent = reason ?? '';
+      if (reason) field.value = current;
+      else change({ letters: { ...letters, [id]: field.value.trim().toLowerCase() } });
+    });
+    return buildElement('label', null, field, label);
+  });
+  return makeDiv('', makeDiv('smart-letters', fields), refusal);
+}
+
+function keywordRow({ store, rerender }: Settings, keyword: SmartKeyword): HTMLElement {
+  const destination = resolveKeywordDestination(store.data, keyword);
+  const remove = makeButton(
+    'mini-btn',
+    () => {
+      store.removeSmartKeyword(keyword.word);
+      rerender();
+    },
+    'Remove',
+  );
+  remove.ariaLabel = `Remove ${keyword.word}`;
+  return makeDiv(
+    'smart-word',
+    buildElement('b', null, keyword.word),
+    makeSpan('smart-place', '→'),
+    makeSpan(destination ? 'smart-place' : 'smart-place is-gone', destination?.name ?? 'A list that’s gone'),
+    remove,
+  );
+}
+
+function newKeywordRow({ store, rerender }: Settings): HTMLElement {
+  const word = textInput('Word');
+  word.ariaLabel = 'Keyword';
+  const boards = listBoards(store.data);
+  const choices = boards.map(({ kind, id, name }) => ({ id: `${kind}:${id}`, label: name }));
+  const place = selectControl('List', choices[0]?.id ?? '', choices, () => {});
+  const refusal = makeDiv('keyword-taken');
+  refusal.role = 'alert';
+  const add = () => {
+    const typed = foldSpaces(word.value);
+    const board = boards.find(({ kind, id }) => place.value === `${kind}:${id}`);
+    if (!typed || !board) return;
+    const taken = store.addSmartKeyword(typed, board.kind, board.id);
+    refusal.textContent = taken ? takenText(typed, taken.takenBy) : '';
+    if (!taken) rerender();
+  };
+  word.addEventListener('keydown', (event) => {
+    if (event.key === 'Enter' && !event.isComposing) add();
+  });
+  return makeDiv('smart-add', word, place, makeButton('mini-btn', add, 'Add'), refusal);
+}
+
+/** What is read from a typed line: letters for kinds, dates, and words that file a task on a list. */
+export function renderSmartAddSettings(store: PlanStore, rerender: () => void): HTMLElement {
+  const change: Settings['change'] = (changes) => {
+    store.updateSettings({ smartAdd: { ...store.data.settings.smartAdd, ...changes } });
+    rerender();
+  };
+  const settings: Settings = { store, rerender, change };
+  const letters = readTypeLetters(store.data);
+  const prefs = readSmartAddPrefs(store.data);
+  const readingRow = (label: string, key: keyof typeof prefs) =>
+    switchRow({ label, on: prefs[key], flip: () => change({ [key]: !prefs[key] }) });
+  const keywords = [...store.smartKeywords].sort((a, b) => compareNames(a.word, b.word));
+  return makeDiv(
+    'smart-cards',
+    card(
+      switchRow({ label: 'Type letters', on: letters.on, flip: () => change({ typeLetters: !letters.on }) }),
+      letters.on && lettersRow(settings),
+    ),
+    card(
+      readingRow('Understand dates and times', 'dates'),
+      readingRow('Keep date words in the title', 'keepDateWords'),
+      readingRow('File by keywords', 'keywords'),
+    ),
+    card(
+      keywords.map((keyword) => keywordRow(settings, keyword)),
+      newKeywordRow(settings),
+    ),
+  );
+}
