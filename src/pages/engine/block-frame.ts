@@ -110,7 +110,8 @@ function blockHead(page: DrawnPage, block: Block, title: string): HTMLElement {
     { class: 'dash-head', title: 'Double-click to rename this column.' },
     buildElement('h2', { class: 'dash-title' }, title),
   );
-  head.addEventListener('dblclick', () => {
+  head.addEventListener('dblclick', ({ target }) => {
+    if (target instanceof Element && target.closest('button')) return;
     renameInHead(head, title, (name) => {
       if (name !== undefined) {
         const target = editableBlockTarget(page, block.id);
