@@ -133,6 +133,21 @@ function putHabitInLane({ store, board }: Strip, id: string, lane: Lane, band: B
   if (lane.rule === 'pinned' && !habit.pinned) store.updateHabit(id, { pinned: true });
 }
 
+/** Shows on a column that what is dragged comes from it, and that it would take what is over it. */
+export function markDrags(column: HTMLElement): void {
+  // Classes, not selectors that look for the row or the gap: those cost every frame of a drag on a large board.
+  column.addEventListener('dragstart', () => column.classList.add('is-source'));
+  column.addEventListener('dragend', () => column.classList.remove('is-source'));
+  column.addEventListener('dragover', (event) =>
+    column.classList.toggle('takes-drop', event.defaultPrevented),
+  );
+  column.addEventListener('dragleave', ({ relatedTarget }) => {
+    if (!(relatedTarget instanceof Node && column.contains(relatedTarget))) {
+      column.classList.remove('takes-drop');
+    }
+  });
+}
+
 /** Lets things be dropped on the column of a lane, tasks at the place where they shall stand. */
 export function bindLaneDrops(
   strip: Strip,

@@ -1,5 +1,6 @@
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { registerScrollKeeper } from '#shell/layers.ts';
+import { drawRowsNow, isInSight } from './late-rows.ts';
 
 /** Where a part of a strip is scrolled to. */
 export interface ScrollPlace {
@@ -45,12 +46,21 @@ export function fitLaneStripToWindow(strip: HTMLElement): void {
   );
 }
 
+// Kept as it happens: asked for before a redraw, the browser would first lay out every column out of sight.
+const places = new WeakMap<Element, ScrollPlace>();
+
+function notePlace({ target }: Event): void {
+  if (!(target instanceof Element) || !target.matches(scrolling)) return;
+  places.set(target, { left: target.scrollLeft, top: target.scrollTop });
+}
+
+if (typeof document !== 'undefined') {
+  document.addEventListener('scroll', notePlace, { capture: true, passive: true });
+}
+
 /** Notes how far all strips and columns are scrolled, before they are drawn anew. */
 export function saveColumnScroll(root: ParentNode): ScrollPlace[] {
-  return [...root.querySelectorAll(scrolling)].map(({ scrollLeft, scrollTop }) => ({
-    left: scrollLeft,
-    top: scrollTop,
-  }));
+  return [...root.querySelectorAll(scrolling)].map((part) => places.get(part) ?? { left: 0, top: 0 });
 }
 
 /** Scrolls them back to where they were. */
@@ -58,10 +68,15 @@ export function restoreColumnScroll(root: ParentNode, saved: readonly ScrollPlac
   if (saved.every(({ left, top }) => !left && !top)) return;
   const put = () => {
     const parts = root.querySelectorAll(scrolling);
-    saved.forEach(({ left, top }, at) => {
+    saved.forEach((place, at) => {
       const part = parts[at];
-      if (part && left && part.scrollLeft !== left) part.scrollLeft = left;
-      if (part && top && part.scrollTop !== top) part.scrollTop = top;
+      const { left, top } = place;
+      if (!part || (!left && !top)) return;
+      // There is nothing to scroll before its rows are there.
+      if (top) drawRowsNow((column) => column.contains(part));
+      if (left && part.scrollLeft !== left) part.scrollLeft = left;
+      if (top && part.scrollTop !== top) part.scrollTop = top;
+      places.set(part, place);
     });
   };
   put();
@@ -71,7 +86,8 @@ export function restoreColumnScroll(root: ParentNode, saved: readonly ScrollPlac
 
 registerScrollKeeper({
   read: saveColumnScroll,
-  place: (root, places) => {
-    if (places) restoreColumnScroll(root, places);
+  place: (root, saved) => {
+    if (saved) restoreColumnScroll(root, saved);
+    drawRowsNow(isInSight);
   },
 });

@@ -1,0 +1,152 @@
+import { bindTaskDropTarget } from '#foundation/ui/drag.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import type { Lane } from '#store/model/board-types.ts';
+import type { Habit } from '#store/model/habit-types.ts';
+import type { Note } from '#store/model/note-types.ts';
+import type { Task } from '#store/model/task-types.ts';
+import { renderHabitCard } from '#tasks/habits/habit-card.ts';
+import { doneLast } from '#tasks/model/completed-display.ts';
+import { renderTaskRow } from '#tasks/task-row.ts';
+import { boardPieces } from '../board-pieces.ts';
+import { type BoardColumn, splitColumn } from '../model/board-columns.ts';
+import { splitOf } from '../model/board-view.ts';
+import { laneRuleOf, otherMatchingColumns, ruleColumnsOf } from '../model/column-rules.ts';
+import { bandOrDefault } from '../model/lanes.ts';
+import { groupColumnOfHabit, type Strip } from './content.ts';
+import { type Band, type ColumnTaker, groupColumnDrop, moveHere } from './drops.ts';
+import { listColumnTaskRows } from './list-columns.ts';
+
+/** One column of a strip while it is drawn. */
+export interface StripColumn {
+  column: BoardColumn;
+  band: Band | undefined;
+  /** The lane that it stands for, if it stands for one. */
+  lane: Lane | undefined;
+  /** Absent where no task can be put. */
+  taker: ColumnTaker | undefined;
+}
+
+/** What lies in a column. */
+export interface ColumnContent {
+  isEmpty: boolean;
+  /** Its tasks in the order in which they are shown. */
+  taskIds: string[];
+  draw: () => HTMLElement[];
+}
+
+function taskRows(
+  { store, isListPage, completed, rerender }: Strip,
+  tasks: readonly Task[],
+  key: string,
+): HTMLElement[] {
+  if (isListPage) return listColumnTaskRows(store, tasks, key, rerender);
+  return doneLast(tasks, (task) => task).map((task) =>
+    renderTaskRow(store, task, {
+      showWhen: true,
+      showWhere: false,
+      doneVisible: completed.show,
+      onChange: rerender,
+    }),
+  );
+}
+
+/** What a drop into a section of a column changes, where there can be one; the caller batches. */
+function sectionPut(
+  strip: Strip,
+  split: string,
+  { id, empty }: BoardColumn,
+): ((taskId: string) => void) | undefined {
+  const { store } = strip;
+  if (split === 'starred') return (taskId) => store.setStarred('task', taskId, id === 'yes');
+  if (split === 'list' && empty) return undefined;
+  const move =
+    split === 'list' ? { listId: id, label: 'Move it to this list' } : groupColumnDrop(strip, split, id).move;
+  return move ? (taskId) => store.applyMove(taskId, move) : undefined;
+}
+
+function renderSection(
+  strip: Strip,
+  { column, taker }: StripColumn,
+  split: string,
+  section: BoardColumn,
+  key: string,
+): HTMLElement {
+  const { store, rerender } = strip;
+  const { label, tasks } = section;
+  const element = buildElement(
+    'section',
+    { class: tasks.length ? 'bcol-split' : 'bcol-split is-empty', 'aria-label': label },
+    buildElement('h4', { class: 'bcol-split-h' }, label.trim() || '—'),
+    taskRows(strip, tasks, `${key}:${section.id}`),
+  );
+  const put = sectionPut(strip, split, section);
+  if (!put) return element;
+  bindTaskDropTarget(
+    element,
+    (id) => taker?.takes(id) ?? column.tasks.some((task) => task.id === id),
+    (id) => {
+      store.batch(moveHere, () => {
+        put(id);
+        taker?.put(id);
+      });
+      rerender();
+    },
+  );
+  return element;
+}
+
+/** Says under the tasks of a column that collects by a rule which others would take them as well. */
+function noteOtherColumns({ slotLanes, today }: Strip, { lane, column }: StripColumn, rows: HTMLElement[]) {
+  const columns = ruleColumnsOf(slotLanes);
+  const own = columns.find((each) => each.lane.id === lane?.id);
+  if (!lane || !own || laneRuleOf(lane) === 'done' || columns.length < 2) return rows;
+  const fits = new Map(
+    column.tasks.map((task) => [
+      task.id,
+      otherMatchingColumns(columns, task, own, today).map((other) => other.lane.name),
+    ]),
+  );
+  return rows.flatMap((row) => {
+    const names = fits.get(row.dataset.task ?? '');
+    return names?.length ? [row, makeDiv('bcol-fits', `Also fits ${names.join(', ')}`)] : [row];
+  });
+}
+
+function habitsIn(strip: Strip, { column, band }: StripColumn, columnIds: readonly string[]): Habit[] {
+  const { habits, bands, isByColumn } = strip;
+  if (!isByColumn) {
+    return band ? [] : habits.filter((habit) => groupColumnOfHabit(strip, habit, columnIds) === column.id);
+  }
+  return habits.filter(
+    (habit) =>
+      strip.laneOfHabit(habit) === column.id &&
+      (!band?.lane || bandOrDefault(habit.bandId, bands) === band.lane.id),
+  );
+}
+
+function notesIn({ notes, bands }: Strip, { column, band }: StripColumn): Note[] {
+  const here = notes.get(column.id) ?? [];
+  return here.filter((note) => !band?.lane || bandOrDefault(note.bandId, bands) === band.lane.id);
+}
+
+/** What lies in a column: habits, tasks, and notes. */
+export function columnContent(strip: Strip, drawn: StripColumn, columnIds: readonly string[]): ColumnContent {
+  const { store, config, view, today, rerender } = strip;
+  const { column, band } = drawn;
+  const { renderNoteCard } = boardPieces;
+  const key = `lane:${column.id}:${band?.key ?? ''}`;
+  const split = splitOf(config, view.group);
+  const sections = split === 'none' ? undefined : splitColumn(store.data, column.tasks, split, view, today);
+  const habits = habitsIn(strip, drawn, columnIds);
+  const notes = renderNoteCard ? notesIn(strip, drawn) : [];
+  return {
+    isEmpty: column.tasks.length + habits.length + notes.length === 0,
+    taskIds: (sections?.flatMap(({ tasks }) => tasks) ?? column.tasks).map(({ id }) => id),
+    draw: () => [
+      ...habits.map((habit) => renderHabitCard(store, habit, today, rerender)),
+      ...(sections?.map((section) => renderSection(strip, drawn, split, section, key)) ??
+        noteOtherColumns(strip, drawn, taskRows(strip, column.tasks, key))),
+      ...notes.flatMap((note) => renderNoteCard?.(store, note, rerender) ?? []),
+    ],
+  };
+}

@@ -1,0 +1,82 @@
+import type { Lane } from '#store/model/board-types.ts';
+import type { ColumnLaneControls } from '../board-column.ts';
+import { openColumnSettings } from '../column-settings.ts';
+import { openDeleteSheet } from '../delete-sheet.ts';
+import { columnRuleLabel, laneRuleOf } from '../model/column-rules.ts';
+import { laneWordTitle, mainSlot } from '../model/lanes.ts';
+import type { Strip } from './content.ts';
+
+/** Asks what becomes of the tasks of a lane, then deletes it. */
+function deleteLane({ store, board, slotLanes, rerender }: Strip, { id, name }: Lane): void {
+  const isDefault = (lane: Lane) => laneRuleOf(lane) === 'default';
+  const others = slotLanes
+    .filter((lane) => lane.id !== id && (!laneRuleOf(lane) || isDefault(lane)))
+    .sort((a, b) => Number(isDefault(b)) - Number(isDefault(a)))
+    .map((lane) => ({
+      id: lane.id,
+      name: isDefault(lane) && lane.name !== 'Default' ? `${lane.name} (Default)` : lane.name,
+    }));
+  openDeleteSheet({
+    name: name || 'this',
+    noun: 'task',
+    count: others.length ? store.laneTasks(id).length : 0,
+    others,
+    pick: others[0]?.id,
+    move: (target) => {
+      store.deleteLaneWith(board.kind, board.id, id, { move: target });
+      rerender();
+    },
+    remove: () => {
+      store.deleteLaneWith(board.kind, board.id, id, { remove: true });
+      rerender();
+    },
+    empty: () => {
+      store.deleteLane(board.kind, board.id, id);
+      rerender();
+    },
+  });
+}
+
+/** What the head of a lane's column does. */
+export function laneControls(strip: Strip, lane: Lane): ColumnLaneControls {
+  const { store, board, slot, shape, slotLanes, rerender } = strip;
+  const { kind, id: boardId } = board;
+  const { id, name, filter } = lane;
+  const rule = laneRuleOf(lane);
+  const remove = () => deleteLane(strip, lane);
+  const rename = (to: string) => store.renameLane(kind, boardId, id, to);
+  const controls: ColumnLaneControls = {
+    id,
+    rename: (to) => {
+      rename(to);
+      rerender();
+    },
+    move: (step) => {
+      store.moveLane(kind, boardId, id, step);
+      rerender();
+    },
+    remove,
+    canDelete: slotLanes.length > 1 || slot !== mainSlot,
+  };
+  if (slot !== mainSlot) return controls;
+  return {
+    ...controls,
+    rule: rule ? columnRuleLabel(rule) : undefined,
+    settings: (anchor) =>
+      openColumnSettings(
+        anchor,
+        {
+          name,
+          rule,
+          filter,
+          word: laneWordTitle(shape.id),
+          data: store.data,
+          setFilter: (next) => store.setLaneFilter(kind, boardId, id, next),
+          rename,
+          setRule: (next) => store.setLaneRule(kind, boardId, id, next),
+          remove: slotLanes.length > 1 ? remove : undefined,
+        },
+        rerender,
+      ),
+  };
+}
