@@ -122,13 +122,6 @@ export function buildGlyphPicker(options: GlyphPickerOptions): HTMLElement {
   return makeDiv('glyph-picker', search, grid, onHue && hues);
 }
 
-let closePicker: (() => void) | undefined;
-
-/** Closes the icon and colour picker that floats over the page. */
-export function closeGlyphPicker(): void {
-  closePicker?.();
-}
-
 /** Opens the icon and colour picker beside what it was opened from. */
 export function openGlyphPicker(anchor: HTMLElement, options: GlyphPickerOptions, done?: () => void): void {
   const dialog = buildElement(
@@ -142,7 +135,7 @@ export function openGlyphPicker(anchor: HTMLElement, options: GlyphPickerOptions
     },
     buildGlyphPicker(options),
   );
-  closePicker = openFloating({ element: dialog, anchor, onClose: done });
+  openFloating({ element: dialog, anchor, onClose: done });
   dialog.focus({ preventScroll: true });
 }
 

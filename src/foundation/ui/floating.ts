@@ -78,11 +78,6 @@ export function closeFloating(isToClose: (open: FloatingOptions) => boolean = ()
   for (let front = floating.at(-1); front && isToClose(front); front = floating.at(-1)) front.close();
 }
 
-/** Whether anything floats over the page. */
-export function isFloatingOpen(): boolean {
-  return floating.length > 0;
-}
-
 const escapeUses = new WeakMap<EventTarget, () => boolean>();
 
 /**

@@ -2,7 +2,7 @@ import { buildElement } from './element.ts';
 import { buildIcon, type IconName, iconPaths } from './icons.ts';
 
 /** Begins a glyph that is one of the application's own icons. */
-export const iconGlyphPrefix = 'i:';
+const iconGlyphPrefix = 'i:';
 
 /** Whether a glyph is one of the application's own icons, not an emoji. */
 export function isIconGlyph(glyph: unknown): glyph is string {
