@@ -15,6 +15,7 @@ import type { PlanDocument } from '#store/model/plan-document.ts';
 import { hasQuickAddHost, openQuickAdd } from '#tasks/capture/quick-add.ts';
 import { defaultNewTaskDay } from '#tasks/model/new-task-day.ts';
 import { listIdOfBoard } from '#tasks/model/plan-reads.ts';
+import { boardPieces } from '../board-pieces.ts';
 import type { ColumnAdd } from '../column-adders.ts';
 import { dueDropMove } from '../model/board-drops.ts';
 import { columnDropPatch } from '../model/column-rules.ts';
@@ -199,7 +200,8 @@ const kindOrder: readonly FeedKind[] = ['task', 'note', 'habit', 'vision'];
 function kindsFor({ spec }: DrawnFeed, place: FeedPlace): FeedKind[] {
   if (place.some(({ key }) => key === goneKey || key === nofitKey)) return [];
   const only = keyIn(place, 'type');
-  return kindOrder.filter((kind) => spec.kinds.includes(kind) && (!only || kind === only));
+  const isOffered = (kind: FeedKind) => kind !== 'note' || boardPieces.renderNoteCard !== undefined;
+  return kindOrder.filter((kind) => spec.kinds.includes(kind) && (!only || kind === only) && isOffered(kind));
 }
 
 /** What can be made in a column or section of a Feed Box so that it belongs there; in the whole box without a place. */

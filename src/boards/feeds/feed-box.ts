@@ -53,7 +53,7 @@ function feedBar(feed: DrawnFeed): HTMLElement {
   );
   sort.title = 'Group and sort';
   const word = laneWordTitle(spec.shape);
-  const add = makeButton('feed-tool', () => open(add, { add: 'smart' }), `+ ${word}`);
+  const add = makeButton('feed-tool is-add', () => open(add, { add: 'smart' }), `+ ${word}`);
   add.title = `Add a ${word.toLowerCase()}`;
   return makeDiv('feed-bar', sort, canHaveOwnColumns(spec) && add);
 }

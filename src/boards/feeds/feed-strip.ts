@@ -154,8 +154,10 @@ function renderColumn(feed: DrawnFeed, column: FeedColumn): HTMLElement {
   );
   element.classList.toggle('is-empty', items.length === 0);
   if (ownColumn) noteOtherColumns(feed, ownColumn, items, element);
-  if (isDroppable(column)) bindFeedDrop(feed, element, place, items);
-  else {
+  if (isDroppable(column)) {
+    bindFeedDrop(feed, element, place, items);
+    element.title = `Drop something here to put it in ${label}`;
+  } else {
     element.classList.add('is-closed');
     element.title = feedGroupOptions.find(({ id }) => id === group)?.hint ?? '';
   }

@@ -1,0 +1,57 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { makeGoal, makePillar } from '#kit/plans.ts';
+import { pressKey } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { registerOpeners } from '#shell/openers.ts';
+import type { Goal } from '#store/model/goal-types.ts';
+import { boardPieces, registerBoardPieces } from '../board-pieces.ts';
+import { visionCardDefaults } from '../model/display-options.ts';
+import { renderGoalVisionCard } from './vision-card.ts';
+
+const all = { ...visionCardDefaults, outcome: true, stage: true };
+const pillars = [makePillar('Home'), makePillar('Unassigned', { id: 'p-none', system: 'unassigned' })];
+
+afterEach(() => document.body.replaceChildren());
+
+function draw(fields: Partial<Goal>, shown = all): HTMLElement {
+  const goal = makeGoal('Sail', fields);
+  const card = renderGoalVisionCard(makeStore({ pillars, goals: [goal] }), goal, () => {}, shown);
+  document.body.append(card);
+  return card;
+}
+
+test.each([
+  [{ pillarId: 'p-home', targetDate: '2027-03-31', outcome: 'Sail' }, 'SailHomeMar 2027Active goal'],
+  [{ pillarId: 'p-none', status: 'dormant', outcome: 'To the islands' }, 'SailTo the islandsSomeday goal'],
+  [{ status: 'achieved' }, 'SailAchieved goalAchieved'],
+] as [Partial<Goal>, string][])('a goal with %j reads “%s”', (fields, text) => {
+  const card = draw(fields);
+  expect(card.textContent).toBe(text);
+  expect(card.querySelector('.vcard-photo')).toBeNull();
+});
+
+test('a photo is shown once it was found, and missed where it is not', async () => {
+  const before = { ...boardPieces };
+  const address = 'data:image/gif;base64,R0lGODlhAQABAAAAACw=';
+  registerBoardPieces({
+    cachedImageUrl: () => null,
+    loadImageUrl: async (id) => (id === 'im-here' ? address : null),
+  });
+  const here = draw({ photo: { imageId: 'im-here' } });
+  const away = draw({ photo: { imageId: 'im-away' } });
+  await expect.poll(() => here.querySelector('img')?.alt).toBe('Sail');
+  await expect.poll(() => away.textContent).toContain('Photo is on another device');
+  Object.assign(boardPieces, { cachedImageUrl: undefined, loadImageUrl: undefined }, before);
+});
+
+test('a card without any part still opens its goal', () => {
+  const openGoalPopover = vi.fn();
+  registerOpeners({ openGoalPopover });
+  const card = draw(
+    {},
+    { photo: true, title: false, outcome: false, date: false, pillar: false, stage: false },
+  );
+  card.focus();
+  pressKey('Enter');
+  expect(openGoalPopover.mock.lastCall?.[1]).toBe('g-sail');
+});
