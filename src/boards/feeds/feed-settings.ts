@@ -74,7 +74,10 @@ function sourceRows({ spec, change }: FeedEditing): HTMLElement[] {
 /** The button that leads to the grouping and sorting of the box, and says what they are. */
 function groupSortRow({ store, block, saveConfig, redraw }: BlockSettingsContext): HTMLElement {
   const { groups, group, sorts, sort } = currentFeedGroupSort(store, block);
-  const labels = [groups.find(({ id }) => id === group), sorts.find(({ id }) => id === sort)];
+  const labels = [
+    groups.find(({ id }) => id === group && id !== 'none'),
+    sorts.find(({ id }) => id === sort),
+  ];
   const button = makeButton(
     'mini-btn',
     () => openGroupSort(button, feedGroupSortOpener(store, block, saveConfig), redraw),

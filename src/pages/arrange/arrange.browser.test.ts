@@ -1,0 +1,189 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
+import { button, buttonsNamed, choose, field, press, pressKey, write } from '#kit/screen.ts';
+import { layoutColumns } from '#pages/model/layout-model.ts';
+import { closeArrange, isArrangeOpen, openArrange, renderArrangeRibbon } from './arrange-mode.ts';
+import '#foundation/theme.css';
+import '#pages/page-tools.ts';
+
+const text = (name: string, fields = {}) =>
+  makeBlock('text', { id: name, title: name, config: { body: `The words of ${name}` }, ...fields });
+
+const layoutOf = (open: OpenPage) => {
+  const [layout] = open.store.dashboards;
+  if (!layout) throw new Error('The view is gone.');
+  return layout;
+};
+
+/** The blocks of the page as they stand: columns apart by "|". */
+const standing = (open: OpenPage) =>
+  layoutOf(open).rows.map(({ columns }) =>
+    columns.map(({ blocks }) => blocks.map(({ title }) => title).join(' ')).join('|'),
+  );
+
+const tile = (name: string) => {
+  const found = document.querySelector<HTMLElement>(`[data-arrange-block="${name}"]`);
+  if (!found) throw new Error(`There is no block “${name}” on the canvas.`);
+  return found;
+};
+
+/** Opens a view of two rows, to be arranged. */
+function arrange(
+  layout = makeLayout([makeRow([[text('A')], [text('B')]]), makeRow([[text('C')]])]),
+): OpenPage {
+  const open = openPage(layout);
+  openArrange(layout.id);
+  open.rerender();
+  return open;
+}
+
+beforeEach(async () => {
+  await page.viewport(1100, 900);
+});
+afterEach(() => {
+  closeArrange(true);
+  document.body.replaceChildren();
+});
+
+test('whoever changes their mind gets back exactly what was there, and can take even that back', () => {
+  const open = arrange();
+  const before = structuredClone(layoutOf(open));
+  document.body.prepend(renderArrangeRibbon('My view', open.rerender));
+
+  choose('Page width', 'Reading column');
+  press('Edit A');
+  choose('Height', 'Small');
+  press('Edit B');
+  press('Delete');
+  press('+ Add a block');
+  press('TextFixed words on the page: a heading, a reminder, a quote. Edited in Arrange.');
+  expect(standing(open)).toEqual(['A', 'C', '']);
+  expect(layoutOf(open)).toMatchObject({ width: 'reading' });
+
+  press('Discard');
+  expect(isArrangeOpen()).toBe(false);
+  expect(layoutOf(open)).toEqual(before);
+  expect(document.querySelector('.arr')).toBeNull();
+  open.store.undo();
+  expect(layoutOf(open)).toMatchObject({ width: 'reading' });
+});
+
+test('what is saved stays, each move a step to take back', () => {
+  const open = arrange();
+  press('Edit C');
+  press('Move up');
+  expect(standing(open)).toEqual(['A|C B']);
+  closeArrange(true);
+  expect(standing(open)).toEqual(['A|C B']);
+  expect(open.store.undo()).toBe('Moved a block');
+  expect(standing(open)).toEqual(['A|B', 'C']);
+});
+
+test('with the arrow keys on its grip a block goes anywhere, and the focus goes with it', () => {
+  const open = arrange();
+  button('Move C').focus();
+  pressKey('ArrowUp');
+  pressKey('ArrowLeft');
+  expect(standing(open)).toEqual(['A|C|B']);
+  expect(document.activeElement).toBe(button('Move C'));
+});
+
+test('a block dragged with the mouse stands at the side where it was dropped', async () => {
+  const open = arrange();
+  const { width, height } = tile('A').getBoundingClientRect();
+  await userEvent.dragAndDrop(tile('C'), tile('A'), {
+    sourcePosition: { x: 60, y: 20 },
+    targetPosition: { x: width - 10, y: height / 2 },
+  });
+  expect(standing(open)).toEqual(['A|C|B']);
+  await userEvent.dragAndDrop(tile('B'), document.querySelector('.arr-gap') ?? document.body);
+  expect(standing(open)).toEqual(['B', 'A|C']);
+});
+
+test('a finger drags a block by its grip', () => {
+  const open = arrange();
+  const grip = button('Move A');
+  const at = (element: Element, down: number) => {
+    const { left, top, width, height } = element.getBoundingClientRect();
+    return { clientX: left + width / 2, clientY: top + height * down };
+  };
+  const touch = (type: string, where: { clientX: number; clientY: number }) =>
+    grip.dispatchEvent(
+      new PointerEvent(type, {
+        ...where,
+        bubbles: true,
+        isPrimary: true,
+        pointerId: 7,
+        pointerType: 'touch',
+      }),
+    );
+  touch('pointerdown', at(grip, 0.5));
+  touch('pointermove', at(tile('C'), 0.9));
+  expect(tile('C').dataset.side).toBe('below');
+  touch('pointerup', at(tile('C'), 0.9));
+  expect(standing(open)).toEqual(['B', 'C A']);
+
+  touch('pointerdown', at(grip, 0.5));
+  touch('pointermove', at(tile('B'), 0.9));
+  touch('pointercancel', at(tile('B'), 0.9));
+  expect(standing(open)).toEqual(['B', 'C A']);
+  expect(document.querySelector('.arr-lift')).toBeNull();
+});
+
+test('the panel of a block gives it a share of its row, and closes by a press beside it', () => {
+  const open = arrange();
+  press('Edit A');
+  choose('Width', '3/4');
+  expect(layoutColumns(layoutOf(open)).map(({ span }) => span)).toEqual([3, 1, 1]);
+  choose('Width', 'Full width');
+  expect(standing(open)).toEqual(['B', 'A', 'C']);
+  expect(field('Width')).toHaveProperty('disabled', true);
+
+  const drawn = tile('A');
+  drawn.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  expect(buttonsNamed('Block Settings')).toHaveLength(0);
+  expect(tile('A')).toBe(drawn);
+});
+
+test('arranging for the phone chooses what it shows and under which name', () => {
+  const open = arrange(makeLayout([makeRow([[text('A', { show: 'phone' })], [text('B')]])]));
+  document.body.prepend(renderArrangeRibbon('My view', open.rerender));
+  press('Phone');
+  choose('Show A on a phone', 'No');
+  write('Name of B on a phone', ' Bee ').dispatchEvent(new Event('change'));
+  expect(layoutColumns(layoutOf(open)).flatMap(({ blocks }) => blocks)).toMatchObject([
+    { show: 'desktop' },
+    { phoneName: 'Bee' },
+  ]);
+  choose('Rows as tabs', 'No');
+  expect(open.store.data.settings.rowsStacked).toEqual(['view']);
+});
+
+test('hidden rows can be shown again', () => {
+  const open = arrange(makeLayout([makeRow([[text('A')]]), makeRow([[text('B')]], { hidden: true })]));
+  expect(() => tile('B')).toThrow();
+  press('Show Row 2');
+  expect(tile('B').textContent).toContain('The words of B');
+  expect(layoutOf(open).rows[1]).not.toHaveProperty('hidden');
+});
+
+test('a row has its settings, with those of the column and the part of the page that the block is in', () => {
+  const open = arrange(makeLayout([makeRow([[text('A')], [text('B')]], { part: 'header' })]));
+  press('Edit B');
+  press('More');
+  const titles = () => [...document.querySelectorAll<HTMLInputElement>('.sw [aria-label="Title"]')];
+  for (const [at, title] of ['Row', 'Column', 'Part'].entries()) {
+    const input = titles()[at];
+    if (!input) throw new Error('A title is missing.');
+    input.value = title;
+    input.dispatchEvent(new Event('change'));
+  }
+  choose('Visibility', 'Hidden');
+  const layout = layoutOf(open);
+  expect(layout).toMatchObject({
+    parts: { header: { title: 'Part' } },
+    rows: [{ title: 'Row', hidden: true, columns: [{}, { title: 'Column' }] }],
+  });
+  expect(layout.rows[0]?.columns[0]).not.toHaveProperty('title');
+});
