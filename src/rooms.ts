@@ -14,3 +14,4 @@ import '#boards/pages/all-tasks.ts';
 import '#notes/editor/rich-editor.ts';
 import '#boards/pages/new-list.ts';
 import '#boards/spaces/space-switcher.ts';
+import '#boards/pages/folder-page.ts';

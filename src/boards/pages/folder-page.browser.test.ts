@@ -1,0 +1,71 @@
+import './folder-page.ts';
+import { expect, test } from 'vitest';
+import { makeGoal, makeList, makeNote, makeTask } from '#kit/plans.ts';
+import { openRoomPage } from '#kit/room-page.ts';
+import { buttonsNamed, press, pressKey } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+
+const folder = (name: string, parentId?: string) => ({
+  id: `bf-${name}`,
+  name,
+  hue: 0,
+  order: 0,
+  open: false,
+  ...(parentId && { parentId }),
+});
+
+test('a folder shows what is open on its lists and goals', () => {
+  const house = makeList('House', { folderId: 'bf-Home' });
+  const learn = makeGoal('Learn Dutch', { folderId: 'bf-Home' });
+  const store = makeStore({
+    boardFolders: [folder('Home'), folder('Garden', 'bf-Home')],
+    lists: [house, makeList('Attic', { folderId: 'bf-Home', archivedAt: '2026-01-01T00:00:00Z' })],
+    goals: [learn],
+    tasks: [
+      ...Array.from({ length: 9 }, (_, index) => makeTask(`Task ${index}`, { listId: house.id })),
+      makeTask('Swept', { listId: house.id, status: 'done' }),
+    ],
+    notes: [makeNote('', { attachedToType: 'goal', attachedToId: learn.id })],
+  });
+  const page = openRoomPage(store, 'folder', 'bf-Home');
+  const cards = [...document.querySelectorAll('.folder-card')].map((card) => [
+    card.querySelector('b')?.textContent,
+    card.querySelectorAll('.task').length,
+    card.querySelector('.folder-quiet')?.textContent,
+  ]);
+  expect(cards).toEqual([
+    ['Learn Dutch', 0, 'Untitled'],
+    ['House', 6, '3 more on the list.'],
+  ]);
+  press('Garden');
+  expect(page.at).toBe('folder?bf-Garden');
+  expect(document.querySelector('.folder-card')).toBeNull();
+  page.go('folder', 'gone');
+  expect(document.querySelector('h1')?.textContent).toBe('That folder is gone');
+});
+
+test('a folder is named, painted and deleted; what lies in it moves up', () => {
+  const store = makeStore({
+    boardFolders: [folder('Home'), folder('Garden', 'bf-Home')],
+    lists: [makeList('Roses', { folderId: 'bf-Garden' })],
+  });
+  const page = openRoomPage(store, 'folder', 'bf-Garden');
+  press('Garden');
+  (document.activeElement as HTMLInputElement).value = 'Plot';
+  pressKey('Enter');
+  press('Color');
+  press('Green');
+  expect(store.boardFolders[1]).toMatchObject({ name: 'Plot', hue: expect.any(Number) });
+  expect(buttonsNamed('Green')).toEqual([]);
+
+  press('Delete folder');
+  press('Delete it');
+  expect([store.lists[0]?.folderId, page.at]).toEqual(['bf-Home', 'today?']);
+  press('Undo');
+  expect([store.lists[0]?.folderId, page.at]).toEqual(['bf-Garden', 'today?']);
+
+  page.go('folder', 'bf-Home');
+  press('+ Sub-folder');
+  expect(store.boardFolders).toMatchObject([{ open: true }, {}, { name: 'New folder', parentId: 'bf-Home' }]);
+  expect(page.at).toBe(`folder?${store.boardFolders[2]?.id}`);
+});

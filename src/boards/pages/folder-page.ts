@@ -1,0 +1,147 @@
+import './folder-page.css';
+import { boardsInFolder } from '#foundation/folders.ts';
+import { recordById } from '#foundation/records.ts';
+import { huePicker } from '#foundation/ui/colours.ts';
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { renameableLabel } from '#foundation/ui/fields.ts';
+import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { emptyText } from '#foundation/ui/page-text.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { onLeavePage } from '#shell/cells.ts';
+import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import type { BoardEntry, BoardFolder } from '#store/model/board-types.ts';
+import { boardColor } from '#tasks/model/item-colours.ts';
+import { renderTaskRow } from '#tasks/task-row.ts';
+import { tasksOnBoard } from '../board-queries.ts';
+
+const mostTasks = 6;
+const mostNotes = 3;
+const plainHue = 215;
+
+let areHuesOpen = false;
+onLeavePage(() => {
+  areHuesOpen = false;
+});
+
+const dot = (colour: string) =>
+  buildElement('span', { class: 'folder-dot', style: { '--dot': colour }, 'aria-hidden': 'true' });
+
+/** What is open on a board, at a glance. */
+function folderCard({ store, go, rerender }: PageContext, board: BoardEntry): HTMLElement {
+  const { kind, id, name, glyph, route } = board;
+  const colour = boardColor(store.data, board);
+  const open = tasksOnBoard(store.data, kind, id).filter(({ status }) => status === 'open');
+  const notes = store.notesFor(kind, id);
+  const head = makeButton(
+    'folder-card-head',
+    () => go(route, id),
+    glyph ? renderGlyph(glyph, colour, 17) : dot(colour),
+    buildElement('b', null, name),
+    makeSpan('folder-kind', kind),
+  );
+  head.title = `Open ${name}`;
+  return buildElement(
+    'article',
+    { class: 'folder-card' },
+    head,
+    open
+      .slice(0, mostTasks)
+      .map((task) => renderTaskRow(store, task, { showWhen: true, showWhere: false, onChange: rerender })),
+    open.length > mostTasks && makeDiv('folder-quiet', `${open.length - mostTasks} more on the list.`),
+    notes.slice(0, mostNotes).map((note) => makeDiv('folder-quiet', note.title.trim() || 'Untitled')),
+    open.length + notes.length === 0 && makeDiv('folder-quiet', 'Nothing open here.'),
+  );
+}
+
+function folderActions(
+  { store, go, rerender }: PageContext,
+  { id, hue = plainHue }: BoardFolder,
+): HTMLElement {
+  const flipHues = () => {
+    areHuesOpen = !areHuesOpen;
+    rerender();
+  };
+  const colour = makeButton('mini-btn', flipHues, dot(`hsl(${hue} 62% 55%)`), 'Color');
+  colour.ariaExpanded = String(areHuesOpen);
+  const addInside = () => {
+    const { id: inner } = store.addBoardFolder('New folder', id);
+    store.updateBoardFolder(id, { open: true });
+    go('folder', inner);
+  };
+  const remove = () => {
+    store.deleteBoardFolder(id);
+    go('today');
+    undoToast(store, 'Deleted', () => go('today'));
+  };
+  return makeDiv(
+    'folder-actions',
+    colour,
+    makeButton('mini-btn', addInside, '+ Sub-folder'),
+    confirmButton({
+      label: 'Delete folder',
+      confirm: 'Delete it',
+      title: 'A folder owns nothing. What is in it — lists and folders — moves up one level.',
+      onConfirm: remove,
+      key: `delete-folder:${id}`,
+    }),
+  );
+}
+
+/** The lists and goals that are filed in a folder of the sidebar. */
+function renderFolderPage(context: PageContext): HTMLElement {
+  const { store, query, go, rerender } = context;
+  const folder = recordById(store.boardFolders, query);
+  if (!folder) {
+    return makeDiv(
+      'view',
+      buildElement('h1', { class: 'page-title' }, 'That folder is gone'),
+      emptyText('It may have been removed. The lists that were in it are loose in the sidebar.'),
+    );
+  }
+  const { id, name, hue = plainHue } = folder;
+  const rename = (typed: string) => {
+    store.updateBoardFolder(id, { name: typed });
+    rerender();
+  };
+  const paint = (picked: number | null) => {
+    if (picked === null) return;
+    store.updateBoardFolder(id, { hue: picked });
+    areHuesOpen = false;
+    rerender();
+  };
+  const inner = store.boardFolders.filter(({ parentId }) => parentId === id);
+  const boards = boardsInFolder(store.data, id);
+  return makeDiv(
+    'view',
+    buildElement(
+      'header',
+      { class: 'folder-head', style: { '--dot': `hsl(${hue} 62% 55%)` } },
+      makeDiv('folder-kind', 'Folder'),
+      buildElement('h1', { class: 'page-title' }, renameableLabel(name, '', rename)),
+    ),
+    folderActions(context, folder),
+    areHuesOpen && makeDiv('folder-hues', huePicker({ value: hue, onPick: paint })),
+    inner.length > 0 &&
+      makeDiv(
+        'folder-subs',
+        inner.map((sub) =>
+          makeButton(
+            'mini-btn',
+            () => go('folder', sub.id),
+            dot(`hsl(${sub.hue ?? plainHue} 58% 48%)`),
+            sub.name,
+          ),
+        ),
+      ),
+    boards.length > 0 &&
+      makeDiv(
+        'folder-cards',
+        boards.map((board) => folderCard(context, board)),
+      ),
+    inner.length + boards.length === 0 &&
+      emptyText('Nothing in it yet. Drag lists and goals onto the folder in the sidebar.'),
+  );
+}
+
+registerPages({ folder: renderFolderPage });
