@@ -18,6 +18,17 @@ function fitIntoRuleLane(store: PlanStore, task: Task, laneId: string, rule: str
   });
 }
 
+/**
+ * The lanes of the board that has the given one. A task that serves a goal is on the goal's board and on that of its
+ * list, each with lanes of its own.
+ */
+function lanesAround({ data }: PlanStore, task: Task, laneId: string): readonly Lane[] {
+  const root = boardRecord(data, rootOfTask(data, task)) ?? captureList(data);
+  const boards = [root, recordById(data.lists, task.listId)];
+  const board = boards.find((each) => each?.lanes?.some((lane) => lane.id === laneId)) ?? root;
+  return board?.lanes ?? [];
+}
+
 /** What becomes of the tasks of a lane that is deleted: they are deleted too, or move to another lane. */
 export type LaneTasksChoice = { remove: true } | { move: string };
 
@@ -34,13 +45,13 @@ export const laneItemOperations = {
   setTaskLane(this: PlanStore, taskId: string, laneId: string): void {
     const task = recordById(this.data.tasks, taskId);
     if (!task) return;
-    const board = boardRecord(this.data, rootOfTask(this.data, task)) ?? captureList(this.data);
-    const lane: Lane | undefined = board?.lanes?.find((each) => each.id === laneId);
+    const lanes = lanesAround(this, task, laneId);
+    const lane = lanes.find((each) => each.id === laneId);
     if (lane?.rule && !lane.done) {
       fitIntoRuleLane(this, task, laneId, lane.rule);
       return;
     }
-    const doneLane = this.doneLaneOf(task)?.id;
+    const doneLane = lanes.find((each) => each.done)?.id;
     const entersDone = laneId === doneLane && task.laneId !== laneId;
     const changes = { laneId, doneFromLaneId: entersDone ? (task.laneId ?? null) : null };
     const turnsOver = laneId === doneLane ? task.status === 'open' : doneLane && task.status === 'done';

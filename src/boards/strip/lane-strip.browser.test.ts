@@ -1,0 +1,282 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { setChildren } from '#foundation/ui/element.ts';
+import { setClock } from '#kit/clock.ts';
+import { drag, dragOver } from '#kit/drag.ts';
+import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
+import { button, press, pressKey, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { itemBoxShapes } from '#pages/model/item-box-shapes.ts';
+import type { Lane } from '#store/model/board-types.ts';
+import type { BlockConfig } from '#store/model/layout-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderLaneStrip } from './lane-strip.ts';
+
+const main = document.createElement('main');
+beforeEach(async () => {
+  await page.viewport(1200, 800);
+  // A Wednesday.
+  setClock('2026-03-04T10:00:00Z');
+  document.body.append(main);
+});
+afterEach(() => document.body.replaceChildren());
+
+const lane = (name: string, fields: Partial<Lane> = {}): Lane => ({
+  id: name.toLowerCase(),
+  name,
+  order: 0,
+  ...fields,
+});
+
+/** Shows a board as its page does, which is drawn anew after every change. */
+function show(
+  store: PlanStore,
+  {
+    kind = 'list',
+    id = 'l-home',
+    config = {},
+    shape = 'kanban',
+  }: { kind?: 'list' | 'goal'; id?: string; config?: BlockConfig; shape?: string } = {},
+) {
+  let view = config;
+  const draw = () =>
+    setChildren(
+      main,
+      renderLaneStrip(
+        store,
+        kind,
+        id,
+        draw,
+        'main',
+        itemBoxShapes.find((each) => each.id === shape),
+        view,
+        undefined,
+        (changes) => {
+          view = { ...view, ...changes };
+        },
+      ),
+    );
+  draw();
+}
+
+const column = (label: string): HTMLElement => {
+  const found = main.querySelector<HTMLElement>(`.bcol[aria-label="${label}"]`);
+  if (!found) throw new Error(`no column ${label}`);
+  return found;
+};
+const titlesIn = (root: Element) =>
+  [...root.querySelectorAll('.task .title')].map((each) => each.textContent);
+const labels = () => [...main.querySelectorAll('.bcol')].map((each) => each.getAttribute('aria-label'));
+/** The titles of all tasks, by the column in which they stand. */
+const columns = () =>
+  Object.fromEntries([...main.querySelectorAll('.bcol')].map((each) => [each.ariaLabel, titlesIn(each)]));
+const row = (title: string): HTMLElement => {
+  const found = [...main.querySelectorAll<HTMLElement>('.task')].find((each) =>
+    each.querySelector('.title')?.textContent?.includes(title),
+  );
+  if (!found) throw new Error(`no task ${title}`);
+  return found;
+};
+const rowsOf = (label: string): Element => column(label).querySelector('.bcol-rows') ?? column(label);
+
+describe('a list with columns', () => {
+  const home = () =>
+    makeStore({
+      lists: [
+        makeList('Inbox', { isInbox: true, isDefault: true }),
+        makeList('Home', {
+          lanes: [
+            lane('Ideas'),
+            lane('Doing', { order: 1 }),
+            lane('Overdue', { order: 2, rule: 'overdue' }),
+            lane('Done', { order: 3, done: true }),
+          ],
+        }),
+      ],
+      tasks: [
+        makeTask('Paint', { listId: 'l-home', laneId: 'ideas', order: 1 }),
+        makeTask('Sweep', { listId: 'l-home', laneId: 'doing', order: 2 }),
+        makeTask('Mop', { listId: 'l-home', laneId: 'doing', order: 3 }),
+        makeTask('Call', { order: 4 }),
+      ],
+    });
+
+  test('a drop puts a task into the column at that place, and is one step back', () => {
+    const store = home();
+    show(store);
+    drag(row('Paint'), row('Mop'), { y: 0.1 });
+    expect(columns()).toEqual({ Ideas: [], Doing: ['Sweep', 'Paint', 'Mop'], Overdue: [], Done: [] });
+    store.undo();
+    show(store);
+    expect(columns()).toMatchObject({ Ideas: ['Paint'], Doing: ['Sweep', 'Mop'] });
+  });
+
+  test('a drop on the done column marks the task done, also when it serves a goal with columns of its own', () => {
+    const store = home();
+    store.data.goals.push(makeGoal('Clean life', { lanes: [lane('First'), lane('Second')] }));
+    store.updateTask('t-paint', { goalId: 'g-clean-life' });
+    show(store);
+    drag(row('Paint'), rowsOf('Done'));
+    expect(store.data.tasks[0]?.status).toBe('done');
+  });
+
+  test('a task from elsewhere moves to the list, but not where no drop can put it', () => {
+    const store = home();
+    show(store);
+    const other = document.createElement('div');
+    main.append(other);
+    const call = store.data.tasks[3];
+    show(store, { id: 'l-inbox' });
+    const held = row('Call');
+    document.body.append(held);
+    show(store);
+
+    dragOver(held, rowsOf('Overdue'))();
+    expect(call?.listId, 'being overdue cannot be set').toBe('l-inbox');
+    expect(column('Overdue').title).toMatch(/something that happens/);
+    drag(held, rowsOf('Doing'), { y: 0.99 });
+    expect(call).toMatchObject({ listId: 'l-home', laneId: 'doing' });
+    expect(columns().Doing).toEqual(['Sweep', 'Mop', 'Call']);
+  });
+
+  test('keys move a task within its column and on to the next one that takes it, and the focus goes along', () => {
+    const store = home();
+    store.updateTask('t-mop', { laneId: 'ideas' });
+    show(store);
+    const focused = () => document.activeElement?.textContent;
+    row('Paint').querySelector<HTMLElement>('.title')?.focus();
+    pressKey('ArrowDown', { altKey: true });
+    expect([columns().Ideas, focused()]).toEqual([['Mop', 'Paint'], 'Paint']);
+    pressKey('ArrowRight', { altKey: true });
+    expect([columns().Doing, focused()]).toEqual([['Paint', 'Sweep'], 'Paint']);
+    pressKey('ArrowRight', { altKey: true });
+    expect(store.data.tasks[0]?.status, 'past the column that takes none').toBe('done');
+  });
+
+  test('done tasks wait behind a switch, and a column can be folded and moved by its head', () => {
+    const store = home();
+    store.setDoneLane('list', 'l-home', null);
+    store.toggleTaskDone('t-mop');
+    show(store, { config: { done: 'hide' } });
+    expect(columns().Doing).toEqual(['Sweep']);
+    press('Show 1 done');
+    expect(columns().Doing).toEqual(['Sweep', 'Mop']);
+
+    press('Fold Ideas');
+    expect(rowsOf('Ideas').checkVisibility()).toBe(false);
+    const head = column('Ideas').querySelector('.bcol-head') ?? main;
+    drag(head, column('Doing'), { x: 0.9 });
+    expect(labels()).toEqual(['Doing', 'Ideas', 'Overdue', 'Done']);
+    drag(column('Overdue').querySelector('.bcol-head') ?? main, column('Doing'), { x: 0.1 });
+    expect(labels()).toEqual(['Overdue', 'Doing', 'Ideas', 'Done']);
+  });
+
+  test('a column is renamed in place, and deleted after asking what becomes of its tasks', () => {
+    const store = home();
+    show(store);
+    const name = column('Doing').querySelector('input') ?? document.createElement('input');
+    name.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
+    name.value = ' Now ';
+    pressKey('Enter');
+    expect(labels()).toEqual(['Ideas', 'Now', 'Overdue', 'Done']);
+
+    press('Remove Now. Nothing in it is deleted.');
+    expect(document.querySelector('.key-sheet')?.textContent).toContain('It has 2 tasks.');
+    press('Delete column');
+    expect(columns()).toEqual({ Ideas: ['Paint', 'Sweep', 'Mop'], Overdue: [], Done: [] });
+    press('Remove Done. Nothing in it is deleted.');
+    expect(labels(), 'nothing to ask about').toEqual(['Ideas', 'Overdue']);
+  });
+});
+
+test('tasks in no column wait in one of their own, which takes nothing', () => {
+  const store = makeStore({
+    goals: [makeGoal('Tidy', { lanes: [lane('Ideas'), lane('Doing')] })],
+    tasks: [makeTask('Paint', { goalId: 'g-tidy' })],
+  });
+  show(store, { kind: 'goal', id: 'g-tidy' });
+  expect(columns()).toEqual({ 'No column': ['Paint'], Ideas: [], Doing: [] });
+  drag(row('Paint'), rowsOf('Doing'));
+  expect(columns()).toEqual({ Ideas: [], Doing: ['Paint'] });
+});
+
+test('grouped by date, columns take what a day can be set for, and say why others do not', () => {
+  const store = makeStore({
+    lists: [makeList('Home')],
+    tasks: [
+      makeTask('Paint', { listId: 'l-home', scheduledFor: '2026-03-02' }),
+      makeTask('Sweep', { listId: 'l-home' }),
+    ],
+  });
+  show(store, { config: { group: 'due' } });
+  expect(columns()).toMatchObject({ Overdue: ['Paint'], Today: [], 'No date': ['Sweep'] });
+  drag(row('Sweep'), column('Overdue'));
+  expect(columns().Overdue).toEqual(['Paint']);
+  expect(column('Overdue').title).toMatch(/something that happens/);
+  drag(row('Paint'), column('Today'));
+  expect(columns().Today).toEqual(['Paint']);
+  expect(column('Today').title).toBe('Schedule it for today');
+
+  const head = (label: string) => column(label).querySelector('.bcol-head') ?? main;
+  drag(head('Overdue'), column('Today'));
+  expect(labels()).toEqual(['Today', 'Overdue', 'This week', 'Later', 'No date']);
+  head('Overdue').querySelector('h3')?.focus();
+  pressKey('ArrowRight', { altKey: true });
+  expect(labels()).toEqual(['Today', 'This week', 'Overdue', 'Later', 'No date']);
+  expect(document.activeElement?.textContent).toBe('Overdue');
+});
+
+test('a goal takes new tasks where its columns are, and a line that is being typed outlasts a redraw', () => {
+  const store = makeStore({ goals: [makeGoal('Run')], pillars: [makePillar('Body')] });
+  const goal = { kind: 'goal' as const, id: 'g-run', config: { group: 'due' } };
+  show(store, goal);
+  const add = () => button('+ Task', column('Today')).click();
+  add();
+  write('Title', 'Buy shoes');
+  show(store, goal);
+  const field = main.querySelector<HTMLInputElement>('.add-field');
+  expect(field?.value).toBe('Buy shoes');
+  field?.focus();
+  pressKey('Enter');
+  expect(columns().Today).toEqual(['Buy shoes']);
+  add();
+  main.querySelector<HTMLInputElement>('.add-field')?.focus();
+  pressKey('Enter');
+  expect(store.data.tasks, 'nothing was typed').toHaveLength(1);
+});
+
+test('a habit dropped where pinned things are gets its pin', () => {
+  const store = makeStore({
+    lists: [makeList('Home', { lanes: [lane('Ideas'), lane('Pinned', { order: 1, rule: 'pinned' })] })],
+    habits: [makeHabit('Stretch', { listId: 'l-home' })],
+  });
+  show(store);
+  const card = column('Ideas').querySelector('.bcol-rows > *') ?? main;
+  drag(card, rowsOf('Pinned'));
+  expect(store.data.habits[0]?.pinned).toBe(true);
+  expect(column('Pinned').textContent).toContain('Stretch');
+});
+
+test('a phone shows one column of a goal at a time, and remembers which', async () => {
+  await page.viewport(390, 800);
+  const store = makeStore({ goals: [makeGoal('Run', { lanes: [lane('Ideas'), lane('Doing')] })] });
+  const goal = { kind: 'goal' as const, id: 'g-run' };
+  show(store, goal);
+  expect(labels()).toEqual(['Ideas']);
+  press('Doing');
+  show(store, goal);
+  expect(labels()).toEqual(['Doing']);
+});
+
+test('a large board draws what is in sight first, and the rest before long', async () => {
+  const lanes = Array.from({ length: 30 }, (_, order) => lane(`Stage ${order}`, { order }));
+  const store = makeStore({
+    lists: [makeList('Home', { lanes })],
+    tasks: Array.from({ length: 600 }, (_, order) =>
+      makeTask(`Task ${order}`, { listId: 'l-home', laneId: `stage ${order % 30}`, order }),
+    ),
+  });
+  show(store);
+  expect(main.querySelectorAll('.task')).toHaveLength(0);
+  await vi.waitFor(() => expect(main.querySelectorAll('.task')).toHaveLength(600), { timeout: 20_000 });
+});

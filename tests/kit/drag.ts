@@ -1,0 +1,27 @@
+/** Where a drag is over an element: a part of its width and height. */
+interface Place {
+  x?: number;
+  y?: number;
+}
+
+function tell(type: string, target: Element, { x = 0.5, y = 0.5 }: Place, dataTransfer: DataTransfer): void {
+  const { left, top, width, height } = target.getBoundingClientRect();
+  const point = { clientX: left + width * x, clientY: top + height * y };
+  target.dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer, ...point }));
+}
+
+/** Takes something up and holds it over a place. Gives what drops it there. */
+export function dragOver(source: Element, target: Element, place: Place = {}): () => void {
+  const data = new DataTransfer();
+  tell('dragstart', source, {}, data);
+  tell('dragover', target, place, data);
+  return () => {
+    tell('drop', target, place, data);
+    tell('dragend', source, {}, data);
+  };
+}
+
+/** Drags something to a place and drops it there. */
+export function drag(source: Element, target: Element, place?: Place): void {
+  dragOver(source, target, place)();
+}
