@@ -87,12 +87,16 @@ test('Back closes the front overlay; one closed by its own button leaves no entr
   expect([closed, Object.keys(history.state ?? {})]).toEqual([['picture'], []]);
 
   // One that opens while the browser is still on its way back stays open.
+  const goBack = history.back.bind(history);
+  const back = vi.spyOn(history, 'back').mockImplementation(() => {});
   pushOverlayHistory(() => closed.push('sheet'))();
-  await new Promise((done) => setTimeout(done));
+  await vi.waitFor(() => expect(back).toHaveBeenCalled());
   pushOverlayHistory(() => closed.push('palette'));
+  goBack();
   await stepsBack();
   expect(closed).toEqual(['picture']);
-  history.back();
+  goBack();
   await stepsBack();
   expect(closed).toEqual(['picture', 'palette']);
+  back.mockRestore();
 });

@@ -13,16 +13,15 @@ function currentState(): State {
   return typeof history.state === 'object' && history.state !== null ? history.state : {};
 }
 
-function stepBack(): void {
-  isSteppingBack = true;
+if (typeof window !== 'undefined') {
+  // Before anybody who may open the next overlay as soon as the browser has gone back.
   window.addEventListener(
     'popstate',
     () => {
       isSteppingBack = false;
     },
-    { once: true },
+    true,
   );
-  history.back();
 }
 
 /**
@@ -65,7 +64,8 @@ export function pushOverlayHistory(onBack: () => void): () => void {
       const now = currentState();
       if (location.href !== address || overlayKey in now || now[steppedKey] || history.length < 2) return;
       history.replaceState({ ...now, [steppedKey]: true }, '');
-      stepBack();
+      isSteppingBack = true;
+      history.back();
     });
   };
 }
