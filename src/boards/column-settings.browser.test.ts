@@ -1,0 +1,112 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { buildElement } from '#foundation/ui/element.ts';
+import { makeGoal, makePillar, makePlan } from '#kit/plans.ts';
+import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
+import type { RuleGroup } from '#store/model/rule-types.ts';
+import { closeAnchoredPop, isAnchoredPopOpen } from './anchored-pop.ts';
+import { type ColumnSettingsSpec, openColumnSettings } from './column-settings.ts';
+
+const anchor = buildElement('button', null, 'Settings');
+beforeEach(async () => {
+  await page.viewport(1200, 900);
+  document.body.append(anchor);
+});
+afterEach(() => {
+  closeAnchoredPop();
+  document.body.replaceChildren();
+});
+
+/** Opens the settings of a column and keeps what they change. */
+function open(changes: Partial<ColumnSettingsSpec> = {}) {
+  const kept: { name?: string; rule?: string | null; filter?: RuleGroup } = {};
+  const rerender = vi.fn();
+  const spec: ColumnSettingsSpec = {
+    name: 'Next',
+    rule: null,
+    data: makePlan({ pillars: [makePillar('Body')], goals: [makeGoal('Run')] }),
+    rename: (name) => Object.assign(kept, { name }),
+    setRule: (rule) => Object.assign(kept, { rule }),
+    setFilter: (filter) => Object.assign(kept, { filter }),
+    ...changes,
+  };
+  openColumnSettings(anchor, spec, rerender);
+  return { kept, rerender };
+}
+/** Writes a name and goes on. */
+const rename = (name: string) => write('Name', name).dispatchEvent(new Event('change'));
+const dialog = () => document.querySelector<HTMLElement>('[role="dialog"]');
+const says = () => dialog()?.querySelector('.rules-say')?.textContent;
+const isOn = (name: string) => button(name).getAttribute('aria-pressed') === 'true';
+
+test('a column gets another name and rule, and the page shows each at once', () => {
+  const { kept, rerender } = open();
+  expect(isOn('Tasks you put here')).toBe(true);
+  rename(' Soon ');
+  expect(kept.name).toBe('Soon');
+  expect(dialog()?.ariaLabel).toBe('Next Column Settings');
+  expect(dialog()?.querySelector('h3')?.textContent).toBe('Soon Column Settings');
+  press('Due today');
+  expect(kept.rule).toBe('today');
+  expect(isOn('Due today')).toBe(true);
+  expect(rerender).toHaveBeenCalledTimes(2);
+  rename('  ');
+  expect([kept.name, field('Name').value], 'a column has a name').toEqual(['Soon', 'Soon']);
+  pressKey('Escape');
+  expect(isAnchoredPopOpen()).toBe(false);
+});
+
+test('rules are put together with a press each, and their sentence says what they mean', () => {
+  const { kept } = open();
+  press('Advanced');
+  expect(says()).toBe('No rules yet: this column takes nothing.');
+  press('+ Add a rule');
+  press('Tomorrow');
+  press('is not');
+  press('+ And');
+  press('+ Or');
+  expect(says()).toBe(
+    'Tasks that are not scheduled tomorrow and have a deadline, or tasks that are scheduled',
+  );
+
+  const menu = field<HTMLSelectElement>('Field');
+  menu.value = 'impact';
+  menu.dispatchEvent(new Event('change'));
+  press('High');
+  expect(says(), 'a rule about impact keeps a level').toMatch(/are High impact$/);
+  press('Remove this rule');
+  expect(kept.filter?.rules, 'a box without rules is gone').toHaveLength(1);
+  press('Remove this rule');
+  press('Remove this rule');
+  expect(kept.filter?.rules).toEqual([]);
+});
+
+test('rules that the short editor cannot show open in the one for trees of rules', () => {
+  const { kept } = open({
+    rule: 'filter',
+    filter: {
+      id: 'a',
+      match: 'all',
+      rules: [
+        { id: 'b', field: 'title', op: 'has', value: 'call' },
+        { id: 'c', field: 'gone', op: 'is' },
+      ],
+    },
+  });
+  expect(dialog()?.textContent).toContain('Made with the old rules editor.');
+  expect(dialog()?.textContent).toContain('this field no longer exists');
+  press('Any of');
+  press('Not');
+  press('+ Group');
+  expect(buttonsNamed('+ Group'), 'no group lies in a group of a group').toHaveLength(1);
+  expect(kept.filter).toMatchObject({ match: 'any', not: true, rules: [{}, {}, { match: 'all' }] });
+  press('Start over with simple rules');
+  expect(kept.filter?.rules).toEqual([]);
+  expect(says()).toMatch(/^No rules yet/);
+});
+
+test('a column that has to follow a rule is not offered to be filled by hand', () => {
+  open({ smartOnly: true, rule: 'today' });
+  expect(buttonsNamed('Tasks you put here')).toEqual([]);
+  expect(buttonsNamed('Delete column')).toEqual([]);
+});

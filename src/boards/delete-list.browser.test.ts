@@ -1,0 +1,77 @@
+import { afterEach, expect, test } from 'vitest';
+import { makeHabit, makeList, makeTask } from '#kit/plans.ts';
+import { field, press } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { boardPieces, registerBoardPieces } from './board-pieces.ts';
+import { confirmDeleteList } from './delete-list.ts';
+
+afterEach(() => {
+  delete boardPieces.sharedWith;
+  document.body.replaceChildren();
+});
+
+const inbox = makeList('Inbox', { isInbox: true, isDefault: true });
+const make = (records: Parameters<typeof makeStore>[0] = {}) =>
+  makeStore({ lists: [makeList('Home'), structuredClone(inbox), makeList('Work')], ...records });
+
+function remove(store: PlanStore, listId = 'l-home') {
+  const reports: unknown[] = [];
+  confirmDeleteList(store, listId, (refusal) => reports.push(refusal));
+  return reports;
+}
+const sheet = () => document.querySelector('.key-sheet')?.textContent;
+const names = (store: PlanStore) => store.lists.map(({ name }) => name);
+
+test('a list with nothing on it goes without a question', () => {
+  const store = make();
+  expect(remove(store)).toEqual([undefined]);
+  expect(names(store)).toEqual(['Inbox', 'Work']);
+  expect(remove(store)).toEqual(['That list no longer exists.']);
+});
+
+test('the tasks of a list move to the Inbox unless the person says otherwise', () => {
+  const store = make({ tasks: [makeTask('Paint', { listId: 'l-home' })] });
+  remove(store);
+  expect(sheet()).toContain('It has 1 task.');
+  expect(sheet()).toContain('Delete the 1 task too');
+  press('Cancel');
+  expect(names(store)).toContain('Home');
+
+  const reports = remove(store);
+  press('Delete list');
+  expect(reports).toEqual([undefined]);
+  expect(store.data.tasks[0]?.listId).toBe('l-inbox');
+  store.undo();
+  remove(store);
+  field('Delete the 1 task too').click();
+  press('Delete list');
+  expect(store.data.tasks).toEqual([]);
+});
+
+test('habits and people who share the list are not forgotten', () => {
+  registerBoardPieces({ sharedWith: () => 2 });
+  const store = make({ habits: [makeHabit('Stretch', { listId: 'l-home' })] });
+  remove(store);
+  expect(sheet()).toContain('It has no tasks.');
+  expect(sheet()).toContain('Its 1 habit move there, or stay on no list.');
+  expect(sheet()).toContain('It’s shared with 2 people.');
+  field('Leave them on no list').click();
+  press('Delete list');
+  expect(store.data.habits[0]?.listId).toBeNull();
+});
+
+test('the Inbox goes only when another list takes its place', () => {
+  const lonely = makeStore({ lists: [structuredClone(inbox)] });
+  expect(remove(lonely, 'l-inbox')[0]).toMatch(/^Make another list first: when Inbox goes/);
+
+  const store = make({ tasks: [makeTask('Paint')] });
+  const reports = remove(store, 'l-inbox');
+  const home = field<HTMLSelectElement>('New default list');
+  home.value = 'l-work';
+  home.dispatchEvent(new Event('change'));
+  press('Delete list');
+  expect(reports).toEqual([undefined]);
+  expect(store.data.tasks[0]?.listId, 'tasks go where new ones will go').toBe('l-work');
+  expect(store.lists.find(({ isInbox }) => isInbox)?.name).toBe('Work');
+});

@@ -1,0 +1,121 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { buildElement, setChildren } from '#foundation/ui/element.ts';
+import { makeList } from '#kit/plans.ts';
+import { button, buttonsNamed, press, pressKey } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { closeAnchoredPop, isAnchoredPopOpen } from './anchored-pop.ts';
+import { boardColumnsModel } from './columns-model.ts';
+import { openGroupSort } from './group-sort.ts';
+import type { GroupSortModel } from './group-sort-model.ts';
+import { boardGroupOptions, normalizeBoardView } from './model/board-view.ts';
+import { renderLaneStrip } from './strip/lane-strip.ts';
+
+const main = document.createElement('main');
+const anchor = buildElement('button', { style: 'position: fixed; top: 20px; right: 30px' }, 'Group & Sort');
+beforeEach(async () => {
+  await page.viewport(1200, 800);
+  document.body.append(main, anchor);
+});
+afterEach(() => {
+  closeAnchoredPop();
+  document.body.replaceChildren();
+});
+
+const plainModel = (changes: Partial<GroupSortModel> = {}): GroupSortModel => ({
+  groups: [{ id: 'none', label: 'No grouping' }],
+  group: 'none',
+  setGroup: () => {},
+  sorts: [
+    { id: 'manual', label: 'By hand' },
+    { id: 'title', label: 'By name' },
+  ],
+  sort: 'manual',
+  setSort: () => {},
+  reset: () => {},
+  ...changes,
+});
+const headings = () => [...document.querySelectorAll('.group-sort-h')].map((each) => each.textContent);
+const box = () => document.querySelector('.group-sort')?.getBoundingClientRect() ?? new DOMRect();
+
+test('it shows what the view can do, beside its button, until a press elsewhere', async () => {
+  const done = vi.fn();
+  let sort = 'manual';
+  const setSort = (id: string) => {
+    sort = id;
+  };
+  const onChange = vi.fn();
+  openGroupSort(anchor, () => plainModel({ sort, setSort }), onChange, done);
+  expect(headings()).toEqual(['Group by', 'Sort by']);
+  expect([box().width, box().right]).toEqual([420, anchor.getBoundingClientRect().right]);
+  expect(buttonsNamed('Reset order')).toEqual([]);
+  await userEvent.click(button('By name'));
+  expect(button('By name').getAttribute('aria-pressed')).toBe('true');
+  expect(onChange).toHaveBeenCalledOnce();
+  expect(done).not.toHaveBeenCalled();
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, composed: true }));
+  expect(done).toHaveBeenCalledOnce();
+  expect(isAnchoredPopOpen()).toBe(false);
+});
+
+test('on a phone it is a sheet with a tab for each part', async () => {
+  await page.viewport(390, 800);
+  const shows = [
+    { id: 'list', label: 'List' },
+    { id: 'swimlanes', label: 'Swimlanes' },
+  ];
+  openGroupSort(anchor, () => plainModel({ shows, show: 'list', setShow: () => {} }), vi.fn());
+  expect(buttonsNamed('Swimlanes'), 'there is no room for them').toEqual([]);
+  press('Sort by');
+  expect(button('By hand')).toBeTruthy();
+  press('Close');
+  openGroupSort(anchor, () => plainModel(), vi.fn());
+  expect(button('Sort by').getAttribute('aria-selected'), 'opens where it was left').toBe('true');
+  pressKey('Escape');
+  expect(isAnchoredPopOpen()).toBe(false);
+});
+
+test('columns are added from it, and go on being edited on the page', async () => {
+  const store = makeStore({ lists: [makeList('Home', { lanes: [{ id: 'a', name: 'Ideas', order: 0 }] })] });
+  store.setMainBlockView('list', 'l-home', { shape: 'kanban' });
+  const view = () => store.mainBlockView('list', 'l-home');
+  const draw = () =>
+    setChildren(main, renderLaneStrip(store, 'list', 'l-home', draw, 'main', undefined, view()));
+  const set = (group: string) => store.setMainBlockView('list', 'l-home', { group });
+  const open = () =>
+    openGroupSort(
+      anchor,
+      () => {
+        const { group } = normalizeBoardView(view());
+        const columns = boardColumnsModel(store, 'list', 'l-home', 'kanban', boardGroupOptions, set);
+        return plainModel({ groups: boardGroupOptions, group, setGroup: set, columns });
+      },
+      draw,
+    );
+  const columns = () => [...main.querySelectorAll('.bcol')].map((each) => each.getAttribute('aria-label'));
+  draw();
+
+  open();
+  press('+ Add smart column');
+  press('Overdue');
+  press('+ Add smart column');
+  press('Done tasksmarks tasks done');
+  press('+ Add smart column');
+  expect(buttonsNamed('Done tasksmarks tasks done'), 'a board has one column for them').toEqual([]);
+  press('+ Add custom column');
+  expect(columns()).toEqual(['Ideas', 'Overdue', 'Done', 'New column']);
+  await vi.waitFor(() => expect(document.activeElement).toHaveProperty('value', 'New column'));
+  expect(document.activeElement).toHaveProperty('readOnly', false);
+
+  open();
+  press('Impact');
+  expect(document.querySelector('.pop-note')?.textContent).toMatch(
+    /^Dimmed columns come back .* beside Impact\.$/,
+  );
+  press('None');
+  expect(columns()).toHaveLength(4);
+  press('Ideas Column Settings');
+  await vi.waitFor(() =>
+    expect(document.querySelector('[role="dialog"]')?.ariaLabel).toBe('Ideas Column Settings'),
+  );
+});

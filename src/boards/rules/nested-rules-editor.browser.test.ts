@@ -1,0 +1,41 @@
+import { afterEach, expect, test } from 'vitest';
+import { makeList, makePlan } from '#kit/plans.ts';
+import { field, press } from '#kit/screen.ts';
+import type { RuleCondition, RuleGroup } from '#store/model/rule-types.ts';
+import { renderNestedRulesEditor } from './nested-rules-editor.ts';
+
+afterEach(() => document.body.replaceChildren());
+
+test('a condition changes its field, its comparison and its value, whatever was drawn before', () => {
+  let rules: RuleGroup = { id: 'a', match: 'all', rules: [] };
+  const onChange = (next: RuleGroup) => {
+    rules = next;
+  };
+  const data = makePlan({ lists: [makeList('Home')] });
+  document.body.append(renderNestedRulesEditor({ data, rules, kinds: ['task'], onChange }));
+  const pick = (name: string, value: string) => {
+    const menu = field<HTMLSelectElement>(name);
+    menu.value = value;
+    menu.dispatchEvent(new Event('change'));
+  };
+  const condition = () => rules.rules[0] as RuleCondition;
+  const says = () => document.querySelector('.rules-say')?.textContent;
+
+  press('+ Condition');
+  pick('Field', 'day');
+  expect(condition()).toMatchObject({ field: 'day', op: 'within' });
+  expect(condition(), 'shown as today, but not chosen yet').not.toHaveProperty('value');
+  expect(says()).toBe('everything');
+
+  pick('Field', 'title');
+  const words = field('Title');
+  words.value = 'call';
+  words.dispatchEvent(new Event('change'));
+  // The menu was drawn before the words were typed.
+  pick('Title: how it is compared', 'hasNot');
+  expect(condition()).toMatchObject({ op: 'hasNot', value: 'call' });
+  expect(says()).toBe('title does not contain “call”');
+
+  press('Remove this rule');
+  expect(rules.rules).toEqual([]);
+});
