@@ -1,0 +1,87 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
+import { registerBlockKinds } from '#pages/block-kinds.ts';
+import { builtInLayout } from '#shell/page-views.ts';
+import type { Dashboard } from '#store/model/layout-types.ts';
+import '#foundation/theme.css';
+import './resize.ts';
+
+const text = (id: string) => makeBlock('text', { id, config: { body: id } });
+const spans = (layout: Dashboard | undefined, row = 0) => layout?.rows[row]?.columns.map(({ span }) => span);
+
+beforeEach(async () => {
+  await page.viewport(1100, 900);
+});
+
+function handle(kind: 'column' | 'row', at = 0): HTMLElement {
+  const found = document.querySelectorAll<HTMLElement>(`.resize-handle.is-${kind}`)[at];
+  if (!found) throw new Error('There is no handle.');
+  return found;
+}
+
+/** Drags a handle by so many pixels, and gives what the tip says before it is let go. */
+function drag(grip: HTMLElement, x: number, y: number): string | null | undefined {
+  const { left, top } = grip.getBoundingClientRect();
+  const point = (type: string, dx: number, dy: number) =>
+    grip.dispatchEvent(
+      new PointerEvent(type, { bubbles: true, clientX: left + dx, clientY: top + dy, pointerId: 1 }),
+    );
+  // The pointer is not there, and can't be held.
+  grip.setPointerCapture = () => {};
+  point('pointerdown', 0, 0);
+  point('pointermove', x, y);
+  const tip = document.querySelector<HTMLElement>('.resize-tip');
+  const said = tip && !tip.hidden ? tip.textContent : undefined;
+  point('pointerup', x, y);
+  return said;
+}
+
+test('a column dragged to a width keeps it, and the drag can be taken back', () => {
+  const open = openPage(makeLayout([makeRow([[text('A')], [text('B')]])]));
+  const layout = () => open.store.dashboards[0];
+  const { width } = open.page.getBoundingClientRect();
+  expect(drag(handle('column'), 2, 0)).toBeUndefined();
+  expect(spans(layout())).toEqual([1, 1]);
+  expect(drag(handle('column'), width / 4, 0)).toBe('3 : 1');
+  open.rerender();
+  const [a, b] = open.page.querySelectorAll('.dash-col');
+  expect(a?.clientWidth).toBeGreaterThan((b?.clientWidth ?? 0) * 2.9);
+  handle('column').dispatchEvent(new MouseEvent('dblclick'));
+  expect(spans(layout())).toEqual([1, 1]);
+  expect(open.store.undo()).toBe('Resized columns');
+  expect(spans(layout())).toEqual([3, 1]);
+});
+
+test('a row dragged to a height rests at the nearest stop', () => {
+  const open = openPage(makeLayout([makeRow([[text('A')]])]));
+  const height = () => open.store.dashboards[0]?.rows[0]?.height;
+  const from = open.page.querySelector('.dash-grid')?.clientHeight ?? 0;
+  expect(drag(handle('row'), 0, 700 - from)).toBe('760px');
+  expect(height()).toBe(760);
+  expect(drag(handle('row'), 0, -2000)).toBe('Super small');
+  expect(height()).toBe(110);
+  handle('row').dispatchEvent(new MouseEvent('dblclick'));
+  expect(height()).toBe(0);
+});
+
+test('a page that nobody has arranged is stored with the widths that it is dragged to', () => {
+  const draw = () => document.createElement('p');
+  registerBlockKinds({ notepad: { draw }, feed: { draw }, agenda: { draw } });
+  const open = openPage(builtInLayout('week'), {}, { view: 'week', query: '' });
+  const { width } = open.page.getBoundingClientRect();
+  drag(handle('column', 1), -width / 4, 0);
+  const [stored] = open.store.layouts('week');
+  expect(open.store.activeLayout('week')).toBe(stored);
+  expect([spans(stored, 0), spans(stored, 1)]).toEqual([
+    [1, 1],
+    [1, 1],
+  ]);
+  open.store.undo();
+  expect(open.store.layouts('week')).toEqual([]);
+});
+
+test('columns with one between them that is not drawn have no handle', () => {
+  openPage(makeLayout([makeRow([[text('A')], [makeBlock('of tomorrow')], [text('C')]])]));
+  expect(document.querySelectorAll('.resize-handle.is-column')).toHaveLength(0);
+});

@@ -1,0 +1,75 @@
+import { afterEach, expect, test } from 'vitest';
+import { makeLayout, makeRow, openPage } from '#kit/pages.ts';
+import { makeList } from '#kit/plans.ts';
+import { field, press, pressKey, write } from '#kit/screen.ts';
+import type { Dashboard } from '#store/model/layout-types.ts';
+import { openArrange } from './arrange/arrange-mode.ts';
+import '#boards/feeds/feed-box.ts';
+import '#boards/strip/item-box.ts';
+import './page-tools.ts';
+import { stopArranging } from './page-state.ts';
+
+afterEach(() => {
+  stopArranging();
+  document.body.replaceChildren();
+});
+
+const cards = () =>
+  [...document.querySelectorAll<HTMLElement>('.pal-card')]
+    .filter((card) => card.checkVisibility())
+    .map((card) => card.querySelector('.pal-name')?.textContent);
+
+/** Opens the palette of a page. */
+function openPalette(fields: Partial<Dashboard> = {}, page = 'views') {
+  const layout = makeLayout([makeRow([[]])], fields);
+  const lists = [makeList('Home'), makeList('Secret', { isDefault: true, pillarId: 'p' })];
+  const open = openPage(layout, { lists, dashboards: [layout] }, { view: page, query: 'l-home' });
+  openArrange(layout.id);
+  open.rerender();
+  press('+ Add a block');
+  return open;
+}
+
+test('each page is offered what suits it', () => {
+  openPalette();
+  expect(cards()).toEqual(expect.arrayContaining(['Feed Box — Tasks', 'List', 'Text', 'Tabs']));
+  expect(cards()).not.toEqual(expect.arrayContaining(['Whole page', 'Page header', 'Feed Box — Visions']));
+  pressKey('Escape');
+  expect(cards()).toEqual([]);
+
+  openPalette({ target: 'list:l-home' }, 'list');
+  expect(cards()).toEqual(expect.arrayContaining(['Item Box — Kanban']));
+  expect(cards()).not.toContain('List');
+  pressKey('Escape');
+
+  openPalette({ target: 'vision' }, 'vision');
+  expect(cards()).toEqual(['Feed Box — Visions', 'Text']);
+});
+
+test('blocks are found by what they are like, and the search stays until arranging ends', () => {
+  const open = openPalette();
+  write('Find a block', 'checklist of nothing');
+  expect(cards()).toEqual([]);
+  expect(document.querySelector('.pal-nothing')?.checkVisibility()).toBe(true);
+  write('Find a block', 'quote');
+  expect(cards()).toEqual(['Text']);
+  pressKey('Escape');
+  open.rerender();
+  press('+ Add a block');
+  expect(field('Find a block').value).toBe('quote');
+});
+
+test('a list on a view is picked first, or made right there', () => {
+  const open = openPalette();
+  const blocks = () => open.store.dashboards[0]?.rows[0]?.columns[0]?.blocks;
+  press('ListOne of your lists, right here — or a new one.');
+  expect(document.querySelector('.row-menu')?.textContent).toContain('Home');
+  expect(document.querySelector('.row-menu')?.textContent).not.toContain('Secret');
+  press('Make it');
+  expect(blocks()).toEqual([]);
+  write('New list', 'Garden');
+  pressKey('Enter');
+  const made = open.store.data.lists?.find(({ name }) => name === 'Garden');
+  expect(blocks()).toMatchObject([{ kind: 'items', config: { board: `list:${made?.id}`, slot: 'main' } }]);
+  expect(open.store.undo()).toBe('Added a block');
+});

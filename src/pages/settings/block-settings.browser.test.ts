@@ -1,0 +1,172 @@
+import { afterEach, expect, test } from 'vitest';
+import { closeSideWindow, isSideWindowOpen, sidePaneMemory } from '#foundation/ui/side-window.ts';
+import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
+import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
+import { buttonsNamed, choose, field, press, write } from '#kit/screen.ts';
+import { findLayoutBlock } from '#pages/model/layout-model.ts';
+import { pageTools } from '#pages/page-state.ts';
+import type { Block, Dashboard } from '#store/model/layout-types.ts';
+import '#boards/feeds/feed-box.ts';
+import '#boards/strip/item-box.ts';
+import '#pages/page-tools.ts';
+
+afterEach(() => {
+  closeSideWindow();
+  sidePaneMemory.clear();
+});
+
+type Opened = OpenPage & { block(): Block | undefined };
+
+/** Opens the settings of a block on a view that holds it, or of one inside it. */
+function openSettings(block: Block, fields: Partial<Dashboard> = {}, id = block.id): Opened {
+  const layout = makeLayout([makeRow([[block]])], fields);
+  const open = openPage(layout, {
+    dashboards: [layout],
+    lists: [makeList('Home'), makeList('Garden')],
+    goals: [makeGoal('Run')],
+    tasks: [makeTask('Read')],
+  });
+  pageTools.openBlockSettings?.(open.store, layout, id, open.rerender, undefined);
+  const stored = () => open.store.dashboards[0] ?? layout;
+  return Object.assign(open, { block: () => findLayoutBlock(stored(), id) });
+}
+
+const change = (name: string, value: string) => write(name, value).dispatchEvent(new Event('change'));
+const offered = (name: string) => [...field<HTMLSelectElement>(name).options].map(({ text }) => text);
+
+test('a name is stored as it is typed, and an empty one gives back the usual name', () => {
+  const open = openSettings(makeBlock('text', { title: 'Old', config: { body: 'Words' } }));
+  change('Name', '  Reminder ');
+  expect(open.block()?.title).toBe('Reminder');
+  expect(document.querySelector('.sw-preview')?.textContent).toContain('Reminder');
+  change('Name', '');
+  expect(field('Name').placeholder).toBe('Text');
+  choose('Show name', 'Yes');
+  expect(open.block()).toMatchObject({ title: '', config: { body: 'Words', showName: true } });
+});
+
+test('a block is set for each screen, and always shows on one', () => {
+  const open = openSettings(makeBlock('text', { config: { body: 'Words' } }));
+  press('Display');
+  const [desktop] = document.querySelectorAll<HTMLSelectElement>('.sw [aria-label="Visibility"]');
+  if (!desktop) throw new Error('The desktop has no menu.');
+  desktop.value = 'hidden';
+  desktop.dispatchEvent(new Event('change'));
+  expect(open.block()).toMatchObject({ show: 'phone' });
+  // The frontmost menu is that of the phone.
+  expect(offered('Visibility')).toEqual(['Visible', 'Collapsed']);
+});
+
+test('a block inside a tab has no visibility of its own, and leaves its tab empty when it is removed', () => {
+  const inner = makeBlock('text', { id: 'inner', config: { body: 'Words' } });
+  const tabs = makeBlock('tabs', {
+    config: { active: 't1', tabs: [{ id: 't1', name: 'One', block: inner }] },
+  });
+  const open = openSettings(tabs, {}, 'inner');
+  press('Display');
+  expect(document.querySelectorAll('.sw [aria-label="Visibility"]')).toHaveLength(0);
+  press('Remove');
+  press('Delete block');
+  press('Delete it from this page');
+  expect(isSideWindowOpen()).toBe(false);
+  expect(open.block()).toBeUndefined();
+  expect(open.store.dashboards[0]?.rows[0]?.columns[0]?.blocks).toMatchObject([
+    { kind: 'tabs', config: { tabs: [{ id: 't1', block: null }] } },
+  ]);
+});
+
+test('the window closes when its block goes elsewhere, and the page filter is offered where there is one', () => {
+  const open = openSettings(makeBlock('text', { config: { body: 'Words' } }), { lens: { text: 'run' } });
+  press('Filters');
+  choose('Page filter', 'Ignores');
+  expect(open.block()?.config.followsPreset).toBe(false);
+  open.store.editDashboard('view', (layout) => {
+    layout.rows = [makeRow([[]])];
+  });
+  press('Content');
+  expect(isSideWindowOpen()).toBe(false);
+});
+
+test('a Feed Box always shows something, pulls from somewhere, and says how many', () => {
+  const open = openSettings(
+    makeBlock('feed', { config: { feed: { kinds: ['task'], all: true, limit: 50 } } }),
+  );
+  const feed = () => open.block()?.config.feed;
+  for (const [typed, limit] of [
+    ['900', 500],
+    ['', 0],
+  ] as const) {
+    change('Limit', typed);
+    expect(feed()).toMatchObject({ limit });
+  }
+  press('Filters');
+  choose('Tasks', 'No');
+  expect(feed()).toMatchObject({ kinds: ['task'] });
+  choose('Notes', 'Yes');
+  choose('Tasks', 'No');
+  expect(feed()).toMatchObject({ kinds: ['note'] });
+  choose('Lists', 'No');
+  choose('Pillars', 'No');
+  choose('No list or pillar', 'No');
+  expect(feed()).toMatchObject({ pullFrom: { board: false, pillar: false } });
+  press('Cards');
+  choose('Picture', 'No');
+  choose('Paper', 'White page');
+  expect(open.block()?.config).toMatchObject({ hide: ['note:image'], noteLook: { paper: 'white' } });
+  choose('Picture', 'Yes');
+  expect(open.block()?.config.hide).toEqual([]);
+});
+
+test('a list on a view can be another one, and a list that is gone is told', () => {
+  const open = openSettings(makeBlock('items', { config: { board: 'list:l-gone', slot: 'main' } }));
+  expect(offered('Shows')).toEqual(['(gone)', 'Garden', 'Home']);
+  choose('Shows', 'Garden');
+  choose('Shape', 'List');
+  expect(open.store.mainBlockView('list', 'l-garden').shape).toBe('list');
+  choose('Sort by', 'Name');
+  choose('Direction', 'Descending');
+  expect(open.block()?.config).toMatchObject({ board: 'list:l-garden', sort: 'title', dir: 'desc' });
+});
+
+test.each([
+  { block: makeBlock('quadrant'), name: 'Limit', typed: '-3', stored: { limit: 1 } },
+  { block: makeBlock('goals'), name: 'Limit', typed: '0', stored: { limit: 5 } },
+  {
+    block: makeBlock('progress', { config: { source: 'manual' } }),
+    name: 'Percent',
+    typed: '140',
+    stored: { value: 100 },
+  },
+  {
+    block: makeBlock('progress', { config: { source: 'manual' } }),
+    name: 'Percent',
+    typed: '',
+    stored: { value: 0 },
+  },
+])('$name “$typed” of a $block.kind block is stored as $stored', ({ block, name, typed, stored }) => {
+  const open = openSettings(block);
+  change(name, typed);
+  expect(open.block()?.config).toMatchObject(stored);
+});
+
+test('progress shown as that of a vision is that of a goal, and a goal can be picked', () => {
+  const open = openSettings(makeBlock('progress', { config: { source: 'vision' } }));
+  expect(field<HTMLSelectElement>('Looks at').selectedOptions[0]?.text).toBe('Goal');
+  choose('Goal', 'Run');
+  choose('Target date', 'Hidden');
+  expect(open.block()?.config).toMatchObject({ goalId: 'g-run', showDate: false });
+  choose('Goal', 'Pick a goal');
+  expect(open.block()?.config.goalId).toBeNull();
+});
+
+test('the filter of a block is set chip by chip, and taken off whole', () => {
+  const open = openSettings(makeBlock('goals'));
+  press('Filters');
+  choose('Filter', 'Yes');
+  expect(open.block()?.config.lens).toEqual({});
+  press('Done');
+  expect(open.block()?.config.lens).toEqual({ statuses: ['done'] });
+  choose('Filter', 'No');
+  expect(open.block()?.config.lens).toBeUndefined();
+  expect(buttonsNamed('Done')).toHaveLength(0);
+});
