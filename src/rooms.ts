@@ -15,3 +15,4 @@ import '#notes/editor/rich-editor.ts';
 import '#boards/pages/new-list.ts';
 import '#boards/spaces/space-switcher.ts';
 import '#boards/pages/folder-page.ts';
+import '#boards/linked/linked-strips.ts';

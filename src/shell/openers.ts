@@ -87,6 +87,12 @@ export interface Openers {
     rerender: () => void,
     options: { event?: CalendarEvent; seed?: EventSeed },
   ): void;
+  /** What there is to know of an event, beside the element that was pressed. */
+  openEventPopover(
+    store: PlanStore,
+    event: CalendarEvent,
+    options: { el: HTMLElement; rerender: () => void },
+  ): void;
   /** Deletes an event after the questions that belong to it, and lets the person take that back. */
   deleteEventWithUndo(store: PlanStore, event: CalendarEvent, rerender: () => void): void;
   openNote(

@@ -80,8 +80,8 @@ export interface PagePieces {
   forgetRowPick(): void;
   renderTaskComposeLine(store: PlanStore, hooks: Pick<ShellHooks, 'rerender' | 'toast'>): HTMLElement;
   renderNoteComposer(store: PlanStore, rerender: () => void): HTMLElement;
-  /** The goals that a list serves. */
-  renderListGoalStrip(store: PlanStore, listId: string, rerender: () => void): HTMLElement | undefined;
+  /** What a list is linked to. */
+  renderListLinkedStrip(store: PlanStore, listId: string, rerender: () => void): HTMLElement | undefined;
   /** The lists that serve a goal. */
   renderGoalListsStrip(store: PlanStore, goalId: string, go: ShellHooks['go']): HTMLElement | undefined;
 }

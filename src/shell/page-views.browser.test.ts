@@ -22,7 +22,7 @@ registerPagePieces({
   renderNoteComposer: () => makeDiv('', 'compose '),
   renderTaskComposeLine: () => makeDiv('', 'add a task '),
   renderNoViewsPage: () => makeDiv('', 'no views'),
-  renderListGoalStrip: (_store, id) => makeDiv('', `goals of ${id} `),
+  renderListLinkedStrip: (_store, id) => makeDiv('', `links of ${id} `),
 });
 const own = ({ page, query }: { page: string; query: string }) => makeDiv('', `own ${page} ${query}`);
 registerPages({ tasks: own, notes: own, settings: own, calendar: own });
@@ -49,7 +49,7 @@ test.each([
   ['today', '', 'Today (today) [usual today]'],
   ['tasks', '', 'All tasks (tasks) add a task [usual tasks]'],
   ['notes', '', 'All notes (notes) compose [usual notes]'],
-  ['list', 'l-home', 'This page (list:l-home) goals of l-home [usual list]'],
+  ['list', 'l-home', 'This page (list:l-home) links of l-home [usual list]'],
 ])('the page "%s" with "%s" shows %s', (page, query, text) => {
   expect(textOf(page, query)).toBe(text);
 });

@@ -73,7 +73,7 @@ function blocks({ store, rerender, host }: PageContext, layout: Dashboard): HTML
 
 /** What stands above the blocks of a page, whoever arranged them. */
 function aboveBlocks({ store, page, query, rerender }: PageContext): Child {
-  if (page === 'list' && query) return pagePieces.renderListGoalStrip?.(store, query, rerender);
+  if (page === 'list' && query) return pagePieces.renderListLinkedStrip?.(store, query, rerender);
   return page === 'notes' && !query && pagePieces.renderNoteComposer?.(store, rerender);
 }
 

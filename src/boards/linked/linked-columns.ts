@@ -1,0 +1,223 @@
+import './linked-columns.css';
+import { calendarName, sourceById } from '#foundation/calendar-sources.ts';
+import { clockText, relativeDay, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { hueColor } from '#foundation/hues.ts';
+import { recordById } from '#foundation/records.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { goalCategory, goalCategoryLabels, goalCategoryOrder } from '#goals/model/goal-categories.ts';
+import { habitDayState, isDoneState } from '#planning/model/habit-rules.ts';
+import { habitStatusText } from '#planning/model/habit-status.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { CalendarEvent } from '#store/model/calendar-types.ts';
+import type { Goal } from '#store/model/goal-types.ts';
+import type { Habit } from '#store/model/habit-types.ts';
+import type { Note } from '#store/model/note-types.ts';
+import type { Task } from '#store/model/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { listLabel } from '#tasks/model/plan-reads.ts';
+import { noteLabel } from '#tasks/note-label.ts';
+import type { LinkedItems } from '../model/linked-items.ts';
+
+type Column = keyof LinkedItems;
+
+/** What can be done in the columns. A column without an entry has no such button. */
+export interface LinkedColumnsOptions {
+  go: ShellHooks['go'];
+  rerender: () => void;
+  hide?: readonly Column[];
+  /** Makes something new in a column. */
+  add?: Partial<Record<Column, () => void>>;
+  addLabel?: Partial<Record<Column, string>>;
+  /** Links something that there is already. */
+  link?: Partial<Record<Column, () => void>>;
+}
+
+interface Context extends LinkedColumnsOptions {
+  store: PlanStore;
+}
+
+const plainHue = 210;
+
+const text = (title: string, more?: Child) => [
+  makeSpan('linked-text', title),
+  more && makeSpan('linked-more', more),
+];
+
+function tick(isOn: boolean, name: string, press: () => void): HTMLElement {
+  const button = makeButton(isOn ? 'linked-tick on' : 'linked-tick', press, isOn && '✓');
+  button.title = isOn ? 'Mark not done' : 'Mark done';
+  button.ariaLabel = `${button.title}: ${name}`;
+  return button;
+}
+
+function taskLine({ store, rerender }: Context, task: Task): HTMLElement {
+  const { id, title, listId, scheduledFor, starred } = task;
+  const list = recordById(store.data.lists, listId);
+  const done = () => {
+    store.toggleTaskDone(id);
+    rerender();
+  };
+  const isLate = !!scheduledFor && scheduledFor < todayKey();
+  const more = [list && listLabel(store.data, list), scheduledFor && relativeDay(scheduledFor)];
+  return makeDiv(
+    'linked-line',
+    tick(false, title, done),
+    makeButton(
+      'linked-open',
+      () => openScreen('openTaskWindow', store, id, rerender),
+      makeSpan('linked-text', title),
+      makeSpan(isLate ? 'linked-more is-late' : 'linked-more', more.filter(Boolean).join(' · ')),
+    ),
+    starred && buildIcon(iconPaths.pin, 13),
+  );
+}
+
+function habitLine({ store, rerender }: Context, habit: Habit): HTMLElement {
+  const { id, label } = habit;
+  const step = () => {
+    store.toggleHabit(id);
+    rerender();
+  };
+  return makeDiv(
+    'linked-line',
+    tick(isDoneState(habitDayState(store.data, habit, todayKey())), label, step),
+    makeButton(
+      'linked-open',
+      () => openScreen('openHabitWindow', store, id, rerender),
+      text(label, habitStatusText(store.data, habit)),
+    ),
+  );
+}
+
+function noteLine({ store, rerender }: Context, note: Note): HTMLElement {
+  const firstLine = note.body.split('\n').find((line) => line.trim());
+  const button = makeButton(
+    'linked-line',
+    () => openScreen('openNote', store, note.id, rerender),
+    makeDiv('', text(noteLabel(note), note.title.trim() && firstLine)),
+  );
+  if (note.colour) button.classList.add(`nc-${note.colour}`);
+  return button;
+}
+
+function eventLine({ store, rerender }: Context, event: CalendarEvent): HTMLElement {
+  const { title, date, start, allDay, sourceId } = event;
+  const source = sourceById(store.data, sourceId);
+  const time = start && !allDay ? clockText(start) : 'All day';
+  const button = makeButton(
+    'linked-line',
+    () => openScreen('openEventEditor', store, rerender, { event }),
+    buildElement('span', { class: 'linked-bar', style: { '--dot': hueColor(source?.hue ?? plainHue) } }),
+    makeDiv('', text(title.trim() || '(no title)', `${shortDayLabel(date)} · ${time}`)),
+  );
+  if (source) button.title = calendarName(source);
+  return button;
+}
+
+function goalLines({ store, rerender, go }: Context, goals: readonly Goal[]): HTMLElement[] {
+  const open = (id: string) => {
+    if (!openScreen('openGoalPopover', store, id, rerender)) go('goal', id);
+  };
+  return goalCategoryOrder.flatMap((category) =>
+    goals
+      .filter((goal) => goalCategory(goal) === category)
+      .map(({ id, title }) =>
+        makeButton('linked-line', () => open(id), makeDiv('', text(title, goalCategoryLabels[category]))),
+      ),
+  );
+}
+
+const columns: readonly {
+  key: Column;
+  title: string;
+  /** What one of them is called. */
+  one: string;
+  lines: (context: Context, items: LinkedItems) => HTMLElement[];
+}[] = [
+  {
+    key: 'lists',
+    title: 'Lists',
+    one: 'list',
+    lines: ({ store, go }, { lists }) =>
+      lists.map((list) =>
+        makeButton(
+          'linked-line',
+          () => go('list', list.id),
+          renderGlyph(list.glyph ?? '☰'),
+          listLabel(store.data, list),
+        ),
+      ),
+  },
+  {
+    key: 'tasks',
+    title: 'Tasks',
+    one: 'task',
+    lines: (context, { tasks }) => tasks.map((task) => taskLine(context, task)),
+  },
+  {
+    key: 'habits',
+    title: 'Habits',
+    one: 'habit',
+    lines: (context, { habits }) => habits.map((habit) => habitLine(context, habit)),
+  },
+  {
+    key: 'notes',
+    title: 'Notes',
+    one: 'note',
+    lines: (context, { notes }) => notes.map((note) => noteLine(context, note)),
+  },
+  {
+    key: 'events',
+    title: 'Events',
+    one: 'event',
+    lines: (context, { events }) => events.map((event) => eventLine(context, event)),
+  },
+  { key: 'goals', title: 'Goals', one: 'goal', lines: (context, { goals }) => goalLines(context, goals) },
+];
+
+/** What belongs to something, in columns by kind, with the ways to add more. */
+export function renderLinkedColumns(
+  store: PlanStore,
+  items: LinkedItems,
+  options: LinkedColumnsOptions,
+): HTMLElement {
+  const { hide = [], add, addLabel, link } = options;
+  const addButton = (key: Column, one: string) => {
+    const run = add?.[key];
+    if (!run) return null;
+    const label = addLabel?.[key];
+    const button = makeButton('add-slim', run, label ? `+ ${label}` : '+');
+    button.title = label ?? `New ${one}`;
+    button.ariaLabel = button.title;
+    return button;
+  };
+  const linkButton = (key: Column, one: string) => {
+    const run = link?.[key];
+    if (!run) return null;
+    const button = makeButton('linked-add', run, '+ Link');
+    button.title = `Link a ${one} you already have`;
+    return button;
+  };
+  return makeDiv(
+    'linked-cols',
+    columns
+      .filter(({ key }) => !hide.includes(key))
+      .map(({ key, title, one, lines }) =>
+        buildElement(
+          'section',
+          { class: 'linked-col' },
+          buildElement(
+            'header',
+            null,
+            buildElement('h2', null, title),
+            addButton(key, one),
+            linkButton(key, one),
+          ),
+          lines({ ...options, store }, items),
+        ),
+      ),
+  );
+}

@@ -1,0 +1,114 @@
+import './linked-strip.css';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { bindGroupOrderDrag } from '../group-order-drag.ts';
+import type { LinkedLook } from '../list-look.ts';
+
+/** Something that a list or notebook is linked to. */
+export interface LinkedItem {
+  kind: 'list' | 'goal' | 'pillar' | 'calendar' | 'notebook' | 'event' | 'note';
+  id: string;
+  title: string;
+  /** Says more, in a second line. */
+  sub?: string;
+  colour?: string | undefined;
+  /** Given the element that was pressed. */
+  open: (element: HTMLElement) => void;
+}
+
+/** What a strip shows, and what links more. */
+export interface LinkedStrip {
+  /** The list or notebook that it belongs to. */
+  ownerId: string;
+  look: LinkedLook;
+  items: readonly LinkedItem[];
+  title: string;
+  onLink: () => void;
+}
+
+const kindLabels: Readonly<Record<LinkedItem['kind'], string>> = {
+  list: 'List',
+  goal: 'Goal',
+  pillar: 'Pillar',
+  calendar: 'Calendar',
+  notebook: 'Notebook',
+  event: 'Event',
+  note: 'Note',
+};
+const kindOrder = Object.keys(kindLabels);
+
+const keyOf = ({ kind, id }: LinkedItem) => `${kind}:${id}`;
+
+/** Puts items as the person arranged them; those that came later follow, kind by kind. */
+function inOrder({ data }: PlanStore, { ownerId, items }: LinkedStrip): LinkedItem[] {
+  const arranged = data.settings.linkedOrder?.[ownerId] ?? [];
+  const place = (item: LinkedItem) => {
+    const at = arranged.indexOf(keyOf(item));
+    return at < 0 ? arranged.length + kindOrder.indexOf(item.kind) : at;
+  };
+  return [...items].sort((a, b) => place(a) - place(b));
+}
+
+function itemButton({ kind, title, sub, colour, open }: LinkedItem, isCard: boolean): HTMLButtonElement {
+  const dot = buildElement('span', {
+    class: colour ? 'linked-dot is-coloured' : 'linked-dot',
+    style: { '--dot': colour },
+  });
+  const label = makeSpan('linked-kind', (!isCard || colour) && dot, kindLabels[kind]);
+  const button = makeButton(
+    'linked-item',
+    () => open(button),
+    label,
+    makeSpan('linked-title', title),
+    isCard && sub && makeSpan('linked-sub', sub),
+  );
+  button.title = sub ? `${title} — ${sub}` : title;
+  return button;
+}
+
+/** A row that can be longer than the page is wide, with arrows that scroll it. */
+function scrollingRow(items: readonly HTMLElement[]): HTMLElement {
+  const row = makeDiv('linked-row', items);
+  const arrow = (side: 'left' | 'right', face: string) => {
+    const scroll = () =>
+      row.scrollBy({ left: row.clientWidth * (side === 'left' ? -0.8 : 0.8), behavior: 'smooth' });
+    const button = makeButton(`linked-arrow is-${side}`, scroll, face);
+    button.ariaLabel = `Scroll ${side}`;
+    return button;
+  };
+  const rail = makeDiv('linked-rail', arrow('left', '‹'), row, arrow('right', '›'));
+  const mark = () => {
+    const { scrollWidth, clientWidth, scrollLeft } = row;
+    rail.classList.toggle('is-overflowing', scrollWidth > clientWidth + 2);
+    rail.classList.toggle('is-at-start', scrollLeft <= 2);
+    rail.classList.toggle('is-at-end', scrollLeft + clientWidth >= scrollWidth - 2);
+  };
+  row.addEventListener('scroll', mark, { passive: true });
+  // Tells of its first size as well.
+  new ResizeObserver(mark).observe(row);
+  return rail;
+}
+
+/** What something is linked to, in the person's order. */
+export function renderLinkedStrip(store: PlanStore, strip: LinkedStrip, rerender: () => void): HTMLElement {
+  const { ownerId, look, title, onLink } = strip;
+  const isCard = look === 'large';
+  const items = inOrder(store, strip);
+  const keys = items.map(keyOf);
+  const buttons = items.map((item) => {
+    const button = itemButton(item, isCard);
+    bindGroupOrderDrag(button, button, `linked:${ownerId}`, keyOf(item), keys, (order) => {
+      store.updateSettings({ linkedOrder: { ...store.data.settings.linkedOrder, [ownerId]: order } });
+      rerender();
+    });
+    return button;
+  });
+  const add = makeButton('linked-add', onLink, '+ Link');
+  add.title = title;
+  const row = buttons.length > 0 && scrollingRow(buttons);
+  return makeDiv(
+    isCard ? 'linked is-cards' : 'linked',
+    makeSpan('linked-name', 'Linked'),
+    isCard ? [add, row] : [row, add],
+  );
+}

@@ -1,0 +1,165 @@
+import { eventsOnDate, isEventVisible } from '#foundation/calendar-events.ts';
+import { sourceById } from '#foundation/calendar-sources.ts';
+import { addDays, clockText, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { hueColor, pillarColor } from '#foundation/hues.ts';
+import { linkTargetName, objectLinksOf } from '#foundation/linked-objects.ts';
+import { pillarById } from '#foundation/pillars.ts';
+import { listsOfNote } from '#foundation/record-links.ts';
+import { recordById } from '#foundation/records.ts';
+import { openObjectLinkPicker } from '#foundation/ui/object-links.ts';
+import { goalCategory, goalCategoryLabels } from '#goals/model/goal-categories.ts';
+import { nextMilestone } from '#goals/model/milestones.ts';
+import { notebookRoute } from '#notes/model/notebook-route.ts';
+import { routeText } from '#shell/hooks.ts';
+import { canOpen, openScreen } from '#shell/openers.ts';
+import { registerPagePieces } from '#shell/page-builders.ts';
+import type { CalendarEvent } from '#store/model/calendar-types.ts';
+import type { Goal } from '#store/model/goal-types.ts';
+import type { Note } from '#store/model/note-types.ts';
+import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import type { LinkTarget } from '#tasks/model/object-links.ts';
+import { noteLabel } from '#tasks/note-label.ts';
+import { linkedLookOf } from '../list-look.ts';
+import { type LinkedItem, renderLinkedStrip } from './linked-strip.ts';
+
+const daysAhead = 14;
+const mostEvents = 12;
+
+const openPage = (page: string, query?: string) => () => {
+  location.hash = routeText(page, query);
+};
+
+/** What a goal asks for next. */
+function nextOfGoal(goal: Goal): string {
+  const next = nextMilestone(goal);
+  if (next) return `Next: ${next.title}${next.date ? ` · ${shortDayLabel(next.date)}` : ''}`;
+  if (goal.targetDate) return `By ${shortDayLabel(goal.targetDate)}`;
+  const category = goalCategory(goal);
+  return category ? goalCategoryLabels[category] : '';
+}
+
+/** The colour of a linked record, where it has one. */
+function colourOf(plan: PlanDocument, { kind, id }: LinkTarget): string | undefined {
+  if (kind === 'pillar') return pillarColor(plan, pillarById(plan, id));
+  const hue = kind === 'calendar' ? sourceById(plan, id)?.hue : recordById(plan.lists, id)?.hue;
+  return hue === undefined ? undefined : hueColor(hue);
+}
+
+function openLinked(store: PlanStore, { kind, id }: LinkTarget, rerender: () => void): LinkedItem['open'] {
+  if (kind === 'goal' && canOpen('openGoalPopover')) {
+    return (element) => openScreen('openGoalPopover', store, id, rerender, element);
+  }
+  if (kind === 'calendar') return openPage('calendar');
+  const notebook = kind === 'notebook' && recordById(store.notepads, id);
+  return notebook ? openPage(...notebookRoute(notebook)) : openPage(kind, id);
+}
+
+/** The pillars, goals, lists, notebooks and calendars that a record is linked to. */
+function linkedRecords(store: PlanStore, target: LinkTarget, rerender: () => void): LinkedItem[] {
+  return objectLinksOf(store.data, target).flatMap((linked) => {
+    const title = linkTargetName(store.data, linked);
+    const goal = linked.kind === 'goal' && recordById(store.data.goals, linked.id);
+    return title === undefined
+      ? []
+      : {
+          ...linked,
+          title,
+          sub: goal ? nextOfGoal(goal) : '',
+          colour: colourOf(store.data, linked),
+          open: openLinked(store, linked, rerender),
+        };
+  });
+}
+
+/** The next events of the calendars that a list is linked to, and those that belong to the list itself. */
+function comingEvents(store: PlanStore, listId: string, calendars: ReadonlySet<string>): CalendarEvent[] {
+  const today = todayKey();
+  const isOfList = ({ sourceId, boardId }: CalendarEvent) => boardId === listId || calendars.has(sourceId);
+  return Array.from({ length: daysAhead + 1 }, (_, days) => eventsOnDate(store.data, addDays(today, days)))
+    .flat()
+    .filter((event) => isOfList(event) && isEventVisible(store.data, event))
+    .slice(0, mostEvents);
+}
+
+function eventItem(store: PlanStore, event: CalendarEvent, rerender: () => void): LinkedItem {
+  const { id, title, date, start, allDay, sourceId } = event;
+  const time = start && !allDay ? ` · ${clockText(start)}` : '';
+  return {
+    kind: 'event',
+    id,
+    title: title.trim() || '(no title)',
+    sub: shortDayLabel(date) + time,
+    colour: colourOf(store.data, { kind: 'calendar', id: sourceId }),
+    open: (el) => openScreen('openEventPopover', store, event, { el, rerender }),
+  };
+}
+
+function noteItem(store: PlanStore, note: Note, rerender: () => void): LinkedItem {
+  const firstLine =
+    note.body
+      .split('\n')
+      .find((line) => line.trim())
+      ?.trim() ?? '';
+  return {
+    kind: 'note',
+    id: note.id,
+    title: noteLabel(note),
+    sub: note.title.trim() ? firstLine : '',
+    open: () => openScreen('openNote', store, note.id, rerender),
+  };
+}
+
+/** What a list is linked to, with what is coming up on its calendars; nothing where the person hides it. */
+export function renderListLinkedStrip(
+  store: PlanStore,
+  listId: string,
+  rerender: () => void,
+): HTMLElement | undefined {
+  const look = linkedLookOf(store, listId);
+  if (look === 'hidden' || !recordById(store.data.lists, listId)) return undefined;
+  const target: LinkTarget = { kind: 'list', id: listId };
+  const records = linkedRecords(store, target, rerender);
+  const calendars = new Set(records.flatMap(({ kind, id }) => (kind === 'calendar' ? id : [])));
+  const events = canOpen('openEventPopover') ? comingEvents(store, listId, calendars) : [];
+  const notes = canOpen('openNote')
+    ? store.data.notes.filter((note) => listsOfNote(note).includes(listId))
+    : [];
+  return renderLinkedStrip(
+    store,
+    {
+      ownerId: listId,
+      look,
+      items: [
+        ...records,
+        ...events.map((event) => eventItem(store, event, rerender)),
+        ...notes.map((note) => noteItem(store, note, rerender)),
+      ],
+      title: 'Link a pillar, goal, calendar or notebook to this list',
+      onLink: () => openObjectLinkPicker(store, target, 'Link to this list', rerender),
+    },
+    rerender,
+  );
+}
+
+/** What a notebook is linked to. */
+export function renderNotebookLinkedStrip(
+  store: PlanStore,
+  notebookId: string,
+  rerender: () => void,
+): HTMLElement {
+  const target: LinkTarget = { kind: 'notebook', id: notebookId };
+  return renderLinkedStrip(
+    store,
+    {
+      ownerId: notebookId,
+      look: 'small',
+      items: linkedRecords(store, target, rerender),
+      title: 'Link a pillar, goal, list or calendar to this notebook',
+      onLink: () => openObjectLinkPicker(store, target, 'Link to this notebook', rerender),
+    },
+    rerender,
+  );
+}
+
+registerPagePieces({ renderListLinkedStrip });

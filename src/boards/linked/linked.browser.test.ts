@@ -1,0 +1,120 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeEvent, makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
+import { button, press, pressKey } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { registerOpeners } from '#shell/openers.ts';
+import type { CalendarSource } from '#store/model/calendar-types.ts';
+import { collectLinkedItems } from '../model/linked-items.ts';
+import { renderLinkedColumns } from './linked-columns.ts';
+import { renderListLinkedStrip, renderNotebookLinkedStrip } from './linked-strips.ts';
+
+beforeEach(() => setClock('2026-03-10T09:00:00Z'));
+afterEach(() => document.body.replaceChildren());
+
+const life = makePillar('Life');
+const learn = makeGoal('Learn Dutch', { targetDate: '2026-04-01' });
+const diary = { id: 'np', name: 'Diary', order: 0, sections: [], createdAt: '' };
+const calendar: CalendarSource = {
+  id: 'cal',
+  name: 'Club',
+  hue: 20,
+  enabled: true,
+  consumesCapacity: true,
+  taskListId: 'l-words',
+};
+const words = makeList('Words', {
+  pillarId: life.id,
+  servesGoalId: learn.id,
+  links: [{ kind: 'notebook', id: diary.id }],
+});
+
+const shown = () => [...document.querySelectorAll('.linked-title')].map(({ textContent }) => textContent);
+
+test('a list shows what it is linked to and what is coming up, in the person’s order', () => {
+  registerOpeners({ openEventPopover: vi.fn(), openNote: vi.fn() });
+  const event = (title: string, date: string) => makeEvent(title, date, { sourceId: calendar.id });
+  const store = makeStore({
+    lists: [words],
+    goals: [learn],
+    pillars: [life],
+    notepads: [diary],
+    notes: [makeNote('Verbs', { attachedToType: 'list', attachedToId: words.id })],
+    events: [event('Exam', '2026-03-24'), event('Party', '2026-03-25'), event('Lesson', '2026-03-11')],
+    calendar: { connectedAs: null, sources: [calendar], lastSyncedAt: null, lastError: null },
+  });
+  const draw = () => document.body.replaceChildren(renderListLinkedStrip(store, words.id, draw) ?? '');
+  draw();
+  expect(shown()).toEqual(['Learn Dutch', 'Life', 'Club', 'Diary', 'Lesson', 'Exam', 'Verbs']);
+  expect(button('GoalLearn Dutch').title).toBe('Learn Dutch — By Wed Apr 1');
+
+  button('PillarLife').focus();
+  pressKey('ArrowLeft', { altKey: true });
+  expect(shown().slice(0, 2)).toEqual(['Life', 'Learn Dutch']);
+  store.setPillars('list', words.id, []);
+  store.setPillars('list', words.id, [life.id]);
+  draw();
+  expect(shown()[0]).toBe('Life');
+
+  store.setListLook(words.id, { linked: 'hidden' });
+  draw();
+  expect(document.body.childElementCount).toBe(0);
+  document.body.replaceChildren(renderNotebookLinkedStrip(store, diary.id, draw));
+  expect(shown()).toEqual(['Words']);
+});
+
+test('what belongs to a pillar stands in columns, and can be done there', () => {
+  const ofLife = { pillarId: life.id };
+  const store = makeStore({
+    lists: [words],
+    goals: [learn],
+    pillars: [life],
+    habits: [makeHabit('Read', ofLife), makeHabit('Old one', { ...ofLife, status: 'graduated' })],
+    notes: [
+      makeNote('Older', { ...ofLife, updatedAt: '2026-01-01' }),
+      makeNote('Newer', { ...ofLife, updatedAt: '2026-02-01' }),
+    ],
+    tasks: [
+      makeTask('Some day', ofLife),
+      makeTask('Late', { ...ofLife, scheduledFor: '2026-03-09' }),
+      makeTask('Pinned', { ...ofLife, starred: true }),
+      makeTask('Elsewhere'),
+    ],
+  });
+  const isOfLife = ({ pillarId }: { pillarId?: string | null }) => pillarId === life.id;
+  const add = vi.fn();
+  const draw = () => {
+    const items = collectLinkedItems(store.data, {
+      lists: isOfLife,
+      tasks: isOfLife,
+      habits: isOfLife,
+      notes: isOfLife,
+      events: isOfLife,
+      goals: isOfLife,
+    });
+    document.body.replaceChildren(
+      renderLinkedColumns(store, items, { go() {}, rerender: draw, hide: ['goals'], add: { habits: add } }),
+    );
+  };
+  const columns = () =>
+    Object.fromEntries(
+      [...document.querySelectorAll('.linked-col')].map((column) => [
+        column.querySelector('h2')?.textContent,
+        [...column.querySelectorAll('.linked-text')].map(({ textContent }) => textContent),
+      ]),
+    );
+  draw();
+  expect(columns()).toMatchObject({
+    Tasks: ['Pinned', 'Late', 'Some day'],
+    Habits: ['Read'],
+    Notes: ['Newer', 'Older'],
+  });
+  expect(columns()).not.toHaveProperty('Goals');
+
+  press('Mark done: Late');
+  expect(columns().Tasks).toEqual(['Pinned', 'Some day']);
+  press('Mark done: Read');
+  expect(button('Mark not done: Read')).toBeDefined();
+  press('New habit');
+  expect(add).toHaveBeenCalledOnce();
+});
