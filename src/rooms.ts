@@ -16,3 +16,5 @@ import '#boards/pages/new-list.ts';
 import '#boards/spaces/space-switcher.ts';
 import '#boards/pages/folder-page.ts';
 import '#boards/linked/linked-strips.ts';
+import '#boards/pages/tag-page.ts';
+import '#boards/pages/tags-page.ts';

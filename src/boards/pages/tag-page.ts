@@ -1,0 +1,189 @@
+import './tags-page.css';
+import { isLocalCalendarId } from '#foundation/calendar-sources.ts';
+import { pillarIdsOf } from '#foundation/record-links.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { renameableLabel, textInput } from '#foundation/ui/fields.ts';
+import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { emptyText } from '#foundation/ui/page-text.ts';
+import { openSideWindow, settingsRow } from '#foundation/ui/side-window.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { notebookRoute } from '#notes/model/notebook-route.ts';
+import { type CreateKind, openScreen } from '#shell/openers.ts';
+import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import { nameTaken } from '#store/model/names.ts';
+import { hasTag, normalizeTag } from '#tasks/model/tag-paths.ts';
+import { renderLinkedColumns } from '../linked/linked-columns.ts';
+import { collectLinkedItems } from '../model/linked-items.ts';
+
+const pillarNameOf = (tag: string): string => tag.charAt(0).toUpperCase() + tag.slice(1);
+
+/** The tag that the address names. Addresses made by hand may have it encoded twice. */
+function tagOfQuery(query: string): string {
+  try {
+    return decodeURIComponent(query).trim().toLowerCase();
+  } catch {
+    return query.trim().toLowerCase();
+  }
+}
+
+/** Renames a tag and goes on with it under its new name; what can be no tag leaves it as it is. */
+function rename({ store, go, rerender }: PageContext, tag: string, typed: string): void {
+  const name = normalizeTag(typed);
+  if (!name || name === tag) {
+    rerender();
+    return;
+  }
+  store.renameTag(tag, name);
+  go('tag', name);
+}
+
+/** Makes a pillar of a tag: everything that carries the tag belongs to the pillar from then on. */
+function makeTagPillar({ store, go, rerender }: PageContext, tag: string): void {
+  const { data } = store;
+  const name = pillarNameOf(tag);
+  if (nameTaken(data, 'pillar', name)) return;
+  const carriers = {
+    task: data.tasks,
+    habit: data.habits,
+    note: data.notes,
+    list: store.lists,
+    notebook: store.notepads,
+  } as const;
+  const id = store.batch(`Made ${name} a pillar`, () => {
+    const pillar = store.addPillar(name);
+    for (const [kind, records] of Object.entries(carriers)) {
+      for (const record of records.filter(({ tags }) => hasTag(tags, tag))) {
+        store.setPillars(kind as keyof typeof carriers, record.id, [...pillarIdsOf(record), pillar.id]);
+      }
+    }
+    for (const event of store.events.filter(({ sourceId }) => isLocalCalendarId(sourceId))) {
+      if (!hasTag(event.tags, tag)) continue;
+      const [first = pillar.id] = pillarIdsOf(event);
+      store.updateLocalEvent(event.id, {
+        pillarId: first,
+        pillarIds: [...new Set([...pillarIdsOf(event), pillar.id])],
+      });
+    }
+    return pillar.id;
+  });
+  go('pillar', id);
+  undoToast(store, `${name} is a pillar now`, rerender);
+}
+
+function openTagSettings(context: PageContext, tag: string): void {
+  const { store, go, rerender } = context;
+  const nameField = () => {
+    const field = textInput('Name', tag);
+    field.ariaLabel = 'Name';
+    field.addEventListener('change', () => {
+      const name = normalizeTag(field.value);
+      if (name && name !== tag) rename(context, tag, name);
+      else field.value = tag;
+    });
+    return field;
+  };
+  const remove = () => {
+    store.deleteTag(tag);
+    go('tags');
+    undoToast(store, `Removed #${tag}`, rerender);
+  };
+  openSideWindow({
+    key: `tag:${tag}`,
+    onClose: rerender,
+    draw: () => ({
+      kind: 'Tag',
+      name: `#${tag}`,
+      panes: [
+        { id: 'general', label: 'General', body: [settingsRow('Name', nameField())] },
+        {
+          id: 'remove',
+          label: 'Remove',
+          danger: true,
+          body: [
+            settingsRow(
+              'Remove this tag from everything',
+              makeButton('mini-btn is-danger', remove, `Delete #${tag}`),
+            ),
+          ],
+        },
+      ],
+    }),
+  });
+}
+
+/** Everything that carries a tag or one nested under it. */
+function renderTagPage(context: PageContext): HTMLElement {
+  const { store, query, go, rerender, toast } = context;
+  const tag = tagOfQuery(query);
+  if (!tag) {
+    return makeDiv(
+      'view',
+      makeButton('mini-btn', () => go('tags'), '← Tags'),
+      emptyText('Not found'),
+    );
+  }
+  const carries = ({ tags }: { tags?: readonly string[] }) => hasTag(tags, tag);
+  const items = collectLinkedItems(store.data, {
+    lists: carries,
+    tasks: carries,
+    habits: carries,
+    notes: carries,
+    events: carries,
+    goals: carries,
+  });
+  const create = (kind: CreateKind) => () => openScreen('openNew', store, { kind, tag, rerender, toast });
+
+  const pillarName = pillarNameOf(tag);
+  const toPillar = makeButton('mini-btn', () => makeTagPillar(context, tag), 'Make this a pillar');
+  if (nameTaken(store.data, 'pillar', pillarName)) {
+    toPillar.disabled = true;
+    toPillar.title = `There is already a pillar called ${tag}`;
+  }
+  const gear = makeButton('icon-btn', () => openTagSettings(context, tag), buildIcon(iconPaths.gear, 16));
+  gear.title = `#${tag} Settings`;
+  gear.ariaLabel = gear.title;
+  const notebooks = store.notepads.filter(carries);
+  return makeDiv(
+    'view',
+    makeDiv(
+      'tag-crumbs',
+      makeButton('', () => go('tags'), 'Tags'),
+      '/',
+      makeSpan('', `#${tag}`),
+    ),
+    makeDiv(
+      'tag-head',
+      buildElement(
+        'h1',
+        { class: 'page-title' },
+        '#',
+        renameableLabel(tag, '', (typed) => rename(context, tag, typed)),
+      ),
+      makeSpan('chip', 'Tag'),
+      toPillar,
+      gear,
+    ),
+    renderLinkedColumns(store, items, {
+      go,
+      rerender,
+      add: { tasks: create('task'), notes: create('note'), habits: create('habit'), events: create('event') },
+    }),
+    notebooks.length > 0 &&
+      buildElement(
+        'section',
+        { class: 'linked-col tag-notebooks' },
+        buildElement('header', null, buildElement('h2', null, 'Notebooks')),
+        notebooks.map((notebook) =>
+          makeButton(
+            'linked-line',
+            () => go(...notebookRoute(notebook)),
+            renderGlyph(notebook.glyph || '▤'),
+            notebook.name,
+          ),
+        ),
+      ),
+  );
+}
+
+registerPages({ tag: renderTagPage });

@@ -1,0 +1,151 @@
+import './tags-page.css';
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { emptyText } from '#foundation/ui/page-text.ts';
+import { renderBlock } from '#pages/draw-block.ts';
+import type { GridObject } from '#pages/model/grid-query.ts';
+import { tabStrip } from '#pages/tab-strip.ts';
+import { onLeavePage } from '#shell/cells.ts';
+import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import { tagDepth, tagLeaf } from '#tasks/model/tag-paths.ts';
+
+const kinds: readonly { id: GridObject; label: string }[] = [
+  { id: 'task', label: 'Tasks' },
+  { id: 'note', label: 'Notes' },
+  { id: 'habit', label: 'Habits' },
+  { id: 'project', label: 'Projects' },
+  { id: 'goal', label: 'Goals' },
+];
+
+const itemsPerTag = 25;
+
+/** What the page remembers; what is being edited ends when the person leaves it. */
+const memory: { kind: GridObject; isEditing: boolean; renaming: string | undefined } = {
+  kind: 'task',
+  isEditing: false,
+  renaming: undefined,
+};
+onLeavePage(() => {
+  memory.isEditing = false;
+  memory.renaming = undefined;
+});
+
+/** Everything of a kind, in a column for each tag. */
+function tagBoard({ store, rerender, host }: PageContext): Child {
+  const { kind } = memory;
+  return renderBlock(
+    {
+      id: 'tags-board',
+      kind: 'grid',
+      title: '',
+      config: {
+        objects: kind,
+        columns: 'tag',
+        sections: 'none',
+        sort: kind === 'task' ? 'manual' : 'title',
+        limit: itemsPerTag,
+        seedColumns: store.tags.map((tag) => ({ key: tag, label: tag })),
+      },
+    },
+    { store, rerender, host },
+  );
+}
+
+function newTagField({ store, rerender }: PageContext): HTMLElement {
+  const field = textInput('A new tag — errand, deep, home/kitchen');
+  field.ariaLabel = 'A new tag';
+  const add = () => {
+    if (store.declareTag(field.value)) rerender();
+    else field.focus();
+  };
+  field.addEventListener('keydown', (event) => {
+    if (event.key === 'Enter' && !event.isComposing) add();
+  });
+  return makeDiv('tag-new', field, makeButton('mini-btn is-main', add, 'Add tag'));
+}
+
+function renamingRow({ store, rerender }: PageContext, tag: string): Child[] {
+  const field = textInput('New name', tag);
+  field.ariaLabel = 'New name';
+  const finish = (save: boolean) => {
+    memory.renaming = undefined;
+    if (save) store.renameTag(tag, field.value);
+    rerender();
+  };
+  field.addEventListener('keydown', (event) => {
+    if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+    event.stopPropagation();
+    finish(event.key === 'Enter');
+  });
+  queueMicrotask(() => field.select());
+  return [
+    field,
+    makeButton('mini-btn is-main', () => finish(true), 'Rename'),
+    makeButton('mini-btn', () => finish(false), 'Cancel'),
+  ];
+}
+
+function plainRow({ store, go, rerender }: PageContext, tag: string): Child[] {
+  const name = makeButton('tag-name', () => go('tasks', `tag:${tag}`), `#${tagLeaf(tag)}`);
+  name.title = `#${tag} — show everything tagged this, including anything nested under it`;
+  const rename = () => {
+    memory.renaming = tag;
+    rerender();
+  };
+  const remove = () => {
+    store.deleteTag(tag);
+    rerender();
+  };
+  return [
+    name,
+    makeButton('mini-btn', rename, 'Rename'),
+    confirmButton({
+      label: 'Delete',
+      confirm: 'Remove it',
+      title:
+        'Removes the tag, and anything nested under it, from everything that carries it. Nothing else is deleted.',
+      onConfirm: remove,
+      key: `delete-tag:${tag}`,
+    }),
+  ];
+}
+
+/** Every tag, with what carries it. */
+function renderTagsPage(context: PageContext): HTMLElement {
+  const { store, rerender } = context;
+  const { isEditing, renaming } = memory;
+  const { tags } = store;
+  const flip = () => {
+    memory.isEditing = !isEditing;
+    memory.renaming = undefined;
+    rerender();
+  };
+  const tabs = kinds.map(({ id, label }) => ({
+    name: label,
+    isOn: id === memory.kind,
+    choose() {
+      memory.kind = id;
+      rerender();
+    },
+  }));
+  const row = (tag: string) =>
+    buildElement(
+      'div',
+      { class: 'tag-row', style: { '--depth': tagDepth(tag) } },
+      tag === renaming ? renamingRow(context, tag) : plainRow(context, tag),
+    );
+  return makeDiv(
+    'view',
+    buildElement('h1', { class: 'page-title' }, 'Tags'),
+    makeDiv(
+      'tags-bar',
+      tabStrip(tabs),
+      makeButton(isEditing ? 'mini-btn on' : 'mini-btn', flip, isEditing ? 'Save' : 'Edit tags'),
+    ),
+    isEditing && newTagField(context),
+    tags.length === 0 ? emptyText('No tags yet.') : isEditing ? tags.map(row) : tagBoard(context),
+  );
+}
+
+registerPages({ tags: renderTagsPage });
