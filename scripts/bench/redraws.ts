@@ -5,23 +5,22 @@ import type { PlanDocument } from '#store/model/plan-document.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import type { HotPath } from './hot-paths.ts';
 
-/** A page that shows a hundred things of the plan, whatever the plan holds. */
-registerPages({
-  week: ({ store }) => {
-    const rows = store.data.tasks
-      .slice(-100)
-      .map(({ title }) => buildElement('li', null, makeButton('', null, 'Mark done'), title));
-    return makeDiv('view', buildElement('ul', null, rows));
-  },
-});
-
 /** Gives what draws the whole screen anew after a task was ticked. */
 function tickAndDraw(plan: PlanDocument): () => void {
+  // In place of a page's own screen, a hundred things of the plan, whatever the plan holds.
+  registerPages({
+    pillars: ({ store }) => {
+      const rows = store.data.tasks
+        .slice(-100)
+        .map(({ title }) => buildElement('li', null, makeButton('', null, 'Mark done'), title));
+      return makeDiv('view', buildElement('ul', null, rows));
+    },
+  });
   const root = makeDiv('');
   document.body.append(root);
   const store = new PlanStore(plan, { save: async () => {} });
   const shell = new AppShell(store, root, undefined, undefined, { demo: true });
-  history.replaceState(null, '', '#week');
+  history.replaceState(null, '', '#pillars');
   shell.start();
   const task = plan.tasks.at(-1);
   return () => {
