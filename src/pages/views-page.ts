@@ -1,6 +1,7 @@
 import './views-page.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { emptyText } from '#foundation/ui/page-text.ts';
 import { routeText } from '#shell/hooks.ts';
 import { registerPagePieces, type ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -57,6 +58,9 @@ function renderViewsPage(store: PlanStore, rerender: () => void, host: ViewHost)
       : makeDiv(
           'views-none',
           buildElement('p', null, 'No views yet.'),
+          emptyText(
+            'A view is a page of your own: lists, goals and notes side by side, the way you need them.',
+          ),
           makeButton('mini-btn is-main', open, '+ New view'),
         ),
   );

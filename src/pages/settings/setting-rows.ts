@@ -52,7 +52,7 @@ export function switchRow(options: SwitchOptions): HTMLElement {
 
 /** A small heading within a pane of settings. */
 export function configSectionHead(text: string): HTMLElement {
-  return buildElement('h4', { class: 'set-head' }, text);
+  return buildElement('h3', { class: 'set-head' }, text);
 }
 
 /** A few words within a pane of settings. */
