@@ -1,4 +1,6 @@
+import { draggedTaskId } from '#foundation/ui/drag.ts';
 import { swipeLockPx } from '#foundation/ui/swipe.ts';
+import { onTouchDrop } from '#foundation/ui/touch-drag.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -175,4 +177,10 @@ export function bindTaskSelection(row: HTMLElement, taskId: string, onChange?: (
 onLeavePage(() => {
   clearTaskSelection();
   setSelectionAnchor(null);
+});
+
+// Resting on a task picks it; carried on from there and dropped, it was not meant to stay picked.
+onTouchDrop(() => {
+  const id = draggedTaskId();
+  if (id !== undefined && picked.size === 1) picked.delete(id);
 });

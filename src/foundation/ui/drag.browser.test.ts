@@ -144,3 +144,41 @@ test('a command moves a row through the list that sorts it, which may ask what i
   expect(moveInSortable(first, 'a', 'note', 'up')).toBe(false);
   expect(moveInSortable(makeDiv(''), 'x', 'task', 'up')).toBe(false);
 });
+
+test('a finger that has rested on a row carries it, one that has not scrolls', async () => {
+  const drops: unknown[] = [];
+  const list = makeDiv('', row('a'), row('b'), row('c'));
+  bindSortableDrop(
+    list,
+    '.row',
+    () => currentDragItem()?.kind === 'task',
+    (id, index) => drops.push([id, index]),
+  );
+  document.body.append(list);
+  const [first, , last] = list.querySelectorAll<HTMLElement>('.row');
+  const button = first?.querySelector('button');
+  if (!button || !last) throw new Error('no rows');
+  const touch = (type: string, y: number) => {
+    const at = new Touch({ identifier: 1, target: button, clientX: 20, clientY: y });
+    const touches = type === 'touchend' ? [] : [at];
+    button.dispatchEvent(new TouchEvent(type, { bubbles: true, cancelable: true, touches }));
+  };
+  const { top, bottom } = last.getBoundingClientRect();
+
+  touch('touchstart', 10);
+  touch('touchmove', top);
+  touch('touchend', top);
+  expect(drops).toEqual([]);
+
+  touch('touchstart', 10);
+  await new Promise((rested) => setTimeout(rested, 520));
+  // Drawn anew under the finger, as a page does.
+  first?.replaceWith(row('a'));
+  touch('touchmove', 40);
+  touch('touchmove', bottom - 4);
+  expect(document.querySelectorAll('.drop-gap')).toHaveLength(1);
+  touch('touchend', bottom - 4);
+  expect(drops).toEqual([['a', 3]]);
+  expect(marks()).toBe(0);
+  expect(currentDragItem()).toBeUndefined();
+});

@@ -1,4 +1,6 @@
 import './drag.css';
+import { liftedCopy } from './lifted-copy.ts';
+import { watchTouchDrags } from './touch-drag.ts';
 
 /** Something of the plan that is being dragged. */
 export interface DragItem {
@@ -26,7 +28,7 @@ export let dragItem: DragItem | undefined;
 /** The containers that can be sorted; each is forgotten with its element. */
 export const sortableZones = new WeakMap<Element, SortableZone>();
 
-const draggables = new WeakSet<Element>();
+const draggables = new WeakMap<Element, DragItem>();
 
 const planKinds = new Set(['task', 'note', 'habit', 'vision']);
 
@@ -73,11 +75,8 @@ export function setDragImage(element: HTMLElement, event: DragEvent): void {
   const transfer = event.dataTransfer;
   if (!transfer?.setDragImage || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
   const { left, top, width } = element.getBoundingClientRect();
-  const copy = element.cloneNode(true) as HTMLElement;
-  copy.classList.remove('dragging');
-  copy.classList.add('drag-lift');
-  Object.assign(copy.style, { position: 'fixed', left: '0', top: '-1000px', width: `${width}px` });
-  document.body.append(copy);
+  const copy = liftedCopy(element, width);
+  copy.style.top = '-1000px';
   transfer.setDragImage(copy, event.clientX - left, event.clientY - top);
   // The browser has taken its picture by then.
   requestAnimationFrame(() => copy.remove());
@@ -88,6 +87,13 @@ function isOwnDrag(element: Element, event: DragEvent): boolean {
   let at = event.target instanceof Element ? event.target : null;
   while (at && !draggables.has(at)) at = at.parentElement;
   return at === element;
+}
+
+function beginDrag(element: Element, item: DragItem): void {
+  dragged = element;
+  dragItem = item;
+  element.classList.add('dragging');
+  document.body.classList.add('is-dragging');
 }
 
 /** Settles the end of a drag, wherever it ended. */
@@ -115,21 +121,18 @@ export function makeDraggable<Dragged extends HTMLElement>(
   id: string,
   kind = 'task',
 ): Dragged {
-  draggables.add(element);
+  draggables.set(element, { kind, id });
   element.draggable = true;
   for (const button of element.querySelectorAll('button')) button.draggable = true;
 
   element.addEventListener('dragstart', (event) => {
     if (!isOwnDrag(element, event)) return;
-    dragged = element;
-    dragItem = { kind, id };
     if (event.dataTransfer) {
       event.dataTransfer.effectAllowed = 'move';
       event.dataTransfer.setData('text/plain', id);
     }
     setDragImage(element, event);
-    element.classList.add('dragging');
-    document.body.classList.add('is-dragging');
+    beginDrag(element, { kind, id });
     setTimeout(() => document.addEventListener('pointermove', onPointerBack, true));
   });
   element.addEventListener('dragend', () => endDrag(element));
@@ -273,4 +276,15 @@ export function bindTaskDropTarget(
 /** Lets things of one kind be dropped on an element. */
 export function bindKindDropTarget(element: HTMLElement, kind: string, onDrop: (id: string) => void): void {
   bindDrop(element, () => (dragItem?.kind === kind ? dragItem.id : undefined), onDrop);
+}
+
+if (typeof document !== 'undefined') {
+  watchTouchDrags((touched) => {
+    let element: Element | null = touched;
+    while (element && !draggables.has(element)) element = element.parentElement;
+    const item = element && draggables.get(element);
+    if (!(element instanceof HTMLElement) || !item) return undefined;
+    const own = element;
+    return { element: own, begin: () => beginDrag(own, item), end: () => endDrag(own) };
+  });
 }

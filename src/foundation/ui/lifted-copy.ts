@@ -1,0 +1,22 @@
+/** Makes a copy of an element as it looks when it is taken up; it lies over the page until it is removed. */
+export function liftedCopy(element: HTMLElement, width: number): HTMLElement {
+  const copy = element.cloneNode(true) as HTMLElement;
+  copy.classList.remove('dragging');
+  copy.classList.add('drag-lift');
+  // Set on the copy itself: rows have a look of their own, which style sheets of rooms put over that of all others.
+  Object.assign(copy.style, {
+    position: 'fixed',
+    left: '0',
+    top: '0',
+    width: `${width}px`,
+    margin: '0',
+    background: 'var(--paper-raised)',
+    borderRadius: 'var(--radius-s)',
+    boxShadow: 'var(--shadow)',
+    pointerEvents: 'none',
+    zIndex: '900',
+  });
+  copy.inert = true;
+  document.body.append(copy);
+  return copy;
+}
