@@ -83,6 +83,17 @@ function goneText(names: readonly string[]): string {
 const note = (text: string | undefined) =>
   text ? buildElement('div', { class: 'feed-note', role: 'status' }, text) : undefined;
 
+const stretchLength = 40;
+
+/** A long list in stretches, of which the browser lays out only those in sight. */
+function inStretches(rows: readonly HTMLElement[]): readonly HTMLElement[] {
+  if (rows.length <= 2 * stretchLength) return rows;
+  const count = Math.ceil(rows.length / stretchLength);
+  return Array.from({ length: count }, (_, at) =>
+    makeDiv('feed-stretch', rows.slice(at * stretchLength, (at + 1) * stretchLength)),
+  );
+}
+
 /** What the box shows of what its rules let through, in its shape. */
 function contents(feed: DrawnFeed, { columns: found, total, shown }: FeedResult): HTMLElement[] {
   const { blockId, spec, rerender } = feed;
@@ -94,11 +105,9 @@ function contents(feed: DrawnFeed, { columns: found, total, shown }: FeedResult)
   if (shape === 'wall') return [renderFeedWall(feed, columns), adders()];
   if (shape === 'gallery') return [renderFeedGallery(feed, columns)];
   if (group !== 'none') return withMore(renderFeedStrip(feed, columns));
-  const items = columns.flatMap((column) => column.items);
-  const flat = makeDiv(
-    shape === 'strip' ? 'feed-flat is-band' : 'feed-flat',
-    items.flatMap((item) => renderFeedItem(feed, item) ?? []),
-  );
+  const rows = columns.flatMap((column) => column.items).flatMap((item) => renderFeedItem(feed, item) ?? []);
+  const flat =
+    shape === 'strip' ? makeDiv('feed-flat is-band', rows) : makeDiv('feed-flat', inStretches(rows));
   return withMore(flat, adders());
 }
 
