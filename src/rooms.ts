@@ -15,6 +15,8 @@ import '#notes/editor/rich-editor.ts';
 import '#boards/pages/new-list.ts';
 import '#boards/spaces/space-switcher.ts';
 import '#boards/pages/folder-page.ts';
+import '#boards/linked/goal-columns.ts';
 import '#boards/linked/linked-strips.ts';
 import '#boards/pages/tag-page.ts';
 import '#boards/pages/tags-page.ts';
+import '#boards/features/board-part-block.ts';

@@ -14,6 +14,15 @@ export interface GoalSetting {
   wide?: boolean;
 }
 
+/** Something that has happened to a goal or project. */
+export interface BoardHistoryEntry {
+  /** A moment or a day. */
+  at: string;
+  kind: string;
+  text: string;
+  detail?: string;
+}
+
 /** What other rooms give to boards. What none has given is not offered. */
 export interface BoardPieces {
   /** A note as a card, which opens it. */
@@ -63,6 +72,20 @@ export interface BoardPieces {
   syncGtasksBoard(store: PlanStore, kind: BoardKind, id: string, redraw: () => void): void;
   /** What can be set about a goal, part by part. */
   goalSettingsSections(store: PlanStore, goal: Goal, redraw: () => void): readonly GoalSetting[];
+  /** When and how often a goal is worked on. */
+  renderGoalPlan(store: PlanStore, goal: Goal): HTMLElement;
+  /** Where a goal began, where it stands and where it leads. */
+  renderGoalMeasure(goal: Goal, options: { store: PlanStore; rerender: () => void }): HTMLElement;
+  renderMilestoneEditor(store: PlanStore, goalId: string, rerender: () => void): HTMLElement;
+  /** What has happened to a goal or project, the newest first. */
+  boardHistoryEntries(store: PlanStore, board: BoardRef): readonly BoardHistoryEntry[];
+  /** What is coming up for a board on the calendar, with the way to add more. */
+  renderBoardEvents(
+    store: PlanStore,
+    boardId: string,
+    rerender: () => void,
+    options: { bare: boolean },
+  ): HTMLElement;
   /** Makes a goal a someday goal or an achieved one, or deletes it. */
   renderGoalVerbs(store: PlanStore, goal: Goal, redraw: () => void, afterDelete: () => void): HTMLElement;
   /** When the Assistant comes back to the person about a board. */

@@ -29,10 +29,10 @@ export interface LinkedColumnsOptions {
   rerender: () => void;
   hide?: readonly Column[];
   /** Makes something new in a column. */
-  add?: Partial<Record<Column, () => void>>;
+  add?: Partial<Record<Column, () => void>> | undefined;
   addLabel?: Partial<Record<Column, string>>;
   /** Links something that there is already. */
-  link?: Partial<Record<Column, () => void>>;
+  link?: Partial<Record<Column, () => void>> | undefined;
 }
 
 interface Context extends LinkedColumnsOptions {
@@ -189,7 +189,7 @@ export function renderLinkedColumns(
     const run = add?.[key];
     if (!run) return null;
     const label = addLabel?.[key];
-    const button = makeButton('add-slim', run, label ? `+ ${label}` : '+');
+    const button = makeButton(label ? 'linked-add' : 'add-slim', run, label ? `+ ${label}` : '+');
     button.title = label ?? `New ${one}`;
     button.ariaLabel = button.title;
     return button;

@@ -6,6 +6,7 @@ import { makeStore } from '#kit/stores.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { CalendarSource } from '#store/model/calendar-types.ts';
 import { collectLinkedItems } from '../model/linked-items.ts';
+import { renderGoalColumns } from './goal-columns.ts';
 import { renderLinkedColumns } from './linked-columns.ts';
 import { renderListLinkedStrip, renderNotebookLinkedStrip } from './linked-strips.ts';
 
@@ -117,4 +118,31 @@ test('what belongs to a pillar stands in columns, and can be done there', () => 
   expect(button('Mark not done: Read')).toBeDefined();
   press('New habit');
   expect(add).toHaveBeenCalledOnce();
+});
+
+test('a goal gathers what serves it, and takes what is there already', () => {
+  const store = makeStore({
+    lists: [{ ...words, links: [] }, makeList('Films')],
+    goals: [learn],
+    tasks: [
+      makeTask('Learn ten words', { listId: words.id }),
+      makeTask('Call Oma', { goalId: learn.id }),
+      makeTask('Watch a film'),
+    ],
+  });
+  const draw = () => document.body.replaceChildren(renderGoalColumns(store, learn.id, draw, undefined));
+  const column = (name: string) =>
+    [...document.querySelectorAll<HTMLElement>('.linked-col')].find(
+      (each) => each.querySelector('h2')?.textContent === name,
+    );
+  draw();
+  expect(column('Lists')?.textContent).toContain('Words');
+  expect(column('Tasks')?.textContent).toMatch(/Learn ten words.*Call Oma/);
+  expect(column('Tasks')?.textContent).not.toContain('Watch a film');
+
+  press('+ Link', column('Tasks'));
+  button('Watch a film').click();
+  press('Close');
+  expect(column('Tasks')?.textContent).toContain('Watch a film');
+  expect(store.undo()).toBe('Linked');
 });

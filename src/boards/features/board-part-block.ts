@@ -1,0 +1,79 @@
+import { boardRecord } from '#foundation/board-reads.ts';
+import { experimentalOn } from '#foundation/build-settings.ts';
+import { buildElement } from '#foundation/ui/element.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import { type BlockPlace, type BlockSettingsContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { quietText } from '#pages/blocks/quiet.ts';
+import { isArranging } from '#pages/page-state.ts';
+import { selectRow } from '#pages/settings/setting-rows.ts';
+import type { BoardRef } from '#store/model/basic-types.ts';
+import type { Block } from '#store/model/layout-types.ts';
+import { boardHeader } from '../board-identity.ts';
+import {
+  boardFeature,
+  boardFeatureCatalog,
+  renderBoardFeatureBlock,
+  usualFeature,
+} from './board-features.ts';
+
+const experimentalFeatures: ReadonlySet<string> = new Set(['coach', 'checkin']);
+
+const partOf = ({ config: { part } }: Pick<Block, 'config'>): string =>
+  typeof part === 'string' && part ? part : usualFeature;
+
+/** The board whose page it is. */
+function boardOfPage({ store, host }: Pick<BlockPlace, 'store' | 'host'>): BoardRef | undefined {
+  return host && boardHeader(store, host.page.view, host.page.query);
+}
+
+function partRow({ store, block, write }: BlockSettingsContext): HTMLElement {
+  const part = partOf(block);
+  const isOffered = (id: string) =>
+    id === part || (id !== 'projects' && (!experimentalFeatures.has(id) || experimentalOn(store.data)));
+  const choices = boardFeatureCatalog.filter(({ id }) => isOffered(id));
+  const current = boardFeature(part);
+  const all = current && !choices.includes(current) ? [current, ...choices] : choices;
+  return selectRow('Part', part, all, (picked) => write({ part: picked }));
+}
+
+function dateRow(context: BlockSettingsContext): HTMLElement | undefined {
+  const { store, block, redraw } = context;
+  const board = boardOfPage(context);
+  if (partOf(block) !== 'deadline' || !board || board.kind === 'list') return undefined;
+  const { kind, id } = board;
+  const record = boardRecord(store.data, board);
+  const field = buildElement('input', {
+    class: 'cmp-input',
+    type: 'date',
+    value: (record && 'targetDate' in record && record.targetDate) || '',
+    'aria-label': 'The date',
+  });
+  field.addEventListener('change', () => {
+    const changes = { targetDate: field.value || null };
+    if (kind === 'goal') store.updateGoal(id, changes);
+    else store.updateProject(id, changes);
+    redraw();
+  });
+  return settingsRow('The date', field);
+}
+
+registerBlockKinds({
+  board: {
+    isPlain: true,
+    title: (block) => {
+      const feature = boardFeature(partOf(block));
+      // A column has its name in its own head.
+      return feature?.panel ? feature.label : '';
+    },
+    draw(context) {
+      const { store, block, rerender } = context;
+      const board = boardOfPage(context);
+      if (!board) return quietText('This block shows part of a goal, project or list.');
+      const { kind, id } = board;
+      const part = renderBoardFeatureBlock(store, kind, id, partOf(block), rerender);
+      if (part || !isArranging()) return part;
+      return quietText(`Nothing to show here for this ${kind}. Pick a different part in Block Settings.`);
+    },
+    settings: (context) => ({ content: [partRow(context), dateRow(context)] }),
+  },
+});

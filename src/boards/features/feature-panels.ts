@@ -1,0 +1,149 @@
+import '#pages/blocks/progress.css';
+import './feature-panels.css';
+import { experimentalOn } from '#foundation/build-settings.ts';
+import { daysBetween, relativeDay, shortDayLabel } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { renderSidebarPinAction } from '#shell/sidebar/link-settings.ts';
+import type { BoardRef, DayKey } from '#store/model/basic-types.ts';
+import type { Goal, Project } from '#store/model/goal-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { boardPieces } from '../board-pieces.ts';
+import { tasksOnBoard } from '../board-queries.ts';
+import { actionButton, goalObjectActions } from './goal-actions.ts';
+
+/** The board whose feature is drawn. */
+export interface FeatureContext extends BoardRef {
+  store: PlanStore;
+  rerender: () => void;
+}
+
+/** Draws a feature, or nothing when there is nothing to show of it. */
+export type FeaturePanel = (context: FeatureContext) => HTMLElement | null | undefined;
+
+const goalOf = ({ store, kind, id }: FeatureContext): Goal | undefined =>
+  kind === 'goal' ? recordById(store.data.goals, id) : undefined;
+
+const projectOf = ({ store, kind, id }: FeatureContext): Project | undefined =>
+  kind === 'project' ? recordById(store.projects, id) : undefined;
+
+const panel = (...content: Child[]) => makeDiv('feature-panel', content);
+const lead = (text: string) => makeSpan('feature-lead', text);
+const words = (title: string, text: string) => makeDiv('feature-words', lead(title), text);
+
+function saveAsTemplate({ store, rerender }: FeatureContext, { id, title }: Project): HTMLElement | null {
+  const tasks = tasksOnBoard(store.data, 'project', id);
+  if (tasks.length === 0) return null;
+  return actionButton(
+    'Save as template',
+    `Keeps these ${tasks.length} tasks as a shape you can run again. Days are stored relative to the first one, so it never arrives overdue.`,
+    () => {
+      store.saveTemplate(title, tasks);
+      rerender();
+    },
+  );
+}
+
+export const actionsPanel: FeaturePanel = (context) => {
+  const { store, kind, id, rerender } = context;
+  const goal = goalOf(context);
+  const project = projectOf(context);
+  if (kind !== 'list' && !goal && !project) return undefined;
+  return makeDiv(
+    'obj-actions',
+    goal && goalObjectActions(store, goal, { rerender }),
+    project && saveAsTemplate(context, project),
+    renderSidebarPinAction(store, kind, id, rerender),
+  );
+};
+
+export const planPanel: FeaturePanel = (context) => {
+  const goal = goalOf(context);
+  return goal && boardPieces.renderGoalPlan?.(context.store, goal);
+};
+
+export const assistantPanel: FeaturePanel = (context) => {
+  const known = goalOf(context)?.context?.trim();
+  return known && experimentalOn(context.store.data) ? makeDiv('feature-words', known) : undefined;
+};
+
+export const checkInPanel: FeaturePanel = ({ store, kind, id }) =>
+  kind !== 'list' && experimentalOn(store.data) ? boardPieces.checkInControl?.(store, kind, id) : undefined;
+
+export const measurePanel: FeaturePanel = (context) => {
+  const { store, id, rerender } = context;
+  const { renderGoalMeasure, renderMilestoneEditor } = boardPieces;
+  const goal = goalOf(context);
+  if (!goal || !renderGoalMeasure) return undefined;
+  return panel(
+    renderGoalMeasure(goal, { store, rerender }),
+    renderMilestoneEditor && [lead('Milestones'), renderMilestoneEditor(store, id, rerender)],
+  );
+};
+
+/** How long it is until a day, or since. */
+function timeLeft(day: DayKey): { text: string; isLate: boolean } {
+  const past = daysBetween(day);
+  const unit = Math.abs(past) === 1 ? 'day' : 'days';
+  if (past === 0) return { text: 'today', isLate: false };
+  return past > 0
+    ? { text: `${past} ${unit} over`, isLate: true }
+    : { text: `${-past} ${unit} left`, isLate: false };
+}
+
+export const deadlinePanel: FeaturePanel = (context) => {
+  const { store, kind, id, rerender } = context;
+  const record = goalOf(context) ?? projectOf(context);
+  if (!record) return undefined;
+  const day = record.targetDate;
+  if (day) {
+    const { text, isLate } = timeLeft(day);
+    return makeDiv(
+      'feature-deadline',
+      buildElement('b', null, `${shortDayLabel(day)} ${day.slice(0, 4)}`),
+      text !== 'today' && makeSpan('feature-note', relativeDay(day)),
+      makeSpan(isLate ? 'is-late' : '', text),
+    );
+  }
+  const field = buildElement('input', { class: 'cmp-input', type: 'date', 'aria-label': 'Deadline' });
+  field.addEventListener('change', () => {
+    const changes = { targetDate: field.value || null };
+    if (kind === 'goal') store.updateGoal(id, changes);
+    else store.updateProject(id, changes);
+    rerender();
+  });
+  return makeDiv('feature-deadline', 'No date yet', field);
+};
+
+export const goalPanel: FeaturePanel = (context) => {
+  const goal = goalOf(context);
+  if (!goal) return undefined;
+  const outcome = goal.outcome?.trim() ?? '';
+  const why = goal.why?.trim();
+  const says = outcome !== '' && outcome !== goal.title.trim();
+  return says || why ? panel(says && words('The goal', outcome), why && words('Why', why)) : undefined;
+};
+
+export const googleTasksPanel: FeaturePanel = ({ store, kind, id, rerender }) => {
+  const control = boardPieces.gtasksLinkControl?.(store, kind, id, rerender);
+  return control && panel(control);
+};
+
+export const progressPanel: FeaturePanel = ({ store, kind, id }) => {
+  const tasks = tasksOnBoard(store.data, kind, id).filter(({ status }) => status !== 'released');
+  const done = tasks.filter(({ status }) => status === 'done').length;
+  const percent = Math.round((done / (tasks.length || 1)) * 100);
+  const bar = buildElement(
+    'div',
+    { class: 'dash-bar', style: { '--done': percent / 100 } },
+    makeDiv('dash-bar-fill'),
+  );
+  return panel(
+    makeDiv(
+      '',
+      tasks.length === 0
+        ? 'Nothing on it yet'
+        : [bar, makeSpan('feature-note', `${done} of ${tasks.length} done · ${percent}%`)],
+    ),
+  );
+};

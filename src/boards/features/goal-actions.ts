@@ -1,0 +1,35 @@
+import { experimentalOn } from '#foundation/build-settings.ts';
+import { makeButton } from '#foundation/ui/element.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import type { Goal } from '#store/model/goal-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { boardPieces } from '../board-pieces.ts';
+import { openSettingsAfterDraw } from '../board-state.ts';
+
+/** One thing that can be done with a board. */
+export function actionButton(label: string, title: string, run: () => void): HTMLButtonElement {
+  const button = makeButton('obj-action', run, label);
+  button.title = title;
+  return button;
+}
+
+/** What can be done with a goal. Without `go` it stays where it is shown. */
+export function goalObjectActions(
+  store: PlanStore,
+  { id, title }: Goal,
+  { rerender, go }: { rerender: () => void; go?: ShellHooks['go'] | undefined },
+): HTMLElement[] {
+  const { talkItOver } = boardPieces;
+  const edit = () => {
+    openSettingsAfterDraw(id, 'goal');
+    if (go) go('goal', id);
+    else rerender();
+  };
+  const actions = [actionButton('Edit', 'Why, measure, target, plan', edit)];
+  if (talkItOver && experimentalOn(store.data)) {
+    const talk = () => talkItOver('goal', title);
+    actions.push(actionButton('Assistant', 'Talk this goal through with Assistant', talk));
+  }
+  if (go) actions.push(actionButton('Open →', 'Open this goal on its own page', () => go('goal', id)));
+  return actions;
+}

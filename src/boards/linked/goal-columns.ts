@@ -1,0 +1,147 @@
+import {
+  defaultListOfGoal,
+  goalsOfHabit,
+  goalsOfNote,
+  goalsOfTask,
+  goalsServedByList,
+  linkIdsOf,
+  listsOfCalendar,
+} from '#foundation/record-links.ts';
+import { recordById } from '#foundation/records.ts';
+import { openLinkPicker } from '#foundation/ui/link-picker.ts';
+import { routeText } from '#shell/hooks.ts';
+import { type NewItemOptions, openScreen } from '#shell/openers.ts';
+import type { ViewHost } from '#shell/page-builders.ts';
+import { shellToast } from '#shell/toast.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { listLabel } from '#tasks/model/plan-reads.ts';
+import { noteLabel } from '#tasks/note-label.ts';
+import { registerBoardPieces } from '../board-pieces.ts';
+import { collectLinkedItems, type LinkedTests } from '../model/linked-items.ts';
+import { presetNewListLink } from '../pages/new-list-draft.ts';
+import { type LinkedColumnsOptions, renderLinkedColumns } from './linked-columns.ts';
+
+/** What belongs to a goal: by a link, or through a list that serves it. */
+function goalTests(store: PlanStore, goalId: string): LinkedTests {
+  const lists = new Set(
+    store.lists
+      .filter((list) => list.goalId === goalId || goalsServedByList(list).includes(goalId))
+      .map(({ id }) => id),
+  );
+  const calendars = new Set(
+    store.calendar.sources
+      .filter(
+        (source) =>
+          linkIdsOf(source, 'goal').includes(goalId) || listsOfCalendar(source).some((id) => lists.has(id)),
+      )
+      .map(({ id }) => id),
+  );
+  return {
+    lists: ({ id }) => lists.has(id),
+    tasks: (task) => lists.has(task.listId) || goalsOfTask(task).includes(goalId),
+    habits: (habit) => goalsOfHabit(habit).includes(goalId),
+    notes: (note) => goalsOfNote(note).includes(goalId),
+    events: ({ sourceId, boardId }) => calendars.has(sourceId) || (!!boardId && lists.has(boardId)),
+    goals: () => false,
+  };
+}
+
+/** Makes something new for a goal. */
+function addForGoal(
+  store: PlanStore,
+  goalId: string,
+  go: (page: string) => void,
+  rerender: () => void,
+): LinkedColumnsOptions['add'] {
+  const create = (options: Pick<NewItemOptions, 'kind' | 'order' | 'board' | 'goalId'>) => () =>
+    openScreen('openNew', store, { ...options, rerender, toast: shellToast(store) });
+  const list = defaultListOfGoal(store.data, goalId);
+  return {
+    lists() {
+      presetNewListLink('goal', goalId);
+      go('newboard');
+    },
+    tasks: create({
+      kind: 'task',
+      order: ['task', 'event', 'note', 'habit'],
+      // On a list that serves the goal if there is one, else under the goal itself.
+      board: list ? { kind: 'list', id: list.id } : { kind: 'goal', id: goalId },
+    }),
+    habits: create({ kind: 'habit', goalId }),
+    notes: create({ kind: 'note', goalId }),
+    events: create({ kind: 'event' }),
+  };
+}
+
+/** Links something that there is already to a goal. */
+function linkToGoal(
+  store: PlanStore,
+  goalId: string,
+  { lists, tasks, habits, notes }: LinkedTests,
+  rerender: () => void,
+): LinkedColumnsOptions['link'] {
+  const { data } = store;
+  const name = recordById(data.goals, goalId)?.title ?? 'this goal';
+  const picker =
+    (
+      kind: 'list' | 'task' | 'habit' | 'note',
+      options: () => readonly { id: string; label: string; sub?: string | undefined }[],
+    ) =>
+    () =>
+      openLinkPicker(
+        `Link a ${kind} to ${name}`,
+        options(),
+        (id) => store.setLink(kind, id, { kind: 'goal', id: goalId }, true),
+        rerender,
+      );
+  const listOf = (listId: string) => {
+    const list = recordById(data.lists, listId);
+    return list && listLabel(data, list);
+  };
+  return {
+    lists: picker('list', () =>
+      store
+        .visibleLists()
+        .filter((list) => !list.archivedAt && !list.isInbox && !lists(list))
+        .map(({ id, name: label }) => ({ id, label })),
+    ),
+    tasks: picker('task', () =>
+      data.tasks
+        .filter((task) => task.status === 'open' && !tasks(task))
+        .map(({ id, title, listId }) => ({ id, label: title, sub: listOf(listId) })),
+    ),
+    habits: picker('habit', () =>
+      data.habits
+        .filter((habit) => habit.status !== 'graduated' && !habits(habit))
+        .map(({ id, label }) => ({ id, label })),
+    ),
+    notes: picker('note', () =>
+      data.notes.filter((note) => !notes(note)).map((note) => ({ id: note.id, label: noteLabel(note) })),
+    ),
+  };
+}
+
+/** Everything that works towards a goal, with the ways to add more. */
+export function renderGoalColumns(
+  store: PlanStore,
+  goalId: string,
+  rerender: () => void,
+  host: ViewHost | undefined,
+): HTMLElement {
+  const go = (page: string, query = '') => {
+    const route = routeText(page, query);
+    if (host) host.go(route);
+    else location.hash = route;
+  };
+  const tests = goalTests(store, goalId);
+  return renderLinkedColumns(store, collectLinkedItems(store.data, tests), {
+    go,
+    rerender,
+    hide: ['goals'],
+    add: addForGoal(store, goalId, go, rerender),
+    addLabel: { lists: 'Create', tasks: 'Task', habits: 'Create', notes: 'Create', events: 'Create' },
+    link: linkToGoal(store, goalId, tests, rerender),
+  });
+}
+
+registerBoardPieces({ renderGoalColumns });
