@@ -101,7 +101,6 @@ export interface PageTools {
   renderPaletteButton(
     store: PlanStore,
     layout: Dashboard,
-    rerender: () => void,
     host: ViewHost | undefined,
     onPick: (kind: string, config: BlockConfig) => void,
   ): HTMLElement;

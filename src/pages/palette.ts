@@ -212,7 +212,6 @@ function openPalette(
 function renderPaletteButton(
   store: PlanStore,
   { target }: Dashboard,
-  _rerender: () => void,
   host: ViewHost | undefined,
   onPick: (kind: string, config: BlockConfig) => void,
 ): HTMLElement {

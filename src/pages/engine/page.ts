@@ -79,7 +79,7 @@ function renderArrangedPage(page: DrawnPage, renderEditor: PageTools['renderArra
   const stored = (): DrawnPage => ({ ...page, layout: recordById(store.dashboards, layout.id) ?? layout });
   return renderEditor(store, layout, rerender, {
     top: pageTools.renderArrangeTopControls?.(store, layout, rerender),
-    addButton: (onPick) => pageTools.renderPaletteButton?.(store, layout, rerender, host, onPick),
+    addButton: (onPick) => pageTools.renderPaletteButton?.(store, layout, host, onPick),
     // A preview takes no input: what it would have drawn anew stays as it is.
     drawBlock: (block) => drawBlockBody({ ...page, rerender() {} }, block),
     openSettings: (blockId) => openSettingsOf(stored(), blockId),

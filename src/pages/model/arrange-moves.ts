@@ -19,8 +19,7 @@ export type BlockSide = 'above' | 'below' | 'left' | 'right';
 let made = 0;
 
 /** Makes the ids of rows and columns that come about by arranging. */
-export const arrangeIdMaker: IdMaker = (prefix) =>
-  `${prefix}-a${Date.now().toString(36)}${(made++).toString(36)}`;
+const arrangeIdMaker: IdMaker = (prefix) => `${prefix}-a${Date.now().toString(36)}${(made++).toString(36)}`;
 
 /** The names and parts of a layout's rows on the page that it is for. */
 export function rowNamesOf(layout: Dashboard): RowName[] {
@@ -93,7 +92,7 @@ function newArrangeRow(layout: Dashboard, blocks: Block[]): DashboardRow {
 const isHead = (part: RowPart | undefined) => part === 'title' || part === 'header';
 
 /** Where a new row goes: before a row, though never above the head of the page; else to its end, before the footer. */
-export function newRowIndex(layout: Dashboard, beforeRowId: string | undefined): number {
+function newRowIndex(layout: Dashboard, beforeRowId: string | undefined): number {
   const parts = rowNamesOf(layout).map(({ part }) => part);
   const index = layout.rows.findIndex(({ id }) => id === beforeRowId);
   if (index < 0) {

@@ -1,7 +1,7 @@
 import type { DashboardColumn, DashboardRow } from '#store/model/layout-types.ts';
 
 /** The shares of its row that a column can be given: `part` of `whole`. */
-export const widthPresets = [
+const widthPresets = [
   { id: '3/4', part: 3, whole: 4 },
   { id: '2/3', part: 2, whole: 3 },
   { id: '1/2', part: 1, whole: 2 },
@@ -36,7 +36,7 @@ function greatestDivisor(a: number, b: number): number {
 }
 
 /** The smallest whole numbers that stand to one another as these do. */
-export function reduceSpans(spans: readonly number[]): number[] {
+function reduceSpans(spans: readonly number[]): number[] {
   const divisor = spans.reduce(greatestDivisor, 0) || 1;
   return spans.map((span) => span / divisor);
 }
