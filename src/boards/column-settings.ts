@@ -3,9 +3,10 @@ import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/e
 import { textInput } from '#foundation/ui/fields.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
 import type { RuleGroup } from '#store/model/rule-types.ts';
-import { closeAnchoredPop, openAnchoredPop } from './anchored-pop.ts';
+import { closeAnchoredPop, openAnchoredPop, openPopSheet } from './anchored-pop.ts';
 import { columnRuleLabel, columnRules, filterRule } from './model/column-rules.ts';
 import { newRuleGroup } from './model/rule-nodes.ts';
 import { groupToSimpleRules, simpleRulesToGroup } from './model/simple-rules.ts';
@@ -35,7 +36,7 @@ const widthWithRules = 440;
 /** Stands for no rule among the choices. */
 const byHand = '';
 
-/** Opens the settings of a column beside a control: its name, what it collects, and its removal. */
+/** Opens the settings of a column beside a control, or as a sheet on a phone: its name, what it collects, and its removal. */
 export function openColumnSettings(
   anchor: HTMLElement,
   spec: ColumnSettingsSpec,
@@ -44,13 +45,14 @@ export function openColumnSettings(
   const { word = 'Column', data, setFilter, smartOnly, remove } = spec;
   let { name, rule, filter } = spec;
   const box = makeDiv('column-settings');
+  const onPhone = isPhoneWidth();
 
   const widthNow = () => (rule === filterRule ? widthWithRules : usualWidth);
   const changed = () =>
     // The field that is left for a button saves first, and must not take the button away with its redraw.
     afterPointerUp(() => {
       rerender();
-      box.style.width = `${Math.min(widthNow(), window.innerWidth - 16)}px`;
+      if (!onPhone) box.style.width = `${Math.min(widthNow(), window.innerWidth - 16)}px`;
       keepFocus(box, draw);
     });
 
@@ -114,22 +116,25 @@ export function openColumnSettings(
         setFilter &&
         data &&
         makeDiv('column-settings-rules', filterEditor(setFilter, data)),
-      remove &&
+      (remove || onPhone) &&
         makeDiv(
           'pop-foot',
-          makeButton(
-            'mini-btn is-danger',
-            () => {
-              remove();
-              closeAnchoredPop();
-              rerender();
-            },
-            `Delete ${word.toLowerCase()}`,
-          ),
+          remove &&
+            makeButton(
+              'mini-btn is-danger',
+              () => {
+                remove();
+                closeAnchoredPop();
+                rerender();
+              },
+              `Delete ${word.toLowerCase()}`,
+            ),
+          onPhone && makeButton('mini-btn is-main', closeAnchoredPop, 'Close'),
         ),
     );
   };
   draw();
-  openAnchoredPop(anchor, box, widthNow());
+  if (onPhone) openPopSheet(box);
+  else openAnchoredPop(anchor, box, widthNow());
   box.ariaLabel = `${name} ${word} Settings`;
 }
