@@ -1,5 +1,6 @@
-import { afterEach, describe, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import '#foundation/theme.css';
 import { button, press } from '#kit/screen.ts';
 import { flushAllRichSaves, flushRichSave } from './drafts.ts';
 import type { RichEditorOptions } from './editor-options.ts';
@@ -328,5 +329,49 @@ describe('saving', () => {
     await vi.waitFor(() => expect(saved).toHaveBeenCalledWith('<p>ab</p>', 'ab'), 300);
     write('<p>from another device</p>');
     expect(body().textContent).toBe('from another device');
+  });
+});
+
+describe('the toolbar', () => {
+  beforeEach(() => page.viewport(1000, 700));
+
+  const shown = () =>
+    [...document.querySelectorAll('.rich-tool')]
+      .filter((tool) => tool.checkVisibility())
+      .map((tool) => (tool.querySelector('select') ?? tool).getAttribute('aria-label'));
+
+  test('keeps to one row, with the rest behind a button', async () => {
+    const editor = write('', { oneLine: true });
+    editor.style.width = '240px';
+    await vi.waitFor(() =>
+      expect(shown()).toEqual(['Text style', 'Bold', 'Italic', 'Underline', 'More formatting']),
+    );
+    await userEvent.click(button('More formatting'));
+    expect(shown()).toContain('Divider');
+    expect(button('More formatting').ariaExpanded).toBe('true');
+  });
+
+  test('stays away from small boxes, and comes with the focus in large ones', async () => {
+    const editor = write('', { toolsWhenLarge: true, alwaysTools: false });
+    const block = document.createElement('section');
+    block.className = 'dash-block';
+    block.style.cssText = 'width: 400px; height: 400px';
+    editor.replaceWith(block);
+    block.append(editor);
+    body().focus();
+    await vi.waitFor(() => expect(shown()).toEqual([]));
+    block.style.width = '500px';
+    await vi.waitFor(() => expect(shown()).toContain('Bold'));
+    body().blur();
+    expect(shown()).toEqual([]);
+  });
+
+  test('is one stop of the Tab key, and the arrow keys go through it', async () => {
+    write('<p>a</p>');
+    select('a');
+    await keys('{Shift>}{Tab}{/Shift}{ArrowRight}');
+    expect(document.activeElement?.ariaLabel).toBe('Bold');
+    await keys('{Enter}');
+    expect(stored()).toBe('<p><b>a</b></p>');
   });
 });

@@ -15,8 +15,8 @@ const leastHeight = 260;
 
 /** Shows the tools only while what the editor lies in has room for them. */
 function watchRoom(editor: HTMLElement): void {
-  let box: Element = editor;
-  const observer = new ResizeObserver(() => {
+  let box: Element | undefined;
+  const measure = () => {
     const around = editor.closest('.dash-block') ?? editor.closest('.np-box') ?? editor;
     if (around !== box) {
       observer.disconnect();
@@ -25,7 +25,9 @@ function watchRoom(editor: HTMLElement): void {
     }
     const { width, height } = around.getBoundingClientRect();
     editor.classList.toggle('is-small', width < leastWidth || height < leastHeight);
-  });
+  };
+  // Not while sizes are being told: showing the tools changes one of them.
+  const observer = new ResizeObserver(() => requestAnimationFrame(measure));
   observer.observe(editor);
 }
 
