@@ -43,7 +43,7 @@ function addButton(label: string, title: string, onClick: () => void): HTMLButto
 }
 
 /** One way to make something in a column: its button, or the field that this has opened. */
-export function renderColumnAdd(
+function renderColumnAdd(
   prefix: string,
   columnId: string,
   add: ColumnAdd,

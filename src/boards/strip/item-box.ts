@@ -22,7 +22,7 @@ const goneText = 'The list this box showed is gone. Under Arrange, its gear pick
 const unsetText = 'This box shows the columns or rows of a list. On a view, its gear picks which list.';
 
 /** What the boxes on the page of a board show of it between them. */
-export function layoutBoxSlots(store: PlanStore, { kind, id }: BoardRef): SlotFilter {
+function layoutBoxSlots(store: PlanStore, { kind, id }: BoardRef): SlotFilter {
   const key = layoutKeyFor(kind, id);
   const layout = store.activeLayout(key) ?? buildDefaultLayout(store.id, kind, '');
   const blocks = visibleRowBlocks(layout);

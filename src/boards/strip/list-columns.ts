@@ -93,7 +93,7 @@ function clearDropMarks(): void {
 }
 
 /** Lets a column be dragged by its head to the place before or after another one. */
-export function bindListColumnDrag(
+function bindListColumnDrag(
   store: PlanStore,
   column: HTMLElement,
   head: HTMLElement,

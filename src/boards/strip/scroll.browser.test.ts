@@ -1,0 +1,50 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { setChildren } from '#foundation/ui/element.ts';
+import { makeList, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import { renderLaneStrip } from './lane-strip.ts';
+import { restoreColumnScroll, saveColumnScroll } from './scroll.ts';
+
+const main = document.createElement('main');
+main.className = 'main';
+Object.assign(main.style, { height: '600px', overflow: 'auto' });
+beforeEach(async () => {
+  await page.viewport(1000, 700);
+  document.body.append(main);
+});
+afterEach(() => document.body.replaceChildren());
+
+test('columns are as tall as the window has room for, and a redraw leaves them where they were scrolled to', async () => {
+  const lanes = Array.from({ length: 8 }, (_, order) => ({
+    id: `ln-${order}`,
+    name: `Stage ${order}`,
+    order,
+  }));
+  const store = makeStore({
+    lists: [makeList('Home', { lanes })],
+    tasks: Array.from({ length: 40 }, (_, order) =>
+      makeTask(`Task ${order}`, { listId: 'l-home', laneId: 'ln-6', order }),
+    ),
+  });
+  const draw = () => setChildren(main, renderLaneStrip(store, 'list', 'l-home', draw));
+  const part = (selector: string) => main.querySelector(selector) ?? main;
+  const box = () => part('.strip-box');
+  const body = () => part('[data-column="ln-6"] .bcol-body');
+  draw();
+  await vi.waitFor(() => expect(body().scrollHeight).toBeGreaterThan(body().clientHeight));
+  expect(box().getBoundingClientRect().bottom).toBeLessThanOrEqual(main.getBoundingClientRect().bottom);
+
+  box().scrollLeft = 500;
+  body().scrollTop = 300;
+  await vi.waitFor(() => expect(saveColumnScroll(main)).toContainEqual({ left: 0, top: 300 }));
+  const saved = saveColumnScroll(main);
+  draw();
+  restoreColumnScroll(main, saved);
+  await vi.waitFor(() => expect([box().scrollLeft, body().scrollTop]).toEqual([500, 300]));
+
+  Object.assign(main.style, { height: '100px' });
+  window.dispatchEvent(new Event('resize'));
+  await vi.waitFor(() => expect(body().parentElement?.offsetHeight, 'never lower than this').toBe(240));
+  Object.assign(main.style, { height: '600px' });
+});
