@@ -15,6 +15,7 @@ import { pageDateScope, pageDates, scopeAnchorDay } from '#tasks/model/view-scop
 import type { BoardIdentity } from '../board-identity.ts';
 import { boardPieces } from '../board-pieces.ts';
 import { boardState, takeNewPageMark } from '../board-state.ts';
+import { confirmDeleteList } from '../delete-list.ts';
 import { openGroupSort } from '../group-sort.ts';
 import { openPageSettings, pageSettingsKey } from '../settings/page-settings.ts';
 import { buildGroupSortModel, groupSortButton, listShapeSwitch, openAddLane } from './board-group-sort.ts';
@@ -181,6 +182,7 @@ function pageSettingsEntry(options: HeaderBarOptions): PageSettingsEntry | null 
 
 registerPagePieces({ renderPageHeaderBar });
 registerFramePieces({
+  confirmDeleteList,
   pageSettingsEntry,
   openListGroupSort(store, id, rerender, add) {
     const board = { kind: 'list', id } as const;

@@ -64,16 +64,14 @@ export function renderSpaceSwitcher(
     current === 'all' ? 'space-chip' : 'space-chip is-on',
     open,
     spaceDot(data, current),
-    makeSpan('space-caption', 'Space'),
+    makeSpan('space-caption', 'Space', makeSpan('space-colon', ': ')),
     makeSpan('space-name', label),
-    makeSpan('space-more', '▾'),
   );
   button.style.setProperty('--dot', spaceColour(data, current));
   button.title =
     current === 'all'
       ? 'Showing everything. Pick a space to show only what is in it.'
       : `Showing only ${label}. Every page follows this.`;
-  button.ariaLabel = `Space: ${label}`;
   return button;
 }
 
