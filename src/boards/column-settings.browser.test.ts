@@ -45,7 +45,7 @@ test('a column gets another name and rule, and the page shows each at once', () 
   rename(' Soon ');
   expect(kept.name).toBe('Soon');
   expect(dialog()?.ariaLabel).toBe('Next Column Settings');
-  expect(dialog()?.querySelector('h3')?.textContent).toBe('Soon Column Settings');
+  expect(dialog()?.querySelector('h2')?.textContent).toBe('Soon Column Settings');
   press('Due today');
   expect(kept.rule).toBe('today');
   expect(isOn('Due today')).toBe(true);

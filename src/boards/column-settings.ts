@@ -109,7 +109,7 @@ export function openColumnSettings(
     };
     setChildren(
       box,
-      buildElement('h3', { class: 'pop-title' }, `${name} ${word} Settings`),
+      buildElement('h2', { class: 'pop-title' }, `${name} ${word} Settings`),
       buildElement('label', { class: 'pop-field' }, makeDiv('pop-label', 'Name'), nameInput()),
       makeDiv('pop-field', makeDiv('pop-label', 'Shows'), optionButtons(choices, rule ?? byHand, pick)),
       rule === filterRule &&

@@ -172,7 +172,7 @@ function renderGroupSortPopover(box: HTMLElement, editor: Editor): void {
       return makeDiv(
         'group-sort-part',
         buildElement(
-          'h3',
+          'h2',
           { class: 'group-sort-h' },
           icon && buildIcon(iconPaths[icon], 13),
           headOf(section, model),
