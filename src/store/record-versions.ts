@@ -35,8 +35,12 @@ export function stampRecord(
   { before, after }: RecordVersions,
   now: IsoTime,
 ): void {
+  // Notes are stamped by their own operations, which do not look at the old stamp.
+  if (after?.updatedAt && before && !stamps && after.updatedAt !== before.updatedAt) {
+    after.updatedAt = stampAfter(before.updatedAt, after.updatedAt as IsoTime);
+  }
   if (!after || !stamps || (before && signature(before, unsigned) === signature(after, unsigned))) return;
-  after.updatedAt = now;
+  after.updatedAt = stampAfter(before?.updatedAt, now);
   if (key === 'tasks' && before) stampFields(before, after, now);
 }
 
@@ -47,11 +51,22 @@ function signature(record: Fields, unsigned: ReadonlySet<string>): string {
   return JSON.stringify(signed);
 }
 
+/**
+ * The stamp of a change that was made now. It is later than the stamp it replaces, which a device with a fast clock
+ * may have left: else a merge would take the older version for the newer.
+ */
+export function stampAfter(old: unknown, now: IsoTime): IsoTime {
+  const replaced = typeof old === 'string' ? Date.parse(old) : Number.NaN;
+  return replaced >= Date.parse(now) ? new Date(replaced + 1).toISOString() : now;
+}
+
 function stampFields(before: Fields, task: Fields, now: IsoTime): void {
   const stamps: Record<string, IsoTime> = {};
+  const old = (before.fieldAt ?? {}) as Record<string, IsoTime>;
   for (const field of new Set([...Object.keys(before), ...Object.keys(task)])) {
     if (untimedTaskFields.has(field)) continue;
-    if (JSON.stringify(before[field] ?? null) !== JSON.stringify(task[field] ?? null)) stamps[field] = now;
+    if (JSON.stringify(before[field] ?? null) !== JSON.stringify(task[field] ?? null))
+      stamps[field] = stampAfter(old[field], now);
   }
   if (Object.keys(stamps).length > 0) task.fieldAt = { ...(task.fieldAt as object), ...stamps };
 }

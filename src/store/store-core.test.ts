@@ -285,3 +285,22 @@ describe('saving', () => {
     expect(store.hasUnsaved).toBe(true);
   });
 });
+
+test('a change is stamped later than the change it follows, whatever the clocks say', () => {
+  const ahead = '2026-03-04T10:05:00.000Z';
+  const store = storeWith({
+    tasks: [
+      makeTask('Task', { updatedAt: ahead, fieldAt: { title: ahead } }),
+      makeTask('Gone', { updatedAt: ahead }),
+    ],
+    notes: [makeNote('Note', { updatedAt: ahead })],
+  });
+  setClock('2026-03-04T10:00:00.000Z');
+  store.updateTask('t-task', { title: 'New title' });
+  store.updateNote('n-note', { title: 'New title' });
+  store.deleteTask('t-gone');
+  const later = '2026-03-04T10:05:00.001Z';
+  expect(store.data.tasks[0]).toMatchObject({ updatedAt: later, fieldAt: { title: later } });
+  expect(store.data.notes[0]).toMatchObject({ updatedAt: later });
+  expect(store.data.tombs).toMatchObject({ 't-gone': later });
+});

@@ -21,6 +21,7 @@ import { diffPictures, type PlanPicture, retakePicture, takePicture } from './pl
 import {
   historyKinds,
   type RecordVersions,
+  stampAfter,
   stampRecord,
   versionsIn,
   writeHistory,
@@ -247,7 +248,7 @@ export class StoreCore extends SavedPlan {
   #rememberRemoved(changes: readonly RecordVersions[], at: IsoTime): void {
     const removed = changes.filter(({ after }) => !after);
     if (removed.length === 0) return;
-    for (const { id } of removed) this.bury(id, at, false);
+    for (const { id, before } of removed) this.bury(id, stampAfter(before?.updatedAt, at), false);
     pruneTombs(this.data);
     const linked = new Set(
       removed.some(({ before }) => before?.gtaskId) ? this.data.tasks.map((task) => task.gtaskId) : [],
