@@ -67,7 +67,7 @@ export interface BlockPart {
 
 /** A kind of block as pages draw it; what it is called and starts with is in the catalog. */
 export interface BlockKind {
-  /** The body, or nothing when there is nothing to show: the block then takes no room. */
+  /** The body. Nothing: the block is not there at all, whereas an empty body leaves its heading and its place. */
   draw(context: BlockContext): HTMLElement | undefined;
   /** What the block is called while the person has given it no name; absent: as in the catalog. */
   title?(block: Block, place: BlockPlace): string;

@@ -45,7 +45,9 @@ function dayOfPlace({ spec, own }: DrawnFeed, place: FeedPlace): DayKey | null |
   const column = recordById(own, keyIn(place, 'columns'));
   const move = dueDropMove(keyIn(place, 'day') ?? '');
   const patch = column && columnDropPatch(column.rule, { scheduledFor: null });
-  return (move ?? patch)?.scheduledFor ?? feedNewItemDefaults(spec).task.scheduledFor;
+  const day = (move ?? patch)?.scheduledFor;
+  // Null says something as well: it has none there.
+  return day === undefined ? feedNewItemDefaults(spec).task.scheduledFor : day;
 }
 
 // The groupings whose value a new task is given as if it were dropped there.

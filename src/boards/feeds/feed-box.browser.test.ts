@@ -180,7 +180,10 @@ test('what is added in a column belongs there, and a box tells where a thing wen
     asked = request;
   });
   open.rerender();
-  column('Today').querySelector<HTMLElement>('.bcol-add')?.click();
+  const addIn = (name: string) => column(name).querySelector<HTMLElement>('.bcol-add')?.click();
+  addIn('Unscheduled');
+  expect(asked?.defaults.day).toBeNull();
+  addIn('Today');
   expect(asked?.defaults.day).toBe('2025-06-04');
   asked?.onAdd('Sow');
   expect(open.store.data.tasks[0]).toMatchObject({
@@ -215,7 +218,7 @@ test('a page that nobody has arranged keeps how its box is laid out', () => {
     const parts = [...document.querySelectorAll('.group-sort-part')];
     press(
       choice,
-      parts.find((each) => each.querySelector('h3')?.textContent === part),
+      parts.find((each) => each.querySelector('h2')?.textContent === part),
     );
   };
   press('Group & Sort');

@@ -44,13 +44,15 @@ test('a photo is shown once it was found, and missed where it is not', async () 
   Object.assign(boardPieces, { cachedImageUrl: undefined, loadImageUrl: undefined }, before);
 });
 
-test('a card without any part still opens its goal', () => {
-  const openGoalPopover = vi.fn();
-  registerOpeners({ openGoalPopover });
+test('a card without any part still opens its goal: the page of it where nothing smaller can', () => {
   const card = draw(
     {},
     { photo: true, title: false, outcome: false, date: false, pillar: false, stage: false },
   );
+  card.click();
+  expect(location.hash).toBe('#goal?q=g-sail');
+  const openGoalPopover = vi.fn();
+  registerOpeners({ openGoalPopover });
   card.focus();
   pressKey('Enter');
   expect(openGoalPopover.mock.lastCall?.[1]).toBe('g-sail');

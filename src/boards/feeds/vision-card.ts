@@ -5,6 +5,7 @@ import { pillarById, userPillarId } from '#foundation/pillars.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { goalCategory, goalCategoryLabels } from '#goals/model/goal-categories.ts';
+import { routeText } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { Goal } from '#store/model/goal-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -55,7 +56,9 @@ export function renderGoalVisionCard(
 ): HTMLElement {
   const { id, title, outcome, photo } = goal;
   const category = goalCategory(goal) ?? 'dream';
-  const open = () => void openScreen('openGoalPopover', store, id, rerender, card);
+  const open = () => {
+    if (!openScreen('openGoalPopover', store, id, rerender, card)) location.hash = routeText('goal', id);
+  };
   const meta = metaLine(store, goal, fields);
   const parts = [
     fields.title && makeDiv('vcard-title', title),

@@ -58,7 +58,7 @@ function renderGoalsBlock(context: BlockContext): HTMLElement {
   );
 }
 
-function renderProjectsBlock({ store, block }: BlockContext): HTMLElement | undefined {
+function renderProjectsBlock({ store, block }: BlockContext): HTMLElement {
   const { data } = store;
   const lens = block.config.lens as TaskLens | undefined;
   const projects = (data.projects ?? [])
@@ -66,7 +66,6 @@ function renderProjectsBlock({ store, block }: BlockContext): HTMLElement | unde
       lens && !isEmptyFilter(lens) ? projectMatchesFilter(data, project, lens) : project.status === 'active',
     )
     .slice(0, limitOf(block.config.limit, 4));
-  if (projects.length === 0) return undefined;
   const open = groupBy(openTasks(data), (task) => recordById(data.lists, task.listId)?.projectId);
   return makeDiv(
     'dash-list',

@@ -10,7 +10,7 @@ import { renderHabitUnit } from '#tasks/habits/habit-unit.ts';
 import { openHabitWindow } from '#tasks/habits/habit-window.ts';
 import { quietText } from './quiet.ts';
 
-function renderHabitsBlock({ store, block, host, rerender }: BlockContext): HTMLElement | undefined {
+function renderHabitsBlock({ store, block, host, rerender }: BlockContext): HTMLElement {
   const { data } = store;
   const board = host && boardHeader(store, host.page.view, host.page.query);
   if (board?.kind === 'list') {
@@ -22,7 +22,6 @@ function renderHabitsBlock({ store, block, host, rerender }: BlockContext): HTML
     : dueHabits(data);
   const habits =
     lens && !isEmptyFilter(lens) ? offered.filter((habit) => habitMatchesFilter(data, habit, lens)) : offered;
-  if (!board && habits.length === 0) return undefined;
 
   const addHabit = () => {
     const root = board?.kind === 'goal' ? { goalId: board.id } : { projectId: board?.id ?? null };
@@ -36,7 +35,7 @@ function renderHabitsBlock({ store, block, host, rerender }: BlockContext): HTML
   }
   return makeDiv(
     'dash-list',
-    habits.length === 0 && quietText('No habits on this list yet.'),
+    board && habits.length === 0 && quietText('No habits on this list yet.'),
     habits.map((habit) => renderHabitUnit(store, habit, todayKey(), rerender)),
     addButton,
   );

@@ -4,6 +4,9 @@ import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { progressOfBlock } from '#pages/model/progress.ts';
 import { progressSettingsRows } from './progress-settings.ts';
 
+// A date never breaks at its hyphens.
+const withWholeDates = (text: string) => text.replace(/(?<=\d)-(?=\d)/g, '\u2011');
+
 function renderProgressBlock({ store, block, pageLens, saveConfig, rerender }: BlockContext): HTMLElement {
   const { fraction, caption } = progressOfBlock(store.data, block.config, pageLens);
   const figure = makeSpan('dash-progress-value');
@@ -33,7 +36,7 @@ function renderProgressBlock({ store, block, pageLens, saveConfig, rerender }: B
     });
   return makeDiv(
     'dash-progress',
-    makeDiv('dash-progress-top', figure, makeSpan('dash-progress-caption', caption)),
+    makeDiv('dash-progress-top', figure, makeSpan('dash-progress-caption', withWholeDates(caption))),
     bar,
     slider,
   );

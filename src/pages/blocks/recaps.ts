@@ -5,11 +5,9 @@ import { dueRecaps } from '#planning/model/recaps.ts';
 registerBlockKinds({
   recaps: {
     draw({ store }) {
-      const recaps = dueRecaps(store.data);
-      if (recaps.length === 0) return undefined;
       return makeDiv(
         'dash-list',
-        recaps.map(({ name, cadence }) =>
+        dueRecaps(store.data).map(({ name, cadence }) =>
           makeDiv(
             'dash-line',
             makeSpan('dash-line-name', name),

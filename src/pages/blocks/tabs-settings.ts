@@ -53,7 +53,9 @@ function tabLine(context: BlockSettingsContext, tab: BlockTab, at: number, count
   const nameField = textInput('Tab name', name);
   nameField.ariaLabel = `Name of tab ${at + 1}`;
   nameField.addEventListener('change', () => change({ name: nameField.value.trim() || name }));
-  const kinds = tabBlockKinds(store.data).flatMap((group) => group.kinds);
+  const offered = tabBlockKinds(store.data).flatMap((group) => group.kinds);
+  // What the tab has is named, even where it could not be picked now.
+  const kinds = !inner || offered.includes(inner.kind) ? offered : [inner.kind, ...offered];
   const kindSelect = selectControl(
     `Block of tab ${at + 1}`,
     inner?.kind ?? '',

@@ -9,7 +9,7 @@ import { limitOf, moreLine } from './limit.ts';
 import { quietText, unsetPrompt } from './quiet.ts';
 import { tasksSettingsRows } from './tasks-settings.ts';
 
-function renderTasksBlock(context: BlockContext): HTMLElement | undefined {
+function renderTasksBlock(context: BlockContext): HTMLElement {
   const { store, block, pageLens, rerender, openSettings } = context;
   const { scope, filterId, group, limit } = block.config;
   if (scope === 'filter' && !recordById(store.data.filters, String(filterId))) {
@@ -18,7 +18,6 @@ function renderTasksBlock(context: BlockContext): HTMLElement | undefined {
       : unsetPrompt('Pick what to show', openSettings);
   }
   const tasks = taskBlockItems(store.data, block.config, pageLens);
-  if (tasks.length === 0) return undefined;
   const shown = tasks.slice(0, limitOf(limit, 8));
   const row = (task: Task) => renderTaskRow(store, task, { showWhen: true, onChange: rerender });
   const isGrouped = scope === 'lens' && typeof group === 'string' && group !== 'none';

@@ -1,17 +1,18 @@
 import './block-frame.css';
 import { recordById } from '#foundation/records.ts';
+import { cutText } from '#foundation/text.ts';
 import { appendChildren, buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { currentScreen } from '#foundation/ui/screen-mode.ts';
 import { type BlockActions, blockKind } from '#pages/block-kinds.ts';
 import { renderBlock } from '#pages/draw-block.ts';
-import { findLayoutBlock, isFoldedOn } from '#pages/model/layout-model.ts';
+import { findLayoutBlock, isFoldedOn, maxPhoneName } from '#pages/model/layout-model.ts';
 import { pageState, pageTools } from '#pages/page-state.ts';
 import type { Block } from '#store/model/layout-types.ts';
 import { pageDateScope, withViewScope } from '#tasks/model/view-scope.ts';
 import { applyNoteLookClasses, blockOnCard, showsBlockName, whenEmpty } from './block-look.ts';
 import { renameInHead } from './block-rename.ts';
-import { blockDisplayName, blockTitle } from './block-title.ts';
+import { blockDisplayName, blockTitle, shownPhoneName } from './block-title.ts';
 import { type DrawnPage, toggleOpened } from './drawn-page.ts';
 import { editableBlockTarget } from './editable-target.ts';
 
@@ -115,7 +116,11 @@ function blockHead(page: DrawnPage, block: Block, title: string): HTMLElement {
     renameInHead(head, title, (name) => {
       if (name !== undefined) {
         const target = editableBlockTarget(page, block.id);
-        page.store.updateBlock(target.layout.id, target.blockId, { title: name });
+        // The name that was read is the one that was changed.
+        const changes = shownPhoneName(block)
+          ? { phoneName: cutText(name, maxPhoneName) || undefined }
+          : { title: name };
+        page.store.updateBlock(target.layout.id, target.blockId, changes);
       }
       page.rerender();
     });

@@ -11,13 +11,15 @@ export function kindLabel({ kind }: Pick<Block, 'kind'>): string {
   return blockCatalog.get(kind)?.label ?? 'Block';
 }
 
+/** The name that a block goes by on phones alone, where that is the one to show. */
+export function shownPhoneName({ phoneName }: Block): string | undefined {
+  return (currentScreen() === 'phone' && !isArranging() && phoneName?.trim()) || undefined;
+}
+
 /** The name of a block as its heading shows it; empty when it has none. */
 export function blockTitle(block: Block, place: BlockPlace): string {
-  const onPhone = currentScreen() === 'phone' && !isArranging();
   return (
-    (onPhone && block.phoneName?.trim()) ||
-    block.title ||
-    (blockKind(block.kind)?.title?.(block, place) ?? kindLabel(block))
+    shownPhoneName(block) || block.title || (blockKind(block.kind)?.title?.(block, place) ?? kindLabel(block))
   );
 }
 

@@ -2,10 +2,12 @@ import '#foundation/theme.css';
 import '#shell/shell.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { forceScreen } from '#foundation/ui/screen-mode.ts';
+import { drag } from '#kit/drag.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
-import { makeTask } from '#kit/plans.ts';
+import { makeList, makeTask } from '#kit/plans.ts';
 import { buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
 import { layoutColumns } from '#pages/model/layout-model.ts';
@@ -28,11 +30,11 @@ afterEach(() => forceScreen(null));
 test('a page shows what is meant for the screen and has something to show', () => {
   const layout = makeLayout([
     makeRow([[text('Both')], [text('Wide', { show: 'desktop' })], [text('Phone', { show: 'phone' })]]),
-    makeRow([[makeBlock('recaps')], [makeBlock('of tomorrow')]], { title: 'Nothing here' }),
+    makeRow([[makeBlock('assigned')], [makeBlock('of tomorrow')]], { title: 'Nothing here' }),
     makeRow([[]], { title: 'No blocks' }),
     makeRow([[text('Off')]], { hidden: true }),
   ]);
-  const open = openPage(layout, { recaps: [] });
+  const open = openPage(layout);
   expect(idsIn(open.page)).toEqual(['Both', 'Wide']);
   expect(open.page.querySelectorAll('.dash-row')).toHaveLength(1);
   expect(open.page.textContent).not.toContain('No');
@@ -40,6 +42,23 @@ test('a page shows what is meant for the screen and has something to show', () =
   forceScreen('phone');
   open.rerender();
   expect(tabsIn(open.page)).toEqual(['Text', 'Text']);
+});
+
+test('a list that has run empty keeps its heading and its place, where tasks can be dropped', () => {
+  const list = makeBlock('tasks', {
+    title: 'At home',
+    config: { scope: 'lens', lens: { lists: ['l-home'] } },
+  });
+  const open = openPage(makeLayout([makeRow([[list], [text('Beside')]])]), {
+    lists: [makeList('Home'), makeList('Work')],
+    tasks: [makeTask('Paint', { listId: 'l-work' })],
+  });
+  const column = open.page.querySelector('.dash-col') as HTMLElement;
+  expect(column.textContent).toBe('At home');
+  const paint = makeDraggable(document.createElement('p'), 't-paint', 'task');
+  document.querySelector('main')?.append(paint);
+  drag(paint, column);
+  expect(open.store.data.tasks[0]?.listId).toBe('l-home');
 });
 
 test('a block that fails tells so, and the rest of the page is drawn', () => {
@@ -70,6 +89,13 @@ test('what is kept collapsed stays open once it was opened, through redraws', ()
   expect(open.page.textContent).toMatch(/Words.*More/);
   press('Row 2');
   expect(open.page.textContent).not.toContain('More');
+
+  open.store.editDashboard('view', ({ rows }) =>
+    rows[1]?.columns[0]?.blocks.splice(0, 1, makeBlock('assigned')),
+  );
+  open.rerender();
+  press('Row 2');
+  expect(open.page.textContent).toContain('Row 2');
 });
 
 test('on a phone the columns of a row are tabs, each remembered by its own name', () => {
@@ -114,6 +140,15 @@ test('a name is kept only when it was changed', () => {
   renameHead(open.page, 'Someday');
   pressKey('Enter');
   expect(titleNow()).toBe('Someday');
+});
+
+test('on a phone it is the phone’s own name of a block that is changed there', () => {
+  forceScreen('phone');
+  const open = openPage(makeLayout([makeRow([[text('Words', { title: 'Long name', phoneName: 'Short' })]])]));
+  renameHead(open.page, 'Brief');
+  pressKey('Enter');
+  expect(open.page.querySelector('.dash-title')?.textContent).toBe('Brief');
+  expect(open.store.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.title).toBe('Long name');
 });
 
 test('changing a block of a page that nobody has arranged stores the page, and changes that block there', () => {

@@ -77,7 +77,8 @@ export function renderLayoutRow(
   if (row.folded && !isOpened) return element;
 
   const content = isTabbed(page, row) ? renderRowTabs(page, row) : renderGrid(page, row);
-  if (!content) return undefined;
+  // What was opened can be closed again, whatever is in it.
+  if (!content) return row.folded ? element : undefined;
   const title = shownTitle(row);
   if (title) element.append(buildElement('h2', { class: 'dash-row-title' }, title));
   element.append(content);
