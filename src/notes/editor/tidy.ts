@@ -7,6 +7,7 @@ export const noColour = '#010203';
 
 const blocks = 'p, div, h1, h2, h3, h6, ul, ol, blockquote, hr';
 const mixed = `:is(li, blockquote, div):has(> :is(p, div, h1, h2, h3, h6, blockquote))`;
+const emptyWords = ':is(b, strong, i, em, u, s, strike, del, font, span, a):empty';
 const blankLines = ':is(p, h1, h2, h3, h6, li, blockquote):empty';
 const colourProperties = ['color', 'background-color'] as const;
 
@@ -35,6 +36,16 @@ function cleanStyleOf(element: HTMLElement, colours: ReadonlySet<string>): void 
   if (element instanceof HTMLSpanElement) element.replaceWith(...element.childNodes);
 }
 
+/** What the browser types in a chosen colour may be in an element of old. */
+function renameFont(font: HTMLElement, colours: ReadonlySet<string>): void {
+  const span = document.createElement('span');
+  span.style.color = font.getAttribute('color') ?? '';
+  span.style.backgroundColor = font.style.backgroundColor;
+  span.append(...font.childNodes);
+  font.replaceWith(span);
+  cleanStyleOf(span, colours);
+}
+
 /** Puts words that stand beside lines into lines of their own. */
 function wrapLooseWords(parent: Element): void {
   let line: HTMLElement | undefined;
@@ -57,6 +68,14 @@ function hasLooseWords(parent: Element): boolean {
   return [...parent.childNodes].some((node) => !(node instanceof Element && node.matches(blocks)));
 }
 
+/** Takes an element without words away, with those around it that have none either, and holds its line open. */
+function removeEmpty(element: Element): void {
+  const { parentElement: parent } = element;
+  element.remove();
+  if (parent?.matches(emptyWords)) removeEmpty(parent);
+  else if (parent?.matches(blankLines)) parent.append(document.createElement('br'));
+}
+
 /** Moves a list that the browser has put directly into a list into the item before it. */
 function moveIntoItem(list: Element): void {
   const before = list.previousElementSibling;
@@ -76,9 +95,11 @@ function moveIntoItem(list: Element): void {
 export function tidyText(text: HTMLElement, colours: ReadonlySet<string>): void {
   const find = (selector: string) => [...text.querySelectorAll<HTMLElement>(selector)];
   const repairs: (() => void)[] = [];
+  for (const empty of find(emptyWords)) repairs.push(() => removeEmpty(empty));
   for (const list of find(':is(ul, ol) > :is(ul, ol)')) repairs.push(() => moveIntoItem(list));
   for (const struck of find('strike, del')) repairs.push(() => renameElement(struck, 's'));
-  for (const element of find('[style]')) {
+  for (const font of find('font')) repairs.push(() => renameFont(font, colours));
+  for (const element of find('[style]:not(font)')) {
     if (!keepsItsStyle(element, colours)) repairs.push(() => cleanStyleOf(element, colours));
   }
   for (const parent of [text, ...find(mixed)]) {
