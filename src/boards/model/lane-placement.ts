@@ -73,3 +73,15 @@ export function laneOfHabit(habit: Pick<Habit, 'laneId'>, facts: HabitFacts, lan
   const fitting = pulling.find((column) => habitFitsColumnRule(column.rule, facts));
   return fitting?.lane.id ?? leftoverLaneId(lanes);
 }
+
+/** The column beside the groups of a board that takes a habit away from them, if one does. */
+export function besideLaneOfHabit(
+  habit: Pick<Habit, 'laneId'>,
+  facts: HabitFacts,
+  lanes: readonly Lane[],
+): string | undefined {
+  const beside = lanes.filter((lane) => laneSlot(lane) === mainSlot && lane.beside && !lane.done);
+  const own = beside.find((lane) => lane.id === habit.laneId);
+  if (own && keepsWhatIsPutIn(own)) return own.id;
+  return ruleColumnsOf(beside).find((column) => habitFitsColumnRule(column.rule, facts))?.lane.id;
+}

@@ -64,37 +64,6 @@ function sectionPut(
   return move ? (taskId) => store.applyMove(taskId, move) : undefined;
 }
 
-function renderSection(
-  strip: Strip,
-  { column, taker }: StripColumn,
-  split: string,
-  section: BoardColumn,
-  key: string,
-): HTMLElement {
-  const { store, rerender } = strip;
-  const { label, tasks } = section;
-  const element = buildElement(
-    'section',
-    { class: tasks.length ? 'bcol-split' : 'bcol-split is-empty', 'aria-label': label },
-    buildElement('h4', { class: 'bcol-split-h' }, label.trim() || '—'),
-    taskRows(strip, tasks, `${key}:${section.id}`),
-  );
-  const put = sectionPut(strip, split, section);
-  if (!put) return element;
-  bindTaskDropTarget(
-    element,
-    (id) => taker?.takes(id) ?? column.tasks.some((task) => task.id === id),
-    (id) => {
-      store.batch(moveHere, () => {
-        put(id);
-        taker?.put(id);
-      });
-      rerender();
-    },
-  );
-  return element;
-}
-
 /** Says under the tasks of a column that collects by a rule which others would take them as well. */
 function noteOtherColumns({ slotLanes, today }: Strip, { lane, column }: StripColumn, rows: HTMLElement[]) {
   const columns = ruleColumnsOf(slotLanes);
@@ -110,6 +79,38 @@ function noteOtherColumns({ slotLanes, today }: Strip, { lane, column }: StripCo
     const names = fits.get(row.dataset.task ?? '');
     return names?.length ? [row, makeDiv('bcol-fits', `Also fits ${names.join(', ')}`)] : [row];
   });
+}
+
+function renderSection(
+  strip: Strip,
+  drawn: StripColumn,
+  split: string,
+  section: BoardColumn,
+  key: string,
+): HTMLElement {
+  const { store, rerender } = strip;
+  const { column, taker } = drawn;
+  const { label, tasks } = section;
+  const element = buildElement(
+    'section',
+    { class: tasks.length ? 'bcol-split' : 'bcol-split is-empty', 'aria-label': label },
+    buildElement('h4', { class: 'bcol-split-h' }, label.trim() || '—'),
+    noteOtherColumns(strip, { ...drawn, column: section }, taskRows(strip, tasks, `${key}:${section.id}`)),
+  );
+  const put = sectionPut(strip, split, section);
+  if (!put) return element;
+  bindTaskDropTarget(
+    element,
+    (id) => taker?.takes(id) ?? column.tasks.some((task) => task.id === id),
+    (id) => {
+      store.batch(moveHere, () => {
+        put(id);
+        taker?.put(id);
+      });
+      rerender();
+    },
+  );
+  return element;
 }
 
 function habitsIn(strip: Strip, { column, band }: StripColumn, columnIds: readonly string[]): Habit[] {

@@ -74,6 +74,8 @@ export function renderStripColumns(strip: Strip, tasks: readonly Task[], band?: 
   const bandKey = band?.key ?? '';
   const columns = columnsOfStrip(strip, tasks);
   const ids = columns.map(({ id }) => id);
+  // The board's own columns beside the groups have an order of their own.
+  const groupIds = columns.flatMap(({ id, lane }) => (lane ? [] : id));
   const key = `${board.kind}:${board.id}:${slot}:${bandKey}`;
   const picked = columns.find(({ id }) => id === boardState.phoneColumnPick.get(key)) ?? columns[0];
   const isSwitched = !isListPage && isPhoneWidth() && shape.split !== 'down' && columns.length > 1;
@@ -81,7 +83,9 @@ export function renderStripColumns(strip: Strip, tasks: readonly Task[], band?: 
   const box = renderStripBox(
     (isSwitched && picked ? [picked] : columns).map((column) => {
       const element = renderStripColumn(strip, column, band, ids);
-      if (!isByColumn && !isSwitched) bindGroupOrder(strip, element, column.id, ids, bandKey);
+      if (!isByColumn && !isSwitched && !column.lane) {
+        bindGroupOrder(strip, element, column.id, groupIds, bandKey);
+      }
       return element;
     }),
   );

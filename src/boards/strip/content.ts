@@ -18,7 +18,7 @@ import { boardTasksShown } from '../board-queries.ts';
 import { timeOfDayOf } from '../model/board-columns.ts';
 import { type BoardView, normalizeBoardView } from '../model/board-view.ts';
 import type { HabitFacts } from '../model/column-rules.ts';
-import { laneOfHabit, taskLaneFinder } from '../model/lane-placement.ts';
+import { besideLaneOfHabit, laneOfHabit, taskLaneFinder } from '../model/lane-placement.ts';
 import {
   bandSlot,
   defaultLaneId,
@@ -72,7 +72,8 @@ export interface Strip extends Omit<StripRequest, 'kind' | 'boardId'> {
   habits: readonly Habit[];
   takesPictures: boolean;
   laneOfTask: (task: Task) => string;
-  laneOfHabit: (habit: Habit) => string;
+  /** Its column; of a grouped strip, the one beside the groups that it is in, if any. */
+  laneOfHabit: (habit: Habit) => string | undefined;
 }
 
 /** The lanes that things can be placed in, given the tasks and notes that may name further ones. */
@@ -112,12 +113,17 @@ function habitGroupValue({ store, view, today }: Strip, habit: Habit): string | 
 
 const catchAll = ['none', '~none', 'any'];
 
-/** The column of a grouping that a habit stands in; one whose value has no column goes to that for things without. */
+/**
+ * The column that a habit stands in when there is a grouping: one beside the groups, or its group. One whose value has
+ * no column goes to that for things without.
+ */
 export function groupColumnOfHabit(
   strip: Strip,
   habit: Habit,
   columnIds: readonly string[],
 ): string | undefined {
+  const beside = strip.laneOfHabit(habit);
+  if (beside) return beside;
   const value = habitGroupValue(strip, habit);
   if (value !== undefined && columnIds.includes(value)) return value;
   return columnIds.find((id) => catchAll.includes(id)) ?? columnIds[0];
@@ -172,6 +178,6 @@ export function gatherStrip(request: StripRequest): Strip {
     habits: showsHabits ? habitsUnder(data, kind, boardId) : [],
     takesPictures: config.holdsPictures === true,
     laneOfTask: taskLaneFinder(lanes, today),
-    laneOfHabit: (habit) => laneOfHabit(habit, factsOf(habit), lanes),
+    laneOfHabit: (habit) => (isByColumn ? laneOfHabit : besideLaneOfHabit)(habit, factsOf(habit), lanes),
   };
 }

@@ -226,6 +226,31 @@ test('grouped by date, columns take what a day can be set for, and say why other
   expect(document.activeElement?.textContent).toBe('Overdue');
 });
 
+test('columns beside the groups hold what they collect, and keep an order of their own', () => {
+  const store = makeStore({
+    lists: [
+      makeList('Home', {
+        lanes: [
+          lane('Waiting', { beside: true }),
+          lane('Habits', { order: 1, rule: 'habits', beside: true }),
+          lane('Scheduled', { order: 2, rule: 'scheduled', beside: true }),
+          lane('Today', { order: 3, rule: 'today', beside: true }),
+        ],
+      }),
+    ],
+    tasks: [makeTask('Paint', { listId: 'l-home', scheduledFor: '2026-03-04' })],
+    habits: [makeHabit('Stretch', { listId: 'l-home' })],
+  });
+  const config: BlockConfig = { group: 'impact', split: 'starred' };
+  show(store, { config });
+  expect(column('Habits').textContent).toContain('Stretch');
+  expect(column('Scheduled').textContent).toContain('Also fits Today');
+
+  drag(column('Today').querySelector('.bcol-head') ?? main, column('Waiting'), { x: 0.1 });
+  expect(labels().slice(-4)).toEqual(['Today', 'Waiting', 'Habits', 'Scheduled']);
+  expect(column('Waiting').querySelector('.is-grabbable'), 'no group among groups').toBeNull();
+});
+
 test('a goal takes new tasks where its columns are, and a line that is being typed outlasts a redraw', () => {
   const store = makeStore({ goals: [makeGoal('Run')], pillars: [makePillar('Body')] });
   const goal = { kind: 'goal' as const, id: 'g-run', config: { group: 'due' } };

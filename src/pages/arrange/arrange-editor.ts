@@ -19,7 +19,7 @@ import { renderBlockTile } from './block-tile.ts';
 import { renderPhonePane } from './phone-pane.ts';
 
 /** A place between rows, where a dropped block gets a row of its own. */
-function renderGap(_page: ArrangedPage, beforeRowId: string | undefined): HTMLElement {
+function renderGap(beforeRowId: string | undefined): HTMLElement {
   const gap = makeDiv('arr-gap');
   acceptBlocks(gap, () => ({
     drop: (layout, blockId) => moveBlockToNewRow(layout, blockId, beforeRowId),
@@ -57,11 +57,11 @@ function renderCanvas(page: ArrangedPage): HTMLElement {
     const { name = 'Row', part = 'body' } = names[index] ?? {};
     const isHead = part === 'title' || part === 'header';
     appendChildren(canvas, [
-      hasGaps && !isHead && renderGap(page, row.id),
+      hasGaps && !isHead && renderGap(row.id),
       filledColumns(row).length > 0 ? renderFilledRow(page, row) : renderEmptyRow(row, name),
     ]);
   }
-  if (hasGaps) canvas.append(renderGap(page, undefined));
+  if (hasGaps) canvas.append(renderGap(undefined));
   return canvas;
 }
 

@@ -111,8 +111,13 @@ function openRowSettings(
       const body = [
         visibilityRow(row, part, change),
         heightRow(row, change),
-        selectRow('Show on', row.show ?? 'both', showChoices, (picked) =>
-          change((stored) => assignChanges(stored, { show: picked === 'both' ? undefined : picked })),
+        selectRow(
+          'Show on',
+          row.show ?? 'both',
+          showChoices,
+          (picked) =>
+            change((stored) => assignChanges(stored, { show: picked === 'both' ? undefined : picked })),
+          'Which screens this shows on',
         ),
         ...frameRows(row, (changes) => change((stored) => assignChanges(stored, changes))),
         settingsRow('Order', orderButtons(layout, row, change)),

@@ -141,8 +141,9 @@ export function addRowForNewBlock(layout: Dashboard, where: 'top' | 'bottom'): s
   const parts = rowNamesOf(layout).map(({ part }) => part);
   const bodies = layout.rows.filter(({ hidden }, index) => !hidden && parts[index] === 'body');
   const atEnd = bodies.at(where === 'top' ? 0 : -1);
-  const isEmpty = atEnd?.columns.every(({ blocks }) => blocks.length === 0);
-  if (isEmpty || !canAddRow(layout)) return atEnd?.columns[0]?.id;
+  const column = atEnd?.columns[0];
+  const isEmpty = column && atEnd.columns.every(({ blocks }) => blocks.length === 0);
+  if (isEmpty || !canAddRow(layout)) return column?.id;
   const first = layout.rows.find(({ hidden }, index) => !hidden && !isHead(parts[index]));
   const row = newArrangeRow(layout, []);
   layout.rows.splice(newRowIndex(layout, where === 'top' ? first?.id : undefined), 0, row);
