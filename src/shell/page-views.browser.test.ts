@@ -65,7 +65,9 @@ test('an arranged page shows its layout, as wide and high as it asks', () => {
 
 test('a page shows others within itself as they are, without what its own address asks for', () => {
   const view = store.addDashboard('Money');
+  store.updateDashboard(view.id, { width: 'reading', height: 'screen' });
   expect(screenOf('views').textContent).toContain(`[${view?.id}]`);
+  expect({ ...screenOf('views').dataset }).toMatchObject({ width: 'reading', height: 'screen' });
   screenOf('views', view?.id);
   expect(host?.page).toEqual({ view: 'views', query: view?.id });
   expect(host?.render('tasks')?.textContent).toContain('add a task');

@@ -4,6 +4,7 @@ import { buildDefaultLayout } from '#pages/model/default-layouts.ts';
 import { dashboardsFor, hasBlockLayout, layoutKeyFor, ownViewKey } from '#pages/model/layout-keys.ts';
 import { layoutWidth } from '#pages/model/layout-model.ts';
 import type { Dashboard } from '#store/model/layout-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 import { pageLabel } from '#tasks/model/page-labels.ts';
 import { parseRoute } from './hooks.ts';
 import {
@@ -100,10 +101,14 @@ function usualScreen(context: PageContext): HTMLElement {
 }
 
 /** One of the person's own views: the one asked for, or the first. */
+function ownView({ data }: PlanStore, query: string): Dashboard | undefined {
+  const views = dashboardsFor(data, ownViewKey);
+  return query ? views.find(({ id }) => id === query) : views[0];
+}
+
 function viewsPage(context: PageContext): HTMLElement {
   const { store, query, rerender, host } = context;
-  const views = dashboardsFor(store.data, ownViewKey);
-  const view = query ? views.find(({ id }) => id === query) : views[0];
+  const view = ownView(store, query);
   if (view) return makeDiv('view layout-view', blocks(context, view));
   if (query) pagePieces.forgetRowPick?.();
   return pagePieces.renderNoViewsPage?.(store, rerender, host) ?? makeDiv('view layout-view');
@@ -190,8 +195,9 @@ export function buildScreen(shell: ShellCore): HTMLElement {
       screen.dataset.bar = 'on';
     }
   }
-  screen.dataset.width = isOfBlocks ? layoutWidth(layout ?? {}) : 'reading';
-  screen.dataset.height = layout?.height ?? 'page';
+  const shown = page === 'views' ? ownView(store, query) : layout;
+  screen.dataset.width = isOfBlocks ? layoutWidth(shown ?? {}) : 'reading';
+  screen.dataset.height = shown?.height ?? 'page';
   return screen;
 }
 

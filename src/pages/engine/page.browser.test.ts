@@ -168,8 +168,12 @@ test('changing a block of a page that nobody has arranged stores the page, and c
 
 test('a page that fits the screen is no taller, and what is longer scrolls in its block', () => {
   const long = text('Words\n'.repeat(80), { id: 'long' });
-  const rows = [makeRow([[long], [text('Short')]]), makeRow([[text('Below')]])];
-  const open = openPage(makeLayout(rows, { height: 'screen' }));
+  const rows = [
+    makeRow([[makeBlock('header', { config: { view: 'dashboard' } })]]),
+    makeRow([[long], [text('Short')]]),
+    makeRow([[text('Below')]], { part: 'footer' }),
+  ];
+  const open = openPage(makeLayout(rows, { height: 'screen', parts: { footer: { title: 'Foot' } } }));
   const main = buildElement('div', { class: 'main', style: 'height: 600px' });
   const view = buildElement('div', { class: 'view', dataset: { height: 'screen' } }, open.page);
   document.querySelector('main')?.replaceChildren(main);
@@ -177,4 +181,7 @@ test('a page that fits the screen is no taller, and what is longer scrolls in it
   const body = open.page.querySelector('[data-block-id="long"] .dash-body');
   expect(main.scrollHeight).toBe(600);
   expect(body?.scrollHeight).toBeGreaterThan(1000);
+  const heights = [...open.page.children].map(({ clientHeight }) => clientHeight);
+  expect(heights[0]).toBeLessThan(100);
+  expect(heights[1]).toBeCloseTo(heights[2] ?? 0, -1);
 });
