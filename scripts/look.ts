@@ -1,16 +1,21 @@
 import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { chromium } from 'playwright';
+import { chromium, type Page } from 'playwright';
+import { pageCatalog } from '#pages/model/page-catalog.ts';
 import { requireChromium } from './chromium.mjs';
 import { serveFresh } from './site.ts';
 
 /** What is pictured: a name for the file, and the address. The demo shows the sample plan. */
-const pages = {
-  start: '/?demo',
-  terms: '/terms.html',
-  privacy: '/privacy.html',
-};
+const pages = new Map([
+  ['welcome', '/'],
+  ['terms', '/terms.html'],
+  ['privacy', '/privacy.html'],
+  ...[...pageCatalog.keys()].map((id): [string, string] => [id, `/?demo#${id}`]),
+]);
+
+// Pages that the application refuses, since nothing leads to them yet; it goes to Today instead.
+const refused = new Set<string>();
 
 const devices = {
   wide: { viewport: { width: 1440, height: 900 } },
@@ -28,12 +33,30 @@ await mkdir(folder);
 const site = await serveFresh();
 const browser = await chromium.launch({ executablePath: requireChromium() });
 
+/** Lists have new ids in every demo, so the way to one leads over the palette. */
+async function openHomeList(page: Page): Promise<void> {
+  await page.keyboard.press('s');
+  await page.keyboard.type('Home');
+  await page.keyboard.press('Enter');
+  await page.getByRole('heading', { name: 'Home', level: 1 }).waitFor();
+}
+
 async function picture(device: keyof typeof devices, theme: keyof typeof themes): Promise<void> {
   const { id, colorScheme } = themes[theme];
   const context = await browser.newContext({ ...devices[device], colorScheme, reducedMotion: 'reduce' });
   const page = await context.newPage();
-  for (const [name, path] of Object.entries(pages)) {
+  for (const [name, path] of pages) {
+    await page.goto('about:blank');
     await page.goto(new URL(path, site.address).href);
+    await page.locator('main').first().waitFor();
+    const shown = path.startsWith('/?demo')
+      ? await page.locator('[data-page]').getAttribute('data-page')
+      : name;
+    if (shown !== name) {
+      refused.add(name);
+      continue;
+    }
+    if (name === 'list') await openHomeList(page);
     await page.evaluate(
       async ([id, colorScheme]) => {
         document.documentElement.dataset.theme = id;
@@ -57,7 +80,8 @@ await Promise.all(looks.map(([device, theme]) => picture(device, theme)));
 await site.close();
 
 // All of them on one sheet, a page beside its other looks.
-const figures = Object.keys(pages).flatMap((name) =>
+const pictured = [...pages.keys()].filter((name) => !refused.has(name));
+const figures = pictured.flatMap((name) =>
   looks.map(([device, theme]) => {
     const file = `${name}-${device}-${theme}`;
     return `<figure><img src="${file}.png" height="300" alt=""><figcaption>${file}</figcaption></figure>`;
