@@ -33,7 +33,8 @@ function openPalette(fields: Partial<Dashboard> = {}, page = 'views') {
 test('each page is offered what suits it', () => {
   openPalette();
   expect(cards()).toEqual(expect.arrayContaining(['Feed Box — Tasks', 'List', 'Text', 'Tabs']));
-  expect(cards()).not.toEqual(expect.arrayContaining(['Whole page', 'Page header', 'Feed Box — Visions']));
+  const unfit = ['Whole page', 'Page header', 'Feed Box — Visions', 'Assigned to me'];
+  expect(cards().filter((name = '') => unfit.includes(name))).toEqual([]);
   pressKey('Escape');
   expect(cards()).toEqual([]);
 

@@ -6,6 +6,7 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { textInput } from '#foundation/ui/fields.ts';
 import { closeRowMenu, openRowMenu } from '#foundation/ui/row-menu.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
+import { framePieces } from '#shell/frame-pieces.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import type { BlockConfig, Dashboard } from '#store/model/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -40,6 +41,8 @@ function isOffered(kind: string, { store, page, onBoardPage }: PalettePlace): bo
     !notInPalette.has(kind) &&
     (kindsOfPage[page]?.includes(kind) ?? true) &&
     (kind !== 'board' || onBoardPage) &&
+    // It shows nothing but what others share.
+    (kind !== 'assigned' || framePieces.sharing !== undefined) &&
     (!experimentalKinds.has(kind) || experimentalOn(store.data))
   );
 }
