@@ -31,46 +31,72 @@ afterEach(() => standIn.faults.clear());
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms));
 
 const fields = ['title', 'note', 'estimateMin', 'deadline', 'status'] as const satisfies (keyof Task)[];
-type Field = (typeof fields)[number];
+
+/** One thing that a plan says, and the stamp it got when it was said. */
+interface Word {
+  value: unknown;
+  at: string | undefined;
+}
+
+/** What a plan says of its tasks, events and the days of its habits, by "<record> <field>". */
+function wordsOf({ tasks, events = [], habitEntries = [], tombs = {} }: PlanDocument): Map<string, Word> {
+  const words = new Map<string, Word>();
+  for (const task of tasks) {
+    for (const field of fields)
+      words.set(`${task.id} ${field}`, { value: task[field], at: task.fieldAt?.[field] });
+  }
+  for (const { id, title, syncedAt } of events) words.set(`${id} title`, { value: title, at: syncedAt });
+  for (const id of Object.keys(tombs))
+    if (id.includes('|')) words.set(`${id} state`, { value: 'none', at: tombs[id] });
+  for (const { habitId, date, state, markedAt } of habitEntries) {
+    words.set(`${habitId}|${date} state`, { value: state, at: markedAt });
+  }
+  return words;
+}
+
+const recordsOf = ({ tasks, notes, events = [], habits }: PlanDocument) =>
+  new Set([...tasks, ...notes, ...events, ...habits].map(({ id }) => id));
 
 /** What the plan has to hold in the end, found out by looking at what each edit did to it. */
 class Expected {
   readonly #made = new Set<string>();
   readonly #deleted = new Set<string>();
-  /** By "<task> <field>". Only one seat ever edits a field of a task, so that its last word must stand. */
-  readonly #values = new Map<string, { seat: number; value: unknown }>();
+  readonly #lastWords = new Map<string, Word>();
+  /** Said by somebody who did not know the last word: either may stand. */
+  readonly #apart = new Set<string>();
 
-  mayEdit(seat: number, task: Task, field: Field): boolean {
-    return (this.#values.get(`${task.id} ${field}`)?.seat ?? seat) === seat;
+  /** Whether a plan shows the last word on something. Whoever sees it and says another has the last word then. */
+  isKnown(plan: PlanDocument, key: string): boolean {
+    return wordsOf(plan).get(key)?.at === this.#lastWords.get(key)?.at;
   }
 
-  watch({ data }: PlanStore, seat: number, edit: () => void): void {
-    const look = () => new Map([...data.tasks, ...data.notes].map((record) => [record.id, { ...record }]));
-    const before = look();
+  watch({ data }: PlanStore, edit: () => void): void {
+    const records = recordsOf(data);
+    const words = wordsOf(data);
     edit();
-    const after = look();
-    for (const id of before.keys()) if (!after.has(id)) this.#deleted.add(id);
-    for (const [id, record] of after) {
-      const old = before.get(id);
-      if (!old) this.#made.add(id);
-      for (const field of fields) {
-        const value = (record as Task)[field];
-        if (old && value !== (old as Task)[field]) this.#values.set(`${id} ${field}`, { seat, value });
-      }
+    const left = recordsOf(data);
+    for (const id of records) if (!left.has(id)) this.#deleted.add(id);
+    for (const id of left) if (!records.has(id)) this.#made.add(id);
+    for (const [key, word] of wordsOf(data)) {
+      const old = words.get(key);
+      if (word.value === old?.value) continue;
+      if (old?.at !== this.#lastWords.get(key)?.at) this.#apart.add(key);
+      this.#lastWords.set(key, word);
     }
   }
 
   /** What a plan lacks, in words. */
-  missingIn({ tasks, notes }: PlanDocument): string[] {
-    const records = new Map([...tasks, ...notes].map((record) => [record.id, record as Task]));
+  missingIn(plan: PlanDocument): string[] {
+    const records = recordsOf(plan);
+    const words = wordsOf(plan);
     const lost = [...this.#made].filter((id) => !records.has(id) && !this.#deleted.has(id));
-    const changed = [...this.#values].flatMap(([key, { value }]) => {
-      const [id = '', field = ''] = key.split(' ');
-      const record = this.#deleted.has(id) ? undefined : records.get(id);
-      const found = record?.[field as Field];
+    const changed = [...this.#lastWords].flatMap(([key, { value }]) => {
+      const [id = ''] = key.split(/[ |]/);
+      const found = words.get(key)?.value;
       // A tick holds over whatever else was done to the task apart from it.
-      const isKept = found === value || found === 'done';
-      return record && !isKept ? [`${key} is ${found}, not ${value}`] : [];
+      const isKept = found === value || (key.endsWith(' status') && found === 'done');
+      const counts = !this.#deleted.has(id) && !this.#apart.has(key);
+      return counts && !isKept ? [`${key} is ${found}, not ${value}`] : [];
     });
     return [...lost.map((id) => `${id} is gone`), ...changed];
   }
@@ -139,16 +165,16 @@ const isAtRest = (page: PlanPage): boolean =>
 type Act = (life: Life, seat: number) => unknown;
 
 const edit =
-  (change: (store: PlanStore, life: Life, seat: number) => unknown): Act =>
+  (change: (store: PlanStore, life: Life) => unknown): Act =>
   (life, seat) => {
     const page = life.pageAt(seat);
-    if (isInUse(page)) page.do((store) => life.expected.watch(store, seat, () => change(store, life, seat)));
+    if (isInUse(page)) page.do((store) => life.expected.watch(store, () => change(store, life)));
   };
 
-function editTask(store: PlanStore, life: Life, seat: number): void {
+function editTask(store: PlanStore, life: Life): void {
   const task = life.pick(store.data.tasks);
   const field = life.pick(fields);
-  if (!task || !life.expected.mayEdit(seat, task, field)) return;
+  if (!task || !life.expected.isKnown(store.data, `${task.id} ${field}`)) return;
   const n = ++life.written;
   const changes = {
     title: `Text ${n}`,
@@ -158,6 +184,19 @@ function editTask(store: PlanStore, life: Life, seat: number): void {
   };
   if (field === 'status') store.toggleTaskDone(task.id);
   else store.updateTask(task.id, { [field]: changes[field] });
+}
+
+function editEvent(store: PlanStore, life: Life): void {
+  const event = life.pick(store.data.events ?? []);
+  if (!event || !life.expected.isKnown(store.data, `${event.id} title`)) return;
+  store.updateLocalEvent(event.id, { title: `Event ${++life.written}` });
+}
+
+function markHabit(store: PlanStore, life: Life): void {
+  const habit = life.pick(store.data.habits);
+  const day = life.pick(['2026-01-01', '2026-01-02']);
+  if (!habit || !life.expected.isKnown(store.data, `${habit.id}|${day} state`)) return;
+  store.toggleHabit(habit.id, day);
 }
 
 async function reopen(life: Life, seat: number): Promise<void> {
@@ -187,6 +226,9 @@ const acts: [number, Act][] = [
   [2, edit((store) => store.canUndo && store.undo())],
   [1, edit((store, life) => store.updateSettings({ displayName: `Ann ${++life.written}` }))],
   [1, edit((store, life) => store.addLocalEvent({ title: `Event ${++life.written}` }))],
+  [2, edit(editEvent)],
+  [1, edit((store, life) => store.addHabit(`Habit ${++life.written}`))],
+  [3, edit(markHabit)],
   [3, (life, seat) => void life.pageAt(seat).do((_, sync) => sync.run())],
   [1, reopen],
   [1, signOutAndIn],

@@ -5,6 +5,7 @@ import type { ActorRef, HistoryEntry } from './model/history-types.ts';
 import type { IdMaker } from './model/ids.ts';
 import type { PlanDocument } from './model/plan-document.ts';
 import { type StampedCollection, untimedTaskFields } from './model/stamped-collections.ts';
+import { stampAfter } from './model/stamps.ts';
 import { type PlanPicture, type RecordPicture, recordChanges } from './plan-picture.ts';
 import { valueOfTrace } from './value-trace.ts';
 
@@ -35,13 +36,39 @@ export function stampRecord(
   { before, after }: RecordVersions,
   now: IsoTime,
 ): void {
-  // Notes are stamped by their own operations, which do not look at the old stamp.
-  if (after?.updatedAt && before && !stamps && after.updatedAt !== before.updatedAt) {
-    after.updatedAt = stampAfter(before.updatedAt, after.updatedAt as IsoTime);
-  }
+  if (after && !stamps) followStamp(after, 'updatedAt', before?.updatedAt);
   if (!after || !stamps || (before && signature(before, unsigned) === signature(after, unsigned))) return;
   after.updatedAt = stampAfter(before?.updatedAt, now);
   if (key === 'tasks' && before) stampFields(before, after, now);
+}
+
+/** Operations that stamp a record themselves do not look at the old stamp: puts theirs after it. */
+function followStamp(after: Fields, field: string, old: unknown): boolean {
+  const written = after[field];
+  if (typeof written !== 'string' || written === old) return false;
+  after[field] = stampAfter(old, written);
+  return after[field] !== written;
+}
+
+/** Collections that no commit stamps or leaves tombs for, with the field for the stamp that operations write. */
+export const selfStampedCollections = [
+  ['events', 'syncedAt'],
+  ['habitEntries', 'markedAt'],
+] as const;
+
+/**
+ * Puts the stamp or the tomb that an operation wrote after what it replaces, be that a stamp or a tomb. Tells whether
+ * the record had to be changed.
+ */
+export function followOwnStamp(
+  { id, before, after }: RecordVersions,
+  field: string,
+  tombs: Record<string, IsoTime> = {},
+): boolean {
+  const tomb = tombs[id];
+  if (after) return followStamp(after, field, before?.[field] ?? tomb);
+  if (tomb) tombs[id] = stampAfter(before?.[field], tomb);
+  return false;
 }
 
 /** What tells whether a record changed: its text without the fields that do not count. */
@@ -49,15 +76,6 @@ function signature(record: Fields, unsigned: ReadonlySet<string>): string {
   const signed: Fields = {};
   for (const field in record) if (!unsigned.has(field)) signed[field] = record[field];
   return JSON.stringify(signed);
-}
-
-/**
- * The stamp of a change that was made now. It is later than the stamp it replaces, which a device with a fast clock
- * may have left: else a merge would take the older version for the newer.
- */
-export function stampAfter(old: unknown, now: IsoTime): IsoTime {
-  const replaced = typeof old === 'string' ? Date.parse(old) : Number.NaN;
-  return replaced >= Date.parse(now) ? new Date(replaced + 1).toISOString() : now;
 }
 
 function stampFields(before: Fields, task: Fields, now: IsoTime): void {

@@ -13,15 +13,17 @@ import { randomId } from './model/ids.ts';
 import { freeItemName, type NamedKind, nameTaken, nameTakenMessage, renamedMessage } from './model/names.ts';
 import type { PlanDocument } from './model/plan-document.ts';
 import { stampedCollections } from './model/stamped-collections.ts';
+import { stampAfter } from './model/stamps.ts';
 import type { Task } from './model/task-types.ts';
 import { bury, pruneTombs } from './model/tombs.ts';
 import { putInTrash, trashEntryOf } from './model/trash.ts';
 import { trackEvent } from './model/usage-hooks.ts';
 import { diffPictures, type PlanPicture, retakePicture, takePicture } from './plan-picture.ts';
 import {
+  followOwnStamp,
   historyKinds,
   type RecordVersions,
-  stampAfter,
+  selfStampedCollections,
   stampRecord,
   versionsIn,
   writeHistory,
@@ -238,10 +240,15 @@ export class StoreCore extends SavedPlan {
     for (const collection of stampedCollections) {
       for (const versions of changes.get(collection.key) ?? []) stampRecord(collection, versions, at);
     }
+    const restamped = selfStampedCollections.flatMap(([key, field]) =>
+      versionsIn(this.picture, now, key).filter((versions) =>
+        followOwnStamp(versions, field, this.data.tombs),
+      ),
+    );
     this.#rememberRemoved([...changes.values()].flat(), at);
     this.#writeHistories(changes, withoutHistory || this.#applyingOutside, at);
     // What the commit itself wrote is no change for the next one.
-    for (const { picture } of [...changes.values()].flat()) if (picture) retakePicture(picture);
+    for (const { picture } of [...changes.values(), restamped].flat()) if (picture) retakePicture(picture);
     this.picture = takePicture(this.data, now, trustRecords);
   }
 
