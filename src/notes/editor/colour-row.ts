@@ -26,15 +26,10 @@ const highlights = [
 const painted = (colours: readonly { id: string; label: string }[]) =>
   colours.map((colour) => ({ ...colour, color: colour.id }));
 
-/** Paints the selected words, or takes their colour away. */
-export function applyRichColour(
-  text: WrittenText,
-  command: 'foreColor' | 'hiliteColor',
-  colour: string | null,
-): void {
+/** Takes the colour of the selected words, or of what is behind them, away. */
+function clearRichColour(text: WrittenText, command: 'foreColor' | 'hiliteColor'): void {
   // What is painted in no known colour is unpainted again when the text is tidied.
-  if (colour) text.command(command, colour);
-  else text.command(command, noColour);
+  text.command(command, noColour);
 }
 
 /** The colours for words and for what is behind them. */
@@ -49,7 +44,8 @@ export function openRichColourPop(
     none: 'Default color',
     onPick: (colour) => {
       onPick(colour);
-      applyRichColour(text, 'foreColor', colour);
+      if (colour) text.command('foreColor', colour);
+      else clearRichColour(text, 'foreColor');
     },
   });
   const behind = swatchRow({
@@ -58,7 +54,8 @@ export function openRichColourPop(
     none: 'No highlight',
     onPick: (colour) => {
       onPick(undefined);
-      applyRichColour(text, 'hiliteColor', colour);
+      if (colour) text.command('hiliteColor', colour);
+      else clearRichColour(text, 'hiliteColor');
     },
   });
   return [

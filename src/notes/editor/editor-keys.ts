@@ -1,4 +1,4 @@
-import { applyRichColour, yellowHighlight } from './colour-row.ts';
+import { yellowHighlight } from './colour-row.ts';
 import { formLines } from './lines.ts';
 import { currentItem, indentListItem, type ListKind, listOf, outdentListItem, toggleList } from './lists.ts';
 import type { WrittenText } from './written-text.ts';
@@ -25,7 +25,7 @@ const keys: Readonly<Record<string, Action>> = {
   'Shift+KeyZ': (text) => text.redo(),
   KeyY: (text) => text.redo(),
   'Shift+KeyX': (text) => text.command('strikeThrough'),
-  'Shift+KeyH': (text) => applyRichColour(text, 'hiliteColor', yellowHighlight),
+  'Shift+KeyH': (text) => text.command('hiliteColor', yellowHighlight),
   'Shift+Digit7': listBy('numbered'),
   'Shift+Digit8': listBy('bulleted'),
   'Shift+Digit9': listBy('checklist'),

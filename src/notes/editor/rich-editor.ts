@@ -2,11 +2,12 @@ import '../rich-text.css';
 import './rich-editor.css';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
+import { toggleChecklistTick } from './checklist-ticks.ts';
 import { flushRichSave } from './drafts.ts';
 import { richEditorKeys } from './editor-keys.ts';
 import type { RichEditorOptions } from './editor-options.ts';
 import { layOnPaper } from './paper.ts';
-import { toggleTickAt } from './ticks.ts';
+import { ToolRows } from './tool-rows.ts';
 import { makeToolbar } from './toolbar.ts';
 import { WrittenText } from './written-text.ts';
 
@@ -38,8 +39,8 @@ function watchRoom(editor: HTMLElement): void {
 export function createRichEditor(options: RichEditorOptions): HTMLElement {
   const editor = makeDiv('rich-wrap');
   const text = new WrittenText(editor, options);
-  const { tools, colours, link, openLink } = makeToolbar(text, options);
-  editor.append(tools, colours, link, text.body);
+  const rows = new ToolRows(text);
+  editor.append(makeToolbar(text, rows, options), rows.colours, rows.link, text.body);
   if (options.look) layOnPaper(text.body, options.look);
   else text.body.classList.add('is-framed');
   if (options.alwaysTools) editor.classList.add('is-tools');
@@ -47,8 +48,8 @@ export function createRichEditor(options: RichEditorOptions): HTMLElement {
     editor.classList.add('is-small');
     watchRoom(editor);
   }
-  richEditorKeys(text, openLink);
-  toggleTickAt(text);
+  richEditorKeys(text, () => rows.toggle('link'));
+  toggleChecklistTick(text);
   return editor;
 }
 

@@ -2,6 +2,7 @@ import { currentDragItem } from '#foundation/ui/drag.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { htmlToPlainText, sanitizeRichHtml } from '../model/markup.ts';
+import { richAutoformat } from './autoformat.ts';
 import { keepSelection, offsetsOf, type Selected, selectedPlaces, setSelectionOffsets } from './caret.ts';
 import {
   cancelSave,
@@ -16,7 +17,6 @@ import type { RichEditorOptions } from './editor-options.ts';
 import { insertPlainText } from './insert-text.ts';
 import { isBlank, lineAt, selectedRange } from './lines.ts';
 import { joinLists } from './lists.ts';
-import { changeByBackspace, changeByEnter, changeBySpace } from './shortcuts.ts';
 import { TextHistory, type TextMoment } from './text-history.ts';
 import { coloursIn, noColour, tidyText, writtenColour } from './tidy.ts';
 
@@ -319,8 +319,8 @@ export class WrittenText implements DraftText {
     if (inputType === 'historyRedo') return () => this.redo();
     if (command) return () => this.command(command);
     if (inputType === 'insertFromDrop') return () => this.#drop(event);
-    const changeBy = { insertParagraph: changeByEnter, deleteContentBackward: changeByBackspace }[inputType];
-    const change = isComposing ? undefined : changeBy?.(this.body);
+    if (isComposing || inputType === 'insertText') return undefined;
+    const change = richAutoformat(this.body, inputType);
     return change && (() => this.change(change));
   }
 
@@ -353,7 +353,7 @@ export class WrittenText implements DraftText {
     if (inputType === 'insertParagraph') this.#clearNewTicks();
     if (inputType.startsWith('delete')) joinLists(this.body);
     this.#changed();
-    const change = inputType === 'insertText' && data === ' ' ? changeBySpace(this.body) : undefined;
+    const change = data === ' ' ? richAutoformat(this.body, inputType) : undefined;
     if (change) this.change(change);
   }
 

@@ -1,5 +1,6 @@
 import { makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { setSelectionOffsets } from '#notes/editor/caret.ts';
 import { flushRichSave } from '#notes/editor/drafts.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
@@ -24,6 +25,7 @@ export function textEditor(block: Block, save: (words: { html: string; body: str
     key: keyOf(block),
     html: textBlockHtml(block.config),
     alwaysTools: true,
+    compactTools: isPhoneWidth(),
     placeholder: 'Anything worth keeping in view',
     save: (html, body) => save({ html, body }),
   });

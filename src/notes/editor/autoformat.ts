@@ -27,7 +27,7 @@ function apply(text: HTMLElement, form: MarkedForm): void {
 }
 
 /** What a space that was just typed does: after a marker alone in its line, it makes the line what the marker says. */
-export function changeBySpace(text: HTMLElement): Change | undefined {
+function changeBySpace(text: HTMLElement): Change | undefined {
   const found = paragraphBeforeCaret(text);
   if (!found || found.line.closest('li')) return undefined;
   const { before } = found;
@@ -46,7 +46,7 @@ function stepOut(text: HTMLElement, item: HTMLElement): Change {
 }
 
 /** What Enter does in place of beginning a new line. */
-export function changeByEnter(text: HTMLElement): Change | undefined {
+function changeByEnter(text: HTMLElement): Change | undefined {
   const found = paragraphBeforeCaret(text);
   if (!found) return undefined;
   const { line, isAtEnd } = found;
@@ -72,7 +72,7 @@ export function changeByEnter(text: HTMLElement): Change | undefined {
 }
 
 /** What Backspace does at the beginning of a line that is more than a paragraph: it is one afterwards. */
-export function changeByBackspace(text: HTMLElement): Change | undefined {
+function changeByBackspace(text: HTMLElement): Change | undefined {
   const found = paragraphBeforeCaret(text);
   if (found?.before.toString() !== '' || found.before.cloneContents().querySelector('br')) return undefined;
   const { line } = found;
@@ -82,4 +82,18 @@ export function changeByBackspace(text: HTMLElement): Change | undefined {
   if (holder) return () => keepSelection(text, () => toggleQuote(text));
   const isBlankHeading = line.tagName !== 'P' && isBlank(line);
   return isBlankHeading ? () => keepSelection(text, () => formLines(text, 'p')) : undefined;
+}
+
+const changes: Readonly<Record<string, (text: HTMLElement) => Change | undefined>> = {
+  insertParagraph: changeByEnter,
+  deleteContentBackward: changeByBackspace,
+  insertText: changeBySpace,
+};
+
+/**
+ * What an input does to the form of its line, if anything. Enter and Backspace are asked for before they take effect
+ * and do this in its place; a space has been typed.
+ */
+export function richAutoformat(text: HTMLElement, inputType: string): Change | undefined {
+  return changes[inputType]?.(text);
 }

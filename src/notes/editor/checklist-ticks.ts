@@ -16,7 +16,7 @@ function itemAtBox(body: HTMLElement, { target, clientX, clientY }: MouseEvent):
 }
 
 /** Lets the boxes of checklists be ticked. */
-export function toggleTickAt(text: WrittenText): void {
+export function toggleChecklistTick(text: WrittenText): void {
   const { body } = text;
   // The caret, and the keyboard of a phone, stay where they are.
   body.addEventListener('mousedown', (event) => {

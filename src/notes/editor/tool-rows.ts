@@ -1,0 +1,65 @@
+import { buildElement, setChildren } from '#foundation/ui/element.ts';
+import { openRichColourPop } from './colour-row.ts';
+import { openRichLinkPop } from './link-row.ts';
+import type { WrittenText } from './written-text.ts';
+
+/** The rows that some tools open below the others. */
+export type RowName = 'colours' | 'link';
+
+/** The two rows of a text, of which one at most is open. */
+export class ToolRows {
+  readonly colours = buildElement('div', {
+    class: 'rich-row',
+    hidden: true,
+    // The words to be painted stay selected.
+    onMouseDown: (event) => event.preventDefault(),
+  });
+  readonly link = buildElement('div', { class: 'rich-row', hidden: true });
+  readonly #text: WrittenText;
+  readonly #buttons = new Map<RowName, HTMLElement>();
+  #textColour: string | null = null;
+
+  constructor(text: WrittenText) {
+    this.#text = text;
+  }
+
+  /** Lets a button open a row, and tell whether it is open. */
+  openBy(button: HTMLElement, name: RowName): void {
+    button.classList.add(`opens-${name}`);
+    button.ariaExpanded = 'false';
+    this.#buttons.set(name, button);
+  }
+
+  toggle(name: RowName): void {
+    const isOpen = !this[name].hidden;
+    this.#show('colours', false);
+    this.#show('link', false);
+    if (isOpen) return;
+    if (name === 'link') this.#openLink();
+    else this.#openColours();
+  }
+
+  #show(name: RowName, isShown: boolean): void {
+    this[name].hidden = !isShown;
+    const button = this.#buttons.get(name);
+    if (button) button.ariaExpanded = String(isShown);
+  }
+
+  #openColours(): void {
+    const pick = (colour: string | null | undefined) => {
+      this.#show('colours', false);
+      if (colour === undefined) return;
+      this.#textColour = colour;
+      this.#buttons.get('colours')?.style.setProperty('--text-colour', colour ?? '');
+    };
+    setChildren(this.colours, openRichColourPop(this.#text, this.#textColour, pick));
+    this.#show('colours', true);
+  }
+
+  #openLink(): void {
+    const { row, field } = openRichLinkPop(this.#text, () => this.#show('link', false));
+    setChildren(this.link, row);
+    this.#show('link', true);
+    field.focus();
+  }
+}
