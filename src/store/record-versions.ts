@@ -10,6 +10,7 @@ import { type PlanPicture, type RecordPicture, recordChanges } from './plan-pict
 import { valueOfTrace } from './value-trace.ts';
 
 type Fields = Record<string, unknown>;
+type Tombs = Record<string, IsoTime>;
 
 /** A record before and after a commit: without `before` it was added, without `after` it was removed. */
 export interface RecordVersions {
@@ -33,12 +34,15 @@ export function versionsIn(last: PlanPicture, now: PlanPicture, key: string): Re
 /** Stamps a record that was added, or changed in a way that counts. */
 export function stampRecord(
   { key, unsigned, stamps }: StampedCollection,
-  { before, after }: RecordVersions,
+  { id, before, after }: RecordVersions,
   now: IsoTime,
+  tombs: Tombs = {},
 ): void {
   if (after && !stamps) followStamp(after, 'updatedAt', before?.updatedAt);
   if (!after || !stamps || (before && signature(before, unsigned) === signature(after, unsigned))) return;
-  after.updatedAt = stampAfter(before?.updatedAt, now);
+  const stamp = stampAfter(before ? before.updatedAt : tombs[id], now);
+  // What was brought back has been stamped after the tomb that went.
+  if (before || !(String(after.updatedAt ?? '') > stamp)) after.updatedAt = stamp;
   if (key === 'tasks' && before) stampFields(before, after, now);
 }
 
@@ -63,7 +67,7 @@ export const selfStampedCollections = [
 export function followOwnStamp(
   { id, before, after }: RecordVersions,
   field: string,
-  tombs: Record<string, IsoTime> = {},
+  tombs: Tombs = {},
 ): boolean {
   const tomb = tombs[id];
   if (after) return followStamp(after, field, before?.[field] ?? tomb);

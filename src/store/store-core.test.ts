@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from 'vitest';
+import { recordById } from '#foundation/records.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeHabit, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import type { PlanDocument } from './model/plan-document.ts';
@@ -294,6 +295,12 @@ test('a change is stamped later than the change it follows, whatever the clocks 
       makeTask('Gone', { updatedAt: ahead }),
     ],
     notes: [makeNote('Note', { updatedAt: ahead })],
+    habitEntries: ['2026-03-03', '2026-03-04'].map((date) => ({
+      habitId: 'run',
+      date,
+      state: 'done',
+      markedAt: ahead,
+    })),
   });
   setClock('2026-03-04T10:00:00.000Z');
   store.updateTask('t-task', { title: 'New title' });
@@ -303,4 +310,12 @@ test('a change is stamped later than the change it follows, whatever the clocks 
   expect(store.data.tasks[0]).toMatchObject({ updatedAt: later, fieldAt: { title: later } });
   expect(store.data.notes[0]).toMatchObject({ updatedAt: later });
   expect(store.data.tombs).toMatchObject({ 't-gone': later });
+
+  store.undo();
+  expect(recordById(store.data.tasks, 't-gone')?.updatedAt).toBe('2026-03-04T10:05:00.002Z');
+
+  store.setHabitState('run', 'missed', '2026-03-03');
+  store.setHabitState('run', 'unknown', '2026-03-04');
+  expect(store.data.habitEntries).toMatchObject([{ state: 'missed', markedAt: later }]);
+  expect(store.data.tombs).toMatchObject({ 'run|2026-03-04': later });
 });

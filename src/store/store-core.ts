@@ -237,14 +237,16 @@ export class StoreCore extends SavedPlan {
       );
     }
     this.quietActivity = false;
-    for (const collection of stampedCollections) {
-      for (const versions of changes.get(collection.key) ?? []) stampRecord(collection, versions, at);
-    }
     const restamped = selfStampedCollections.flatMap(([key, field]) =>
       versionsIn(this.picture, now, key).filter((versions) =>
         followOwnStamp(versions, field, this.data.tombs),
       ),
     );
+    for (const collection of stampedCollections) {
+      for (const versions of changes.get(collection.key) ?? []) {
+        stampRecord(collection, versions, at, this.data.tombs);
+      }
+    }
     this.#rememberRemoved([...changes.values()].flat(), at);
     this.#writeHistories(changes, withoutHistory || this.#applyingOutside, at);
     // What the commit itself wrote is no change for the next one.

@@ -2,6 +2,7 @@ import type { IsoTime } from './basic-types.ts';
 import type { ChangeEntry, ElementKey } from './change-types.ts';
 import type { PlanDocument } from './plan-document.ts';
 import { stampedCollections } from './stamped-collections.ts';
+import { stampAfter } from './stamps.ts';
 import { bury, pruneTombs } from './tombs.ts';
 
 type Fields = Record<string, unknown>;
@@ -240,6 +241,8 @@ export function applyChanges(plan: PlanDocument, changes: readonly ChangeEntry[]
   const fields = plan as unknown as Fields;
   const sent = new Set((plan.gtaskGone ?? []).filter((entry) => entry.sent).map((entry) => entry.id));
   const buried: string[] = [];
+  // The changes may take the tombs away, which other devices have all the same.
+  const tombs = { ...plan.tombs };
   const assignees = assigneeIds(plan);
   const collections = new Map<string, Map<string, unknown>>();
   for (const change of changes) {
@@ -250,7 +253,7 @@ export function applyChanges(plan: PlanDocument, changes: readonly ChangeEntry[]
       const byId = collections.get(key) ?? elementsById(change.by, elements);
       collections.set(key, byId);
       const current = byId.get(change.id);
-      const restored = takenBack(change, current, now, sent);
+      const restored = takenBack(change, current, stampAfter(tombs[change.id], now), sent);
       if (restored === current) continue;
       putElement(elements, change.index, current, restored);
       if (restored !== undefined) byId.set(change.id, restored);

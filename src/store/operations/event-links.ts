@@ -3,6 +3,7 @@ import { eventPillars } from '#foundation/pillar-time.ts';
 import { pillarFields } from '#foundation/record-links.ts';
 import { recordById } from '#foundation/records.ts';
 import { eventMinutes, eventTiming, isAtTimeOf } from '#store/model/event-timing.ts';
+import { stampAfter } from '#store/model/stamps.ts';
 import type { Task } from '#store/model/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { calendarList } from '#tasks/model/plan-reads.ts';
@@ -81,8 +82,9 @@ export const eventLinkOperations = {
   },
 
   setEventDone(this: PlanStore, eventId: string, done: boolean): void {
-    const marks = Object.entries(this.data.settings.eventsDone ?? {});
-    const now = new Date().toISOString();
+    const { eventsDone = {} } = this.data.settings;
+    const marks = Object.entries(eventsDone);
+    const now = stampAfter(eventsDone[eventId]?.replace(notDone, ''), new Date().toISOString());
     this.updateSettings({
       eventsDone: {
         ...Object.fromEntries(marks.filter(([, mark]) => isMarkCurrent(mark))),
