@@ -1,7 +1,7 @@
 import './anchored-pop.css';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
-import { holdTab } from '#foundation/ui/focus.ts';
+import { giveFocusBack, holdTab } from '#foundation/ui/focus.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { onLeavePage } from '#shell/cells.ts';
 
@@ -24,16 +24,6 @@ function prepare(box: HTMLElement): void {
   box.role = 'dialog';
   box.tabIndex = -1;
   box.classList.add('anchored-pop');
-}
-
-/** Gives the focus back to a control, or to the one that a redraw has put in its place. */
-function giveFocusBack(control: Element | null): void {
-  if (document.activeElement !== document.body || !(control instanceof HTMLElement)) return;
-  const alike = [...document.querySelectorAll<HTMLElement>(control.localName)].find(
-    ({ className, title, ariaLabel }) =>
-      className === control.className && title === control.title && ariaLabel === control.ariaLabel,
-  );
-  (control.isConnected ? control : alike)?.focus({ preventScroll: true });
 }
 
 /** Shows a box beside the control that it belongs to, as wide as asked for where the window has the room. */

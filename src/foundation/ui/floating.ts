@@ -1,5 +1,5 @@
 import './floating.css';
-import { holdTab } from './focus.ts';
+import { giveFocusBack, holdTab } from './focus.ts';
 import { afterPointerUp } from './pointer-press.ts';
 
 /** What floats over everything else beside the control it was opened from: a menu, a picker. */
@@ -59,7 +59,7 @@ export function openFloating(options: FloatingOptions): () => void {
     growth.disconnect();
     const hadFocus = element.contains(document.activeElement);
     element.remove();
-    if (hadFocus && anchor.isConnected) anchor.focus({ preventScroll: true });
+    if (hadFocus) giveFocusBack(anchor);
     onClose?.();
   };
   const entry = { ...options, close };

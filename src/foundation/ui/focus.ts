@@ -19,12 +19,24 @@ export function holdTab(root: HTMLElement, event: KeyboardEvent): void {
   (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
 }
 
+// While a control is being left, nothing has the focus: it is on its way to this one.
+let comingFocus: EventTarget | null = null;
+
+if (typeof document !== 'undefined') {
+  const note = ({ type, relatedTarget }: FocusEvent) => {
+    comingFocus = type === 'blur' ? relatedTarget : null;
+  };
+  document.addEventListener('blur', note, true);
+  document.addEventListener('focus', note, true);
+}
+
 /**
  * Redraws what is in an element. A field that is being edited saves first, so that the drawing shows it; and the
- * focus then stands on what took the place of the control that had it.
+ * focus then stands on what took the place of the control that had it, or was to get it.
  */
 export function keepFocus(root: HTMLElement, redraw: () => void): void {
-  const before = document.activeElement;
+  const { activeElement } = document;
+  const before = activeElement === document.body ? comingFocus : activeElement;
   const isWithin = before instanceof HTMLElement && before !== root && root.contains(before);
   const place = isWithin ? tabStops(root).indexOf(before) : -1;
   if (isWithin) before.blur();
@@ -33,9 +45,34 @@ export function keepFocus(root: HTMLElement, redraw: () => void): void {
   // After the buttons that stand in for menus are there.
   queueMicrotask(() => {
     if (document.activeElement !== document.body) return;
-    const next = tabStops(root)[place];
-    (next?.tagName === before?.tagName ? next : root)?.focus({ preventScroll: true });
+    const stops = tabStops(root);
+    const next = stops[Math.min(place, stops.length - 1)];
+    const isAlike = isWithin && next?.tagName === before.tagName;
+    (isAlike ? next : root).focus({ preventScroll: true });
+    // An element that can't have the focus itself leaves it to what stands in that place.
+    if (document.activeElement === document.body) next?.focus({ preventScroll: true });
   });
+}
+
+/** A control, or what a redraw has put in its place. */
+function successorOf(control: HTMLElement): HTMLElement | undefined {
+  if (control.isConnected) return control;
+  const { localName, className, title, ariaLabel, textContent } = control;
+  return [...document.querySelectorAll<HTMLElement>(localName)].find(
+    (each) =>
+      each.className === className &&
+      each.title === title &&
+      each.ariaLabel === ariaLabel &&
+      each.textContent === textContent,
+  );
+}
+
+/** Gives the focus back to what had it before a window opened. When that is gone, reading goes on at the page. */
+export function giveFocusBack(control: Element | null): void {
+  const { activeElement, body } = document;
+  if (activeElement !== body) return;
+  const home = control instanceof HTMLElement && control !== body ? successorOf(control) : undefined;
+  (home ?? document.querySelector('main'))?.focus({ preventScroll: true });
 }
 
 const steps: Readonly<Record<string, (at: number, count: number) => number>> = {

@@ -2,6 +2,8 @@
 const overlayKey = '__orvaneOverlay';
 /** Marks an entry from which the application has gone back by itself already. */
 const steppedKey = '__orvaneStepped';
+/** Marks the entry of an overlay that has closed, until the application has gone back from it. */
+const spentKey = '__orvaneSpent';
 
 let count = 0;
 // The browser takes a while to go back; an entry made meanwhile would be the one that it leaves.
@@ -25,6 +27,15 @@ if (typeof window !== 'undefined') {
 }
 
 /**
+ * Moves to another page of the application, given by its hash. Where an overlay has led there, the page takes the
+ * place of the overlay's entry: Back would otherwise have to be pressed twice.
+ */
+export function moveToHash(hash: string): void {
+  if (currentState()[spentKey]) location.replace(hash);
+  else location.hash = hash;
+}
+
+/**
  * Makes the browser's Back button close an overlay that has just opened, in place of leaving the page. Gives what
  * the overlay calls when it closes by any other way.
  */
@@ -40,7 +51,7 @@ export function pushOverlayHistory(onBack: () => void): () => void {
     onBack();
   };
   const push = () => {
-    const { [steppedKey]: _, ...stateBelow } = currentState();
+    const { [steppedKey]: _, [spentKey]: __, ...stateBelow } = currentState();
     history.pushState({ ...stateBelow, [overlayKey]: token }, '');
     window.addEventListener('popstate', onPop);
   };
@@ -57,7 +68,7 @@ export function pushOverlayHistory(onBack: () => void): () => void {
     stop();
     if (!isCurrent()) return;
     const { [overlayKey]: _, ...state } = currentState();
-    history.replaceState(state, '');
+    history.replaceState({ ...state, [spentKey]: true }, '');
     const address = location.href;
     // Whatever closed the overlay may be on its way to another page, or open the next overlay.
     setTimeout(() => {

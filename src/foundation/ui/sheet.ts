@@ -1,6 +1,6 @@
 import './sheet.css';
 import { buildElement, type Child, makeButton, makeDiv } from './element.ts';
-import { holdTab } from './focus.ts';
+import { giveFocusBack, holdTab } from './focus.ts';
 
 /** What a sheet shows. */
 export interface SheetOptions {
@@ -17,10 +17,16 @@ export interface SheetOptions {
 
 const backdropClass = 'key-sheet-back';
 let count = 0;
+const closers = new Set<() => void>();
 
 /** Takes the sheets of a kind off the page without telling their owner. */
 export function removeSheets(kind = backdropClass): void {
   for (const backdrop of document.querySelectorAll(`.${kind}`)) backdrop.remove();
+}
+
+/** Closes all sheets, as the person would. */
+export function closeSheets(): void {
+  for (const close of [...closers]) close();
 }
 
 /** Opens a small window over the page, which waits until it is closed. Gives what closes it. */
@@ -30,12 +36,11 @@ export function openSheet({ kind, head, body, focus, onClose }: SheetOptions): (
 
   const stopListening = () => window.removeEventListener('keydown', onKey, true);
   const close = () => {
+    closers.delete(close);
     if (!backdrop.isConnected) return;
     stopListening();
     backdrop.remove();
-    if (openedFrom instanceof HTMLElement && openedFrom.isConnected) {
-      openedFrom.focus({ preventScroll: true });
-    }
+    giveFocusBack(openedFrom);
     onClose?.();
   };
   const onKey = (event: KeyboardEvent) => {
@@ -75,6 +80,7 @@ export function openSheet({ kind, head, body, focus, onClose }: SheetOptions): (
   });
 
   document.body.append(backdrop);
+  closers.add(close);
   window.addEventListener('keydown', onKey, true);
   (focus ?? sheet).focus();
   return close;

@@ -1,6 +1,6 @@
 import './side-window.css';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan, setChildren } from './element.ts';
-import { holdTab, keepFocus } from './focus.ts';
+import { giveFocusBack, holdTab, keepFocus } from './focus.ts';
 import { afterPointerUp } from './pointer-press.ts';
 
 /** One page of a side window. It is shown only when there is something in it. */
@@ -95,8 +95,7 @@ export function openSideWindow(options: SideWindowOptions): void {
     blurFocused();
     if (!isOpen()) return;
     closeSideWindow();
-    if (openedFrom instanceof HTMLElement && openedFrom.isConnected)
-      openedFrom.focus({ preventScroll: true });
+    giveFocusBack(openedFrom);
     onClose?.();
   };
   const drawNow = () => {
