@@ -67,7 +67,8 @@ export class AppShell extends ShellCore {
   #renderedDay = '';
   #wasShownIn = false;
   #isLeavingField = false;
-  #leftFocusInPage = false;
+  /** Whether the drawing answers a press in the rail or the sidebar, which stay where they are. */
+  #isLedByFrame = false;
   #isGreeting = false;
 
   /** Puts the application on the page and keeps it up to date from then on. */
@@ -143,9 +144,11 @@ export class AppShell extends ShellCore {
       return;
     }
     this.#isLeavingField = true;
-    this.#leftFocusInPage = this.main.contains(document.activeElement);
+    const parts = [this.main, this.railEl, this.sidebar];
+    const part = parts.find((each) => each.contains(document.activeElement));
+    this.#isLedByFrame = part !== undefined && part !== this.main;
     try {
-      keepFocus(this.root, () => {
+      keepFocus(part ?? this.root, () => {
         this.#isLeavingField = false;
         this.#draw();
       });
@@ -212,13 +215,14 @@ export class AppShell extends ShellCore {
     this.#isGreeting = true;
     let triesLeft = 60;
     const greet = () => {
-      const isWaiting = Boolean(sync?.configured && !sync.facts.lastSyncedAt) && triesLeft-- > 0;
-      if (isWaiting && !this.#isGated) {
+      const isWaiting = Boolean(sync?.configured && !sync.facts.lastSyncedAt);
+      if (isWaiting && !this.#isGated && triesLeft-- > 0) {
         setTimeout(greet, 500);
         return;
       }
       this.#isGreeting = false;
-      if (!this.#isGated) showBetaWelcome(store, () => this.openFeedback(), brandMark, options.start);
+      if (isWaiting || this.#isGated) return;
+      showBetaWelcome(store, () => this.openFeedback(), brandMark, options.start);
     };
     setTimeout(greet, 400);
   }
@@ -259,6 +263,7 @@ export class AppShell extends ShellCore {
   #drawPage(scrolled: readonly HTMLElement[]): void {
     const { main, current } = this;
     const route = routeText(current, this.query);
+    const isFirst = this.drawnRoute === undefined;
     const isArriving = route !== this.drawnRoute;
     const placeParts = isArriving ? placeFirstTime : keepScrollPlaces(main);
 
@@ -272,7 +277,8 @@ export class AppShell extends ShellCore {
     // Content that takes the place of content leaves the page scrolled to where it was.
     for (const scroller of isArriving ? scrolled : []) scroller.scrollTop = 0;
     placeParts(main);
-    // What led here is gone with the page before; reading goes on at the new one.
-    if (isArriving && this.#leftFocusInPage) main.focus({ preventScroll: true });
+    // What led here is gone; reading goes on at the new page.
+    const isFocusFree = !this.#isLedByFrame && document.activeElement === document.body;
+    if (isArriving && !isFirst && isFocusFree) main.focus({ preventScroll: true });
   }
 }

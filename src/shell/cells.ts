@@ -31,6 +31,8 @@ export interface ShellCells {
   viewFolderTintFor: string | undefined;
   editingLinkId: string | undefined;
   addLinkPanelOpen: boolean;
+  /** The panel for a new link, which stays the same through redraws, with everything typed in it. */
+  addLinkPanel: HTMLElement | undefined;
 
   // Palette
   /** What was typed when the palette last closed without a choice. */
@@ -56,6 +58,7 @@ export const cells: ShellCells = {
   viewFolderTintFor: undefined,
   editingLinkId: undefined,
   addLinkPanelOpen: false,
+  addLinkPanel: undefined,
   paletteDraftText: '',
   paletteBackRelease: undefined,
 };
@@ -118,6 +121,7 @@ export function openAddLinkPanel(): void {
 
 export function closeAddLinkPanel(): void {
   cells.addLinkPanelOpen = false;
+  cells.addLinkPanel = undefined;
 }
 
 /** Closes the phone's open sheet from the next drawing on, and tells whether there was one. */

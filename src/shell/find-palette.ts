@@ -9,7 +9,7 @@ import {
   makeSpan,
   setChildren,
 } from '#foundation/ui/element.ts';
-import { holdTab } from '#foundation/ui/focus.ts';
+import { giveFocusBack, holdTab } from '#foundation/ui/focus.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import type { Task } from '#store/model/task-types.ts';
@@ -125,7 +125,7 @@ class FindPalette {
 
   #onKey({ key, ctrlKey, target }: KeyboardEvent): boolean {
     const last = this.#items.length - 1;
-    if (key === 'Escape') removePalette(this.overlay);
+    if (key === 'Escape') leavePalette(this.overlay);
     else if (key === 'ArrowDown' || (ctrlKey && key === 'n')) {
       this.#highlight(Math.min(this.#highlighted + 1, last));
     } else if (key === 'ArrowUp' || (ctrlKey && key === 'p')) {
@@ -282,10 +282,16 @@ class FindPalette {
   }
 
   #open(item: SearchResult | undefined): void {
+    if (!item) {
+      leavePalette(this.overlay);
+      return;
+    }
     removePalette(this.overlay);
-    if (item) openResult(this.#shell, item);
+    openResult(this.#shell, item);
   }
 }
+
+let openedFrom: Element | null = null;
 
 function removePalette(overlay: Element): void {
   overlay.remove();
@@ -294,17 +300,24 @@ function removePalette(overlay: Element): void {
   release?.();
 }
 
+/** Closes the palette where it has led nowhere: what had the focus before has it again. */
+function leavePalette(overlay: Element): void {
+  removePalette(overlay);
+  giveFocusBack(openedFrom);
+}
+
 /** Closes the palette and keeps what was typed for the next time. */
 export function closeFindPalette(): void {
   const overlay = document.querySelector('.overlay');
   if (!overlay) return;
   cells.paletteDraftText = overlay.querySelector('input')?.value ?? '';
-  removePalette(overlay);
+  leavePalette(overlay);
 }
 
 /** Opens the box in which anything can be found, unless it is open. */
 export function openFindPalette(shell: PaletteShell): void {
   if (document.querySelector('.overlay')) return;
+  openedFrom = document.activeElement;
   const palette = new FindPalette(shell, cells.paletteDraftText);
   cells.paletteDraftText = '';
   document.body.append(palette.overlay);

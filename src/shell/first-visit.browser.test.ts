@@ -8,6 +8,9 @@ vi.mock(import('#cloud/backend-settings.ts'), () => ({
   backendSettings: () => ({ url: 'https://backend.example', anonKey: 'key' }),
 }));
 
+// The shells of earlier visits would begin anew: nothing of theirs is to be seen any more.
+vi.mock(import('./resume.ts'), () => ({ redrawOnReturn: () => {} }));
+
 const screen = ({ page, query }: { page: string; query: string }) =>
   buildElement('h1', null, `${page} ${query}`);
 registerPages({ today: screen, week: screen, shared: screen });

@@ -1,5 +1,6 @@
 import { closeFloating } from '#foundation/ui/floating.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { closeSheets } from '#foundation/ui/sheet.ts';
 import { onLeavePage } from './cells.ts';
 import { renderPhoneBar } from './phone/phone-bar.ts';
 import { renderRail } from './rail/rail.ts';
@@ -14,5 +15,8 @@ export function renderFrame(shell: ShellCore): void {
   else if (!soloPages.has(shell.current)) renderSidebar(shell);
 }
 
-// Menus and pickers float over the page that they were opened on.
-onLeavePage(() => closeFloating());
+// Menus, pickers and questions lie over the page that they were opened on.
+onLeavePage(() => {
+  closeFloating();
+  closeSheets();
+});

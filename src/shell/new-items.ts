@@ -1,8 +1,8 @@
 import { boardRecord } from '#foundation/board-reads.ts';
 import type { BoardRef } from '#store/model/basic-types.ts';
-import { openAddLinkPanel } from './cells.ts';
 import { type CreateKind, openScreen } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';
+import { startNewLink } from './sidebar/add-link-panel.ts';
 
 const everywhere: readonly CreateKind[] = ['task', 'event', 'note', 'habit'];
 
@@ -50,9 +50,6 @@ export function openNewItem(shell: ShellCore, kind?: CreateKind): void {
     rerender,
     toast,
     go,
-    openLinks: () => {
-      openAddLinkPanel();
-      rerender();
-    },
+    openLinks: () => startNewLink(shell),
   });
 }

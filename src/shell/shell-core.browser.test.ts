@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { setExperimentsHook } from '#foundation/build-settings.ts';
+import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { makeStore } from '#kit/stores.ts';
 import { currentPlannerTab, setPlannerTab } from '#planning/planner-tab.ts';
 import type { PlanSettings } from '#store/model/settings-types.ts';
@@ -99,6 +100,17 @@ test('the address is followed, an unknown one is taken back, and a noted search 
     1,
     '#notes?q=two%20words',
   ]);
+});
+
+test('each Back leads to the page before, past an overlay that led on, and in the end to the bare address', async () => {
+  const shell = openAt('', { openOn: 'week' });
+  shell.go('tasks');
+  pushOverlayHistory(() => {})();
+  shell.go('notes');
+  history.back();
+  await expect.poll(() => shell.current).toBe('tasks');
+  history.back();
+  await expect.poll(() => shell.current).toBe('week');
 });
 
 test('only a move elsewhere closes what stands open on a page', () => {

@@ -2,6 +2,7 @@ import { assistantOffered } from '#assistant/assistant-offered.ts';
 import { isAdminEmail } from '#cloud/account-access.ts';
 import { experimentalOn, isPageAllowed, isViewAllowed, tagsOn } from '#foundation/build-settings.ts';
 import { buildElement } from '#foundation/ui/element.ts';
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { isPlannerTab, setPlannerTab } from '#planning/planner-tab.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { leavePage, type Route } from './cells.ts';
@@ -115,7 +116,7 @@ export abstract class ShellCore implements ShellHooks {
       return;
     }
     this.#moveTo(this.#destination(page, query));
-    location.hash = routeText(this.current, this.query);
+    moveToHash(`#${routeText(this.current, this.query)}`);
     this.render();
   };
 
@@ -181,7 +182,9 @@ export abstract class ShellCore implements ShellHooks {
       this.render();
       return;
     }
-    const address = readAddress();
+    const hash = readAddress();
+    // The bare address is that of the page the application began with; Back leads there in the end.
+    const address = hash.page ? hash : this.#preferredStart();
     if (!isKnownPage(address.page)) {
       replaceAddress(routeText(this.current, this.query));
       return;

@@ -70,11 +70,7 @@ export function pageSheet(shell: ShellCore): Child[] {
     mode === 'calendar' && calendarBlock(shell),
     mode === 'coach' && renderCheckInsSidebar(shell),
     !isArranging && settingsRows(shell),
-    hasPageHelp(current) &&
-      row('How this page works', 'help', () => {
-        shell.rerender();
-        openPageHelp(current);
-      }),
+    hasPageHelp(current) && row('How this page works', 'help', () => openPageHelp(current)),
   ];
   return parts.filter(Boolean);
 }

@@ -152,18 +152,20 @@ function listRows(shell: ShellCore): Child {
       })),
     );
   const top = groups.filter(({ folderId }) => !folderId).flatMap(({ boards }) => boards);
+  const folders = groups.filter(({ folderId }) => folderId);
+  const shares = sharesAppearing(store, 'lists');
   const addFolder = () => go('folder', store.addBoardFolder().id);
   return [
     renderPhoneSheetHead('Lists'),
     rowsOf(top),
     shell.allowed('newboard') && sheetRow({ label: 'New list', mark: plusMark(), run: () => go('newboard') }),
     shell.allowed('folder') && sheetRow({ label: 'New folder', mark: plusMark(), run: addFolder }),
-    groups
-      .filter(({ folderId }) => folderId)
-      .map(({ name, boards }) => [renderPhoneSheetHead(name), rowsOf(boards)]),
+    folders.map(({ name, boards }) => [renderPhoneSheetHead(name), rowsOf(boards)]),
+    // They lie in none of the folders above.
+    folders.length > 0 && shares.length > 0 && renderPhoneSheetHead('Lists'),
     pageRows(
       shell,
-      sharesAppearing(store, 'lists').map((share) => ({
+      shares.map((share) => ({
         label: shareName(share),
         mark: peopleMark(),
         page: 'shared',

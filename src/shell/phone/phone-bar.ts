@@ -11,6 +11,7 @@ import { pageSheet } from './page-sheet.ts';
 import { pagesSheet } from './pages-sheet.ts';
 import { phoneMenu } from './phone-menu.ts';
 import { phoneTitle } from './phone-title.ts';
+import { rowPressed } from './sheet-rows.ts';
 
 const smallestScroll = 8;
 const hidesFrom = 90;
@@ -46,11 +47,17 @@ function buildPhoneSheet(shell: ShellCore, sheet: PhoneSheet, content: Child): H
   panel.ariaLabel = sheetNames[sheet];
   const scrim = makeDiv('pbar-scrim', panel);
   scrim.addEventListener('click', (event) => {
-    if (event.target !== scrim) return;
-    closePhoneSheet();
-    shell.rerender();
+    if (event.target === scrim) leaveSheet(shell, sheet);
   });
+  scrim.addEventListener(rowPressed, () => leaveSheet(shell, sheet));
   return scrim;
+}
+
+/** Closes a sheet. Nothing else changes with it, and the button that opened it gets the focus back. */
+function leaveSheet(shell: ShellCore, sheet: PhoneSheet): void {
+  closePhoneSheet();
+  renderPhoneBar(shell);
+  shell.sidebar.querySelector<HTMLElement>(`[data-sheet="${sheet}"]`)?.focus({ preventScroll: true });
 }
 
 function buildPhoneTopBar(shell: ShellCore): HTMLElement {
@@ -70,6 +77,7 @@ function buildPhoneTopBar(shell: ShellCore): HTMLElement {
       content,
     );
     if (name) button.ariaLabel = name;
+    button.dataset.sheet = sheet;
     button.ariaHasPopup = 'dialog';
     button.ariaExpanded = String(open === sheet);
     return button;
@@ -109,9 +117,9 @@ function buildPhoneTopBar(shell: ShellCore): HTMLElement {
     open && buildPhoneSheet(shell, open, content[open]()),
   );
   wrap.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || !closePhoneSheet()) return;
+    if (event.key !== 'Escape' || !open) return;
     event.stopPropagation();
-    shell.rerender();
+    leaveSheet(shell, open);
   });
   return wrap;
 }
@@ -122,4 +130,9 @@ export function renderPhoneBar(shell: ShellCore): void {
   document.documentElement.classList.toggle('pbar-open', cells.phoneSheetMode !== undefined);
   setChildren(shell.sidebar, buildPhoneTopBar(shell));
   drawnSheet = cells.phoneSheetMode;
+  if (!drawnSheet) return;
+  // What stands above the bar, as a warning does, pushes it down, and the sheet with it.
+  const bar = shell.sidebar.querySelector('.pbar');
+  const end = Math.round(bar?.getBoundingClientRect().bottom ?? 0);
+  shell.sidebar.style.setProperty('--phone-bar-end', `${end}px`);
 }

@@ -1,8 +1,8 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { openFrame } from '#kit/frame.ts';
 import { makeList } from '#kit/plans.ts';
-import { button, buttonsNamed, press, pressKey } from '#kit/screen.ts';
+import { button, buttonsNamed, press, pressKey, write } from '#kit/screen.ts';
 import { registerOpeners } from '../openers.ts';
 
 beforeEach(async () => {
@@ -52,6 +52,22 @@ test('the title opens the places of the mode; choosing one closes the sheet, bri
   button('You and the app').focus();
   pressKey('Escape');
   expect(texts('.psheet')).toEqual([]);
+  expect(document.activeElement).toBe(button('You and the app'));
+});
+
+test('a sheet closes for whatever is pressed in it, also for what changes nothing on the page', () => {
+  const { shell, store } = openFrame();
+  store.addShortcut('link', 'https://example.com/');
+  const open = vi.spyOn(window, 'open').mockReturnValue(null);
+  document.querySelector<HTMLElement>('.pbar-title')?.click();
+  press('example.com');
+  expect([open.mock.calls[0]?.[0], texts('.psheet')]).toEqual(['https://example.com/', []]);
+
+  document.querySelector<HTMLElement>('.pbar-title')?.click();
+  press('New view');
+  write('Name of the new view', 'Money');
+  pressKey('Enter');
+  expect([shell.current, texts('.psheet')]).toEqual(['views', []]);
 });
 
 test('the bar says where the person is, and on Today which day it is', () => {

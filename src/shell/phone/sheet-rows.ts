@@ -1,5 +1,4 @@
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { closePhoneSheet } from '../cells.ts';
 
 /** A row of a phone's sheet. */
 export interface SheetRow {
@@ -15,6 +14,9 @@ export interface SheetRow {
   run: () => void;
 }
 
+/** Told by a row that was pressed to the sheet around it, which closes. */
+export const rowPressed = 'sheetrowpress';
+
 /** Builds a row of a sheet. The sheet closes before the row does what it is for. */
 export function sheetRow({ label, mark, on, dot, end, run }: SheetRow): HTMLButtonElement {
   return buildElement(
@@ -23,8 +25,8 @@ export function sheetRow({ label, mark, on, dot, end, run }: SheetRow): HTMLButt
       class: on ? 'psheet-row on' : 'psheet-row',
       type: 'button',
       'aria-current': on && 'page',
-      onClick: () => {
-        closePhoneSheet();
+      onClick: ({ currentTarget }) => {
+        currentTarget?.dispatchEvent(new Event(rowPressed, { bubbles: true }));
         run();
       },
     },

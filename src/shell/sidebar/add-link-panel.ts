@@ -1,16 +1,27 @@
 import './links.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
+import { openSheet } from '#foundation/ui/sheet.ts';
 import { normalizeWebAddress } from '#foundation/web-addresses.ts';
 import { ownViewKey } from '#pages/model/layout-keys.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { cells, closeAddLinkPanel } from '../cells.ts';
+import { cells, closeAddLinkPanel, openAddLinkPanel } from '../cells.ts';
+import type { ShellCore } from '../shell-core.ts';
+import { pageTable } from '../tables/pages.ts';
 import { onEnterOrEscape } from './link-editor.ts';
 
 /** A page that a link can point at. */
 export interface LinkablePage {
   readonly id: string;
   readonly label: string;
+}
+
+/** The pages that a link can point at: those of every mode. */
+export function linkablePages(shell: Pick<ShellCore, 'store' | 'allowed'>): LinkablePage[] {
+  const { store } = shell;
+  return pageTable
+    .filter(({ id }) => id !== 'settings' && !store.isViewHidden(id) && shell.allowed(id))
+    .map(({ id, label }) => ({ id, label: store.viewName(id, label) }));
 }
 
 interface LinkChoice {
@@ -36,16 +47,12 @@ function linkChoices(store: PlanStore, pages: readonly LinkablePage[]): LinkChoi
   ];
 }
 
-/** Adds a link to something of the plan or to a web address. */
+/** Adds a link to something of the plan or to a web address; `close` follows that, and giving up. */
 function renderAddLinkPanel(
   store: PlanStore,
-  rerender: () => void,
   pages: readonly LinkablePage[],
+  close: () => void,
 ): HTMLElement {
-  const close = () => {
-    closeAddLinkPanel();
-    rerender();
-  };
   const choices = linkChoices(store, pages);
   const select = buildElement(
     'select',
@@ -78,8 +85,7 @@ function renderAddLinkPanel(
     close();
   };
   for (const field of [address, name]) onEnterOrEscape(field, addAddress, close);
-  queueMicrotask(() => select.focus());
-  return buildElement(
+  const panel = buildElement(
     'div',
     { class: 'link-panel', role: 'group', 'aria-label': 'A new link' },
     select,
@@ -91,6 +97,11 @@ function renderAddLinkPanel(
       makeButton('mini-btn is-main', addAddress, 'Add link'),
     ),
   );
+  panel.addEventListener('keydown', ({ key }) => {
+    if (key === 'Escape') close();
+  });
+  queueMicrotask(() => select.focus());
+  return panel;
 }
 
 /** The panel for a new link while it is open. */
@@ -99,5 +110,27 @@ export function addLinkPanelIfOpen(
   rerender: () => void,
   pages: readonly LinkablePage[],
 ): HTMLElement | undefined {
-  return cells.addLinkPanelOpen ? renderAddLinkPanel(store, rerender, pages) : undefined;
+  if (!cells.addLinkPanelOpen) return undefined;
+  cells.addLinkPanel ??= renderAddLinkPanel(store, pages, () => {
+    closeAddLinkPanel();
+    rerender();
+  });
+  return cells.addLinkPanel;
+}
+
+/** Lets the person add a link: among the others in the sidebar, or over the page where the sidebar shows none. */
+export function startNewLink(shell: ShellCore): void {
+  openAddLinkPanel();
+  shell.rerender();
+  if (cells.addLinkPanel?.checkVisibility()) return;
+  closeAddLinkPanel();
+  const panel = renderAddLinkPanel(shell.store, linkablePages(shell), () => {
+    close();
+    shell.rerender();
+  });
+  const close = openSheet({
+    kind: 'new-link-back',
+    head: buildElement('h2', null, 'New link'),
+    body: panel,
+  });
 }

@@ -19,8 +19,12 @@ export function onEnterOrEscape(element: HTMLElement, onEnter: () => void, onEsc
   });
 }
 
+/** The open editor. It stays the same through redraws, with everything typed in it. */
+let shown: { linkId: string; onClose: () => void; element: HTMLElement } | undefined;
+
 /** Changes the name of a link, and the address of one to the web. */
 export function renderLinkEditor(store: PlanStore, link: Shortcut, onClose: () => void): HTMLElement {
+  if (shown?.linkId === link.id && shown.onClose === onClose) return shown.element;
   const isWeb = link.targetType === 'link';
   const ownName = linkTarget(store, { ...link, label: null }).name;
   const name = textInput('Name', link.label ?? (isWeb ? '' : ownName));
@@ -29,6 +33,7 @@ export function renderLinkEditor(store: PlanStore, link: Shortcut, onClose: () =
   if (address) address.ariaLabel = 'Link address';
 
   const close = () => {
+    shown = undefined;
     cells.editingLinkId = undefined;
     onClose();
   };
@@ -55,6 +60,7 @@ export function renderLinkEditor(store: PlanStore, link: Shortcut, onClose: () =
     ),
   );
   onEnterOrEscape(editor, save, close);
+  shown = { linkId: link.id, onClose, element: editor };
   queueMicrotask(() => name.focus());
   return editor;
 }

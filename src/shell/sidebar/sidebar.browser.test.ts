@@ -5,6 +5,7 @@ import { openFrame, rowNames } from '#kit/frame.ts';
 import { makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
 import type { Dashboard } from '#store/model/layout-types.ts';
+import { registerOpeners } from '../openers.ts';
 
 beforeEach(() => page.viewport(1100, 900));
 
@@ -152,6 +153,27 @@ test('the records under a page are shown up to a dozen, and the rest on the page
   expect(here()).toBe('Health');
   press('and 3 more…');
   expect(here()).toBe('Goals');
+});
+
+test('a new link is typed where the person is, and a redraw leaves it', async () => {
+  registerOpeners({ openNew: (_store, { openLinks }) => openLinks?.() });
+  const { shell, store } = openFrame();
+  press('Create');
+  write('Web address', 'example.com');
+  shell.render();
+  press('Add link');
+  expect(rowNames(section('Links'))).toEqual(['example.com']);
+
+  // The sidebar of notes has no links.
+  shell.go('notes');
+  press('Create');
+  write('Web address', 'example.org');
+  press('Add link');
+  expect(store.shortcuts.map(({ targetId }) => targetId)).toEqual([
+    'https://example.com/',
+    'https://example.org/',
+  ]);
+  expect(document.querySelector('[role=dialog]')).toBeNull();
 });
 
 test('a link follows the name of what it points at until it has its own, and outlives it', () => {

@@ -13,7 +13,6 @@ import { saveWarning } from '../save-warning.ts';
 import { sharedAppearing, sharedRows } from '../shared-rows.ts';
 import type { ShellCore } from '../shell-core.ts';
 import { spaceChip } from '../space-chip.ts';
-import { pageTable } from '../tables/pages.ts';
 import {
   type PlanGroup,
   planGroupOfPage,
@@ -23,7 +22,7 @@ import {
   sidebarSectionLabels,
   visibleSidebarSections,
 } from '../tables/sections.ts';
-import { addLinkPanelIfOpen } from './add-link-panel.ts';
+import { addLinkPanelIfOpen, linkablePages } from './add-link-panel.ts';
 import { renderCheckInsSidebar } from './check-ins.ts';
 import { renderLinkRow } from './link-rows.ts';
 import { listsHeadingButtons, renderSidebarLists } from './lists.ts';
@@ -129,14 +128,6 @@ function renderOrvaneSection(
   });
   bindNavDrop(shell, section, entries);
   return section;
-}
-
-/** The pages that a link can point at: those of every mode. */
-function linkablePages(shell: ShellCore): { id: string; label: string }[] {
-  const { store } = shell;
-  return pageTable
-    .filter(({ id }) => id !== 'settings' && !store.isViewHidden(id) && shell.allowed(id))
-    .map(({ id, label }) => ({ id, label: store.viewName(id, label) }));
 }
 
 type SectionBuilder = (shell: ShellCore, entries: readonly NavEntry[]) => HTMLElement | undefined;

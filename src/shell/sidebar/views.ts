@@ -6,7 +6,7 @@ import { showFieldError } from '#foundation/ui/fields.ts';
 import { ownViewKey } from '#pages/model/layout-keys.ts';
 import type { Dashboard } from '#store/model/layout-types.ts';
 import { nameTaken, nameTakenMessage } from '#store/model/names.ts';
-import { cells, openNewViewField } from '../cells.ts';
+import { cells, closePhoneSheet, openNewViewField } from '../cells.ts';
 import { framePieces } from '../frame-pieces.ts';
 import { openNewItem } from '../new-items.ts';
 import { canOpen } from '../openers.ts';
@@ -149,6 +149,7 @@ export function renderNewViewField({ store, go, rerender }: ShellCore): HTMLElem
       if (name && !isTaken) {
         const { id } = store.addDashboard(name);
         boardState.newPageMarks.add(id);
+        closePhoneSheet();
         go('views', id);
       } else rerender();
       return true;
