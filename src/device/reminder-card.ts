@@ -36,7 +36,8 @@ export function showReminderCard(
     close();
     redraw();
   };
-  const snooze = (until: () => MinuteStamp) => answer(() => store.snoozeReminder(objectId, until()));
+  const snooze = (until: () => MinuteStamp) =>
+    answer(() => store.batch('Snoozed the reminder', () => store.snoozeReminder(objectId, until())));
   const markDone = answer(() => {
     if (recordById(store.data.tasks, objectId)?.status === 'open') store.toggleTaskDone(objectId);
   });

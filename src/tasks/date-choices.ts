@@ -4,6 +4,7 @@ import { decisionDate } from '#planning/model/planner-choices.ts';
 import type { ClockTime, DayKey } from '#store/model/basic-types.ts';
 import type { Task } from '#store/model/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { changeTask, planTask } from './change-task.ts';
 
 export type DateChoice = 'today' | 'tomorrow' | 'nextWeek' | 'someday' | 'noDate' | 'date';
 
@@ -44,11 +45,11 @@ export function applyDateChoice(
   if (!task) return;
   if (choice === 'someday') {
     const away = { reviewOff: true, scheduledFor: null, scheduledStart: null, shortlisted: false };
-    store.batch('Moved to Someday', () => store.updateTask(taskId, away));
+    changeTask(store, taskId, 'Moved to Someday', away);
     return;
   }
   const day = choice === 'date' ? picked : decisionDate(choice);
-  if (day !== undefined) store.scheduleTask(taskId, day, day && task.scheduledStart);
+  if (day !== undefined) planTask(store, taskId, day, day && task.scheduledStart);
 }
 
 /** A day as it is said, with its time. */

@@ -6,6 +6,8 @@ import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { habitPlanDays } from '#planning/model/habit-day-plan.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { planTask } from './change-task.ts';
+import { changeHabit } from './habits/change-habit.ts';
 
 // What a search has said, until it is shown once: the search redraws the window it was asked from.
 const messages = new Map<string, string>();
@@ -30,8 +32,8 @@ export function findTimeFor(store: PlanStore, item: SchedulableItem): string {
 
   const { date, start, why, late } = placement;
   const clock = clockText(start);
-  if (item.kind === 'habit') store.updateHabit(item.habit.id, { at: start });
-  else store.scheduleTask(item.task.id, date, start);
+  if (item.kind === 'habit') changeHabit(store, item.habit.id, 'Found a time', { at: start });
+  else planTask(store, item.task.id, date, start, 'Found a time');
   const when =
     item.kind === 'habit'
       ? `${clock} on its days`
@@ -71,7 +73,7 @@ function placeSwitch(
     offWord: 'Its zones only',
     title: 'Link it to a dedicated zone under Linked to. Anytime: its zones first, then open time.',
     flip: () => {
-      store.updateHabit(id, { outsideZones: isAnywhere ? false : undefined });
+      changeHabit(store, id, 'Changed where it goes', { outsideZones: isAnywhere ? false : undefined });
       redraw();
     },
   });

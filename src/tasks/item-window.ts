@@ -4,10 +4,13 @@ import { closeFloating } from '#foundation/ui/floating.ts';
 import { holdTab, keepFocus } from '#foundation/ui/focus.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import { registerLayer } from '#shell/layers.ts';
 import { isField } from '#shell/typing.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 
 /** What a window over one item of the plan shows, and how it ends. */
 export interface ItemWindowOptions {
+  store: Pick<PlanStore, 'revision'>;
   /** What the window is called for those who cannot see it. */
   label: () => string;
   /** Draws the item as it is now; nothing when it is gone. */
@@ -57,9 +60,22 @@ function keepCaret(dialog: HTMLElement, replace: () => void): void {
   });
 }
 
+// What keeps each open window up to date.
+const followers = new Set<() => void>();
+
+// The page is drawn anew also for what happened behind the window: a step taken back, a change from elsewhere.
+registerLayer(() => {
+  for (const follow of followers) follow();
+});
+
+/** Whether something was opened from the window and stands before it. */
+function isCovered(): boolean {
+  return document.querySelector('.floating, .key-sheet-back') !== null;
+}
+
 /** Opens a window over the page that shows one item with everything in it that can be changed. */
 export function openItemWindow(options: ItemWindowOptions): ItemWindow {
-  const { label, draw, flush, cancel, onGone, home } = options;
+  const { store, label, draw, flush, cancel, onGone, home } = options;
   const dialog = buildElement('div', {
     class: 'tw',
     role: 'dialog',
@@ -70,6 +86,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   const openedFrom = document.activeElement;
   let isOpen = true;
   let isDrawing = false;
+  let shownRevision = store.revision;
 
   const onKey = (event: KeyboardEvent) => {
     // Questions and pickers over the window have taken their keys by now.
@@ -83,7 +100,8 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     isOpen = false;
     releaseBack();
     flush();
-    document.removeEventListener('keydown', onKey);
+    stopWatching.abort();
+    followers.delete(follow);
     scrim.remove();
     closeFloating();
     document.body.classList.remove('tw-open');
@@ -99,6 +117,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     if (!isOpen || isDrawing) return;
     isDrawing = true;
     flush();
+    shownRevision = store.revision;
     const content = draw();
     if (content) {
       dialog.ariaLabel = label();
@@ -116,6 +135,15 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     onGone();
   };
 
+  // After the focus has moved on from the field whose leaving changed the plan.
+  const follow = () =>
+    setTimeout(() =>
+      afterPointerUp(() => {
+        if (store.revision !== shownRevision && !isCovered()) drawNow();
+      }),
+    );
+  followers.add(follow);
+
   // A press that begins in the window, as in marking its text, does not close it where it ends.
   let isPressBeside = false;
   scrim.addEventListener('pointerdown', (event) => {
@@ -125,7 +153,12 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     if (event.target === scrim && isPressBeside) cancel();
   });
   dialog.addEventListener('keydown', (event) => holdTab(dialog, event));
-  document.addEventListener('keydown', onKey);
+  const stopWatching = new AbortController();
+  document.addEventListener('keydown', onKey, { signal: stopWatching.signal });
+  // Leaving the page blurs no field. In front of the shell, which saves the plan then.
+  const early = { signal: stopWatching.signal, capture: true };
+  window.addEventListener('pagehide', flush, early);
+  window.addEventListener('visibilitychange', () => document.hidden && flush(), early);
 
   document.body.classList.add('tw-open');
   document.body.append(scrim);
@@ -136,9 +169,29 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   return { element: dialog, redraw: () => afterPointerUp(drawNow), close };
 }
 
-/** A text as a field gives it back: with one sign for every line end, whatever stands in the plan. */
-export function asTyped(text: string | undefined): string {
-  return (text ?? '').replace(/\r\n?/g, '\n');
+/** What was typed in a field since it was last asked; nothing when its text is still what it was. */
+export function typedSince(field: HTMLInputElement | HTMLTextAreaElement): string | undefined {
+  const { value } = field;
+  if (value === field.defaultValue.replace(/\r\n?/g, '\n')) return undefined;
+  field.defaultValue = value;
+  return value;
+}
+
+/** The field for what an item is about. */
+export function descriptionField(
+  text: string | undefined,
+  rows: number,
+  onLeave: () => void,
+): HTMLTextAreaElement {
+  return buildElement('textarea', {
+    class: 'cmp-input tw-note',
+    rows,
+    placeholder: 'Description…',
+    spellcheck: true,
+    'aria-label': 'Description',
+    defaultValue: text ?? '',
+    onBlur: onLeave,
+  });
 }
 
 /** One field of an item: its name, and what changes it. */

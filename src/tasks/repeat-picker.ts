@@ -23,8 +23,8 @@ export interface RepeatBinding {
   value: RepeatRule | null | undefined;
   /** Given the new rule, or null when it is to repeat no more. */
   set: (rule: RepeatRule | null) => void;
-  /** Moves what repeats to another day. */
-  move?: ((day: DayKey) => void) | undefined;
+  /** Moves what repeats to another day and gives it the rule. */
+  move?: ((day: DayKey, rule: RepeatRule) => void) | undefined;
 }
 
 /** Two arrows that follow each other round. */
@@ -74,8 +74,8 @@ function dayWarning(
     set(rule);
   };
   const moveTo = (to: DayKey) => () => {
-    keep();
-    move?.(to);
+    close();
+    move?.(to, rule);
   };
   return makeDiv(
     'repeat-warning',

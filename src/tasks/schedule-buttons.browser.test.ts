@@ -131,7 +131,7 @@ test('a task on a day that its rule leaves out can move, or stay and begin later
     'This task is on Tue Jan 6, which is not a Monday.Move to Mon Jan 12Keep Tue Jan 6, repeat from Mon Jan 12',
   );
   button('Move to Mon Jan 12')?.click();
-  expect([set.mock.calls.length, move.mock.calls]).toEqual([1, [['2026-01-12']]]);
+  expect(move.mock.calls).toEqual([['2026-01-12', expect.objectContaining({ days: [1] })]]);
   openRepeatPicker(anchor, { value, set }, today);
   expect(document.querySelector('.repeat-warning button')).toBeNull();
 });

@@ -13,6 +13,7 @@ import { isGhosting, taskServes, taskStage } from '#planning/model/task-queries.
 import type { MinuteStamp } from '#store/model/basic-types.ts';
 import type { Task } from '#store/model/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { changeDeadline } from './change-task.ts';
 import { applyDateChoice, currentDateChoice, dateChoices } from './date-choices.ts';
 import { openListPicker } from './list-picker.ts';
 import { pillarsOfTask } from './model/plan-reads.ts';
@@ -135,7 +136,7 @@ function deadlineChip({ store, task, onChange }: ChipView, deadline: string): HT
   const { scheduledFor } = task;
   const isTight = deadline <= todayKey() || (scheduledFor !== null && scheduledFor > deadline);
   const set = (day: string | null) => {
-    store.setTaskDeadline(task.id, day);
+    changeDeadline(store, task.id, day);
     onChange?.();
   };
   return pressChip(

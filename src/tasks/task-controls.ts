@@ -7,6 +7,7 @@ import { impactLevels } from '#planning/model/impact.ts';
 import type { Impact } from '#store/model/basic-types.ts';
 import type { Task } from '#store/model/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { changeDeadline, changeTask } from './change-task.ts';
 import { settledField } from './settled-field.ts';
 
 /** How long tasks are said to take, in minutes. */
@@ -65,7 +66,7 @@ export function durationSelect(store: PlanStore, task: Task, redraw: () => void)
       class: 'cmp-input',
       'aria-label': 'Duration',
       onChange: () => {
-        store.updateTask(task.id, { estimateMin: Number(select.value) });
+        changeTask(store, task.id, 'Changed the duration', { estimateMin: Number(select.value) });
         redraw();
       },
     },
@@ -79,13 +80,13 @@ export function durationSelect(store: PlanStore, task: Task, redraw: () => void)
 export function deadlineField(store: PlanStore, task: Task, redraw: () => void): HTMLElement {
   const { id, deadline, deadlineTime } = task;
   const set = (day: string | null) => {
-    store.setTaskDeadline(id, day);
+    changeDeadline(store, id, day);
     redraw();
   };
   if (!deadline) return makeButton('mini-btn', () => set(task.scheduledFor ?? todayKey()), '+ Deadline');
 
   const time = settledField('time', deadlineTime, 'Deadline time (optional)', (clock) => {
-    store.updateTask(id, { deadlineTime: clock });
+    changeTask(store, id, 'Changed the deadline', { deadlineTime: clock });
     redraw();
   });
   time.title = 'Optional — leave empty for the end of the day';

@@ -89,7 +89,7 @@ export function taskLinksPanel(store: PlanStore, task: Task, reach: Reach): HTML
       location.hash = routeText('pillar', pillarId);
     },
     onChange: (ids) => {
-      store.setPillars('task', id, ids);
+      store.batch('Changed the pillars', () => store.setPillars('task', id, ids));
       redraw();
     },
   });
@@ -102,7 +102,7 @@ export function taskLinksPanel(store: PlanStore, task: Task, reach: Reach): HTML
     }
     if (kind !== 'event') store.setLink('task', id, { kind, id: linked } as ItemLink, on);
     else if (on) store.batch('Linked to the event', () => store.linkTaskToEvent(id, linked));
-    else store.unlinkTaskFromEvent(id);
+    else store.batch('Unlinked from the event', () => store.unlinkTaskFromEvent(id));
     redraw();
   };
   return editableLinkChips({

@@ -56,7 +56,7 @@ export function taskKindPicker(store: PlanStore, task: Task, onChange?: () => vo
         title: kindHints[kind],
         'aria-pressed': String(isOn),
         onClick: () => {
-          store.setTaskKind(task.id, kind);
+          store.batch('Changed the kind', () => store.setTaskKind(task.id, kind));
           onChange?.();
         },
       },

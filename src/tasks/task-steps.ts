@@ -9,26 +9,28 @@ import { makeTickMark } from './task-marks.ts';
 export function taskSteps(store: PlanStore, task: Task, redraw: () => void): HTMLElement {
   const steps = sortedBy(task.steps ?? [], ({ order }) => order, compareKeys);
   const done = steps.filter((step) => step.done).length;
-  const change = (work: () => void) => () => {
-    work();
+  const change = (says: string, work: () => void) => () => {
+    store.batch(says, work);
     redraw();
   };
   const rows = steps.map((step) => {
     const tick = makeButton(
       'step-tick',
-      change(() => store.toggleStep(task.id, step.id)),
+      change(step.done ? 'Marked a step not done' : 'Marked a step done', () =>
+        store.toggleStep(task.id, step.id),
+      ),
       step.done && makeTickMark(),
     );
     tick.role = 'checkbox';
     tick.ariaChecked = String(step.done);
     tick.ariaLabel = step.text;
     const text = renameableLabel(step.text, 'step-text', (text) => {
-      store.updateStep(task.id, step.id, { text });
+      store.batch('Changed a step', () => store.updateStep(task.id, step.id, { text }));
       redraw();
     });
     const remove = makeButton(
       'icon-btn step-x',
-      change(() => store.removeStep(task.id, step.id)),
+      change('Removed a step', () => store.removeStep(task.id, step.id)),
       '×',
     );
     remove.ariaLabel = 'Remove step';
@@ -43,7 +45,7 @@ export function taskSteps(store: PlanStore, task: Task, redraw: () => void): HTM
       '',
       makeButton(
         'tw-add',
-        change(() => store.addStep(task.id, 'A step')),
+        change('Added a step', () => store.addStep(task.id, 'A step')),
         '+ Step',
       ),
     ),

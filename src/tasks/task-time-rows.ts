@@ -1,6 +1,7 @@
 import { todayKey } from '#foundation/dates.ts';
 import type { Task } from '#store/model/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { changeTask, planTask } from './change-task.ts';
 import type { RepeatBinding } from './repeat-picker.ts';
 import { dayTriButtons, reminderTriButtons, repeatTriButton, timeChoiceBar } from './schedule-buttons.ts';
 
@@ -20,8 +21,11 @@ export function taskRepeatBinding(store: PlanStore, task: Task, redraw: () => vo
       });
       redraw();
     },
-    move(day) {
-      store.scheduleTask(id, day, scheduledStart);
+    move(day, rule) {
+      store.batch('Set how it repeats', () => {
+        store.scheduleTask(id, day, scheduledStart);
+        store.setTaskRepeat(id, rule);
+      });
       redraw();
     },
   };
@@ -43,7 +47,7 @@ export function taskTimeRows(
         day,
         start,
         (pickedDay, time) => {
-          store.scheduleTask(id, pickedDay, pickedDay && time);
+          planTask(store, id, pickedDay, pickedDay && time);
           redraw();
         },
         { late: day !== null && day < todayKey() && task.status === 'open', find },
@@ -52,14 +56,14 @@ export function taskTimeRows(
   ];
   if (day) {
     const pick = (time: string | null) => {
-      store.scheduleTask(id, day, time);
+      planTask(store, id, day, time, 'Changed the time');
       redraw();
     };
     rows.push(['Time', timeChoiceBar(settings, start, pick)]);
   }
   if (day || remindAt) {
     const control = reminderTriButtons({ ...task, repeats: Boolean(repeat) }, settings, (reminder) => {
-      store.updateTask(id, { ...reminder, remindOffset: null });
+      changeTask(store, id, 'Changed the reminder', { ...reminder, remindOffset: null });
       redraw();
     });
     rows.push(['Reminder', control]);

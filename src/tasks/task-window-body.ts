@@ -6,9 +6,10 @@ import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
 import { impactEnabled, impactOf } from '#planning/model/impact.ts';
 import type { Task } from '#store/model/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { changeTask } from './change-task.ts';
 import { doneBadge } from './done-badge.ts';
 import { findTimeFor } from './find-time.ts';
-import { asTyped, windowRow } from './item-window.ts';
+import { descriptionField, typedSince, windowRow } from './item-window.ts';
 import { moveToListWithUndo } from './move-task.ts';
 import { deadlineField, durationSelect, impactSegments } from './task-controls.ts';
 import { taskWindowFooter } from './task-footer.ts';
@@ -59,14 +60,28 @@ export function showScheduleToast(text: string): void {
   showLightToast(text, scheduleToastMs, 'sched-toast');
 }
 
+/** Stores a title, and tells whether that changed anything. */
+function renameTask(store: PlanStore, taskId: string, title: string): boolean {
+  const task = recordById(store.data.tasks, taskId);
+  if (!task || !title || title === task.title) return false;
+  changeTask(store, taskId, 'Renamed the task', { title });
+  return true;
+}
+
+/** Stores what was typed as the description, and tells whether there was anything. */
+function storeDescription(store: PlanStore, taskId: string, field: HTMLTextAreaElement): boolean {
+  const note = recordById(store.data.tasks, taskId) && typedSince(field);
+  if (note === undefined) return false;
+  changeTask(store, taskId, 'Changed the description', { note });
+  return true;
+}
+
 /** Stores a title and a description that are still being typed, without drawing anything. */
 export function flushTaskTyping(store: PlanStore, taskId: string, root: ParentNode): void {
-  const task = recordById(store.data.tasks, taskId);
-  if (!task) return;
-  const title = root.querySelector<HTMLInputElement>('input.tw-title')?.value.trim();
-  const note = root.querySelector<HTMLTextAreaElement>('.tw-note')?.value;
-  if (title && title !== task.title) store.updateTask(taskId, { title });
-  if (note !== undefined && note !== asTyped(task.note)) store.updateTask(taskId, { note });
+  const title = root.querySelector<HTMLInputElement>('input.tw-title');
+  const note = root.querySelector<HTMLTextAreaElement>('.tw-note');
+  if (title) renameTask(store, taskId, typedSince(title)?.trim() ?? '');
+  if (note) storeDescription(store, taskId, note);
 }
 
 function windowHead({ store, task, options, changed }: TaskView): HTMLElement {
@@ -77,9 +92,7 @@ function windowHead({ store, task, options, changed }: TaskView): HTMLElement {
     status === 'done' ? 'tpop-title tw-title is-done' : 'tpop-title tw-title',
     (text) => {
       // It may have been stored already by a drawing that took the field away.
-      if (text === recordById(store.data.tasks, id)?.title) return;
-      store.updateTask(id, { title: text });
-      changed();
+      if (renameTask(store, id, text)) changed();
     },
   );
   const pin = priorityPinButton(store, 'task', id, Boolean(task.starred), changed);
@@ -106,19 +119,8 @@ function windowHead({ store, task, options, changed }: TaskView): HTMLElement {
 }
 
 function description({ store, task, options }: TaskView): HTMLElement {
-  const field = buildElement('textarea', {
-    class: 'cmp-input tw-note',
-    rows: options.layout === 'narrow' ? 3 : 5,
-    placeholder: 'Description…',
-    spellcheck: true,
-    'aria-label': 'Description',
-    value: task.note ?? '',
-    onBlur: () => {
-      const current = recordById(store.data.tasks, task.id);
-      if (!current || field.value === asTyped(current.note)) return;
-      store.updateTask(task.id, { note: field.value });
-      options.rerender();
-    },
+  const field = descriptionField(task.note, options.layout === 'narrow' ? 3 : 5, () => {
+    if (storeDescription(store, task.id, field)) options.rerender();
   });
   return field;
 }
@@ -144,7 +146,7 @@ function planRows(view: TaskView): HTMLElement[] {
   ];
   if (impactEnabled(store.data)) {
     const pick = impactSegments(impactOf(task), (impact) => {
-      store.updateTask(task.id, { impact });
+      changeTask(store, task.id, 'Changed the impact', { impact });
       changed();
     });
     rows.unshift(['Impact', pick]);

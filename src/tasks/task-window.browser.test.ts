@@ -113,6 +113,33 @@ describe('what is being typed', () => {
     Object.assign(taskParts, { attachments: undefined, ...before });
   });
 
+  test('alone is stored: what came from elsewhere meanwhile stays', () => {
+    const store = open({ note: 'Two litres' });
+    press('Milk', dialog() ?? document);
+    store.updateTask('t-milk', { title: 'Oat milk', note: 'Three litres' });
+    closeTaskWindow();
+    expect(milk(store)).toMatchObject({ title: 'Oat milk', note: 'Three litres' });
+  });
+
+  test('is stored before the page goes away', () => {
+    const store = open();
+    write('Description', 'Two litres');
+    window.dispatchEvent(new PageTransitionEvent('pagehide'));
+    expect(milk(store)?.note).toBe('Two litres');
+  });
+
+  test('may redraw the window as the Tab key leaves the field', async () => {
+    const store = open({ deadline: '2026-03-04' });
+    write('Deadline time (optional)', '10:00');
+    await userEvent.tab();
+    // The last part of a time is followed by the button that opens its clock.
+    while (document.activeElement === field('Deadline time (optional)')) await userEvent.tab();
+    expect([milk(store)?.deadlineTime, document.activeElement]).toEqual([
+      '10:00',
+      button('Remove the deadline'),
+    ]);
+  });
+
   test('Escape leaves the field first, then the window', () => {
     const store = open();
     write('Description', 'Two litres');

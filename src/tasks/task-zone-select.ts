@@ -3,6 +3,7 @@ import { clockText } from '#foundation/dates.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import type { Task } from '#store/model/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { changeTask } from './change-task.ts';
 
 /** Stands for scheduling hours that the task has from before there were zones. */
 const ownHours = 'own';
@@ -27,7 +28,10 @@ export function taskZoneSelect(store: PlanStore, task: Task, redraw: () => void)
         : 'Make dedicated zones on the Calendar to pick one here',
       onChange: () => {
         if (select.value === ownHours) return;
-        store.updateTask(task.id, { zoneId: select.value || undefined, schedPref: null });
+        changeTask(store, task.id, 'Changed the dedicated zone', {
+          zoneId: select.value || undefined,
+          schedPref: null,
+        });
         redraw();
       },
     },

@@ -57,9 +57,10 @@ export function threadAccess(
     comments: thread?.comments,
     history: thread?.history,
     me: store.actor,
-    add: (text) => store.addComment(kind, id, text, names, addressOf),
-    edit: (commentId, text) => store.editComment(kind, id, commentId, text, names, addressOf),
-    remove: (commentId) => store.deleteComment(kind, id, commentId),
+    add: (text) => store.batch('Added a comment', () => store.addComment(kind, id, text, names, addressOf)),
+    edit: (commentId, text) =>
+      store.batch('Changed a comment', () => store.editComment(kind, id, commentId, text, names, addressOf)),
+    remove: (commentId) => store.batch('Deleted a comment', () => store.deleteComment(kind, id, commentId)),
     canDelete: () => true,
   };
 }

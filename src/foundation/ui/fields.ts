@@ -63,7 +63,7 @@ export function renameableLabel(
   const edit = () => {
     const field = buildElement('input', {
       class: `${className} inline-edit`,
-      value: text,
+      defaultValue: text,
       placeholder,
       'aria-label': 'Name',
     });

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { makeList, makeNote, makePillar } from '#kit/plans.ts';
-import { buttonsNamed, field, press, pressKey, toastText } from '#kit/screen.ts';
+import { button, buttonsNamed, field, press, pressKey, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { type NewItemOptions, registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
@@ -79,6 +79,15 @@ describe('a line for a task', () => {
       scheduledStart: '09:00',
       repeat: { unit: 'week', days: [1] },
     });
+  });
+
+  test('has fields whose buttons take a press that leaves another field', async () => {
+    open(makeStore());
+    press('+ Deadline');
+    await userEvent.click(field('Deadline date'));
+    await type('01');
+    await userEvent.click(button('+ Reminder'));
+    expect(buttonsNamed('+ Reminder')).toEqual([]);
   });
 
   test('without a title opens as a new task to be named', async () => {

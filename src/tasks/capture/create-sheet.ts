@@ -1,5 +1,6 @@
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { type CreateKind, canOpen, type NewItemOptions, registerOpeners } from '#shell/openers.ts';
 import { trackEvent } from '#store/model/usage-hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -173,13 +174,16 @@ class CreateSheet implements SavingSheet {
     const view = {
       item: this.item,
       line: this.#line,
-      changed: () => {
-        if (!this.#readLine()) this.#draw();
-      },
+      // A press that takes the person out of a field may be meant for one of those drawn anew.
+      changed: () => afterPointerUp(this.#takeChanges),
       switchKind: (other: CreateKind) => this.#switchKind(other),
     };
     keepFocus(this.#fields, () => setChildren(this.#fields, createFields[kind]?.(view)));
   }
+
+  #takeChanges = () => {
+    if (!this.#readLine()) this.#draw();
+  };
 
   /** Reads the title anew and draws what has changed by it; tells whether the fields were drawn. */
   #readLine(): boolean {

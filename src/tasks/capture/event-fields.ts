@@ -50,8 +50,8 @@ export function eventFields(view: FieldsView): Child[] {
       event.repeat = rule;
       changed();
     },
-    move: (picked) => {
-      event.day = picked;
+    move: (picked, rule) => {
+      Object.assign(event, { day: picked, repeat: rule });
       changed();
     },
   };

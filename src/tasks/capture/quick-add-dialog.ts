@@ -4,6 +4,7 @@ import { buildElement, type Child, makeButton, makeDiv, setChildren } from '#fou
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import type { NewItemOptions } from '#shell/openers.ts';
 import { trackEvent } from '#store/model/usage-hooks.ts';
@@ -173,7 +174,8 @@ class QuickAddDialog {
 
   #draw(): void {
     const item = this.#item;
-    const draw = () => this.#draw();
+    // A press that takes the person out of a field may be meant for one of those drawn anew.
+    const draw = () => afterPointerUp(() => this.#draw());
     if (this.#kind === 'habit') setChildren(this.#rows, habitRow(item, draw));
     if (this.#kind !== 'task') return;
     const keepWords = (words: string) => {

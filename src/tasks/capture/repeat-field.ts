@@ -9,7 +9,7 @@ export interface NewRepeatField {
   rule: RepeatRule | null;
   day: DayKey | null;
   set: (rule: RepeatRule | null) => void;
-  move: (day: DayKey) => void;
+  move: (day: DayKey, rule: RepeatRule) => void;
 }
 
 const bindingOf = ({ rule, set, move }: NewRepeatField): RepeatBinding => ({ value: rule, set, move });

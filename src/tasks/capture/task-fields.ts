@@ -152,7 +152,8 @@ export function taskFields(view: FieldsView): Child[] {
       if (rule && !day) setDay(todayKey());
       changed();
     },
-    move: (picked) => {
+    move: (picked, rule) => {
+      task.repeat = rule;
       setDay(picked);
       changed();
     },

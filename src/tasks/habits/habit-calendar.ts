@@ -43,7 +43,7 @@ export function cycleHabitDay(store: PlanStore, habit: Habit, day: DayKey): void
   const marked = habitEntryState(store.data, habit.id, day);
   const isLimit = habitRule(habit).kind === 'limit';
   const next = isLimit ? (nextLimitMark[marked] ?? 'slipped') : (nextMark[marked] ?? 'done');
-  store.setHabitState(habit.id, next, day);
+  store.batch('Marked a day', () => store.setHabitState(habit.id, next, day));
 }
 
 /** The first day of the weeks that are shown up to a day. */

@@ -11,6 +11,7 @@ import type { TimeBlock } from '#store/model/calendar-types.ts';
 import type { Habit } from '#store/model/habit-types.ts';
 import type { Changes } from '#store/model/record-fields.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { changeHabit } from './change-habit.ts';
 
 const usualTime = '07:30';
 const usualZoneStart = '07:00';
@@ -59,13 +60,13 @@ export function habitHelpPanel(
   rerender: () => void,
 ): HTMLElement | undefined {
   const { id, pausedUntil } = habit;
-  const update = (changes: Changes<Habit>) => () => {
-    store.updateHabit(id, changes);
+  const update = (says: string, changes: Changes<Habit>) => () => {
+    changeHabit(store, id, says, changes);
     changed();
   };
   if (isHabitPaused(habit)) {
     const until = pausedUntil && pausedUntil !== pauseForever ? ` until ${shortDayLabel(pausedUntil)}` : '';
-    const resume = update({ pausedFrom: null, pausedUntil: null });
+    const resume = update('Resumed the habit', { pausedFrom: null, pausedUntil: null });
     return panel(`Paused${until}`, undefined, makeButton('mini-btn', resume, 'Resume now'));
   }
   const nudge = habitNudge(store.data, habit);
@@ -80,14 +81,18 @@ export function habitHelpPanel(
     step: 15 * 60,
     'aria-label': 'Time',
   });
-  const setTime = () => update({ at: timeField.value || usualTime, remind: true })();
+  const setTime = () => update('Changed the time', { at: timeField.value || usualTime, remind: true })();
   const addZone = () => {
     const block = store.addTimeBlock(zoneFor(habit));
     changed();
     openScreen('openZoneEditor', store, rerender, { block });
   };
   const pause = (choice: string, label: string) =>
-    makeButton('mini-btn', update({ pausedFrom: todayKey(), pausedUntil: pauseUntil(choice) }), label);
+    makeButton(
+      'mini-btn',
+      update('Paused the habit', { pausedFrom: todayKey(), pausedUntil: pauseUntil(choice) }),
+      label,
+    );
 
   return panel(
     'Assistant suggests',
@@ -96,14 +101,18 @@ export function habitHelpPanel(
       remedy(
         'Make it smaller',
         `A lower bar you can keep: ${easier.label}.`,
-        makeButton('mini-btn', update({ recurrence: easier.recurrence }), `Change to ${easier.label}`),
+        makeButton(
+          'mini-btn',
+          update('Changed the rule', { recurrence: easier.recurrence }),
+          `Change to ${easier.label}`,
+        ),
       ),
     clock &&
       !habit.remind &&
       remedy(
         'Remind me',
         `A nudge at ${clock} on days it is due and not done yet.`,
-        makeButton('mini-btn', update({ remind: true }), `Remind me at ${clock}`),
+        makeButton('mini-btn', update('Changed the reminder', { remind: true }), `Remind me at ${clock}`),
       ),
     !clock &&
       remedy(
@@ -136,8 +145,8 @@ export function graduationOffer(
 ): HTMLElement | undefined {
   const offer = habitGraduation(store.data, habit);
   if (!offer?.ready) return undefined;
-  const after = (run: () => void) => () => {
-    run();
+  const after = (says: string, run: () => void) => () => {
+    store.batch(says, run);
     changed();
   };
   return panel(
@@ -147,12 +156,12 @@ export function graduationOffer(
       'hab-remedy-acts',
       makeButton(
         'mini-btn is-main',
-        after(() => store.graduateHabit(habit.id)),
+        after('Graduated the habit', () => store.graduateHabit(habit.id)),
         'Graduate it',
       ),
       makeButton(
         'mini-btn',
-        after(() => store.keepTrackingHabit(habit.id)),
+        after('Kept tracking the habit', () => store.keepTrackingHabit(habit.id)),
         'Keep tracking',
       ),
     ),

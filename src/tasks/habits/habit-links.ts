@@ -55,7 +55,7 @@ export function habitLinksField(store: PlanStore, habit: Habit, changed: () => v
     inherited: list && { ids: pillarIdsOf(list), from: `From ${listLabel(data, list)}` },
     idsNow: () => pillarIdsOf(recordById(data.habits, id)),
     onChange: (ids) => {
-      store.setPillars('habit', id, ids);
+      store.batch('Changed the pillars', () => store.setPillars('habit', id, ids));
       changed();
     },
   });

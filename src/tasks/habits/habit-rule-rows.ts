@@ -12,6 +12,7 @@ import type { Habit, HabitRecurrence } from '#store/model/habit-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type TriButton, triButtons } from '../tri-buttons.ts';
 import { fromMonday, weekdayButtons } from '../weekday-buttons.ts';
+import { changeHabit } from './change-habit.ts';
 import { habitFieldRow } from './habit-field-row.ts';
 import { habitReminderTriButtons, habitTimeTriButtons } from './habit-time-buttons.ts';
 
@@ -141,7 +142,7 @@ function dailyTimes(rule: Rule<'fixed'> | Rule<'quota'>, set: SetRule): HTMLSele
 export function habitRuleRows(store: PlanStore, habit: Habit, changed: () => void): HTMLElement[] {
   const rule = habitRule(habit);
   const set: SetRule = (recurrence) => {
-    store.updateHabit(habit.id, { recurrence });
+    changeHabit(store, habit.id, 'Changed the rule', { recurrence });
     changed();
   };
   const words = makeDiv('hab-rule-words', describeHabitRule(rule));
@@ -162,7 +163,7 @@ export function habitRuleRows(store: PlanStore, habit: Habit, changed: () => voi
         : afterParts(rule, set);
   const planDays = habit.planDays ?? [];
   const setPlanDays = (days: Weekday[]) => {
-    store.updateHabit(habit.id, { planDays: sortedWeekdays(days) });
+    changeHabit(store, habit.id, 'Changed the planned days', { planDays: sortedWeekdays(days) });
     changed();
   };
   const time = habitTime(habit);

@@ -8,6 +8,7 @@ import { dayTimesOf } from '../model/day-times.ts';
 import { reminderOption } from '../reminder-panel.ts';
 import { timeChoiceBar } from '../schedule-buttons.ts';
 import { pickLabel, type TriButton, triButtons } from '../tri-buttons.ts';
+import { changeHabit } from './change-habit.ts';
 
 /** How many minutes before its time a habit can remind. */
 const habitReminderOffsets: readonly { offset: number; label: string }[] = [
@@ -32,7 +33,7 @@ export function habitTimeTriButtons(
   redraw: () => void,
 ): HTMLElement {
   const pick = (at: ClockTime | null) => {
-    store.updateHabit(habit.id, { at, ...(!at && noReminder) });
+    changeHabit(store, habit.id, 'Changed the time', { at, ...(!at && noReminder) });
     redraw();
   };
   return timeChoiceBar(store.data.settings, time, pick, 'Any time that day');
@@ -49,7 +50,7 @@ export function habitReminderTriButtons(
   const set = (offset: number | undefined) => {
     const on = { remind: true, remindOffset: offset || null };
     const at = time ?? dayTimesOf(store.data.settings).morning;
-    store.updateHabit(habit.id, offset === undefined ? noReminder : { ...on, at });
+    changeHabit(store, habit.id, 'Changed the reminder', offset === undefined ? noReminder : { ...on, at });
     redraw();
   };
   const labelOf = (offset: number) =>

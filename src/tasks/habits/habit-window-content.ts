@@ -13,13 +13,14 @@ import { impactEnabled, impactOf } from '#planning/model/impact.ts';
 import type { Habit } from '#store/model/habit-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { buildFindTimePanel } from '../find-time.ts';
-import { asTyped } from '../item-window.ts';
+import { descriptionField, typedSince } from '../item-window.ts';
 import { boardOfList } from '../model/plan-reads.ts';
 import { impactSegments } from '../task-controls.ts';
 import { priorityPinToggle } from '../task-marks.ts';
 import { mentionNames, threadAccess } from '../thread-access.ts';
 import { renderThreadTabs } from '../thread-tabs.ts';
 import { buildWherePickers } from '../where-pickers.ts';
+import { changeHabit } from './change-habit.ts';
 import { habitCalendar } from './habit-calendar.ts';
 import { habitFieldRow } from './habit-field-row.ts';
 import { graduationOffer, habitHelpPanel } from './habit-help.ts';
@@ -44,25 +45,28 @@ export interface HabitWindowHooks {
 function renameHabit(store: PlanStore, { id, label, letter }: Habit, name: string): boolean {
   if (!name || name === label) return false;
   const isKept = letter && name.toLowerCase().startsWith(letter.toLowerCase());
-  store.updateHabit(id, { label: name, ...(!isKept && { letter: firstCharacter(name).toUpperCase() }) });
+  changeHabit(store, id, 'Renamed the habit', {
+    label: name,
+    ...(!isKept && { letter: firstCharacter(name).toUpperCase() }),
+  });
   return true;
 }
 
-function describeHabit(store: PlanStore, { id, description }: Habit, text: string): boolean {
-  if (text === asTyped(description)) return false;
-  store.updateHabit(id, { description: text || undefined });
+/** Stores what was typed as the description, and tells whether there was anything. */
+function storeDescription(store: PlanStore, habitId: string, field: HTMLTextAreaElement): boolean {
+  const text = recordById(store.data.habits, habitId) && typedSince(field);
+  if (text === undefined) return false;
+  changeHabit(store, habitId, 'Changed the description', { description: text || undefined });
   return true;
 }
 
 /** Stores a name and a description that are still being typed, without drawing anything. */
 export function flushHabitTyping(store: PlanStore, habitId: string, root: ParentNode): void {
-  const current = () => recordById(store.data.habits, habitId);
-  const name = root.querySelector<HTMLInputElement>('input.tw-title')?.value.trim();
-  const text = root.querySelector<HTMLTextAreaElement>('.tw-note')?.value;
-  const habit = current();
-  if (!habit) return;
-  if (name !== undefined) renameHabit(store, habit, name);
-  if (text !== undefined) describeHabit(store, habit, text);
+  const habit = recordById(store.data.habits, habitId);
+  const name = root.querySelector<HTMLInputElement>('input.tw-title');
+  const text = root.querySelector<HTMLTextAreaElement>('.tw-note');
+  if (habit && name) renameHabit(store, habit, typedSince(name)?.trim() ?? '');
+  if (text) storeDescription(store, habitId, text);
 }
 
 function windowHead(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HTMLElement {
@@ -92,18 +96,9 @@ function windowHead(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HT
   );
 }
 
-function descriptionField(store: PlanStore, { id, description }: Habit, rerender: () => void): HTMLElement {
-  const field = buildElement('textarea', {
-    class: 'cmp-input tw-note',
-    rows: 3,
-    placeholder: 'Description…',
-    spellcheck: true,
-    'aria-label': 'Description',
-    value: description ?? '',
-    onBlur: () => {
-      const current = recordById(store.data.habits, id);
-      if (current && describeHabit(store, current, field.value)) rerender();
-    },
+function about(store: PlanStore, { id, description }: Habit, rerender: () => void): HTMLElement {
+  const field = descriptionField(description, 3, () => {
+    if (storeDescription(store, id, field)) rerender();
   });
   return field;
 }
@@ -115,7 +110,7 @@ function habitStory(store: PlanStore, habit: Habit, { changed, rerender }: Habit
   const stats = habitStats(store.data, habit);
   return makeDiv(
     'hab-story',
-    descriptionField(store, habit, rerender),
+    about(store, habit, rerender),
     habitHelpPanel(store, habit, changed, rerender),
     graduationOffer(store, habit, changed),
     buildElement(
@@ -156,7 +151,7 @@ function listField(store: PlanStore, habit: Habit, changed: () => void): HTMLEle
 /** Everything of a habit that can be set. */
 function habitSideFields(store: PlanStore, habit: Habit, changed: () => void): HTMLElement[] {
   const setImpact = impactSegments(impactOf(habit), (impact) => {
-    store.updateHabit(habit.id, { impact });
+    changeHabit(store, habit.id, 'Changed the impact', { impact });
     changed();
   });
   const findTime = () => buildFindTimePanel(store, { kind: 'habit', habit }, changed);
@@ -176,7 +171,7 @@ function windowFoot(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HT
   const graduate = makeButton(
     'mini-btn',
     () => {
-      store.graduateHabit(habit.id);
+      store.batch('Graduated the habit', () => store.graduateHabit(habit.id));
       changed();
     },
     isTracked ? 'Graduate' : 'Graduated',

@@ -51,6 +51,7 @@ export function openHabitWindow(
     rerender();
   };
   window = openItemWindow({
+    store,
     label: () => current()?.label ?? '',
     draw: () => {
       const habit = current();

@@ -30,7 +30,7 @@ export function habitTickToast(store: PlanStore, habit: Habit, day: DayKey, wasD
 export function pressHabit(store: PlanStore, habit: Habit, day: DayKey, rerender: () => void): void {
   justTickedHabit = habit.id;
   const wasDone = isDoneState(habitDayState(store.data, habit, day));
-  store.toggleHabit(habit.id, day);
+  store.batch('Marked the habit', () => store.toggleHabit(habit.id, day));
   habitTickToast(store, habit, day, wasDone);
   rerender();
 }

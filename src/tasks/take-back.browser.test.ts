@@ -1,0 +1,143 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { closeFloating } from '#foundation/ui/floating.ts';
+import { watchSelects } from '#foundation/ui/select-buttons.ts';
+import { removeSheets } from '#foundation/ui/sheet.ts';
+import { setClock } from '#kit/clock.ts';
+import { makeEvent, makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderHabitCard } from './habits/habit-card.ts';
+import { renderHabitUnit } from './habits/habit-unit.ts';
+import { closeHabitWindow, openHabitWindow } from './habits/habit-window.ts';
+import { renderTaskRow } from './task-row.ts';
+import { closeTaskWindow, openTaskWindow } from './task-window.ts';
+
+const [today, tomorrow] = ['2026-04-16', '2026-04-17'];
+beforeEach(() => setClock(`${today}T12:00:00Z`));
+watchSelects();
+
+// A task is ticked at once where less motion is wanted.
+const { matchMedia } = window;
+vi.stubGlobal('matchMedia', (query: string) =>
+  query.includes('reduced-motion') ? { matches: true } : matchMedia.call(window, query),
+);
+
+const redraw = () => {};
+const taskOf = ({ data }: PlanStore, id: string) => data.tasks.find((task) => task.id === id) ?? makeTask('');
+
+/** A plan with a task and a habit of which everything is set. */
+function fullPlan(): PlanStore {
+  const zone = { name: 'Sport', date: tomorrow, start: '17:00', end: '19:00', hue: 1, repeat: [] };
+  return makeStore({
+    settings: { taskDeadlines: true },
+    pillars: [makePillar('Body'), makePillar('Mind')],
+    goals: [makeGoal('Fit'), makeGoal('Wise')],
+    lists: [makeList('Inbox', { isInbox: true, isDefault: true }), makeList('Home')],
+    notes: [makeNote('Plan'), makeNote('Route')],
+    events: [makeEvent('Gym', tomorrow), makeEvent('Swim', tomorrow)],
+    timeBlocks: [{ ...zone, id: 'z-sport', boardIds: [], pillarIds: [], habitIds: [] }],
+    tasks: [
+      makeTask('Old'),
+      makeTask('Train', {
+        scheduledFor: tomorrow,
+        scheduledStart: '09:00',
+        deadline: tomorrow,
+        remindAt: `${tomorrow}T08:00`,
+        remindRule: { daysBefore: 0, at: '08:00' },
+        repeat: { unit: 'week', n: 1, from: 'scheduled', days: [5] },
+        note: 'Twice',
+        eventId: 'ev-gym',
+        steps: [{ id: 'st-shoes', text: 'Shoes', done: false, order: 0 }],
+        links: [{ kind: 'goal', id: 'g-fit' }],
+        pillarIds: ['p-body'],
+      }),
+    ],
+    habits: [
+      makeHabit('Run', { at: '07:00', recurrence: { kind: 'quota', times: 3, per: 'week' } }),
+      makeHabit('Smoke', { recurrence: { kind: 'limit', atMost: 2, per: 'week' } }),
+    ],
+  });
+}
+
+const screens: Record<string, (store: PlanStore) => void> = {
+  'the window of a task': (store) => openTaskWindow(store, 't-train', redraw),
+  'the row of a task': (store) =>
+    document.body.append(
+      renderTaskRow(store, taskOf(store, 't-train'), { showWhen: true, showKindPicker: true }),
+    ),
+  'the window of a habit': (store) => openHabitWindow(store, 'hb-run', redraw),
+  'the window of a limit': (store) => openHabitWindow(store, 'hb-smoke', redraw),
+  'the cards of habits': (store) =>
+    document.body.append(
+      ...store.data.habits.map((habit) => renderHabitCard(store, habit, today, redraw)),
+      ...store.data.habits.map((habit) => renderHabitUnit(store, habit, today, redraw)),
+    ),
+};
+
+// What is kept about changes is no part of what a person sees of the plan.
+const unseen = new Set(['updatedAt', 'fieldAt', 'history', 'activity', 'tombs', 'milestones', 'moves']);
+const isNothing = (value: unknown) =>
+  value === null || value === false || (Array.isArray(value) && value.length === 0);
+const seenOf = ({ data }: PlanStore) =>
+  JSON.stringify(data, (key, value) => (unseen.has(key) || isNothing(value) ? undefined : value));
+
+/** The controls that a press or a word changes something with; the days of a month are all alike. */
+function controls(root: ParentNode): HTMLElement[] {
+  const all = root.querySelectorAll<HTMLElement>('button, select, input, textarea, [role="button"]');
+  return [...all].filter((control) => !control.matches(':disabled, .seg-src, .date-day, .th-tab'));
+}
+
+const newTexts: Readonly<Record<string, string>> = { date: '2026-05-01', time: '17:45', number: '3' };
+
+function use(control: HTMLElement): void {
+  if (control instanceof HTMLSelectElement) {
+    control.selectedIndex = (control.selectedIndex + 1) % control.options.length;
+    control.dispatchEvent(new Event('change', { bubbles: true }));
+  } else if (control instanceof HTMLInputElement || control instanceof HTMLTextAreaElement) {
+    control.focus();
+    control.value = newTexts[control.type] ?? `${control.value} more`;
+    control.dispatchEvent(new Event('input', { bubbles: true }));
+    control.blur();
+  } else control.click();
+}
+
+/** Takes everything off the page. */
+function leave(): void {
+  closeFloating();
+  removeSheets();
+  closeTaskWindow();
+  closeHabitWindow();
+  document.body.replaceChildren();
+}
+
+test.each(Object.entries(screens))('every press in %s can be taken back by itself', async (_name, show) => {
+  onTestFinished(leave);
+  const wrong: string[] = [];
+  /** Uses the control at a place, or the one at a place in what that has opened. */
+  const tryOut = async (...places: number[]): Promise<'none' | 'opened' | 'used'> => {
+    leave();
+    const store = fullPlan();
+    store.batch('An older change', () => store.updateTask('t-old', { title: 'Older' }));
+    show(store);
+    const before = seenOf(store);
+    const used: string[] = [];
+    let root: ParentNode | undefined = document;
+    for (const place of places) {
+      const control: HTMLElement | undefined = root && controls(root)[place];
+      if (!control) return 'none';
+      used.push(control.ariaLabel ?? control.textContent ?? '');
+      use(control);
+      // A row is let go before it is deleted.
+      await new Promise((resolve) => setTimeout(resolve, used[0]?.startsWith('Delete: ') ? 400 : 0));
+      root = [...document.querySelectorAll('.floating, .key-sheet')].at(-1);
+    }
+    if (seenOf(store) === before) return root ? 'opened' : 'used';
+    const label = store.undo();
+    if (label === 'An older change' || seenOf(store) !== before) wrong.push(`${used.join(' › ')}: ${label}`);
+    return 'used';
+  };
+  for (let place = 0, came = await tryOut(place); came !== 'none'; came = await tryOut(++place)) {
+    for (let inner = 0; came === 'opened' && (await tryOut(place, inner)) !== 'none'; ) inner += 1;
+  }
+  expect(wrong).toEqual([]);
+});
