@@ -33,6 +33,12 @@ const add = (page: PlanPage, title: string) => page.do((store) => store.addTask(
 const stateOf = (page: PlanPage) => page.do((_, sync) => sync.status.state);
 const detailOf = (page: PlanPage) => page.do((_, sync) => sync.status.detail);
 
+const changeSession = (page: PlanPage, changes: object) =>
+  page.do(() => {
+    const session = JSON.parse(localStorage.getItem(sessionKey) ?? '');
+    localStorage.setItem(sessionKey, JSON.stringify({ ...session, ...changes }));
+  });
+
 /** A device on which a person is signed in, with all their tasks. */
 async function deviceOf(person: Visitor, browser = new Browser()): Promise<PlanPage> {
   const page = await PlanPage.open(browser);
@@ -138,14 +144,9 @@ test('a plan that a newer build saved stops syncing and changes nothing', async 
 test('a session that the backend has ended leaves the plan here, to be synced after the next sign-in', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
-  const changeSession = (changes: object) =>
-    laptop.do(() => {
-      const session = JSON.parse(localStorage.getItem(sessionKey) ?? '');
-      localStorage.setItem(sessionKey, JSON.stringify({ ...session, ...changes }));
-    });
   const soon = () => laptop.do(() => Math.floor(Date.now() / 1000)) + 30;
 
-  changeSession({ expiresAt: soon() });
+  changeSession(laptop, { expiresAt: soon() });
   const refreshToken = () => laptop.do((_, sync) => sync.sessionNow?.refreshToken);
   const before = refreshToken();
   // A refresh token works once: both have to wait for the same answer.
@@ -154,7 +155,7 @@ test('a session that the backend has ended leaves the plan here, to be synced af
   expect(laptop.do((_, sync) => sync.hasSession)).toBe(true);
 
   add(laptop, 'Milk');
-  changeSession({ expiresAt: soon(), refreshToken: 'used' });
+  changeSession(laptop, { expiresAt: soon(), refreshToken: 'used' });
   standIn.faults.add({ fault: 'no-answer', at: 'refresh_token', times: 1 });
   await run(laptop);
   expect(stateOf(laptop)).toBe('offline');
@@ -168,11 +169,19 @@ test('a session that the backend has ended leaves the plan here, to be synced af
 test('an account with a second step syncs once its code was given, and can do without it again', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
+  const tablet = await deviceOf(ann);
   const factor = await laptop.do((_, sync) => sync.startTwoStep());
   await laptop.do((_, sync) => sync.confirmTwoStep(factor.id, codeOf(factor.secret).replace(/^.../, '$& ')));
   add(laptop, 'Milk');
   await run(laptop);
   expect(stateOf(laptop)).toBe('synced');
+
+  await run(tablet);
+  expect(tablet.do((_, sync) => sync.needsSecondStep)).toBe(true);
+  changeSession(laptop, { expiresAt: 1, refreshToken: 'used' });
+  await run(laptop);
+  await laptop.signIn(ann.email, password);
+  expect(laptop.do((_, sync) => sync.needsSecondStep)).toBe(true);
 
   const phone = await deviceOf(ann);
   expect(phone.do((_, sync) => sync.needsSecondStep)).toBe(true);

@@ -226,6 +226,8 @@ export class SyncEngine extends AccountOperations {
 
   protected sessionEnded(message: string): void {
     this.#seenUser = undefined;
+    // The next session begins at the first step, also that of the same account.
+    this.forgetSecondStep();
     this.#lastError = message;
     this.#set('signed-out');
   }
@@ -305,9 +307,16 @@ export class SyncEngine extends AccountOperations {
         this.#copyNotKept = cycle.copyKey === null;
       }
       if (end !== 'synced') this.#again = true;
+      // The screen may tell of changes that were waiting.
+      if (cycle.hasPushed) this.#told = undefined;
       if (end !== 'again') this.#set(end);
     } catch (error) {
       if (!this.hasSession || cycle?.isOver) return;
+      if (error instanceof SupabaseError && error.status === 403) {
+        // The second step may have been turned on from another device.
+        this.forgetSecondStep();
+        await this.checkSecondStep();
+      }
       this.#lastError = error instanceof Error ? error.message : String(error);
       this.#set(error instanceof SupabaseError && error.offline ? 'offline' : 'error');
     } finally {
