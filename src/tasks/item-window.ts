@@ -109,7 +109,8 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     queueMicrotask(() => {
       if (document.activeElement !== document.body) return;
       const isThere = openedFrom instanceof HTMLElement && openedFrom.isConnected;
-      (isThere ? openedFrom : home?.())?.focus({ preventScroll: true });
+      const back = isThere && openedFrom !== document.body ? openedFrom : home?.();
+      (back ?? document.querySelector('main'))?.focus({ preventScroll: true });
     });
   };
   const drawNow = () => {

@@ -99,4 +99,12 @@ test('Back closes the front overlay; one closed by its own button leaves no entr
   await stepsBack();
   expect(closed).toEqual(['picture', 'palette']);
   back.mockRestore();
+
+  // One that leads to another leaves its entry to that.
+  const release = pushOverlayHistory(() => {});
+  const { length } = history;
+  release();
+  pushOverlayHistory(() => {})();
+  expect(history.length).toBe(length);
+  await stepsBack();
 });

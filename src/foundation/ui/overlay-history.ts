@@ -51,8 +51,11 @@ export function pushOverlayHistory(onBack: () => void): () => void {
     onBack();
   };
   const push = () => {
-    const { [steppedKey]: _, [spentKey]: __, ...stateBelow } = currentState();
-    history.pushState({ ...stateBelow, [overlayKey]: token }, '');
+    const { [steppedKey]: _, [spentKey]: isSpent, ...stateBelow } = currentState();
+    const state = { ...stateBelow, [overlayKey]: token };
+    // What led here has closed: its entry serves this one.
+    if (isSpent) history.replaceState(state, '');
+    else history.pushState(state, '');
     window.addEventListener('popstate', onPop);
   };
   const stop = () => {
