@@ -16,7 +16,8 @@ import { blockDisplayName, blockTitle, shownPhoneName } from './block-title.ts';
 import { type DrawnPage, toggleOpened } from './drawn-page.ts';
 import { editableBlockTarget } from './editable-target.ts';
 
-const itemSelector = '[data-task], [data-habit], [data-note], [data-feed-item]';
+// Where a board holds many things, those in a column may be drawn a moment later.
+const itemSelector = '[data-task], [data-habit], [data-note], [data-feed-item], .is-late';
 
 /** Opens the settings of a block of a page, which is stored first when nobody has arranged it yet. */
 export function openSettingsOf(page: DrawnPage, blockId: string): void {

@@ -1,5 +1,6 @@
 import '#foundation/theme.css';
 import '#shell/shell.css';
+import '#boards/strip/item-box.ts';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { makeDraggable } from '#foundation/ui/drag.ts';
@@ -59,6 +60,15 @@ test('a list that has run empty keeps its heading and its place, where tasks can
   document.querySelector('main')?.append(paint);
   drag(paint, column);
   expect(open.store.data.tasks[0]?.listId).toBe('l-home');
+});
+
+test('a box that hides while it is empty is there with one thing in it, and with very many', () => {
+  const box = makeBlock('items', { config: { board: 'list:l-home', whenEmpty: 'hide' } });
+  const boxesWith = (count: number) => {
+    const tasks = Array.from({ length: count }, (_, at) => makeTask(`Task ${at}`, { listId: 'l-home' }));
+    return idsIn(openPage(makeLayout([makeRow([[box]])]), { lists: [makeList('Home')], tasks }).page).length;
+  };
+  expect([0, 1, 500].map(boxesWith)).toEqual([0, 1, 1]);
 });
 
 test('a block that fails tells so, and the rest of the page is drawn', () => {
