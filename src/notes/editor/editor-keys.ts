@@ -1,14 +1,10 @@
 import { yellowHighlight } from './colour-row.ts';
 import { formLines } from './lines.ts';
-import { currentItem, indentListItem, type ListKind, listOf, outdentListItem, toggleList } from './lists.ts';
+import { currentItem, indentListItem, listOf, outdentListItem } from './lists.ts';
 import type { WrittenText } from './written-text.ts';
 
 type Action = (text: WrittenText) => void;
 
-const listBy =
-  (kind: ListKind): Action =>
-  (text) =>
-    text.reshape((body) => toggleList(body, kind));
 const headingBy =
   (level: number): Action =>
   (text) =>
@@ -26,9 +22,6 @@ const keys: Readonly<Record<string, Action>> = {
   KeyY: (text) => text.redo(),
   'Shift+KeyX': (text) => text.command('strikeThrough'),
   'Shift+KeyH': (text) => text.command('hiliteColor', yellowHighlight),
-  'Shift+Digit7': listBy('numbered'),
-  'Shift+Digit8': listBy('bulleted'),
-  'Shift+Digit9': listBy('checklist'),
   'Alt+Digit1': headingBy(1),
   'Alt+Digit2': headingBy(2),
   'Alt+Digit3': headingBy(3),
@@ -41,7 +34,7 @@ function nameOf({ key, code }: KeyboardEvent): string {
 }
 
 /** Handles the keys that do more in a text than write; no key pressed there reaches the page's own shortcuts. */
-export function richEditorKeys(text: WrittenText, openLink: () => void): void {
+export function richEditorKeys(text: WrittenText): void {
   text.body.addEventListener('keydown', (event) => {
     event.stopPropagation();
     const { code, shiftKey, altKey } = event;
@@ -54,7 +47,7 @@ export function richEditorKeys(text: WrittenText, openLink: () => void): void {
     }
     if (!withCommand) return;
     const name = (altKey ? 'Alt+' : '') + (shiftKey ? 'Shift+' : '') + nameOf(event);
-    const action = name === 'KeyK' ? openLink : keys[name];
+    const action = keys[name];
     if (!action) return;
     event.preventDefault();
     action(text);

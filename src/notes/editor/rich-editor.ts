@@ -48,7 +48,7 @@ export function createRichEditor(options: RichEditorOptions): HTMLElement {
     editor.classList.add('is-small');
     watchRoom(editor);
   }
-  richEditorKeys(text, () => rows.toggle('link'));
+  richEditorKeys(text);
   toggleChecklistTick(text);
   return editor;
 }
