@@ -5,7 +5,7 @@ import { habitPlanDays, habitTime } from '#planning/model/habit-day-plan.ts';
 import { habitNudge, pauseForever, pauseUntil } from '#planning/model/habit-nudge.ts';
 import { easierHabitRule, habitGraduation } from '#planning/model/habit-progress.ts';
 import { isHabitPaused } from '#planning/model/habit-rules.ts';
-import { openScreen } from '#shell/openers.ts';
+import { canOpen, openScreen } from '#shell/openers.ts';
 import type { Weekday } from '#store/model/basic-types.ts';
 import type { TimeBlock } from '#store/model/calendar-types.ts';
 import type { Habit } from '#store/model/habit-types.ts';
@@ -121,7 +121,8 @@ export function habitHelpPanel(
         timeField,
         makeButton('mini-btn', setTime, 'Set time and remind me'),
       ),
-    !zoneOfHabit(store.data, habit) &&
+    canOpen('openZoneEditor') &&
+      !zoneOfHabit(store.data, habit) &&
       remedy(
         'Dedicate time on your calendar',
         'A dedicated zone held for this habit, so the day keeps room for it.',

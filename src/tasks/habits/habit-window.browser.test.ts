@@ -4,6 +4,7 @@ import { makeGoal, makeHabit, makeList, makePillar } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { isBeforeStart } from '#planning/model/habit-rules.ts';
+import { registerOpeners } from '#shell/openers.ts';
 import type { Habit, HabitRecurrence } from '#store/model/habit-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { habitWeekTally } from './habit-calendar.ts';
@@ -215,6 +216,7 @@ describe('a habit that is hard to keep', () => {
     ['07:00', '07:30'],
     ['23:45', '23:59'],
   ])('gets a dedicated zone from %s to %s', (at, end) => {
+    registerOpeners({ openZoneEditor: () => {} });
     const store = open({ ...hard, at });
     press('Add dedicated time');
     expect(store.data.timeBlocks?.at(-1)).toMatchObject({ start: at, end, habitIds: ['hb-run'] });
