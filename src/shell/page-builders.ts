@@ -107,5 +107,8 @@ export function registerPagePieces(added: Partial<PagePieces>): void {
 
 /** Whether a page can be drawn. */
 export function hasScreen(page: string): boolean {
-  return builders.has(page) || (composedPages.has(page) && pagePieces.renderDashboard !== undefined);
+  if (builders.has(page)) return true;
+  // Notes are made and read by a room of their own.
+  const piece = page === 'notes' ? pagePieces.renderNoteComposer : pagePieces.renderDashboard;
+  return composedPages.has(page) && piece !== undefined;
 }
