@@ -1,0 +1,17 @@
+import { afterEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
+import { makeList } from '#kit/plans.ts';
+import '#pages/page-tools.ts';
+import './item-box.ts';
+
+afterEach(() => document.body.replaceChildren());
+
+test('nothing of the box lies over what the heads of its columns offer', async () => {
+  await page.viewport(1200, 800);
+  const layout = makeLayout([makeRow([[makeBlock('items')]])], { target: 'list:l-home' });
+  openPage(layout, { lists: [makeList('Home')], dashboards: [layout] }, { view: 'list', query: 'l-home' });
+  const add = document.querySelector<HTMLElement>('.bcol-add') ?? document.body;
+  const { left, top, width, height } = add.getBoundingClientRect();
+  expect(add.contains(document.elementFromPoint(left + width / 2, top + height / 2))).toBe(true);
+});
