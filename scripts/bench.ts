@@ -1,5 +1,6 @@
 import { chromium } from 'playwright';
 import { createServer } from 'vite';
+import { measureFirstPage } from './bench/first-page.ts';
 import type { Measured } from './bench/measure.ts';
 import { requireChromium } from './chromium.mjs';
 
@@ -12,8 +13,9 @@ await page.goto(`${server.resolvedUrls?.local[0]}scripts/bench/`);
 const result: { megabytes: number; paths: Measured[] } = await page.evaluate(
   `import('/scripts/bench/measure.ts').then(({ measure }) => measure())`,
 );
-await browser.close();
 await server.close();
+result.paths.push(await measureFirstPage(browser));
+await browser.close();
 
 console.log(
   `Times of one JSON.stringify of a plan of ${result.megabytes.toFixed(1)} MB, and the most allowed:`,

@@ -7,8 +7,8 @@ import { makePlan } from './plans.ts';
  * Signs a new person up and gives what their device keeps from then on: a session, the terms agreed to and a plan
  * with the welcome behind it. A visit with that begins where their work does.
  */
-export async function signedIn(email: string): Promise<Record<string, string>> {
-  const url = new URL(inject('address')).origin;
+export async function signedIn(email: string, address = inject('address')): Promise<Record<string, string>> {
+  const url = new URL(address).origin;
   const { id, token, refreshToken } = await Visitor.arrive({ url, key: standInKey() }, email);
   const kept = {
     'orvane.session.v1': {
@@ -18,6 +18,8 @@ export async function signedIn(email: string): Promise<Record<string, string>> {
       userId: id,
       email,
     },
+    // The plan is theirs, not one that they found on the device.
+    'orvane.sync.v1': { userId: id },
     'orvane.terms.v1': { userId: id, version: '2026-11-11' },
     'orvane.welcomed': 1,
     'orvane.data.v1': makePlan({ settings: { betaNoticeSeen: true } }),
