@@ -20,6 +20,7 @@ import { shownFeedColumns } from '../model/feed-order.ts';
 import { laneWordTitle } from '../model/lanes.ts';
 import { describeRule, ruleWarnings } from '../model/rule-sentences.ts';
 import { isEmptyRule } from '../model/rules.ts';
+import { drawStretches } from '../strip/late-rows.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { feedAdds } from './feed-adds.ts';
 import { nothingHere, renderFeedGallery, renderFeedWall } from './feed-cards.ts';
@@ -83,17 +84,6 @@ function goneText(names: readonly string[]): string {
 const note = (text: string | undefined) =>
   text ? buildElement('div', { class: 'feed-note', role: 'status' }, text) : undefined;
 
-const stretchLength = 40;
-
-/** A long list in stretches, of which the browser lays out only those in sight. */
-function inStretches(rows: readonly HTMLElement[]): readonly HTMLElement[] {
-  if (rows.length <= 2 * stretchLength) return rows;
-  const count = Math.ceil(rows.length / stretchLength);
-  return Array.from({ length: count }, (_, at) =>
-    makeDiv('feed-stretch', rows.slice(at * stretchLength, (at + 1) * stretchLength)),
-  );
-}
-
 /** What the box shows of what its rules let through, in its shape. */
 function contents(feed: DrawnFeed, { columns: found, total, shown }: FeedResult): HTMLElement[] {
   const { blockId, spec, rerender } = feed;
@@ -105,9 +95,12 @@ function contents(feed: DrawnFeed, { columns: found, total, shown }: FeedResult)
   if (shape === 'wall') return [renderFeedWall(feed, columns), adders()];
   if (shape === 'gallery') return [renderFeedGallery(feed, columns)];
   if (group !== 'none') return withMore(renderFeedStrip(feed, columns));
-  const rows = columns.flatMap((column) => column.items).flatMap((item) => renderFeedItem(feed, item) ?? []);
+  const items = columns.flatMap((column) => column.items);
+  const draw = (some: typeof items) => some.flatMap((item) => renderFeedItem(feed, item) ?? []);
   const flat =
-    shape === 'strip' ? makeDiv('feed-flat is-band', rows) : makeDiv('feed-flat', inStretches(rows));
+    shape === 'strip'
+      ? makeDiv('feed-flat is-band', draw(items))
+      : makeDiv('feed-flat', drawStretches(`feed:${blockId}`, items, draw));
   return withMore(flat, adders());
 }
 

@@ -11,6 +11,7 @@ import { laneWordTitle } from '../model/lanes.ts';
 import { newRuleGroup } from '../model/rule-nodes.ts';
 import { applySequence } from '../model/sequences.ts';
 import { bindBoardKeys, takeByKeys } from '../strip/keys.ts';
+import { drawRows } from '../strip/late-rows.ts';
 import { renderStripBox } from '../strip/strip-box.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { type FeedPlace, feedAdds, sectionAddButton } from './feed-adds.ts';
@@ -135,25 +136,32 @@ function sections(feed: DrawnFeed, column: FeedColumn, split: string): HTMLEleme
   });
 }
 
-function renderColumn(feed: DrawnFeed, column: FeedColumn): HTMLElement {
+function renderColumn(feed: DrawnFeed, column: FeedColumn, total: number): HTMLElement {
   const { blockId, spec, own, rerender } = feed;
   const { group, split } = spec;
   const { key, label, items } = column;
   const place = [{ group, key }];
   const ownColumn = own.find(({ id }) => id === key);
+  const prefix = `feed:${blockId}:${key}`;
   const element = renderBoardColumn(
     {
       id: `feed-${key}`,
       label: label || '—',
-      rows: split ? sections(feed, column, split) : items.flatMap((item) => renderFeedItem(feed, item) ?? []),
+      rows: [],
       adds: feedAdds(feed, place),
       lane: ownColumn && ownColumnControls(feed, ownColumn),
     },
     rerender,
-    `feed:${blockId}:${key}`,
+    prefix,
   );
   element.classList.toggle('is-empty', items.length === 0);
-  if (ownColumn) noteOtherColumns(feed, ownColumn, items, element);
+  drawRows(total, prefix, element, () => {
+    const rows = split
+      ? sections(feed, column, split)
+      : items.flatMap((item) => renderFeedItem(feed, item) ?? []);
+    element.querySelector('.bcol-rows')?.append(...rows);
+    if (ownColumn) noteOtherColumns(feed, ownColumn, items, element);
+  });
   if (isDroppable(column)) {
     bindFeedDrop(feed, element, place, items);
     element.title = `Drop something here to put it in ${label}`;
@@ -171,7 +179,8 @@ function renderColumn(feed: DrawnFeed, column: FeedColumn): HTMLElement {
 export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[]): HTMLElement {
   const { blockId, spec, own, change, rerender } = feed;
   const { group, split = '', shape } = spec;
-  const elements = columns.map((column) => renderColumn(feed, column));
+  const total = columns.reduce((sum, { items }) => sum + items.length, 0);
+  const elements = columns.map((column) => renderColumn(feed, column, total));
   const keys = columns.map(({ key }) => key).filter((key) => key !== nofitKey);
   const reorder = (order: string[]) => {
     change((stored) =>

@@ -23,10 +23,10 @@ import { parseSearchFilters, type SearchFilters } from '#tasks/model/filter-toke
 import { renderTaskRow } from '#tasks/task-row.ts';
 import { bindGroupOrderDrag } from '../group-order-drag.ts';
 import { type TaskSection, taskSections, tasksMatching } from '../model/all-tasks.ts';
+import { drawStretches } from '../strip/late-rows.ts';
 
 const mostDoneShown = 25;
 const hintsOutlastFocusMs = 150;
-const rowsAtOnce = 60;
 const daysUntilAgeIsTold = 7;
 
 /** What the page remembers for as long as the application runs. */
@@ -70,13 +70,6 @@ function countOf({ data }: PlanStore, query: string): number {
   return count;
 }
 
-/** Fills a list with rows: those in sight at once, the rest while the page is at work already. */
-function fillWithRows(list: HTMLElement, tasks: readonly Task[], row: (task: Task) => HTMLElement): void {
-  list.append(...tasks.slice(0, rowsAtOnce).map(row));
-  const others = tasks.slice(rowsAtOnce);
-  if (others.length > 0) requestAnimationFrame(() => list.isConnected && fillWithRows(list, others, row));
-}
-
 function taskRow(store: PlanStore, task: Task, onChange: () => void): HTMLElement {
   const row = renderTaskRow(store, task, { showWhen: true, onChange });
   const made = dateKeyOf(task.createdAt);
@@ -92,8 +85,7 @@ export function renderAllTasksSection(
   { id, title, note, warns, tasks }: TaskSection,
   rerender: () => void,
 ): HTMLElement {
-  const rows = makeDiv('task-rows');
-  fillWithRows(rows, tasks, (task) => taskRow(store, task, rerender));
+  const draw = (some: readonly Task[]) => some.map((task) => taskRow(store, task, rerender));
   const deleteAll = () => {
     store.batch(`Deleted ${tasks.length}`, () => {
       for (const task of tasks) store.deleteTask(task.id);
@@ -104,7 +96,7 @@ export function renderAllTasksSection(
     'section',
     { class: 'at-section' },
     sectionHead(title, note, warns ? 'warn' : undefined),
-    rows,
+    makeDiv('task-rows', drawStretches(`all-tasks:${id}`, tasks, draw)),
     id !== 'rest' &&
       tasks.length > 2 &&
       makeDiv(

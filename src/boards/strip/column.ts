@@ -20,11 +20,8 @@ import {
   putInBand,
 } from './drops.ts';
 import { laneControls } from './lane-controls.ts';
-import { drawRowsLater } from './late-rows.ts';
+import { drawRows } from './late-rows.ts';
 import { renderListColumnDecor } from './list-columns.ts';
-
-// So many rows take no time that anybody notices.
-const drawnAtOnce = 300;
 
 /** The lane that a column stands for, if it stands for one. */
 function laneBehind({ isByColumn, lanes }: Strip, column: BoardColumn): Lane | undefined {
@@ -85,9 +82,7 @@ export function renderStripColumn(
   if (strip.isListPage) decorate(strip, drawn, element);
 
   const zone = element.querySelector<HTMLElement>('.bcol-rows') ?? element;
-  const drawRows = () => zone.append(...content.draw());
-  if (strip.tasks.length > drawnAtOnce) drawRowsLater(`${key}:${column.id}`, element, drawRows);
-  else drawRows();
+  drawRows(strip.tasks.length, `${key}:${column.id}`, element, () => zone.append(...content.draw()));
 
   markDrags(element);
   if (lane && taker) {

@@ -1,3 +1,6 @@
+import './late-rows.css';
+import { makeDiv } from '#foundation/ui/element.ts';
+
 // A board can hold more than the window shows of it. What can be seen is drawn at once; the rest follows in small
 // portions, so that neither a press nor a drop waits for it.
 
@@ -6,6 +9,9 @@ interface LateRows {
   draw: () => void;
 }
 
+// So many rows take no time that anybody notices.
+const drawnAtOnce = 300;
+const stretchLength = 40;
 const portionMs = 6;
 
 // By strip and column: a new drawing of a column takes the place of one that was never finished.
@@ -29,10 +35,32 @@ function schedule(): void {
   setTimeout(drawPortion);
 }
 
-/** Has the rows of a column drawn soon, or as soon as it is in sight. */
-export function drawRowsLater(key: string, column: HTMLElement, draw: () => void): void {
+function drawRowsLater(key: string, column: HTMLElement, draw: () => void): void {
+  column.classList.add('is-late');
   waiting.set(key, { column, draw });
   schedule();
+}
+
+/** Has the rows of a column drawn: soon, or as soon as it is in sight, where the columns of its board hold many. */
+export function drawRows(total: number, key: string, column: HTMLElement, draw: () => void): void {
+  if (total > drawnAtOnce) drawRowsLater(key, column, draw);
+  else draw();
+}
+
+/** Draws a long list in stretches, the first of them at once. */
+export function drawStretches<Item>(
+  key: string,
+  items: Item[],
+  draw: (items: Item[]) => HTMLElement[],
+): HTMLElement[] {
+  if (items.length <= 2 * stretchLength) return draw(items);
+  return Array.from({ length: Math.ceil(items.length / stretchLength) }, (_, at) => {
+    const stretch = makeDiv('row-stretch');
+    const fill = () => stretch.append(...draw(items.slice(at * stretchLength, (at + 1) * stretchLength)));
+    if (at === 0) fill();
+    else drawRowsLater(`${key}:${at}`, stretch, fill);
+    return stretch;
+  });
 }
 
 /** Draws the rows that wait in the columns which `isNeeded` picks. */

@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { setChildren } from '#foundation/ui/element.ts';
+import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { keepScrollPlaces } from '#shell/layers.ts';
 import { renderLaneStrip } from './lane-strip.ts';
 import { restoreColumnScroll, saveColumnScroll } from './scroll.ts';
+import { renderStripBox } from './strip-box.ts';
 
 const main = document.createElement('main');
 main.className = 'main';
@@ -47,4 +49,23 @@ test('columns are as tall as the window has room for, and a redraw leaves them w
   window.dispatchEvent(new Event('resize'));
   await vi.waitFor(() => expect(body().parentElement?.offsetHeight, 'never lower than this').toBe(240));
   Object.assign(main.style, { height: '600px' });
+});
+
+test('a redraw leaves a page of many columns where it was scrolled to', async () => {
+  const column = () =>
+    buildElement('section', { class: 'bcol' }, buildElement('div', { style: { height: '1500px' } }));
+  const draw = () =>
+    setChildren(main, makeDiv('strip is-kanban', renderStripBox(Array.from({ length: 20 }, column))));
+  const frames = async (count: number) => {
+    for (let each = 0; each < count; each++) await new Promise(requestAnimationFrame);
+  };
+  draw();
+  await frames(2);
+  main.scrollTop = 800;
+  await frames(2);
+  const place = keepScrollPlaces(main);
+  draw();
+  place(main);
+  await frames(4);
+  expect(main.scrollTop).toBe(800);
 });

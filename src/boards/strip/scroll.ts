@@ -1,5 +1,6 @@
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { registerScrollKeeper } from '#shell/layers.ts';
+import { keepHeights, readHeights } from './kept-heights.ts';
 import { drawRowsNow, isInSight } from './late-rows.ts';
 
 /** Where a part of a strip is scrolled to. */
@@ -85,9 +86,12 @@ export function restoreColumnScroll(root: ParentNode, saved: readonly ScrollPlac
 }
 
 registerScrollKeeper({
-  read: saveColumnScroll,
+  read: (root) => ({ heights: readHeights(root), places: saveColumnScroll(root) }),
   place: (root, saved) => {
-    if (saved) restoreColumnScroll(root, saved);
+    if (saved) {
+      keepHeights(root, saved.heights);
+      restoreColumnScroll(root, saved.places);
+    }
     drawRowsNow(isInSight);
   },
 });
