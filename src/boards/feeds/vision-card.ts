@@ -66,13 +66,13 @@ export function renderGoalVisionCard(
     meta.length > 0 && makeDiv('vcard-meta', meta),
   ].filter(Boolean);
   const card = buildElement(
-    'article',
+    'div',
     {
       class: 'vcard',
       dataset: { feedItem: id, category },
       role: 'button',
       tabIndex: 0,
-      'aria-label': title,
+      'aria-label': fields.title ? null : title,
       onClick: open,
       onKeyDown: (event) => {
         if (event.target !== card || (event.key !== 'Enter' && event.key !== ' ')) return;
