@@ -34,11 +34,12 @@ export function versionsIn(last: PlanPicture, now: PlanPicture, key: string): Re
 /** Stamps a record that was added, or changed in a way that counts. */
 export function stampRecord(
   { key, unsigned, stamps }: StampedCollection,
-  { id, before, after }: RecordVersions,
+  versions: RecordVersions,
   now: IsoTime,
   tombs: Tombs = {},
 ): void {
-  if (after && !stamps) followStamp(after, 'updatedAt', before?.updatedAt);
+  const { id, before, after } = versions;
+  if (!stamps) followStamp(versions, 'updatedAt', tombs);
   if (!after || !stamps || (before && signature(before, unsigned) === signature(after, unsigned))) return;
   const stamp = stampAfter(before ? before.updatedAt : tombs[id], now);
   // What was brought back has been stamped after the tomb that went.
@@ -46,11 +47,11 @@ export function stampRecord(
   if (key === 'tasks' && before) stampFields(before, after, now);
 }
 
-/** Operations that stamp a record themselves do not look at the old stamp: puts theirs after it. */
-function followStamp(after: Fields, field: string, old: unknown): boolean {
-  const written = after[field];
-  if (typeof written !== 'string' || written === old) return false;
-  after[field] = stampAfter(old, written);
+/** Operations that stamp a record themselves do not look at what it replaces: puts their stamp after that. */
+function followStamp({ id, before, after }: RecordVersions, field: string, tombs: Tombs): boolean {
+  const written = after?.[field];
+  if (!after || typeof written !== 'string' || written === before?.[field]) return false;
+  after[field] = stampAfter(before ? before[field] : tombs[id], written);
   return after[field] !== written;
 }
 
@@ -64,15 +65,11 @@ export const selfStampedCollections = [
  * Puts the stamp or the tomb that an operation wrote after what it replaces, be that a stamp or a tomb. Tells whether
  * the record had to be changed.
  */
-export function followOwnStamp(
-  { id, before, after }: RecordVersions,
-  field: string,
-  tombs: Tombs = {},
-): boolean {
+export function followOwnStamp(versions: RecordVersions, field: string, tombs: Tombs = {}): boolean {
+  const { id, before, after } = versions;
   const tomb = tombs[id];
-  if (after) return followStamp(after, field, before?.[field] ?? tomb);
-  if (tomb) tombs[id] = stampAfter(before?.[field], tomb);
-  return false;
+  if (!after && tomb) tombs[id] = stampAfter(before?.[field], tomb);
+  return followStamp(versions, field, tombs);
 }
 
 /** What tells whether a record changed: its text without the fields that do not count. */

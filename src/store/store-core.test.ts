@@ -318,4 +318,6 @@ test('a change is stamped later than the change it follows, whatever the clocks 
   store.setHabitState('run', 'unknown', '2026-03-04');
   expect(store.data.habitEntries).toMatchObject([{ state: 'missed', markedAt: later }]);
   expect(store.data.tombs).toMatchObject({ 'run|2026-03-04': later });
+  store.setHabitState('run', 'done', '2026-03-04');
+  expect(store.data.habitEntries?.[1]).toMatchObject({ markedAt: '2026-03-04T10:05:00.002Z' });
 });
