@@ -180,7 +180,9 @@ export function buildScreen(shell: ShellCore): HTMLElement {
     ? layoutScreen(contextOf(shell, page, query, rerender), layout)
     : buildView(shell, page, rerender);
 
-  if (hasBlockLayout(target) && !isNotebookCards(page, query)) {
+  // Without a view there is nothing that a bar could name or change.
+  const isNoView = page === 'views' && !ownView(store, query);
+  if (hasBlockLayout(target) && !isNotebookCards(page, query) && !isNoView) {
     const entry = pageTable.find(({ id }) => id === page);
     const bar = pagePieces.renderPageHeaderBar?.({
       store,

@@ -32,6 +32,8 @@ test('what others share stands among the person’s own things for as long as th
 
   shell.go('notes');
   expect(rowNames(shell.sidebar)).toEqual(['All notes', 'New notebook', 'Recipes']);
+  press('Recipes');
+  expect([shell.current, shell.mode]).toEqual(['shared', 'notes']);
 });
 
 test('the frame says so when the device keeps nothing, until a retry succeeds', async () => {

@@ -7,6 +7,7 @@ import { isPlannerTab, setPlannerTab } from '#planning/planner-tab.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { leavePage, type Route } from './cells.ts';
 import type { AccountSync, GoogleSync } from './engines.ts';
+import { framePieces } from './frame-pieces.ts';
 import { parseRoute, routeText, type ShellHooks, type ToastHook } from './hooks.ts';
 import { applyNavOrder, type NavEntry, navEntriesOf } from './model/nav-order.ts';
 import { openScreen } from './openers.ts';
@@ -226,9 +227,11 @@ export abstract class ShellCore implements ShellHooks {
     return !mode || this.modesShown().includes(mode) ? mode : 'do';
   }
 
-  /** The mode of the page, whether it may be shown or not. */
+  /** The mode of the page, whether it may be shown or not. A shared notebook lies among the person's own. */
   rawModeNow(): ModeId | undefined {
-    return modeOfPage(this.current);
+    const shares = this.current === 'shared' ? framePieces.sharing?.(this.store)?.incoming() : undefined;
+    const share = shares?.find(({ id }) => id === this.query);
+    return share?.board_kind === 'notebook' ? 'notes' : modeOfPage(this.current);
   }
 
   /** The pages that the sidebar, the phone's sheets and the jump lists offer in a mode. */

@@ -50,8 +50,9 @@ export function openRowMenu({ anchor, head, items, foot }: RowMenuOptions): void
   );
   const list = makeDiv('row-menu-items', buttons);
   list.role = 'menu';
-  const menu = makeDiv(
-    'row-menu',
+  const menu = buildElement(
+    'section',
+    { class: 'row-menu', 'aria-label': anchor.ariaLabel || anchor.textContent },
     head && makeDiv('row-menu-head', head),
     list,
     foot && makeDiv('row-menu-foot', foot),

@@ -10,7 +10,7 @@ import { meSheet, personName } from './me-sheet.ts';
 import { pageSheet } from './page-sheet.ts';
 import { pagesSheet } from './pages-sheet.ts';
 import { phoneMenu } from './phone-menu.ts';
-import { phoneTitle } from './phone-title.ts';
+import { phoneDate, phoneName } from './phone-title.ts';
 import { rowPressed } from './sheet-rows.ts';
 
 const smallestScroll = 8;
@@ -83,12 +83,13 @@ function buildPhoneTopBar(shell: ShellCore): HTMLElement {
     return button;
   };
 
+  const date = phoneDate(shell);
   const title = sheetButton(
     'nav',
     'pbar-title',
     undefined,
     buildIcon(iconPaths.week, 20),
-    makeSpan('pbar-name', phoneTitle(shell)),
+    makeSpan('pbar-name', phoneName(shell), date && makeSpan('pbar-date', ` - ${date}`)),
   );
   title.title = sheetNames.nav;
   const thisPage = pageSheet(shell);

@@ -46,13 +46,16 @@ export function phoneName(shell: ShellCore): string {
   return recordNames[current]?.(shell) || store.viewName(current, usual);
 }
 
-/** The name of the page as the phone's top bar shows it, with the date on pages that tell it. */
-export function phoneTitle(shell: ShellCore): string {
-  const { store, current, query } = shell;
-  const name = phoneName(shell);
+/** The day that the page on screen is about, on pages that tell it. */
+export function phoneDate({ store, current, query }: ShellCore): string | undefined {
   const { settings } = store.data;
   const view = current === 'views' ? recordById(store.data.dashboards, query) : undefined;
-  if (!showsTitleDate(settings, titleDateKey(current, view?.id))) return name;
+  if (!showsTitleDate(settings, titleDateKey(current, view?.id))) return undefined;
   const isTomorrow = (view ? pageDateScope(settings, view) : pageDates(settings, current)) === 'tomorrow';
-  return `${name} - ${longDateLabel(isTomorrow ? addDays(todayKey(), 1) : todayKey())}`;
+  return longDateLabel(isTomorrow ? addDays(todayKey(), 1) : todayKey());
+}
+
+/** The name of the page with its day. */
+export function phoneTitle(shell: ShellCore): string {
+  return [phoneName(shell), phoneDate(shell)].filter(Boolean).join(' - ');
 }

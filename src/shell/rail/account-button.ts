@@ -46,7 +46,7 @@ export function buildAccountButton(shell: ShellCore): HTMLButtonElement {
       disabled: items.length === 0,
       onClick: () => openRowMenu({ anchor: button, items }),
     },
-    buildFace(store, name),
+    buildFace(store, name || 'You'),
   );
   return button;
 }

@@ -59,7 +59,7 @@ export function openJumpList(anchor: HTMLElement, groups: readonly JumpGroup[]):
         makeSpan('jump-name', item.label),
       ),
     );
-    return buildElement('section', { 'aria-label': label }, makeDiv('jump-h', label), buttons);
+    return buildElement('div', { role: 'group', 'aria-label': label }, makeDiv('jump-h', label), buttons);
   });
   const list = makeDiv('jump-list', rows);
   const popup = buildElement('div', { class: 'jump', role: 'dialog', 'aria-label': 'Go to' }, list);
