@@ -167,7 +167,7 @@ function holdingHead(label: string, note: string): HTMLElement {
   return buildElement(
     'header',
     { class: 'bcol-head' },
-    buildElement('h3', { class: 'bcol-label' }, label),
+    buildElement('h2', { class: 'bcol-label' }, label),
     makeDiv('bcol-acts', headButton('bcol-remove', note, say, '×')),
     line,
   );
@@ -176,7 +176,7 @@ function holdingHead(label: string, note: string): HTMLElement {
 function columnHead({ label, lane, holding }: BoardColumnSpec): HTMLElement {
   if (lane) return laneHead(label, lane);
   if (holding) return holdingHead(label, holding.note);
-  return buildElement('header', { class: 'bcol-head' }, buildElement('h3', { class: 'bcol-label' }, label));
+  return buildElement('header', { class: 'bcol-head' }, buildElement('h2', { class: 'bcol-label' }, label));
 }
 
 /** A button in the head of a column that adds something to it; a narrow column shows it as a "+". */

@@ -28,7 +28,7 @@ export function renderFeedGallery(feed: DrawnFeed, columns: readonly FeedColumn[
         { class: 'feed-gallery-row', 'aria-label': label },
         makeDiv(
           'feed-gallery-head',
-          group !== 'none' && buildElement('h3', { class: 'bcol-label' }, label || '—'),
+          group !== 'none' && buildElement('h2', { class: 'bcol-label' }, label || '—'),
           renderColumnAdders(`feed:${blockId}`, key, feedAdds(feed, place), rerender),
         ),
         items.length > 0 ? makeDiv('feed-gallery-cards', cardsOf(feed, items)) : nothingHere(),
@@ -52,7 +52,7 @@ export function renderFeedWall(feed: DrawnFeed, columns: readonly FeedColumn[]):
   if (items.length === 0) return nothingHere();
   const pinned = items.filter(isPinned);
   const others = items.filter((item) => !isPinned(item));
-  const head = (text: string) => buildElement('h3', { class: 'bcol-label' }, text);
+  const head = (text: string) => buildElement('h2', { class: 'bcol-label' }, text);
   return makeDiv(
     'feed-wall',
     pinned.length > 0 && [head('Priority Pin'), renderNoteWall(cardsOf(feed, pinned))],

@@ -124,7 +124,7 @@ function sections(feed: DrawnFeed, column: FeedColumn, split: string): HTMLEleme
       { class: items.length ? 'bcol-split' : 'bcol-split is-empty', 'aria-label': label },
       makeDiv(
         'bcol-split-head',
-        buildElement('h4', { class: 'bcol-split-h' }, label || '—'),
+        buildElement('h3', { class: 'bcol-split-h' }, label || '—'),
         sectionAddButton(feed, [inColumn, inSection], label),
       ),
       items.map((item) => renderFeedItem(feed, item)),

@@ -4,7 +4,7 @@ import { openSheet } from '#foundation/ui/sheet.ts';
 const steps = [
   'Press Arrange.',
   'Open "+ Add a block" at the top, middle or bottom and pick one.',
-  'Drag blocks to move them. Press Done when finished.',
+  'Drag blocks to move them. Press Save when finished.',
 ];
 
 /** Tells in three steps how a page that was just made gets its blocks, and leads there. */

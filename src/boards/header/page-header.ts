@@ -9,7 +9,7 @@ import { hasBlockLayout } from '#pages/model/layout-keys.ts';
 import { isArranging } from '#pages/page-state.ts';
 import { type PageSettingsEntry, registerFramePieces } from '#shell/frame-pieces.ts';
 import { showsTitleDate, titleDateKey } from '#shell/model/title-date.ts';
-import { type HeaderBarOptions, registerPagePieces } from '#shell/page-builders.ts';
+import { type HeaderBarOptions, hasScreen, registerPagePieces } from '#shell/page-builders.ts';
 import { makeGlyphButton } from '#tasks/glyph-picker.ts';
 import { pageDateScope, pageDates, scopeAnchorDay } from '#tasks/model/view-scope.ts';
 import type { BoardIdentity } from '../board-identity.ts';
@@ -154,7 +154,7 @@ export function renderPageHeaderBar(options: HeaderBarOptions): HTMLElement | un
   const bar = () =>
     makeDiv(
       'bbar-row',
-      board && backButton(options, board),
+      board && hasScreen(board.backTo) && backButton(options, board),
       barTitle(options, subject),
       makeDiv('bbar-tools', barTools(options, subject)),
     );

@@ -10,7 +10,7 @@ import { goalCategory, goalCategoryLabels, goalCategoryOrder } from '#goals/mode
 import { habitDayState, isDoneState } from '#planning/model/habit-rules.ts';
 import { habitStatusText } from '#planning/model/habit-status.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
-import { openScreen } from '#shell/openers.ts';
+import { canOpen, openScreen } from '#shell/openers.ts';
 import type { CalendarEvent } from '#store/model/calendar-types.ts';
 import type { Goal } from '#store/model/goal-types.ts';
 import type { Habit } from '#store/model/habit-types.ts';
@@ -92,29 +92,38 @@ function habitLine({ store, rerender }: Context, habit: Habit): HTMLElement {
   );
 }
 
+/** A line that opens something, where there is a screen of it. */
+function openLine(
+  opener: 'openNote' | 'openEventEditor',
+  open: () => void,
+  ...content: Child[]
+): HTMLElement {
+  return canOpen(opener) ? makeButton('linked-line', open, content) : makeDiv('linked-line', content);
+}
+
 function noteLine({ store, rerender }: Context, note: Note): HTMLElement {
   const firstLine = note.body.split('\n').find((line) => line.trim());
-  const button = makeButton(
-    'linked-line',
+  const line = openLine(
+    'openNote',
     () => openScreen('openNote', store, note.id, rerender),
     makeDiv('', text(noteLabel(note), note.title.trim() && firstLine)),
   );
-  if (note.colour) button.classList.add(`nc-${note.colour}`);
-  return button;
+  if (note.colour) line.classList.add(`nc-${note.colour}`);
+  return line;
 }
 
 function eventLine({ store, rerender }: Context, event: CalendarEvent): HTMLElement {
   const { title, date, start, allDay, sourceId } = event;
   const source = sourceById(store.data, sourceId);
   const time = start && !allDay ? clockText(start) : 'All day';
-  const button = makeButton(
-    'linked-line',
+  const line = openLine(
+    'openEventEditor',
     () => openScreen('openEventEditor', store, rerender, { event }),
     buildElement('span', { class: 'linked-bar', style: { '--dot': hueColor(source?.hue ?? plainHue) } }),
     makeDiv('', text(title.trim() || '(no title)', `${shortDayLabel(date)} · ${time}`)),
   );
-  if (source) button.title = calendarName(source);
-  return button;
+  if (source) line.title = calendarName(source);
+  return line;
 }
 
 function goalLines({ store, rerender, go }: Context, goals: readonly Goal[]): HTMLElement[] {

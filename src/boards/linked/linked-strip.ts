@@ -12,8 +12,8 @@ export interface LinkedItem {
   /** Says more, in a second line. */
   sub?: string;
   colour?: string | undefined;
-  /** Given the element that was pressed. */
-  open: (element: HTMLElement) => void;
+  /** Opens it, given the element that was pressed; absent where there is no screen of it. */
+  open?: ((element: HTMLElement) => void) | undefined;
 }
 
 /** What a strip shows, and what links more. */
@@ -57,12 +57,13 @@ function itemButton({ kind, title, sub, colour, open }: LinkedItem, isCard: bool
   const label = makeSpan('linked-kind', (!isCard || colour) && dot, kindLabels[kind]);
   const button = makeButton(
     'linked-item',
-    () => open(button),
+    () => open?.(button),
     label,
     makeSpan('linked-title', title),
     isCard && sub && makeSpan('linked-sub', sub),
   );
   button.title = sub ? `${title} — ${sub}` : title;
+  if (!open) button.ariaDisabled = 'true';
   return button;
 }
 

@@ -12,7 +12,7 @@ import { nextMilestone } from '#goals/model/milestones.ts';
 import { notebookRoute } from '#notes/model/notebook-route.ts';
 import { routeText } from '#shell/hooks.ts';
 import { canOpen, openScreen } from '#shell/openers.ts';
-import { registerPagePieces } from '#shell/page-builders.ts';
+import { hasScreen, registerPagePieces } from '#shell/page-builders.ts';
 import type { CalendarEvent } from '#store/model/calendar-types.ts';
 import type { Goal } from '#store/model/goal-types.ts';
 import type { Note } from '#store/model/note-types.ts';
@@ -26,9 +26,12 @@ import { type LinkedItem, renderLinkedStrip } from './linked-strip.ts';
 const daysAhead = 14;
 const mostEvents = 12;
 
-const openPage = (page: string, query?: string) => () => {
-  location.hash = routeText(page, query);
-};
+function openPage(page: string, query?: string): LinkedItem['open'] {
+  if (!hasScreen(page)) return undefined;
+  return () => {
+    location.hash = routeText(page, query);
+  };
+}
 
 /** What a goal asks for next. */
 function nextOfGoal(goal: Goal): string {

@@ -13,6 +13,7 @@ import {
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { ghostingTasks, openTasks, staleTasks } from '#planning/model/task-queries.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { SavedFilter } from '#store/model/layout-types.ts';
@@ -307,7 +308,8 @@ export function renderAllTasksPage(
     query: () => box.value.trim(),
     search(text) {
       box.value = text;
-      box.focus();
+      // On a phone, the keyboard would cover what was found.
+      if (isAsking || !isPhoneWidth()) box.focus();
       refresh();
     },
   };

@@ -14,6 +14,7 @@ import { goalCategory, goalKindLabel } from '#goals/model/goal-categories.ts';
 import { listFeatures } from '#pages/model/board-features.ts';
 import { configSectionHead, selectRow, switchRow } from '#pages/settings/setting-rows.ts';
 import { onLeavePage } from '#shell/cells.ts';
+import { hasScreen } from '#shell/page-builders.ts';
 import { renderPinSelect } from '#shell/sidebar/link-settings.ts';
 import type { BoardFields, PlanList } from '#store/model/board-types.ts';
 import type { Goal } from '#store/model/goal-types.ts';
@@ -221,7 +222,7 @@ function featurePanes(settings: BoardSettings): SidePane[] {
   const rows: Readonly<Record<string, () => Rows>> = {
     goal: () => goalRows(settings),
     gtasks: () => googleTasksRows(settings),
-    calendar: () => [calendarRow(store, board, record, redraw)],
+    calendar: () => [hasScreen('calendar') && calendarRow(store, board, record, redraw)],
   };
   return listFeatures.flatMap(({ id, pane }) =>
     pane && on.has(id) ? { id: pane.id, label: pane.label, body: rows[pane.id]?.() ?? [] } : [],
@@ -330,6 +331,7 @@ function manageRows(settings: BoardSettings): Rows {
           confirm: 'Put it away',
           title: 'Nothing is deleted. The list moves to Archived.',
           onConfirm: archive,
+          className: 'mini-btn',
           key: `archive:${board.id}`,
         }),
         {

@@ -31,7 +31,7 @@ function arrangeButton(options: HeaderBarOptions, { word }: PageSubject, leave: 
     if (arrangePage(options)) leave();
   };
   const button = makeButton('mini-btn is-main', arrange, `Arrange this ${word}`);
-  button.title = 'Move, add and remove blocks. Save or Cancel at the top of the page when you are done.';
+  button.title = 'Move, add and remove blocks. Save or Discard at the top of the page when you are done.';
   return button;
 }
 

@@ -5,6 +5,7 @@ import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
 import { openRowMenu } from '#foundation/ui/row-menu.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
+import { hasScreen } from '#shell/page-builders.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { chooseSpace } from './chosen-space.ts';
@@ -31,7 +32,9 @@ export function renderSpaceSwitcher(
   { rerender, manage }: { rerender: () => void; manage: () => void },
 ): HTMLElement | null {
   const { data } = store;
-  if (!experimentalOn(data)) return null;
+  const spaces = sortedSpaces(data);
+  const canManage = hasScreen('settings');
+  if (!experimentalOn(data) || (spaces.length === 0 && !canManage)) return null;
   const current = currentSpace();
   const label = spaceLabel(data, current);
   const entry = (space: string, hint?: string) => ({
@@ -44,7 +47,6 @@ export function renderSpaceSwitcher(
     },
   });
   const open = () => {
-    const spaces = sortedSpaces(data);
     openRowMenu({
       anchor: button,
       head: 'Show',
@@ -52,11 +54,15 @@ export function renderSpaceSwitcher(
         entry('all', 'Everything'),
         entry('personal', 'What is in no space'),
         ...spaces.map(({ id }) => entry(id)),
-        {
-          label: spaces.length > 0 ? 'Manage spaces…' : '+ New space…',
-          hint: 'Global Settings › Spaces',
-          run: manage,
-        },
+        ...(canManage
+          ? [
+              {
+                label: spaces.length > 0 ? 'Manage spaces…' : '+ New space…',
+                hint: 'Global Settings › Spaces',
+                run: manage,
+              },
+            ]
+          : []),
       ],
     });
   };

@@ -3,6 +3,7 @@ import { currentSpace, setCurrentSpace } from '#foundation/current-space.ts';
 import { makeGoal, makeList, makePlan } from '#kit/plans.ts';
 import { button, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { restoreCurrentSpace } from './chosen-space.ts';
 import { renderSpacesSettings } from './space-settings.ts';
@@ -28,6 +29,13 @@ function show(store: PlanStore, draw: (redraw: () => void) => HTMLElement | null
 
 const switcher = (store: PlanStore) => (rerender: () => void) =>
   renderSpaceSwitcher(store, { rerender, manage() {} });
+
+test('spaces are offered once there are some, or a page to make them on', () => {
+  const drawn = (store: PlanStore) => switcher(store)(() => {}) !== null;
+  expect([drawn(makeStore()), drawn(makeStore({ spaces: [studio] }))]).toEqual([false, true]);
+  registerPages({ settings: () => document.createElement('div') });
+  expect(drawn(makeStore())).toBe(true);
+});
 
 test('the chosen space is remembered on the device for as long as there is one', () => {
   const store = makeStore({ spaces: [studio] });

@@ -94,7 +94,7 @@ function renderSection(
   const element = buildElement(
     'section',
     { class: tasks.length ? 'bcol-split' : 'bcol-split is-empty', 'aria-label': label },
-    buildElement('h4', { class: 'bcol-split-h' }, label.trim() || '—'),
+    buildElement('h3', { class: 'bcol-split-h' }, label.trim() || '—'),
     noteOtherColumns(strip, { ...drawn, column: section }, taskRows(strip, tasks, `${key}:${section.id}`)),
   );
   const put = sectionPut(strip, split, section);

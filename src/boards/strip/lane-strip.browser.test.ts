@@ -220,7 +220,7 @@ test('grouped by date, columns take what a day can be set for, and say why other
   const head = (label: string) => column(label).querySelector('.bcol-head') ?? main;
   drag(head('Overdue'), column('Today'));
   expect(labels()).toEqual(['Today', 'Overdue', 'This week', 'Later', 'No date']);
-  head('Overdue').querySelector('h3')?.focus();
+  head('Overdue').querySelector('h2')?.focus();
   pressKey('ArrowRight', { altKey: true });
   expect(labels()).toEqual(['Today', 'This week', 'Overdue', 'Later', 'No date']);
   expect(document.activeElement?.textContent).toBe('Overdue');
