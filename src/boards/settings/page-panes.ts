@@ -5,6 +5,7 @@ import { layoutColumns } from '#pages/model/layout-model.ts';
 import { pageTools } from '#pages/page-state.ts';
 import { renderPlaceListsPick, renderPlaceNotebooksPick } from '#planning/place-picks.ts';
 import { titleDateKey } from '#shell/model/title-date.ts';
+import { hasScreen } from '#shell/page-builders.ts';
 import type { Dashboard } from '#store/model/layout-types.ts';
 import { pageDateScope, pageDates } from '#tasks/model/view-scope.ts';
 import { boardPieces } from '../board-pieces.ts';
@@ -102,7 +103,8 @@ export function builtInPagePanes(settings: PageSettings): SidePane[] {
       isDated && makeCopyRow(settings, { target }, subject.name, scope),
     ],
   };
-  return isDated ? [general, hidePagePane(settings)] : [general];
+  // Only Global Settings bring a hidden page back.
+  return isDated && hasScreen('settings') ? [general, hidePagePane(settings)] : [general];
 }
 
 /** The settings of a view of the person's own. */

@@ -5,12 +5,14 @@ import { makeLayout, makeRow } from '#kit/pages.ts';
 import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const inbox = makeList('Inbox', { isInbox: true, isDefault: true, order: -1 });
 const home = makeList('Home');
 const work = makeList('Work');
 
+registerPages({ settings: () => document.createElement('div') });
 beforeEach(() => setClock('2026-11-12T09:00:00Z'));
 
 /** Opens the settings of a page at a pane. */
