@@ -104,9 +104,8 @@ function windowHead({ store, task, options, changed }: TaskView): HTMLElement {
   };
   const closeButton = makeButton('icon-btn tw-x', close, '×');
   closeButton.title = closeButton.ariaLabel = 'Close';
-  return buildElement(
-    'header',
-    { class: 'tw-head' },
+  return makeDiv(
+    'tw-head',
     makeDiv('tw-name-line', taskPillarDot(store.data, task), title),
     makeDiv('tw-where', taskPlaceText(store.data, task), doneBadge(task)),
     makeDiv(

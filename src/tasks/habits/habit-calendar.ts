@@ -80,15 +80,19 @@ function dayCell(store: PlanStore, habit: Habit, day: DayKey, changed: () => voi
     class: ['hab-day', state, ...Object.entries(facts).flatMap(([name, on]) => (on ? name : []))].join(' '),
     title,
   };
-  const inside = [makeSpan('hab-date', dayNumber(day)), makeSpan('hab-mark', mark)];
-  if (isFuture) return buildElement('span', face, inside);
+  if (isFuture) return buildElement('span', face, dayNumber(day));
   const press = () => {
     cycleHabitDay(store, habit, day);
     changed();
   };
-  // The name says all that the two signs in it do.
-  for (const sign of inside) sign.ariaHidden = 'true';
-  return buildElement('button', { ...face, type: 'button', 'aria-label': title, onClick: press }, inside);
+  return buildElement('button', {
+    ...face,
+    type: 'button',
+    'aria-label': title,
+    // Shown by the style sheet: the name says all that they do.
+    dataset: { number: dayNumber(day), mark: mark || null },
+    onClick: press,
+  });
 }
 
 /** How far a habit got in a week, or in the month that holds its first day: "2/3", "3/3 ✓". */

@@ -88,12 +88,7 @@ function windowHead(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HT
     { class: 'hab-glyph', 'aria-hidden': 'true', style: { '--dot': pillar && pillarColor(data, pillar) } },
     letter || '•',
   );
-  return buildElement(
-    'header',
-    { class: 'tw-head' },
-    makeDiv('tw-name-line', glyph, name),
-    makeDiv('tw-head-acts', pin, close),
-  );
+  return makeDiv('tw-head', makeDiv('tw-name-line', glyph, name), makeDiv('tw-head-acts', pin, close));
 }
 
 function about(store: PlanStore, { id, description }: Habit, rerender: () => void): HTMLElement {

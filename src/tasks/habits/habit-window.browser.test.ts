@@ -38,7 +38,7 @@ const rowNames = () => [...document.querySelectorAll('.tw-name')].map((name) => 
 /** The cell of a day in this month. */
 function cell(date: number): HTMLElement {
   const found = [...document.querySelectorAll<HTMLElement>('.hab-day')].filter(
-    (day) => day.querySelector('.hab-date')?.textContent === String(date),
+    (day) => (day.dataset.number ?? day.textContent) === String(date),
   );
   const last = found.at(-1);
   if (!last) throw new Error(`The calendar does not show the ${date}th.`);
