@@ -12,6 +12,9 @@ export const port = 4173;
 // One address for the application and everything that it talks to, reached from this machine only.
 const address = { host: '127.0.0.1', port, strictPort: true };
 
+/** The files that import no screen. */
+const rulesAndStore = /\/src\/(store\/|foundation\/[^/]+\.ts$|[^/]+\/model\/)/;
+
 /**
  * How the application is built and served, together with the stand-in, which keeps its data in the folder.
  * Settings are those of `.env.example`.
@@ -26,7 +29,11 @@ export function siteConfig(dataFolder: string, settings: Record<string, string> 
         JSON.stringify(value),
       ]),
     ),
-    build: { target: 'es2022' },
+    build: {
+      target: 'es2022',
+      // The plan with its rules changes less often than the screens, and loads beside them.
+      rolldownOptions: { output: { codeSplitting: { groups: [{ name: 'plan', test: rulesAndStore }] } } },
+    },
     server: address,
     preview: address,
   };

@@ -1,22 +1,51 @@
 // Every room that has screens is entered here: importing a file registers what it holds, and from then on menus lead
-// there. What the first page does without is better loaded by the screen that opens it.
-import '#tasks/task-window.ts';
-import '#tasks/habits/habit-window.ts';
+// there. What the first page shows comes with it; what it only leads to loads ahead of its use.
 import '#tasks/capture/compose-line.ts';
 import '#tasks/capture/create-sheet.ts';
 import '#tasks/capture/quick-add.ts';
 import '#pages/engine/page.ts';
-import '#pages/page-tools.ts';
+import '#pages/arrange/arrange-mode.ts';
+import '#pages/arrange/resize.ts';
+import '#pages/views-page.ts';
 import '#boards/header/page-header.ts';
 import '#boards/feeds/feed-box.ts';
 import '#boards/strip/item-box.ts';
-import '#boards/pages/all-tasks.ts';
 import '#notes/editor/rich-editor.ts';
-import '#boards/pages/new-list.ts';
 import '#boards/spaces/space-switcher.ts';
-import '#boards/pages/folder-page.ts';
 import '#boards/linked/goal-columns.ts';
 import '#boards/linked/linked-strips.ts';
-import '#boards/pages/tag-page.ts';
-import '#boards/pages/tags-page.ts';
 import '#boards/features/board-part-block.ts';
+import '#boards/pages/new-list-draft.ts';
+import { aheadOfUse } from '#foundation/ahead-of-use.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
+import { pageTools, registerPageTools } from '#pages/page-state.ts';
+import { registerOpeners } from '#shell/openers.ts';
+import { type PageBuilder, registerPages } from '#shell/page-builders.ts';
+
+const taskWindow = aheadOfUse(() => import('#tasks/task-window.ts'));
+const habitWindow = aheadOfUse(() => import('#tasks/habits/habit-window.ts'));
+const pageSettings = aheadOfUse(() => import('#boards/settings/page-settings.ts'));
+registerOpeners({
+  openTaskWindow: async (...details) => (await taskWindow()).openTaskWindow(...details),
+  openHabitWindow: async (...details) => (await habitWindow()).openHabitWindow(...details),
+  openPageSettings: async (...details) => (await pageSettings()).openPageSettings(...details),
+});
+
+/** Keeps the place of what a file registers, and has the page drawn anew once that is there. */
+function placeFor(load: () => Promise<unknown>, rerender: () => void): HTMLElement {
+  void load().then(rerender);
+  return makeDiv('view');
+}
+
+const arranging = aheadOfUse(() => import('#pages/page-tools.ts'));
+registerPageTools({
+  renderArrangeEditor: (_store, _layout, rerender) => placeFor(arranging, rerender),
+  async openBlockSettings(...details) {
+    await arranging();
+    pageTools.openBlockSettings?.(...details);
+  },
+});
+
+const boardPages = aheadOfUse(() => import('#boards/board-pages.ts'));
+const boardPage: PageBuilder = ({ rerender }) => placeFor(boardPages, rerender);
+registerPages({ tasks: boardPage, folder: boardPage, newboard: boardPage, tag: boardPage, tags: boardPage });

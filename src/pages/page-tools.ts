@@ -1,8 +1,5 @@
 // What a page of blocks is arranged and set up with is entered here: importing a file registers it.
 import './arrange/arrange-editor.ts';
-import './arrange/arrange-mode.ts';
-import './arrange/resize.ts';
 import './arrange/row-settings.ts';
 import './palette.ts';
 import './settings/block-settings.ts';
-import './views-page.ts';

@@ -1,6 +1,7 @@
 import './shell.css';
 import { restoreCurrentSpace } from '#boards/spaces/chosen-space.ts';
 import { startUpdateChecks } from '#device/app-update.ts';
+import { loadAhead } from '#foundation/ahead-of-use.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { derived } from '#foundation/derived.ts';
 import {
@@ -101,6 +102,7 @@ export class AppShell extends ShellCore {
     matchMedia(phoneWidthQuery).addEventListener('change', drawForWidth);
     this.render();
     showReminders(this.store, this);
+    loadAhead();
   }
 
   #addRegions(): void {

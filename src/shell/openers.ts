@@ -3,6 +3,7 @@ import type { BoardRef, ClockTime, DayKey } from '#store/model/basic-types.ts';
 import type { CalendarEvent, TimeBlock } from '#store/model/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { ShellHooks } from './hooks.ts';
+import type { HeaderBarOptions } from './page-builders.ts';
 
 /** What the Create sheet can make. */
 export type CreateKind =
@@ -67,13 +68,15 @@ export interface FeedbackOptions {
 export interface Openers {
   /** The Create sheet. */
   openNew(store: PlanStore, options: NewItemOptions): void;
-  openTaskWindow(store: PlanStore, taskId: string, rerender: () => void): void;
+  openTaskWindow(store: PlanStore, taskId: string, rerender: () => void, options?: { isNew?: boolean }): void;
   openHabitWindow(
     store: PlanStore,
     habitId: string,
     rerender: () => void,
     options?: { isNew?: boolean },
   ): void;
+  /** The settings of a page, at one of their panes if asked for. */
+  openPageSettings(options: HeaderBarOptions, pane?: string): void;
   openGoalPopover(store: PlanStore, goalId: string, rerender: () => void, anchor?: HTMLElement): void;
   /** The editor of a dedicated zone, or of a new one that begins as the seed says. */
   openZoneEditor(

@@ -12,7 +12,6 @@ import { emptyPlan } from '#store/model/empty-plan.ts';
 import { upgradePlan } from '#store/model/upgrade.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { AppShell, appElement } from './app-shell.ts';
-import { startDemo } from './demo.ts';
 import { captureErrors } from './error-capture.ts';
 import { ensureFirstTouch } from './first-touch.ts';
 import { applyPreferences, followThemeHours } from './preferences.ts';
@@ -64,6 +63,7 @@ export async function startApp(): Promise<void> {
   trackVisualViewport();
   openTimePickerOnClick();
   if (isDemoHost()) {
+    const { startDemo } = await import('./demo.ts');
     startDemo();
     return;
   }

@@ -8,6 +8,7 @@ import { makeSwipeable } from '#foundation/ui/swipe.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { taskKind } from '#planning/model/task-queries.ts';
+import { openScreen } from '#shell/openers.ts';
 import type { Task, TaskKind } from '#store/model/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { deleteTaskFlow } from './delete-task.ts';
@@ -15,7 +16,6 @@ import { completedSettings } from './model/completed-display.ts';
 import { type ChipOptions, taskChips } from './task-chips.ts';
 import { makeTickMark, priorityPinButton } from './task-marks.ts';
 import { bindTaskSelection } from './task-selection.ts';
-import { openTaskWindow } from './task-window.ts';
 import { markTaskDone, noteJustTicked, takeJustTicked, tickTaskAnimated } from './tick-animation.ts';
 
 const releaseMs = 380;
@@ -90,7 +90,7 @@ export function renderTaskRow(store: PlanStore, task: Task, options: TaskRowOpti
   const { id, title, status } = task;
   const { doneVisible = completedSettings(store.data).show } = options;
   const onChange = options.onChange ?? (() => {});
-  const open = () => openTaskWindow(store, id, onChange);
+  const open = () => openScreen('openTaskWindow', store, id, onChange);
   const isStarred = Boolean(task.starred);
 
   const tick = () => {

@@ -1,4 +1,5 @@
 import '#pages/arrange/arrange-mode.ts';
+import '../settings/page-settings.ts';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { openBar } from '#kit/page-bar.ts';

@@ -9,6 +9,7 @@ import { hasBlockLayout } from '#pages/model/layout-keys.ts';
 import { isArranging } from '#pages/page-state.ts';
 import { type PageSettingsEntry, registerFramePieces } from '#shell/frame-pieces.ts';
 import { showsTitleDate, titleDateKey } from '#shell/model/title-date.ts';
+import { openScreen } from '#shell/openers.ts';
 import { type HeaderBarOptions, hasScreen, registerPagePieces } from '#shell/page-builders.ts';
 import { makeGlyphButton } from '#tasks/glyph-picker.ts';
 import { pageDateScope, pageDates, scopeAnchorDay } from '#tasks/model/view-scope.ts';
@@ -17,11 +18,17 @@ import { boardPieces } from '../board-pieces.ts';
 import { boardState, takeNewPageMark } from '../board-state.ts';
 import { confirmDeleteList } from '../delete-list.ts';
 import { openGroupSort } from '../group-sort.ts';
-import { openPageSettings, pageSettingsKey } from '../settings/page-settings.ts';
 import { buildGroupSortModel, groupSortButton, listShapeSwitch, openAddLane } from './board-group-sort.ts';
 import { layoutFilterPanel } from './filter-panel.ts';
 import { showNewPageIntro } from './new-page-intro.ts';
-import { arrangePage, canArrange, isPlainListPage, type PageSubject, pageSubject } from './page-subject.ts';
+import {
+  arrangePage,
+  canArrange,
+  isPlainListPage,
+  type PageSubject,
+  pageSettingsKey,
+  pageSubject,
+} from './page-subject.ts';
 
 /** The mark before the name of a board. Boards that stand in the sidebar can be given another one there. */
 function boardMark({ store, rerender }: HeaderBarOptions, board: BoardIdentity): Child {
@@ -102,7 +109,7 @@ function gearButton(options: HeaderBarOptions, { name }: PageSubject): HTMLEleme
   const isOpen = isSideWindowOpen(pageSettingsKey(options));
   const button = makeButton(
     isOpen ? 'icon-btn on' : 'icon-btn',
-    () => openPageSettings(options),
+    () => openScreen('openPageSettings', options),
     buildIcon(iconPaths.gear, 16),
   );
   button.title = `${name} Settings`;
@@ -126,7 +133,7 @@ function openAwaitedSettings(options: HeaderBarOptions, { board }: PageSubject):
   const { settingsToOpen } = boardState;
   if (!board || settingsToOpen?.id !== board.id) return;
   boardState.settingsToOpen = undefined;
-  setTimeout(() => openPageSettings(options, settingsToOpen.section));
+  setTimeout(() => openScreen('openPageSettings', options, settingsToOpen.section));
 }
 
 /** Says how a page that was just made is filled, once. */
@@ -175,7 +182,7 @@ function pageSettingsEntry(options: HeaderBarOptions): PageSettingsEntry | null 
   return {
     head: `This ${subject.word}`,
     name: subject.name,
-    open: () => openPageSettings(options),
+    open: () => void openScreen('openPageSettings', options),
     arrange: isToArrange ? () => arrangePage(options) : undefined,
   };
 }

@@ -71,3 +71,8 @@ export function arrangePage(options: HeaderBarOptions): boolean {
   boardPieces.openArrange?.(layout.id);
   return true;
 }
+
+/** The key of the side window that holds the settings of a page. */
+export function pageSettingsKey({ target, page }: Pick<HeaderBarOptions, 'target' | 'page'>): string {
+  return `page:${target}:${page.query}`;
+}

@@ -1,3 +1,4 @@
+import './page-settings.ts';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { openBar } from '#kit/page-bar.ts';

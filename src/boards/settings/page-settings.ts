@@ -2,8 +2,15 @@ import { makeButton } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { openSideWindow, type SideWindowLayout } from '#foundation/ui/side-window.ts';
 import { hasBlockLayout } from '#pages/model/layout-keys.ts';
+import { registerOpeners } from '#shell/openers.ts';
 import type { HeaderBarOptions } from '#shell/page-builders.ts';
-import { arrangePage, canArrange, type PageSubject, pageSubject } from '../header/page-subject.ts';
+import {
+  arrangePage,
+  canArrange,
+  type PageSubject,
+  pageSettingsKey,
+  pageSubject,
+} from '../header/page-subject.ts';
 import { boardSettingsPanes } from './board-settings.ts';
 import { layoutActions } from './layout-actions.ts';
 import { builtInPagePanes, ownViewPanes } from './page-panes.ts';
@@ -19,11 +26,6 @@ export interface PageSettings extends HeaderBarOptions {
   readonly arrangeButton: HTMLElement | undefined;
   /** Filters the page, or puts it back to what it was; where it has a layout. */
   readonly layoutActions: HTMLElement | undefined;
-}
-
-/** The key of the side window that holds the settings of a page. */
-export function pageSettingsKey({ target, page }: Pick<HeaderBarOptions, 'target' | 'page'>): string {
-  return `page:${target}:${page.query}`;
 }
 
 function arrangeButton(options: HeaderBarOptions, { word }: PageSubject, leave: () => void): HTMLElement {
@@ -86,3 +88,5 @@ export function openPageSettings(options: HeaderBarOptions, pane?: string): void
   });
   options.rerender();
 }
+
+registerOpeners({ openPageSettings });

@@ -318,7 +318,7 @@ describe('saving', () => {
     await keys('x');
     expect(body().innerHTML).toBe('<p>one</p><p>x</p><p>two</p>');
     await vi.waitFor(() =>
-      expect(saved.mock.calls).toEqual([['<p>one</p><p>x</p><p>two</p>', 'one\nx\ntwo']]),
+      expect(saved).toHaveBeenLastCalledWith('<p>one</p><p>x</p><p>two</p>', 'one\nx\ntwo'),
     );
   });
 

@@ -14,8 +14,8 @@ import {
   gridGroupingNames,
   gridObjects,
 } from '#pages/model/grid-query.ts';
+import { openScreen } from '#shell/openers.ts';
 import type { TaskLens } from '#store/model/rule-types.ts';
-import { openHabitWindow } from '#tasks/habits/habit-window.ts';
 import { renderTaskRow } from '#tasks/task-row.ts';
 import { gridSettingsRows } from './grid-settings.ts';
 import { quietText } from './quiet.ts';
@@ -24,7 +24,11 @@ const noKey = '~';
 
 function itemCard({ store, rerender }: BlockContext, { kind, id, title, task }: GridItem): HTMLElement {
   if (task) return renderTaskRow(store, task, { showWhen: true, onChange: rerender });
-  return makeButton('dash-line', kind === 'habit' ? () => openHabitWindow(store, id, rerender) : null, title);
+  return makeButton(
+    'dash-line',
+    kind === 'habit' ? () => openScreen('openHabitWindow', store, id, rerender) : null,
+    title,
+  );
 }
 
 /** What a task must be to stand in a column, where a drop can bring that about. */

@@ -5,9 +5,9 @@ import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { lensRows } from '#pages/settings/lens-rows.ts';
 import { dueHabits, isHabitTracking } from '#planning/model/habit-rules.ts';
+import { openScreen } from '#shell/openers.ts';
 import type { TaskLens } from '#store/model/rule-types.ts';
 import { renderHabitUnit } from '#tasks/habits/habit-unit.ts';
-import { openHabitWindow } from '#tasks/habits/habit-window.ts';
 import { quietText } from './quiet.ts';
 
 function renderHabitsBlock({ store, block, host, rerender }: BlockContext): HTMLElement {
@@ -26,7 +26,7 @@ function renderHabitsBlock({ store, block, host, rerender }: BlockContext): HTML
   const addHabit = () => {
     const root = board?.kind === 'goal' ? { goalId: board.id } : { projectId: board?.id ?? null };
     const habit = store.addHabit('New habit', root);
-    openHabitWindow(store, habit.id, rerender);
+    openScreen('openHabitWindow', store, habit.id, rerender);
     rerender();
   };
   const addButton = board && makeButton('mini-btn', addHabit, '+ Habit');

@@ -4,8 +4,8 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { limitField } from '#pages/settings/setting-rows.ts';
 import { openTasks } from '#planning/model/task-queries.ts';
+import { openScreen } from '#shell/openers.ts';
 import type { TaskLens } from '#store/model/rule-types.ts';
-import { openTaskWindow } from '#tasks/task-window.ts';
 import { limitOf } from './limit.ts';
 import { quietText } from './quiet.ts';
 
@@ -31,7 +31,9 @@ function renderQuadrantBlock({ store, block, rerender }: BlockContext): HTMLElem
         ),
         held
           .slice(0, most)
-          .map(({ id, title }) => makeButton('dash-line', () => openTaskWindow(store, id, rerender), title)),
+          .map(({ id, title }) =>
+            makeButton('dash-line', () => openScreen('openTaskWindow', store, id, rerender), title),
+          ),
         held.length > most && makeDiv('dash-more', `+${held.length - most} more`),
       ),
     ),

@@ -6,7 +6,6 @@ import { routeText } from '#shell/hooks.ts';
 import { type CreateKind, canOpen, openScreen } from '#shell/openers.ts';
 import { type NamedKind, nameTaken, nameTakenMessage } from '#store/model/names.ts';
 import type { AttachmentTarget } from '../task-parts.ts';
-import { openTaskWindow } from '../task-window.ts';
 import { addNewGoal, addNewHabit, addNewNote, addNewPillar, addNewTask } from './add-new-item.ts';
 import { captureParts } from './capture-parts.ts';
 import type { NewItem } from './new-item.ts';
@@ -49,7 +48,7 @@ const saveTask: Save = (sheet, thenOpen) => {
   void storeFiles(item, { kind: 'task', id }, task.files);
   sheet.finish();
   rerender();
-  const open = () => openTaskWindow(store, id, rerender, { isNew: thenOpen });
+  const open = () => openScreen('openTaskWindow', store, id, rerender, { isNew: thenOpen });
   openOrTell(item, 'Task added', open, thenOpen);
   // It is called "New task" only until it has a name.
   if (thenOpen && !title.trim()) document.querySelector<HTMLElement>('.tw .tw-title')?.click();

@@ -7,11 +7,11 @@ import { habitEntryCount, habitEntryState } from '#planning/model/habit-marks.ts
 import { habitDayResult, habitRule, timesPerDay } from '#planning/model/habit-rules.ts';
 import { habitStatusText } from '#planning/model/habit-status.ts';
 import { impactEnabled, impactOf } from '#planning/model/impact.ts';
+import { openScreen } from '#shell/openers.ts';
 import type { DayKey } from '#store/model/basic-types.ts';
 import type { Habit } from '#store/model/habit-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { makeMissMark, makeTickMark } from '../task-marks.ts';
-import { openHabitWindow } from './habit-window.ts';
 import { habitWeekDots, pressHabit, takeJustTickedHabit } from './mark-habit.ts';
 
 /** How a habit stands on the day that its card shows. */
@@ -61,7 +61,7 @@ export function renderHabitCard(
   const { result, isLimit, count, times } = facts;
   const isDone = result === 'done';
   const isMissed = result === 'missed';
-  const open = () => openHabitWindow(store, id, rerender);
+  const open = () => openScreen('openHabitWindow', store, id, rerender);
 
   const states = {
     on: isDone,

@@ -2,10 +2,10 @@ import './habit-card.css';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { describeHabitRule, habitDayResult, habitRule } from '#planning/model/habit-rules.ts';
+import { openScreen } from '#shell/openers.ts';
 import type { DayKey } from '#store/model/basic-types.ts';
 import type { Habit } from '#store/model/habit-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { openHabitWindow } from './habit-window.ts';
 import { habitWeekDots, pressHabit, takeJustTickedHabit } from './mark-habit.ts';
 
 /** A habit as one short row: its letter, which marks a day of it, and its week. */
@@ -34,7 +34,7 @@ export function renderHabitUnit(
   );
   const meta = makeButton(
     'habit-meta',
-    () => openHabitWindow(store, id, rerender),
+    () => openScreen('openHabitWindow', store, id, rerender),
     makeSpan('habit-label', label),
     habitWeekDots(data, habit, day, `${label} · `),
   );
