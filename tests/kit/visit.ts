@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
-import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright';
+import { type Browser, type BrowserContextOptions, chromium, type Locator, type Page } from 'playwright';
 import { afterAll, expect, inject, onTestFinished } from 'vitest';
 import { findChromium } from '../../scripts/chromium.mjs';
 
@@ -54,4 +54,47 @@ export async function expectAccessible(page: Page): Promise<void> {
     );
   });
   expect(found).toEqual([]);
+}
+
+/** Types where the focus is. */
+export async function type(page: Page, text: string): Promise<void> {
+  await page.keyboard.type(text);
+}
+
+/** Walks with the Tab key to the control of that name. */
+export async function walkTo(page: Page, name: string): Promise<void> {
+  const passed: string[] = [];
+  do {
+    await page.keyboard.press('Tab');
+    passed.push(
+      await page.evaluate(() => {
+        const { ariaLabel, textContent } = document.activeElement ?? document.body;
+        return (ariaLabel ?? textContent ?? '').trim();
+      }),
+    );
+  } while (passed.at(-1) !== name && passed.length < 300);
+  expect(passed.at(-1), `The Tab key passes ${passed.join(', ')}`).toBe(name);
+}
+
+/** Drags something with the mouse and drops it on something else. */
+export async function dragTo(page: Page, source: Locator, target: Locator): Promise<void> {
+  await source.hover();
+  await page.mouse.down();
+  await target.hover();
+  // The browser tells a target only of the second move over it.
+  await target.hover({ position: { x: 20, y: 5 } });
+  await page.mouse.up();
+}
+
+/** Moves a finger across something, to the right or, by less than nothing, to the left. */
+export async function swipe(page: Page, target: Locator, across: number): Promise<void> {
+  const box = await target.boundingBox();
+  const finger = await page.context().newCDPSession(page);
+  const y = (box?.y ?? 0) + (box?.height ?? 0) / 2;
+  const x = (box?.x ?? 0) + (box?.width ?? 0) / 2;
+  const tell = (event: 'touchStart' | 'touchMove' | 'touchEnd', points: { x: number; y: number }[]) =>
+    finger.send('Input.dispatchTouchEvent', { type: event, touchPoints: points });
+  await tell('touchStart', [{ x, y }]);
+  for (const part of [0.2, 0.6, 1]) await tell('touchMove', [{ x: x + across * part, y }]);
+  await tell('touchEnd', []);
 }

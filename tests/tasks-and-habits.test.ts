@@ -1,0 +1,121 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { dragTo, expectAccessible, swipe, type, visit, walkTo } from './kit/visit.ts';
+
+const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
+
+const task = (page: Page, title: string) => page.locator('.task', { hasText: title });
+const habit = (page: Page, label: string) => page.locator('.habit-card', { hasText: label });
+const says = (page: Page, text: string) => page.getByRole('status').getByText(text).waitFor();
+
+/** Walks with the Tab key to a control and presses it. */
+async function walkAndPress(page: Page, name: string): Promise<void> {
+  await walkTo(page, name);
+  await page.keyboard.press('Enter');
+}
+
+/** Finds something by its name and opens it. */
+async function find(page: Page, words: string): Promise<void> {
+  await walkAndPress(page, 'Find anything in Orvane');
+  await type(page, words);
+  await page.getByRole('grid').getByRole('row').first().waitFor();
+  await page.keyboard.press('Enter');
+}
+
+test('a task is made, changed, finished, deleted, brought back and found with the keyboard', async () => {
+  const page = await visit('/?demo#tasks');
+  await task(page, 'Find a swimming class').waitFor();
+  await page.keyboard.press('t');
+  await page.getByRole('dialog', { name: 'New task' }).waitFor();
+  await type(page, 'Water plants tomorrow at 9 !high');
+  await page.keyboard.press('Enter');
+  await says(page, 'Task added');
+
+  await walkAndPress(page, 'Water plants');
+  const window = page.getByRole('dialog', { name: 'Water plants' });
+  await window.waitFor();
+  await expectAccessible(page);
+  await walkAndPress(page, 'Today');
+  await task(page, 'Water plants').getByText('today').waitFor();
+  await page.keyboard.press('Control+z');
+  // The open window shows what was taken back, and keeps to it.
+  await window.getByRole('button', { name: 'Tomorrow', pressed: true }).waitFor();
+  await walkAndPress(page, 'Mark done');
+  await says(page, 'Marked done');
+  await task(page, 'Water plants').getByText('tomorrow').waitFor();
+  await page.keyboard.press('Control+z');
+  await task(page, 'Water plants').getByRole('button', { name: 'Mark done' }).waitFor();
+
+  await walkAndPress(page, 'Delete: Water plants');
+  await says(page, 'Deleted');
+  expect(await task(page, 'Water plants').count()).toBe(0);
+  await page.keyboard.press('Control+z');
+  await task(page, 'Water plants').waitFor();
+  await find(page, 'water');
+  await window.waitFor();
+});
+
+test('a habit is made, marked, changed, deleted, brought back and found with the keyboard', async () => {
+  const page = await visit('/?demo#habits');
+  await habit(page, 'Weigh in').waitFor();
+  await walkAndPress(page, 'Create');
+  await page.getByRole('dialog', { name: 'New habit' }).waitFor();
+  await type(page, 'Stretch');
+  await page.keyboard.press('Enter');
+  await says(page, 'Habit added');
+
+  const mark = page.getByRole('switch', { name: 'Stretch' });
+  await walkAndPress(page, 'Stretch');
+  await says(page, 'Nice — Stretch done');
+  expect(await mark.isChecked()).toBe(true);
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => mark.isChecked()).toBe(false);
+
+  await find(page, 'stretch');
+  const window = page.getByRole('dialog', { name: 'Stretch' });
+  await window.waitFor();
+  await expectAccessible(page);
+  await walkAndPress(page, 'Every few days');
+  await habit(page, 'Stretch').getByText('every 3 days after each time').waitFor();
+  await walkAndPress(page, 'Delete');
+  await says(page, 'Deleted');
+  expect(await mark.count()).toBe(0);
+  await page.keyboard.press('Control+z');
+  await mark.waitFor();
+  await page.keyboard.press('Control+z');
+  await habit(page, 'Stretch').getByText('every day').waitFor();
+});
+
+test('on a phone a finger makes tasks, ticks, swipes and marks', async () => {
+  const page = await visit('/?demo#week', phone);
+  await page.getByRole('button', { name: /^New\./ }).tap();
+  await type(page, 'Buy soap today');
+  await page.getByRole('button', { name: 'Save' }).tap();
+  await says(page, 'Task added');
+
+  await swipe(page, task(page, 'Buy soap'), 160);
+  await says(page, 'Marked done');
+  await page.getByRole('button', { name: 'Undo' }).tap();
+  await swipe(page, task(page, 'Buy soap'), -160);
+  await says(page, 'Deleted');
+  await page.getByRole('button', { name: 'Undo' }).tap();
+
+  await task(page, 'Buy soap').getByText('Buy soap').tap();
+  const window = page.getByRole('dialog', { name: 'Buy soap' });
+  await window.getByLabel('Description').fill('The green one');
+  await page.goBack();
+  await window.waitFor({ state: 'detached' });
+  await task(page, 'Buy soap').getByText('The green one').waitFor();
+});
+
+test('with a mouse a task goes to another list, and back', async () => {
+  const page = await visit('/?demo#tasks');
+  await page.getByLabel('Add a task').fill('Sell the sofa #home');
+  // Whoever presses elsewhere means it.
+  await page.getByRole('heading', { name: 'All tasks' }).click();
+  await says(page, 'Task added');
+  await dragTo(page, task(page, 'Sell the sofa'), task(page, 'Find a swimming class'));
+  await task(page, 'Sell the sofa').getByText('Lose 30').waitFor();
+  await page.keyboard.press('Control+z');
+  await task(page, 'Sell the sofa').getByText('Home').waitFor();
+});
