@@ -115,6 +115,7 @@ export class SyncCycle {
       const replaced = plan.changes;
       // Only then the note: a tab that reads in between would take an old plan for one that the account has.
       await save();
+      if (this.isOver) return false;
       note(replaced);
       return true;
     });

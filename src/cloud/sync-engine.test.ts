@@ -106,6 +106,31 @@ test('an answer that comes after the sign-out brings nothing back', async () => 
   expect(laptop.do((_, sync) => sync.plan.meta)).toMatchObject({ userId: null, baseRev: 0, dirty: false });
 });
 
+test('a save that is under way while another tab signs out does not bring the plan back', async () => {
+  const ann = await somebody();
+  const browser = new Browser();
+  const first = await deviceOf(ann, browser);
+  const second = await PlanPage.open(browser);
+  await second.started;
+
+  const { place } = browser;
+  const save = place.save.bind(place);
+  const begun = new Promise<() => void>((begin) => {
+    vi.spyOn(place, 'save').mockImplementationOnce(async (...given) => {
+      await save(...given);
+      await new Promise<void>(begin);
+    });
+  });
+  add(second, 'Milk');
+  const finish = await begun;
+  first.signOut();
+  await vi.waitFor(() => expect(stateOf(second)).toBe('signed-out'));
+  finish();
+  await new Promise((done) => setTimeout(done, 50));
+  for (const page of [first, second, await PlanPage.open(browser)])
+    expect(titles(page)).not.toContain('Milk');
+});
+
 test('a write whose answer was lost is recognised, and a conflict sets a copy aside', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);

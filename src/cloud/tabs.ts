@@ -40,6 +40,10 @@ export function whileNoTabSaves<Result>(work: () => Promise<Result>): Promise<Re
 export class SharedRepository implements PlanRepository {
   readonly #place: PlanRepository;
   savedText: string | undefined;
+  /** Gives the name that this tab's plan has on the device. */
+  nameOfPlan = (): string | undefined => undefined;
+  /** The name of the plan that was last saved: another may have taken its place while it was written. */
+  savedName: string | undefined;
 
   constructor(place: PlanRepository) {
     this.#place = place;
@@ -50,14 +54,20 @@ export class SharedRepository implements PlanRepository {
   }
 
   async save(plan: PlanDocument, text: string = JSON.stringify(plan)): Promise<void> {
+    const name = this.nameOfPlan();
     await this.#place.save(plan, text);
-    this.savedText = text;
+    this.#noteSaved(name, text);
   }
 
   saveSync(plan: PlanDocument, text: string = JSON.stringify(plan)): Promise<void> | undefined {
     const written = this.#place.saveSync(plan, text);
-    this.savedText = text;
+    this.#noteSaved(this.nameOfPlan(), text);
     return written;
+  }
+
+  #noteSaved(name: string | undefined, text: string): void {
+    this.savedName = name;
+    if (name === this.nameOfPlan()) this.savedText = text;
   }
 
   clear(): Promise<void> {
@@ -96,6 +106,7 @@ class Tabs implements PlanTabs {
   connect(): void {
     const { plan } = this.#sync;
     plan.tabs = this;
+    this.#repository.nameOfPlan = () => plan.planId;
     const generation = readTabGeneration();
     if (generation && generation.planId !== plan.planId) plan.abandon();
     this.#store.saveLock = whileNoTabSaves;
@@ -143,9 +154,12 @@ class Tabs implements PlanTabs {
 
   #announce(at: IsoTime): void {
     const { plan } = this.#sync;
+    const { savedName: planId } = this.#repository;
     const n = (readTabGeneration()?.n ?? 0) + 1;
     const generation = { n, at: new Date().toISOString(), tab: this.#id };
-    writeTabGeneration({ ...generation, ...(plan.planId && { planId: plan.planId }) });
+    writeTabGeneration({ ...generation, ...(planId && { planId }) });
+    // The account was left while its plan was being saved. Whoever left it saves the new one next.
+    if (planId !== plan.planId) return;
     this.#seen = n;
     this.#tried = n;
     this.#agreedAt = lastMoment(at);
