@@ -159,7 +159,12 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   // Leaving the page blurs no field. In front of the shell, which saves the plan then.
   const early = { signal: stopWatching.signal, capture: true };
   window.addEventListener('pagehide', flush, early);
-  window.addEventListener('visibilitychange', () => document.hidden && flush(), early);
+  const onHide = () => {
+    if (!document.hidden) return;
+    flush();
+    follow();
+  };
+  window.addEventListener('visibilitychange', onHide, early);
 
   document.body.classList.add('tw-open');
   document.body.append(scrim);
