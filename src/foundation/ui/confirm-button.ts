@@ -11,6 +11,8 @@ export interface ConfirmOptions {
   confirm: string;
   onConfirm: () => void;
   title?: string;
+  /** What the button is called where its label is but a sign. */
+  name?: string;
   className?: string;
   /** Gives a message when the action may not run now. */
   guard?: () => string | null | undefined;
@@ -23,7 +25,7 @@ export interface ConfirmOptions {
 
 /** Makes a two-step button. A redraw within a minute brings an armed one back armed. */
 export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
-  const { label, confirm, onConfirm, title = '', className = 'confirm-arm', guard } = options;
+  const { label, confirm, onConfirm, title = '', name, className = 'confirm-arm', guard } = options;
   const key = options.key ?? [label, confirm, title].join('|');
   const host = makeSpan('confirm-host');
   let armedAt: number | undefined;
@@ -53,7 +55,7 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
     const hadFocus = host.contains(document.activeElement);
     const first = buildElement(
       'button',
-      { class: className, type: 'button', title, onClick: () => arm() },
+      { class: className, type: 'button', title, 'aria-label': name, onClick: () => arm() },
       label,
     );
     setChildren(host, first);

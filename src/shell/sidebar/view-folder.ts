@@ -48,6 +48,7 @@ function headParts(shell: ShellCore, folder: ViewFolder, flip: () => void, tint:
     label: '×',
     confirm: 'Delete',
     title: 'Delete this folder — the views in it stay',
+    name: `Delete ${name}`,
     className: 'side-act',
     onConfirm: () => {
       store.deleteViewFolder(id);

@@ -80,6 +80,7 @@ function renderOwnViewRow(shell: ShellCore, view: Dashboard): HTMLElement {
     label: '×',
     confirm: 'Delete',
     title: 'Delete this view',
+    name: `Delete ${name}`,
     className: 'side-act',
     onConfirm: () => {
       store.deleteDashboard(id);
