@@ -66,6 +66,58 @@ test('a newcomer signs up and finds everything again later; the next person on t
   await garden.waitFor();
 });
 
+/** Waits until the account has everything that this device has. */
+async function waitForAccount(page: Page): Promise<void> {
+  const isBehind = () => JSON.parse(localStorage.getItem('orvane.sync.v1') ?? '{}').dirty;
+  await expect.poll(() => page.evaluate(isBehind), { timeout: 30_000 }).toBe(false);
+}
+
+test('what a newcomer makes on the first day is there after a reload, and on their other device', async () => {
+  const page = await visit('/', { baseURL: site.address });
+  const tasksOn = (device: Page) => device.locator('.task', { hasText: 'Water the roses' });
+  await signUp(page, 'cleo@example.org');
+  await page.getByRole('heading', { name: 'Today', level: 1 }).waitFor();
+  await expectAccessible(page);
+
+  await press(page, 'Create');
+  await page.keyboard.type('Water the roses today at 18:00');
+  await page.keyboard.press('Enter');
+  const task = tasksOn(page);
+  await task.getByRole('button', { name: 'Mark done' }).click();
+  await task.getByRole('button', { name: 'Mark not done' }).waitFor();
+  await page.keyboard.press('Control+z');
+  await task.getByRole('button', { name: 'Mark done' }).waitFor();
+  await press(page, 'Find anything in Orvane');
+  await page.keyboard.type('roses');
+  await page.getByRole('grid').getByText('Water the roses').click();
+  await page.getByRole('dialog', { name: 'Water the roses' }).waitFor();
+  await expectAccessible(page);
+  await page.keyboard.press('Escape');
+
+  await press(page, 'New view');
+  await page.keyboard.type('Garden');
+  await page.keyboard.press('Enter');
+  await press(page, 'Arrange');
+  await page.getByRole('button', { name: '+ Add a block' }).first().click();
+  await page.getByRole('button', { name: 'Feed Box — Tasks' }).click();
+  await expectAccessible(page);
+  await press(page, 'Save');
+  await task.waitFor();
+  await expectAccessible(page);
+  await page.reload();
+  await task.waitFor();
+  await waitForAccount(page);
+
+  const phone = await visit('/', {
+    baseURL: site.address,
+    viewport: { width: 390, height: 844 },
+    hasTouch: true,
+  });
+  await enter(phone, { Email: 'cleo@example.org', Password: password });
+  await tasksOn(phone).waitFor();
+  await expectAccessible(phone);
+});
+
 test('signing in with Google leads on to the terms', async () => {
   const page = await visit('/');
   // The card has put the cursor there, which must not hold the plan back afterwards.

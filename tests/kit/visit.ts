@@ -46,6 +46,12 @@ const axe = await readFile(createRequire(import.meta.url).resolve('axe-core/axe.
 
 /** Fails when a person with an impairment would be stopped by something on the page. */
 export async function expectAccessible(page: Page): Promise<void> {
+  // What is still fading in is paler than it will be.
+  await page.evaluate(() => {
+    for (const animation of document.getAnimations()) {
+      if (animation.effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY) animation.finish();
+    }
+  });
   await page.evaluate(axe);
   const found = await page.evaluate(async () => {
     const { violations } = await (window as unknown as { axe: typeof import('axe-core') }).axe.run();

@@ -1,6 +1,6 @@
 import './arrange-mode.css';
 import { registerBoardPieces } from '#boards/board-pieces.ts';
-import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { forceScreen, isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { layoutHeightChoices, layoutWidthChoices } from '#pages/model/layout-choices.ts';
@@ -83,8 +83,9 @@ function endButton(label: string, title: string, keep: boolean, rerender: () => 
 export function renderArrangeRibbon(pageName: string, rerender: () => void): HTMLElement {
   return makeDiv(
     'arr-ribbon',
-    makeDiv(
-      'arr-note',
+    buildElement(
+      'h1',
+      { class: 'arr-note' },
       buildIcon(iconPaths.noteEdit, 16),
       makeSpan('', 'Arranging'),
       makeSpan('arr-page', pageName),
