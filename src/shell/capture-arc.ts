@@ -1,9 +1,12 @@
 import './capture-arc.css';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
+import { isKindOffered } from './offered-kinds.ts';
 
 /** What the arc offers to add; `coach` asks the Assistant. */
-export type ArcPick = 'task' | 'event' | 'note' | 'coach';
+export type ArcPick = ArcItem | 'coach';
+
+type ArcItem = 'task' | 'event' | 'note';
 
 interface ArcChoice {
   readonly pick: ArcPick;
@@ -12,7 +15,7 @@ interface ArcChoice {
   readonly icon: IconName;
 }
 
-const itemChoices: readonly ArcChoice[] = [
+const itemChoices: readonly (ArcChoice & { readonly pick: ArcItem })[] = [
   { pick: 'task', label: 'Task', name: 'New task', icon: 'task' },
   { pick: 'event', label: 'Event', name: 'New event', icon: 'today' },
   { pick: 'note', label: 'Note', name: 'New note', icon: 'note' },
@@ -110,6 +113,11 @@ function openArc(
   window.addEventListener('keydown', onKey, true);
   document.addEventListener('pointerdown', onPress, true);
   return { element: arc, items, close };
+}
+
+/** Whether everything in the arc can be made, so that holding a button is worth offering. */
+export function hasCaptureArc(): boolean {
+  return itemChoices.every(({ pick }) => isKindOffered(pick));
 }
 
 /**

@@ -1,7 +1,7 @@
 import './create-button.css';
 import { makeButton } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { type ArcPick, attachCaptureArc } from './capture-arc.ts';
+import { type ArcPick, attachCaptureArc, hasCaptureArc } from './capture-arc.ts';
 import { openNewItem } from './new-items.ts';
 import { canOpen } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';
@@ -32,7 +32,10 @@ export function renderCaptureFab(shell: ShellCore): void {
   }
   if (document.querySelector('.capture-fab')) return;
   const button = makeButton('capture-fab', () => openNewItem(shell), buildIcon(iconPaths.plus, 22));
-  button.ariaLabel = 'New. Hold to choose task, event, or note';
-  attachCaptureArc(button, (pick) => addFromArc(shell, pick));
+  button.ariaLabel = 'New';
+  if (hasCaptureArc()) {
+    button.ariaLabel = 'New. Hold to choose task, event, or note';
+    attachCaptureArc(button, (pick) => addFromArc(shell, pick));
+  }
   document.body.append(button);
 }

@@ -7,10 +7,16 @@ import { drawLayers } from './layers.ts';
 import { newOrder, openNewItem } from './new-items.ts';
 import { openShortcut } from './open-shortcut.ts';
 import { registerOpeners } from './openers.ts';
+import { registerPages } from './page-builders.ts';
 import { routeTap } from './route-taps.ts';
 import { ShellCore } from './shell-core.ts';
 import { type ModeId, modeOfPage } from './tables/modes.ts';
 import { undoNewest } from './undo.ts';
+
+registerPages(
+  Object.fromEntries(['calendar', 'newboard', 'notes', 'views'].map((page) => [page, () => document.body])),
+);
+registerOpeners({ presetNewListName: () => {} });
 
 /** A shell that only notes where it is sent. */
 class Shell extends ShellCore {

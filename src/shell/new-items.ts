@@ -1,5 +1,6 @@
 import { boardRecord } from '#foundation/board-reads.ts';
 import type { BoardRef } from '#store/model/basic-types.ts';
+import { isKindOffered } from './offered-kinds.ts';
 import { type CreateKind, openScreen } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';
 import { startNewLink } from './sidebar/add-link-panel.ts';
@@ -36,11 +37,12 @@ function newOrderLead(shell: ShellCore): readonly CreateKind[] {
 
 /** The kinds of things to make, the ones that fit the page first. */
 export function newOrder(shell: ShellCore): CreateKind[] {
-  return [...new Set([...newOrderLead(shell), ...everywhere])];
+  return [...new Set([...newOrderLead(shell), ...everywhere])].filter(isKindOffered);
 }
 
 /** Opens the Create sheet, by itself with the kind that fits the page best. */
 export function openNewItem(shell: ShellCore, kind?: CreateKind): void {
+  if (kind && !isKindOffered(kind)) return;
   const { store, rerender, toast, go } = shell;
   const order = newOrder(shell);
   openScreen('openNew', store, {

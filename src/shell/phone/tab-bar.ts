@@ -1,7 +1,7 @@
 import { assistantName } from '#assistant/assistant-offered.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { attachCaptureArc } from '../capture-arc.ts';
+import { attachCaptureArc, hasCaptureArc } from '../capture-arc.ts';
 import { addFromArc } from '../create-button.ts';
 import { openNewItem } from '../new-items.ts';
 import { canOpen } from '../openers.ts';
@@ -26,6 +26,8 @@ function tabButton(shell: ShellCore, { coach }: PhoneTabs, tab: string): HTMLEle
 
 function addButton(shell: ShellCore, withAssistant: boolean): HTMLButtonElement {
   const button = makeButton('rail-add', () => openNewItem(shell), buildIcon(iconPaths.plus, 26));
+  button.ariaLabel = 'New';
+  if (!hasCaptureArc()) return button;
   button.title = 'New (hold to choose type)';
   button.ariaLabel = `New. Hold to choose task, event, ${withAssistant ? 'note, or Ask Assistant' : 'or note'}`;
   attachCaptureArc(button, (pick) => addFromArc(shell, pick), withAssistant);

@@ -5,10 +5,14 @@ import { setClock } from '#kit/clock.ts';
 import { makeList } from '#kit/plans.ts';
 import { field, press, pressKey, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { registerPages } from '#shell/page-builders.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type ComposeLineOptions, renderTaskComposeLine } from './compose-line.ts';
 import { closeCreateSheet } from './create-frame.ts';
+
+// Events and notes can be made where they can be seen.
+registerPages({ calendar: () => document.body, notes: () => document.body });
 
 const main = buildElement('main');
 beforeEach(() => {

@@ -2,6 +2,7 @@ import './compose-line.css';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { isKindOffered } from '#shell/offered-kinds.ts';
 import type { NewItemOptions } from '#shell/openers.ts';
 import { openScreen } from '#shell/openers.ts';
 import { registerPagePieces } from '#shell/page-builders.ts';
@@ -77,7 +78,8 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
   const add = (keepsFocus: boolean) => {
     if (isAdding || !field.value.trim()) return;
     const typed = take();
-    const prefix = readTypePrefix(store.data, typed);
+    const read = readTypePrefix(store.data, typed);
+    const prefix = read && isKindOffered(read.kind) ? read : undefined;
     if (prefix && prefix.kind !== 'task') {
       openSheet(typed, { kind: prefix.kind, title: prefix.rest });
       return;

@@ -14,6 +14,9 @@ import { closeCreateSheet } from './create-frame.ts';
 import { openNew } from './create-sheet.ts';
 import { readCaptureDraft } from './drafts.ts';
 
+// Events and notes can be made where they can be seen.
+registerPages({ calendar: () => document.body, notes: () => document.body });
+
 beforeEach(() => {
   localStorage.clear();
   setClock('2026-03-03T10:00:00Z');
@@ -250,8 +253,8 @@ test('The menu of kinds offers what can be made now, and works by keyboard', asy
   open(store, { order: ['task', 'note'], go });
   press('Type: Task. Change the type');
   const kinds = [...document.querySelectorAll('[role=menuitemradio]')].map(({ textContent }) => textContent);
-  expect(kinds).toEqual(['Task', 'Note', 'Habit', 'Event', 'Goal', 'Pillar', 'List']);
-  await type('{ArrowUp}{Enter}');
+  expect(kinds).toEqual(['Task', 'Note', 'Habit', 'Event', 'Goal', 'Pillar', 'List', 'Notebook']);
+  await type('{ArrowUp}{ArrowUp}{Enter}');
   expect(kindName()).toBe('List');
   await type('home');
   press('Next');

@@ -1,6 +1,7 @@
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import { isKindOffered } from '#shell/offered-kinds.ts';
 import { type CreateKind, canOpen, type NewItemOptions, registerOpeners } from '#shell/openers.ts';
 import { trackEvent } from '#store/model/usage-hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -209,7 +210,7 @@ class CreateSheet implements SavingSheet {
   #readPrefix(): void {
     const title = this.#title;
     const prefix = readTypePrefix(this.item.store.data, title.value);
-    if (!prefix) return;
+    if (!prefix || !isKindOffered(prefix.kind)) return;
     const caret = Math.max(0, (title.selectionStart ?? 0) - title.value.length + prefix.rest.length);
     this.item.title = title.value = prefix.rest;
     title.setSelectionRange(caret, caret);

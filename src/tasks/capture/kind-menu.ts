@@ -1,28 +1,18 @@
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { openFieldPopover } from '#foundation/ui/field-popover.ts';
 import { moveFocus } from '#foundation/ui/focus.ts';
-import { type CreateKind, canOpen, type NewItemOptions } from '#shell/openers.ts';
-import { hasScreen } from '#shell/page-builders.ts';
+import { isKindOffered } from '#shell/offered-kinds.ts';
+import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
 import { ALL_KINDS, createKindLabels } from './create-kinds.ts';
-
-/** What must be there for a kind to be made; the others need nothing. */
-const needs: Readonly<Partial<Record<CreateKind, () => boolean>>> = {
-  zone: () => canOpen('openZoneEditor'),
-  list: () => canOpen('presetNewListName') && hasScreen('newboard'),
-  view: () => hasScreen('views'),
-  folder: () => hasScreen('folder'),
-  notebook: () => hasScreen('notes'),
-};
 
 /** The kinds that a sheet offers: those it was opened for, then the others. */
 function offeredKinds(
   { kind, order = [kind], openLinks }: NewItemOptions,
   current: CreateKind,
 ): { first: CreateKind[]; others: CreateKind[] } {
-  const isThere = (each: CreateKind) => needs[each]?.() ?? true;
-  const first = (order.includes(current) ? [...order] : [current, ...order]).filter(isThere);
+  const first = (order.includes(current) ? [...order] : [current, ...order]).filter(isKindOffered);
   const others = ALL_KINDS.filter((each) => !first.includes(each) && (each !== 'link' || openLinks));
-  return { first, others: others.filter(isThere) };
+  return { first, others: others.filter(isKindOffered) };
 }
 
 /** Lets the person choose what to make. */
