@@ -12,11 +12,11 @@ export interface FeedEditing {
   blockId: string;
   /** As it is after the last change made here. */
   spec: FeedSpec;
-  /** Stores changes and draws nothing anew. A function is given the spec as it is stored by now. */
+  /** Stores changes and draws nothing anew. A function is given the settings as they are stored by now. */
   change: (changes: SpecChanges | ((stored: FeedSpec) => SpecChanges)) => void;
 }
 
-/** Gives the spec of a Feed Box to whatever shows and changes it. */
+/** Gives the settings of a Feed Box to whatever shows and changes it. */
 export function editFeed(
   store: PlanStore,
   { id, config }: Block,
