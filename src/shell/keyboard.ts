@@ -56,6 +56,9 @@ function overlayOpen(): boolean {
 }
 
 function openByLetter(shell: ShellCore, target: LetterTarget): void {
+  const openPage = (page: string, query?: string) => {
+    if (shell.allowed(page)) shell.go(page, query);
+  };
   switch (target) {
     case 'search':
       openFindPalette(shell);
@@ -65,16 +68,16 @@ function openByLetter(shell: ShellCore, target: LetterTarget): void {
       openNewItem(shell, target);
       break;
     case 'orvane':
-      shell.go(shell.topPage('orvane', 'orvhome'));
+      openPage(shell.topPage('orvane', 'orvhome'));
       break;
     case 'do':
-      shell.go(shell.topPage('do', 'today'));
+      openPage(shell.topPage('do', 'today'));
       break;
     case 'planner':
-      shell.go('planner', 'today');
+      openPage('planner', 'today');
       break;
     default:
-      shell.go(target);
+      openPage(target);
   }
 }
 
