@@ -196,7 +196,12 @@ test('an account with a second step syncs once its code was given, and can do wi
   const laptop = await deviceOf(ann);
   const tablet = await deviceOf(ann);
   const factor = await laptop.do((_, sync) => sync.startTwoStep());
-  await laptop.do((_, sync) => sync.confirmTwoStep(factor.id, codeOf(factor.secret).replace(/^.../, '$& ')));
+  // Made outside the tabs, where time goes by too fast for the backend.
+  const withCode = <T>(page: PlanPage, work: (sync: PlanPage['sync'], code: string) => T): T => {
+    const code = codeOf(factor.secret);
+    return page.do((_, sync) => work(sync, code));
+  };
+  await withCode(laptop, (sync, code) => sync.confirmTwoStep(factor.id, code.replace(/^.../, '$& ')));
   add(laptop, 'Milk');
   await run(laptop);
   expect(stateOf(laptop)).toBe('synced');
@@ -212,11 +217,11 @@ test('an account with a second step syncs once its code was given, and can do wi
   expect(phone.do((_, sync) => sync.needsSecondStep)).toBe(true);
   expect(titles(phone)).not.toContain('Milk');
   await expect(phone.do((_, sync) => sync.verifySecondStep('000000'))).rejects.toThrow('Invalid TOTP');
-  await phone.do((_, sync) => sync.verifySecondStep(codeOf(factor.secret)));
+  await withCode(phone, (sync, code) => sync.verifySecondStep(code));
   expect(phone.do((_, sync) => sync.needsSecondStep)).toBe(false);
   expect(titles(phone)).toContain('Milk');
 
-  await phone.do((_, sync) => sync.stopTwoStep(codeOf(factor.secret)));
+  await withCode(phone, (sync, code) => sync.stopTwoStep(code));
   expect(await phone.do((_, sync) => sync.twoStepOn())).toBe(false);
   await phone.do((_, sync) => sync.stopTwoStep('nothing to stop'));
 });

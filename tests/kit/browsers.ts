@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
-import { vi } from 'vitest';
+import { afterAll, vi } from 'vitest';
 import type { PlanDocument } from '#store/model/plan-document.ts';
 import { type LoadResult, type PlanRepository, parseStoredPlan } from '#store/repository.ts';
 
@@ -72,6 +72,12 @@ export class Browser {
   }
 }
 
+const allTabs = new Set<Tab>();
+// What is still due in them would find nothing of all this in the next test file.
+afterAll(() => {
+  for (const tab of allTabs) tab.close({ crash: true });
+});
+
 /** One tab. It listens as a window does. */
 export class Tab extends EventTarget {
   readonly browser: Browser;
@@ -82,6 +88,7 @@ export class Tab extends EventTarget {
     super();
     this.browser = browser;
     browser.tabs.add(this);
+    allTabs.add(this);
   }
 
   /** Runs code in this tab. */
