@@ -88,7 +88,7 @@ test('a habit is made, marked, changed, deleted, brought back and found with the
 
 test('on a phone a finger makes tasks, ticks, swipes and marks', async () => {
   const page = await visit('/?demo#week', phone);
-  await page.getByRole('button', { name: /^New\./ }).tap();
+  await page.getByRole('button', { name: /^New(\.|$)/ }).tap();
   await type(page, 'Buy soap today');
   await page.getByRole('button', { name: 'Save' }).tap();
   await says(page, 'Task added');
