@@ -1,3 +1,4 @@
+import { base64UrlText } from '#foundation/base64-url.ts';
 import {
   readSessionJson,
   readStoredJson,
@@ -43,9 +44,7 @@ export interface TokenPayload {
 /** The readable middle of a token; empty when there is none. */
 export function tokenPayload(token: string): TokenPayload {
   try {
-    const middle = (token.split('.')[1] ?? '').replaceAll('-', '+').replaceAll('_', '/');
-    const bytes = Uint8Array.from(atob(middle), (character) => character.charCodeAt(0));
-    return Object(JSON.parse(new TextDecoder().decode(bytes)));
+    return Object(JSON.parse(base64UrlText(token.split('.')[1] ?? '')));
   } catch {
     return {};
   }

@@ -1,3 +1,4 @@
+import { captureConnectAsk } from '#assistant/connect-ask.ts';
 import { setAccountForAccess } from '#cloud/account-access.ts';
 import { answerCopyToDev, setCopyEmailSource } from '#cloud/developer-copy.ts';
 import { listenForAuthDeepLink } from '#cloud/phone-sign-in.ts';
@@ -67,6 +68,7 @@ export async function startApp(): Promise<void> {
     startDemo();
     return;
   }
+  captureConnectAsk();
   ensureFirstTouch();
 
   let shell: AppShell | undefined;

@@ -1,0 +1,36 @@
+import { expect, test, vi } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+
+/** The module as a page that is just loading has it. */
+async function loadPage(address: string) {
+  vi.resetModules();
+  vi.stubGlobal('location', { href: `https://orvane.test${address}` });
+  return import('./connect-ask.ts');
+}
+
+test('an AI app that wants to be connected waits through a sign-in, for a quarter of an hour', async () => {
+  const replaceState = vi.fn();
+  const kept = new Map<string, string>();
+  vi.stubGlobal('history', { state: null, replaceState });
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, text: string) => kept.set(key, text),
+    removeItem: (key: string) => kept.delete(key),
+  });
+
+  setClock('2026-03-03T10:00:00Z');
+  const first = await loadPage('/?a=1&connect=eyJyIjoi#today');
+  first.captureConnectAsk();
+  expect(String(replaceState.mock.lastCall?.[2])).toBe('https://orvane.test/?a=1#today');
+
+  setClock('2026-03-03T10:15:00Z');
+  const second = await loadPage('/');
+  second.captureConnectAsk();
+  expect(second.pendingConnectAsk()).toBe('eyJyIjoi');
+  setClock('2026-03-03T10:15:01Z');
+  expect(second.pendingConnectAsk()).toBeUndefined();
+  expect(kept.size).toBe(0);
+  expect(first.pendingConnectAsk()).toBe('eyJyIjoi');
+  first.clearPendingConnect();
+  expect(first.pendingConnectAsk()).toBeUndefined();
+});
