@@ -158,9 +158,12 @@ class Life {
 const isInUse = (page: PlanPage): boolean =>
   page.do((_, sync) => sync.hasSession && sync.plan.planId === readSyncMeta().planId);
 
-/** Whether everything done in a tab is on the device and in the account. */
+/** Whether everything done in a tab is on the device and in the account, and the tab has what others saved. */
 const isAtRest = (page: PlanPage): boolean =>
-  page.do((store, sync) => !store.hasUnsaved && !sync.hasUnsynced && sync.status.state === 'synced');
+  page.do(
+    (store, sync) =>
+      !store.hasUnsaved && !sync.hasUnsynced && sync.plan.tabs.hasAll() && sync.status.state === 'synced',
+  );
 
 type Act = (life: Life, seat: number) => unknown;
 
