@@ -128,6 +128,15 @@ test('on a phone the columns of a row are tabs, each remembered by its own name'
   expect(tabsIn(open.page)).toEqual([]);
 });
 
+test('on a phone the tab of a list has the name of the list, on its own page too', () => {
+  forceScreen('phone');
+  const box = makeBlock('items', { config: { board: 'list:l-work' } });
+  const layout = makeLayout([makeRow([[makeBlock('items', { id: 'own' })], [box], [text('Beside')]])]);
+  const lists = [makeList('Home'), makeList('Work')];
+  const { page } = openPage(layout, { lists }, { view: 'list', query: 'l-home' });
+  expect(tabsIn(page)).toEqual(['Home', 'Work', 'Text']);
+});
+
 const renameHead = (root: ParentNode, name?: string) => {
   root.querySelector('.dash-head')?.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
   const field = root.querySelector<HTMLInputElement>('.dash-block-rename');

@@ -1,3 +1,4 @@
+import { boardTitleOf } from '#foundation/board-reads.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { type BlockPart, blockKind } from '#pages/block-kinds.ts';
@@ -26,10 +27,18 @@ interface RowTab {
 }
 
 // Their tab is called by what they show, where other blocks are called by their kind.
-const namedByContents: readonly string[] = ['notepad', 'board'];
+const namedByContents: readonly string[] = ['notepad', 'board', 'items'];
+
+/** What the page is called where a block needs no heading, since the page's own says what is shown. */
+function pageName({ store, host }: DrawnPage): string | undefined {
+  const { view, query } = host?.page ?? {};
+  return query && (view === 'list' || view === 'goal') ? boardTitleOf(store.data, query) : undefined;
+}
 
 function blockTabName(block: Block, page: DrawnPage): string {
-  return block.title || (namedByContents.includes(block.kind) && blockTitle(block, page)) || kindLabel(block);
+  if (block.title) return block.title;
+  if (!namedByContents.includes(block.kind)) return kindLabel(block);
+  return blockTitle(block, page) || pageName(page) || kindLabel(block);
 }
 
 function columnTabName(column: DashboardColumn, index: number, page: DrawnPage): string {
