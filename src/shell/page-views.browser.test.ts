@@ -50,8 +50,10 @@ test.each([
   ['tasks', '', 'All tasks (tasks) add a task [usual tasks]'],
   ['notes', '', 'All notes (notes) compose [usual notes]'],
   ['list', 'l-home', 'This page (list:l-home) links of l-home [usual list]'],
+  ['list', 'l-gone', expect.stringMatching(/^That list is gone.*All tasks$/)],
+  ['goal', 'g-gone', expect.stringMatching(/^That goal is gone/)],
 ])('the page "%s" with "%s" shows %s', (page, query, text) => {
-  expect(textOf(page, query)).toBe(text);
+  expect(textOf(page, query)).toEqual(text);
 });
 
 test('an arranged page shows its layout, as wide and high as it asks', () => {

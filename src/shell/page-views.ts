@@ -1,4 +1,6 @@
-import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
+import { boardRecord } from '#foundation/board-reads.ts';
+import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { emptyText } from '#foundation/ui/page-text.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { buildDefaultLayout } from '#pages/model/default-layouts.ts';
 import { dashboardsFor, hasBlockLayout, layoutKeyFor, ownViewKey } from '#pages/model/layout-keys.ts';
@@ -169,9 +171,25 @@ function contextOf(shell: ShellCore, page: string, query: string, rerender: () =
   };
 }
 
+/** What the address of a goal or list leads to that is no longer there. */
+function gonePage({ go }: ShellCore, word: string): HTMLElement {
+  const screen = makeDiv(
+    'view',
+    buildElement('h1', { class: 'page-title' }, `That ${word} is gone`),
+    emptyText('It may have been deleted. What you have to do is all under All tasks.'),
+    makeButton('mini-btn', () => go('tasks'), 'All tasks'),
+  );
+  screen.dataset.width = 'reading';
+  screen.dataset.height = 'page';
+  return screen;
+}
+
 /** The screen of the page that the person is on. */
 export function buildScreen(shell: ShellCore): HTMLElement {
   const { store, current: page, query, go, rerender } = shell;
+  if ((page === 'goal' || page === 'list') && query && !boardRecord(store.data, { kind: page, id: query })) {
+    return gonePage(shell, page);
+  }
   const target = layoutKeyFor(page, query);
   const isOfBlocks = hasBlockLayout(target) && pagePieces.renderDashboard !== undefined;
   const mayBeArranged = isOfBlocks && page !== 'views' && !isRoomsOwn(page, query);
