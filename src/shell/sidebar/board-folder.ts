@@ -23,17 +23,24 @@ function renderFolderRename({ store, rerender }: ShellCore, { id, name }: BoardF
   );
 }
 
+/** Makes a folder, in another one if that is given, and opens its page; its name is typed next. */
+export function addBoardFolder({ store, go, rerender }: ShellCore, parentId?: string): void {
+  const { id } = store.addBoardFolder('New folder', parentId);
+  if (parentId) store.updateBoardFolder(parentId, { open: true });
+  go('folder', id);
+  cells.renamingFolderId = id;
+  rerender();
+}
+
 function tintPad(shell: ShellCore, { id, hue }: BoardFolder): HTMLElement | undefined {
   if (cells.folderTintFor !== id) return undefined;
-  const { store, go, rerender } = shell;
+  const { store, rerender } = shell;
   const close = () => {
     cells.folderTintFor = undefined;
   };
   const addInside = () => {
     close();
-    const inner = store.addBoardFolder('New folder', id);
-    store.updateBoardFolder(id, { open: true });
-    go('folder', inner.id);
+    addBoardFolder(shell, id);
   };
   return colourPad(
     hue,

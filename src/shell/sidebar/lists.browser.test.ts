@@ -94,3 +94,11 @@ test('the sidebar shows the lists that the person lets show, and brings back tho
   expect(lists(shell)).toEqual(['Always', 'Busy', 'Old']);
   expect(store.lists.at(-1)?.archivedAt).toBeUndefined();
 });
+
+test('a new folder is given its name at once, and Enter makes no second one', async () => {
+  const { store } = openFrame();
+  press('New folder');
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe('Folder name');
+  await userEvent.keyboard('Clients{Enter}');
+  expect(store.boardFolders).toMatchObject([{ name: 'Clients' }]);
+});

@@ -5,7 +5,7 @@ import { cells } from '../cells.ts';
 import { archivedBoards, isBoardInSidebar } from '../model/sidebar-boards.ts';
 import type { ShellCore } from '../shell-core.ts';
 import { bindSidebarLevelDrop } from './board-drops.ts';
-import { renderBoardFolder } from './board-folder.ts';
+import { addBoardFolder, renderBoardFolder } from './board-folder.ts';
 import { renderArchivedBoardRow, renderBoardRow } from './board-row.ts';
 import { folderIcon } from './folder-icon.ts';
 import { headingButton } from './section.ts';
@@ -82,16 +82,15 @@ function renderArchived(shell: ShellCore): HTMLElement | undefined {
 }
 
 /** What makes new lists and folders, behind the heading of the lists. */
-export function listsHeadingButtons({ store, go }: ShellCore): Child {
-  const newFolder = () => go('folder', store.addBoardFolder().id);
+export function listsHeadingButtons(shell: ShellCore): Child {
   return [
     headingButton(
       'New folder',
       'A new folder — a pile to drag lists into',
-      newFolder,
+      () => addBoardFolder(shell),
       folderIcon('currentColor', false),
     ),
-    headingButton('New list', 'A new list', () => go('newboard')),
+    headingButton('New list', 'A new list', () => shell.go('newboard')),
   ];
 }
 
