@@ -175,7 +175,7 @@ function bindLooseNotes({ store, rerender }: FeatureContext, column: HTMLElement
   bindItemDropTarget(
     column,
     ({ id }) => {
-      store.setNoteLane(id, null);
+      store.batch('Moved', () => store.setNoteLane(id, null));
       rerender();
     },
     ({ kind }) => kind === 'note',

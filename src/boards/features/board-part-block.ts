@@ -9,6 +9,7 @@ import { selectRow } from '#pages/settings/setting-rows.ts';
 import type { BoardRef } from '#store/model/basic-types.ts';
 import type { Block } from '#store/model/layout-types.ts';
 import { boardHeader } from '../board-identity.ts';
+import { changeTargetDate } from '../change-board.ts';
 import {
   boardFeature,
   boardFeatureCatalog,
@@ -40,7 +41,6 @@ function dateRow(context: BlockSettingsContext): HTMLElement | undefined {
   const { store, block, redraw } = context;
   const board = boardOfPage(context);
   if (partOf(block) !== 'deadline' || !board || board.kind === 'list') return undefined;
-  const { kind, id } = board;
   const record = boardRecord(store.data, board);
   const field = buildElement('input', {
     class: 'cmp-input',
@@ -49,9 +49,7 @@ function dateRow(context: BlockSettingsContext): HTMLElement | undefined {
     'aria-label': 'The date',
   });
   field.addEventListener('change', () => {
-    const changes = { targetDate: field.value || null };
-    if (kind === 'goal') store.updateGoal(id, changes);
-    else store.updateProject(id, changes);
+    changeTargetDate(store, board, field.value || null);
     redraw();
   });
   return settingsRow('The date', field);

@@ -10,6 +10,7 @@ import type { Goal, Project } from '#store/model/goal-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardPieces } from '../board-pieces.ts';
 import { tasksOnBoard } from '../board-queries.ts';
+import { changeTargetDate } from '../change-board.ts';
 import { actionButton, goalObjectActions } from './goal-actions.ts';
 
 /** The board whose feature is drawn. */
@@ -92,7 +93,7 @@ function timeLeft(day: DayKey): { text: string; isLate: boolean } {
 }
 
 export const deadlinePanel: FeaturePanel = (context) => {
-  const { store, kind, id, rerender } = context;
+  const { store, rerender } = context;
   const record = goalOf(context) ?? projectOf(context);
   if (!record) return undefined;
   const day = record.targetDate;
@@ -107,9 +108,7 @@ export const deadlinePanel: FeaturePanel = (context) => {
   }
   const field = buildElement('input', { class: 'cmp-input', type: 'date', 'aria-label': 'Deadline' });
   field.addEventListener('change', () => {
-    const changes = { targetDate: field.value || null };
-    if (kind === 'goal') store.updateGoal(id, changes);
-    else store.updateProject(id, changes);
+    changeTargetDate(store, context, field.value || null);
     rerender();
   });
   return makeDiv('feature-deadline', 'No date yet', field);

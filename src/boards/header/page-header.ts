@@ -16,6 +16,7 @@ import { pageDateScope, pageDates, scopeAnchorDay } from '#tasks/model/view-scop
 import type { BoardIdentity } from '../board-identity.ts';
 import { boardPieces } from '../board-pieces.ts';
 import { boardState, takeNewPageMark } from '../board-state.ts';
+import { renameBoard } from '../change-board.ts';
 import { confirmDeleteList } from '../delete-list.ts';
 import { openGroupSort } from '../group-sort.ts';
 import { buildGroupSortModel, groupSortButton, listShapeSwitch, openAddLane } from './board-group-sort.ts';
@@ -57,9 +58,7 @@ function renamePage(
   { board, view }: PageSubject,
   name: string,
 ): void {
-  if (board?.kind === 'goal') store.updateGoal(board.id, { title: name });
-  else if (board?.kind === 'project') store.updateProject(board.id, { title: name });
-  else if (board) store.renameList(board.id, name);
+  if (board) renameBoard(store, board, name);
   else if (view) store.updateDashboard(view.id, { name });
   else store.setViewName(target, name);
   rerender();

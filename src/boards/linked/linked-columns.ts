@@ -78,7 +78,7 @@ function taskLine({ store, rerender }: Context, task: Task): HTMLElement {
 function habitLine({ store, rerender }: Context, habit: Habit): HTMLElement {
   const { id, label } = habit;
   const step = () => {
-    store.toggleHabit(id);
+    store.batch('Marked the habit', () => store.toggleHabit(id));
     rerender();
   };
   return makeDiv(

@@ -116,6 +116,7 @@ test('what belongs to a pillar stands in columns, and can be done there', () => 
   expect(columns().Tasks).toEqual(['Pinned', 'Some day']);
   press('Mark done: Read');
   expect(button('Mark not done: Read')).toBeDefined();
+  expect(store.undo()).toBe('Marked the habit');
   press('New habit');
   expect(add).toHaveBeenCalledOnce();
 });

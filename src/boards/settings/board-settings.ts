@@ -22,6 +22,7 @@ import { mentionNames, threadAccess } from '#tasks/thread-access.ts';
 import { threadPane } from '#tasks/thread-tabs.ts';
 import type { BoardIdentity } from '../board-identity.ts';
 import { boardPieces } from '../board-pieces.ts';
+import { renameBoard } from '../change-board.ts';
 import { confirmDeleteList } from '../delete-list.ts';
 import { listShapeChoices } from '../header/board-group-sort.ts';
 import { iconFold } from '../icon-fold.ts';
@@ -145,9 +146,7 @@ function boardRows(settings: BoardSettings): Rows {
   const { store, board, list, redraw } = settings;
   const { kind, id, name } = board;
   const rename = (typed: string) => {
-    if (kind === 'goal') store.updateGoal(id, { title: typed });
-    else if (kind === 'project') store.updateProject(id, { title: typed });
-    else store.renameList(id, typed);
+    renameBoard(store, board, typed);
     redraw();
   };
   const hasFolders = isPhoneWidth() && store.boardFolders.length > 0;
@@ -238,7 +237,7 @@ function assistantRows({ store, goal, redraw }: BoardSettings): Rows {
     return button;
   };
   const note = (context: string) => {
-    store.updateGoal(goal.id, { context });
+    store.batch('Changed the note', () => store.updateGoal(goal.id, { context }));
     redraw();
   };
   return [

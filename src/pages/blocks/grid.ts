@@ -64,7 +64,9 @@ function bindGridColumnDrop(element: HTMLElement, by: string, key: string, conte
   };
   if (by === 'status') {
     const stage = store.stageById(key);
-    accept(`Move it to ${stage?.label ?? 'this status'}`, (taskId) => store.setTaskStage(taskId, key));
+    accept(`Move it to ${stage?.label ?? 'this status'}`, (taskId) =>
+      store.batch('Moved', () => store.setTaskStage(taskId, key)),
+    );
     return;
   }
   const lens = columnLens(by, key);

@@ -25,7 +25,7 @@ function renderHabitsBlock({ store, block, host, rerender }: BlockContext): HTML
 
   const addHabit = () => {
     const root = board?.kind === 'goal' ? { goalId: board.id } : { projectId: board?.id ?? null };
-    const habit = store.addHabit('New habit', root);
+    const habit = store.batch('Added a habit', () => store.addHabit('New habit', root));
     openScreen('openHabitWindow', store, habit.id, rerender);
     rerender();
   };

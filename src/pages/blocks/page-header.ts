@@ -1,4 +1,5 @@
-import { boardHeader } from '#boards/board-identity.ts';
+import { type BoardIdentity, boardHeader } from '#boards/board-identity.ts';
+import { changeWhy } from '#boards/change-board.ts';
 import { dayTitle, minutesNow, todayKey } from '#foundation/dates.ts';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
@@ -16,10 +17,9 @@ export function greeting(minutes: number): string {
 }
 
 /** What a goal or project is for, to be changed in place. */
-function boardWhy({ store, rerender }: BlockContext, kind: string, id: string, why: string): HTMLElement {
-  return renameableLabel(why, 'dash-page-blurb', (text) => {
-    if (kind === 'goal') store.updateGoal(id, { why: text });
-    else store.updateProject(id, { definitionOfDone: text });
+function boardWhy({ store, rerender }: BlockContext, board: BoardIdentity): HTMLElement {
+  return renameableLabel(board.why, 'dash-page-blurb', (text) => {
+    changeWhy(store, board, text);
     rerender();
   });
 }
@@ -39,10 +39,7 @@ function headerLines(context: BlockContext): Child[] {
   const board = page && page.view === view && boardHeader(store, page.view, page.query);
   if (board) {
     const hasWhy = board.kind !== 'list' && showBlurb !== false && board.why;
-    return [
-      board.pillar && makeDiv('dash-eyebrow', board.pillar),
-      hasWhy && boardWhy(context, board.kind, board.id, board.why),
-    ];
+    return [board.pillar && makeDiv('dash-eyebrow', board.pillar), hasWhy && boardWhy(context, board)];
   }
   const blurb = showBlurb !== false && pageBlurb(String(view));
   return [blurb && makeDiv('dash-page-blurb', blurb)];

@@ -1,3 +1,4 @@
+import { renameBoard } from '#boards/change-board.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { bindTaskDropTarget } from '#foundation/ui/drag.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -57,11 +58,11 @@ function deleteButton(shell: ShellCore, board: BoardEntry): HTMLButtonElement | 
   return button;
 }
 
-function renderBoardRename({ store, rerender }: ShellCore, { id, name }: BoardEntry): HTMLInputElement {
+function renderBoardRename({ store, rerender }: ShellCore, board: BoardEntry): HTMLInputElement {
   return renameField(
-    name,
+    board.name,
     'List name',
-    (typed) => store.renameList(id, typed),
+    (typed) => renameBoard(store, board, typed),
     () => {
       cells.renamingBoardId = undefined;
       rerender();
@@ -97,7 +98,7 @@ export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement
     row,
     () => true,
     (taskId) => {
-      store.moveTaskToList(taskId, id);
+      store.batch(`Moved to ${name}`, () => store.moveTaskToList(taskId, id));
       rerender();
     },
   );

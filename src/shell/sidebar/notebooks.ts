@@ -46,7 +46,7 @@ function notebookRow(shell: ShellCore, notebook: Notebook): HTMLElement {
     }),
   );
   bindKindDropTarget(row, 'note', (noteId) => {
-    store.fileNote(noteId, id);
+    store.batch(`Filed in ${name}`, () => store.fileNote(noteId, id));
     rerender();
     toast(`Filed in ${name}`);
   });
