@@ -176,7 +176,7 @@ function gonePage({ go }: ShellCore, word: string): HTMLElement {
   const screen = makeDiv(
     'view',
     buildElement('h1', { class: 'page-title' }, `That ${word} is gone`),
-    emptyText('It may have been deleted. What you have to do is all under All tasks.'),
+    emptyText('It may have been deleted. Everything you have to do is under All tasks.'),
     makeButton('mini-btn', () => go('tasks'), 'All tasks'),
   );
   screen.dataset.width = 'reading';
