@@ -3,13 +3,14 @@ import { eventsOnDate, isEventHidden } from '#foundation/calendar-events.ts';
 import { clockText, relativeDay, todayKey } from '#foundation/dates.ts';
 import { goalsOfTask, notesOfTask, pillarIdsOf } from '#foundation/record-links.ts';
 import { recordById } from '#foundation/records.ts';
-import { editableLinkChips, type LinkChip, type LinkChoices } from '#foundation/ui/link-chips.ts';
+import type { LinkChip, LinkChoices } from '#foundation/ui/link-chips.ts';
 import { routeText } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { ItemLink } from '#store/model/basic-types.ts';
 import type { CalendarEvent } from '#store/model/calendar-types.ts';
 import type { Task } from '#store/model/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { itemLinksField } from './item-links.ts';
 import { goalChoices, noteChoices } from './link-choices.ts';
 import { noteLabel } from './note-label.ts';
 import { buildPillarChips } from './pillar-chips.ts';
@@ -93,25 +94,17 @@ export function taskLinksPanel(store: PlanStore, task: Task, reach: Reach): HTML
       redraw();
     },
   });
-  const change = (key: string, on: boolean) => {
-    const at = key.indexOf(':');
-    const [kind, linked] = [key.slice(0, at), key.slice(at + 1)];
-    if (kind === 'pillar') {
-      pillars.add(linked);
-      return;
-    }
+  const link = (kind: string, linked: string, on: boolean) => {
     if (kind !== 'event') store.setLink('task', id, { kind, id: linked } as ItemLink, on);
     else if (on) store.batch('Linked to the event', () => store.linkTaskToEvent(id, linked));
     else store.batch('Unlinked from the event', () => store.unlinkTaskFromEvent(id));
-    redraw();
   };
-  return editableLinkChips({
+  return itemLinksField({
     title: 'Link to this task',
-    lead: pillars.chips,
+    pillars,
     chips: linkedChips(store, task, reach),
-    kinds: [{ kind: 'Pillar', options: pillars.options }, ...linkChoices(store, task)],
-    add: (key) => change(key, true),
-    remove: (key) => change(key, false),
-    done: redraw,
+    kinds: linkChoices(store, task),
+    link,
+    changed: redraw,
   });
 }

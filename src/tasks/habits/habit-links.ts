@@ -1,12 +1,13 @@
 import { zoneHasHabit, zonesOf } from '#calendar/model/zones.ts';
 import { goalsOfHabit, notesOfHabit, pillarIdsOf } from '#foundation/record-links.ts';
 import { recordById } from '#foundation/records.ts';
-import { editableLinkChips, type LinkChip, type LinkChoices } from '#foundation/ui/link-chips.ts';
+import type { LinkChip, LinkChoices } from '#foundation/ui/link-chips.ts';
 import { habitRoot } from '#planning/model/habit-roots.ts';
 import type { ItemLink } from '#store/model/basic-types.ts';
 import type { Habit } from '#store/model/habit-types.ts';
 import type { PlanDocument } from '#store/model/plan-document.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { itemLinksField } from '../item-links.ts';
 import { goalChoices, noteChoices } from '../link-choices.ts';
 import { listIdOfBoard, listLabel } from '../model/plan-reads.ts';
 import { noteLabel } from '../note-label.ts';
@@ -59,31 +60,24 @@ export function habitLinksField(store: PlanStore, habit: Habit, changed: () => v
       changed();
     },
   });
-  const change = (key: string, on: boolean) => {
-    const at = key.indexOf(':');
-    const [kind, linked] = [key.slice(0, at), key.slice(at + 1)];
-    if (kind === 'pillar') {
-      pillars.add(linked);
+  const link = (kind: string, linked: string, on: boolean) => {
+    if (kind !== 'zone') {
+      store.setLink('habit', id, { kind, id: linked } as ItemLink, on);
       return;
     }
-    if (kind === 'zone') {
-      const others = (recordById(data.timeBlocks, linked)?.habitIds ?? []).filter((other) => other !== id);
-      store.updateTimeBlock(linked, { habitIds: on ? [...others, id] : others });
-    } else store.setLink('habit', id, { kind, id: linked } as ItemLink, on);
-    changed();
+    const others = (recordById(data.timeBlocks, linked)?.habitIds ?? []).filter((other) => other !== id);
+    store.updateTimeBlock(linked, { habitIds: on ? [...others, id] : others });
   };
-  return editableLinkChips({
+  return itemLinksField({
     title: 'Link to this habit',
-    lead: pillars.chips,
+    pillars,
     chips: linkedChips(data, habit),
     kinds: [
-      { kind: 'Pillar', options: pillars.options },
       goalChoices(data, new Set(goalsOfHabit(habit))),
       noteChoices(data, new Set(notesOfHabit(habit))),
       zoneChoices(data, habit),
     ],
-    add: (key) => change(key, true),
-    remove: (key) => change(key, false),
-    done: changed,
+    link,
+    changed,
   });
 }
