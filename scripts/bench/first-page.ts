@@ -69,6 +69,8 @@ export async function measureFirstPage(browser: Browser): Promise<Measured> {
   await page.goto('/');
   const visits: { start: number; stringify: number }[] = [];
   for (let round = 0; round < rounds; round += 1) visits.push(await visitOnce(page));
+  // What the page sends on its way out would find the backend closed.
+  await context.setOffline(true);
   await context.close();
   await site.close();
   return {

@@ -12,6 +12,8 @@ export interface HotPath {
   against?(text: string): unknown;
   /** Makes ready on a copy of the large plan, and gives what is measured. */
   prepare(plan: PlanDocument): () => unknown;
+  /** What happens before each time, and is not measured. */
+  before?(): unknown;
 }
 
 /** A store with a screen to tell and nowhere to save. */

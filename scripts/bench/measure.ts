@@ -21,12 +21,13 @@ export async function measure(): Promise<{ megabytes: number; paths: Measured[] 
   const plan: PlanDocument = JSON.parse(stored);
   const paths: Measured[] = [];
   const all = [...hotPaths, ...redraws, ...feedBoxes, ...typing];
-  for (const { name, atMost, prepare, against = () => JSON.stringify(plan) } of all) {
+  for (const { name, atMost, prepare, before, against = () => JSON.stringify(plan) } of all) {
     const run = prepare(JSON.parse(stored));
     const taken: number[] = [];
     const compared: number[] = [];
     // Taken in turns, so that whatever else the machine does weighs on both alike.
     for (let round = 0; round < rounds; round += 1) {
+      before?.();
       compared.push(await time(() => against(stored)));
       taken.push(await time(run));
     }

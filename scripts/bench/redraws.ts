@@ -5,8 +5,15 @@ import type { PlanDocument } from '#store/model/plan-document.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import type { HotPath } from './hot-paths.ts';
 
-/** Gives what draws the whole screen anew after a task was ticked. */
-function tickAndDraw(plan: PlanDocument): () => void {
+const shells: AppShell[] = [];
+
+/** Changes the plans: what was worked out for the last drawing does not hold for the next. */
+function tickTasks(): void {
+  for (const { store } of shells) store.toggleTaskDone(store.data.tasks.at(-1)?.id ?? '');
+}
+
+/** Gives what draws the whole screen anew. */
+function drawing(plan: PlanDocument): () => void {
   // In place of a page's own screen, a hundred things of the plan, whatever the plan holds.
   registerPages({
     pillars: ({ store }) => {
@@ -22,20 +29,17 @@ function tickAndDraw(plan: PlanDocument): () => void {
   const shell = new AppShell(store, root, undefined, undefined, { demo: true });
   history.replaceState(null, '', '#pillars');
   shell.start();
-  const task = plan.tasks.at(-1);
-  return () => {
-    store.toggleTaskDone(task?.id ?? '');
-    shell.render();
-  };
+  shells.push(shell);
+  return () => shell.render();
 }
 
 let drawFew: (() => void) | undefined;
 
 /** The same lists with 300 tasks. */
-function tickAmongFew(text: string): void {
+function drawAmongFew(text: string): void {
   if (!drawFew) {
     const plan: PlanDocument = JSON.parse(text);
-    drawFew = tickAndDraw({
+    drawFew = drawing({
       ...plan,
       tasks: plan.tasks.slice(-300),
       notes: [],
@@ -46,9 +50,15 @@ function tickAmongFew(text: string): void {
   drawFew();
 }
 
-const name = 'Ticking a task and drawing the whole screen';
+const name = 'Drawing the whole screen after a change';
 
 export const redraws: readonly HotPath[] = [
-  { name, atMost: 0.6, prepare: tickAndDraw },
-  { name: `${name}, against 300 tasks`, atMost: 1.5, against: tickAmongFew, prepare: tickAndDraw },
+  { name, atMost: 0.6, prepare: drawing, before: tickTasks },
+  {
+    name: `${name}, against 300 tasks`,
+    atMost: 1.5,
+    against: drawAmongFew,
+    prepare: drawing,
+    before: tickTasks,
+  },
 ];

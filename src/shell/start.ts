@@ -11,6 +11,7 @@ import { showLightToast } from '#foundation/ui/toasts.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
 import { emptyPlan } from '#store/model/empty-plan.ts';
 import { upgradePlan } from '#store/model/upgrade.ts';
+import { type PlanPicture, takePicture } from '#store/plan-picture.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { AppShell, appElement } from './app-shell.ts';
 import { captureErrors } from './error-capture.ts';
@@ -33,6 +34,8 @@ type Redraw = () => void;
 interface OpenPlan {
   readonly store: PlanStore;
   readonly sync: SyncEngine;
+  /** The plan as the device keeps it; none when it is new. */
+  readonly kept: PlanPicture | undefined;
 }
 
 /** Opens the plan of this device, or shows that it can't be read. */
@@ -42,13 +45,15 @@ async function openPlan(repo: SharedRepository, render: Redraw): Promise<OpenPla
     showRecoveryScreen(repo, found.reason, found.raw);
     return undefined;
   }
+  const kept = found.kind === 'data' ? takePicture(found.data) : undefined;
   const store = new PlanStore(upgradePlan(found.kind === 'data' ? found.data : emptyPlan()), repo);
   const sync = new SyncEngine(store, () => {
     render();
     answerCopyToDev(store, sync);
   });
   coordinateTabs(store, repo, sync, render);
-  return { store, sync };
+  if (found.kind === 'data') repo.savedText = found.text;
+  return { store, sync, kept };
 }
 
 /** Lets the makers look at the plan from the browser's console. */
@@ -77,11 +82,11 @@ export async function startApp(): Promise<void> {
   // Nothing is saved by another tab between the reading of the plan and the watch over what others save.
   const opened = await whileNoTabSaves(() => openPlan(repo, requestRender));
   if (!opened) return;
-  const { store, sync } = opened;
+  const { store, sync, kept } = opened;
   setCopyEmailSource(() => sync.email);
   setAccountForAccess(sync);
   // What the upgrade has made of the plan is safe before anybody builds on it; a failure is shown by the shell.
-  await store.persist();
+  await store.persistSince(kept);
 
   applyPreferences(store.data.settings);
   watchSelects();

@@ -9,7 +9,8 @@ const planKey = 'orvane.data.v1';
 const markerKey = 'orvane.data.v1.inLocalStorage';
 
 const planWith = (title: string): PlanDocument => makePlan({ tasks: [makeTask(title)] });
-const found = (title: string) => ({ kind: 'data', data: planWith(title) });
+const foundPlan = (data: PlanDocument) => ({ kind: 'data', data, text: JSON.stringify(data) });
+const found = (title: string) => foundPlan(planWith(title));
 
 async function withDatabase<T>(work: (database: IDBDatabase) => Promise<T>): Promise<T> {
   const database = await openPlanDatabase();
@@ -140,11 +141,11 @@ test('copies kept by account sync make way when local storage is full, and nothi
   localStorage.setItem(`${planKey}.kept.2026-01-01`, 'x'.repeat(4_000_000));
   const large = planWith('x'.repeat(2_000_000));
   await page.save(large);
-  expect(await new DeviceRepository().load()).toEqual({ kind: 'data', data: large });
+  expect(await new DeviceRepository().load()).toEqual(foundPlan(large));
   expect(localStorage.getItem('other')).toHaveLength(1_000_000);
 
   await expect(page.save(planWith('x'.repeat(6_000_000)))).rejects.toThrow();
-  expect(await new DeviceRepository().load()).toEqual({ kind: 'data', data: large });
+  expect(await new DeviceRepository().load()).toEqual(foundPlan(large));
 });
 
 test('an older install’s copy moves into the database, a marked one even over what is there', async () => {

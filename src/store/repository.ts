@@ -2,7 +2,12 @@ import type { PlanDocument } from './model/plan-document.ts';
 
 /** What was found where a plan is kept. */
 export type LoadResult =
-  | { kind: 'data'; data: PlanDocument }
+  | {
+      kind: 'data';
+      data: PlanDocument;
+      /** The stored text. */
+      text: string;
+    }
   | { kind: 'empty' }
   | {
       kind: 'unreadable';
@@ -38,7 +43,7 @@ export function parseStoredPlan(raw: string): LoadResult {
   if (!('pillars' in value) || !Array.isArray(value.pillars)) {
     return unreadable('the stored value has no pillars array');
   }
-  return { kind: 'data', data: value as PlanDocument };
+  return { kind: 'data', data: value as PlanDocument, text: raw };
 }
 
 /** The message of an error in brackets, or nothing. */

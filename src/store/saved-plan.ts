@@ -1,6 +1,6 @@
 import type { IsoTime } from './model/basic-types.ts';
 import type { PlanDocument } from './model/plan-document.ts';
-import { type PlanPicture, planText, takePicture } from './plan-picture.ts';
+import { diffPictures, type PlanPicture, planText, takePicture } from './plan-picture.ts';
 import type { PlanRepository } from './repository.ts';
 
 /** What a store needs of the place where its plan is saved. */
@@ -89,6 +89,12 @@ export class SavedPlan {
       this.#noteFailure(error);
       this.tellListeners();
     }
+  }
+
+  /** Saves now, unless the plan is still what it was when the picture of it was taken. */
+  async persistSince(then: PlanPicture | undefined): Promise<void> {
+    if (then && diffPictures(then, takePicture(this.data, then)).length === 0) return;
+    await this.persist();
   }
 
   async #save(): Promise<void> {

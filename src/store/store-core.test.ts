@@ -4,6 +4,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeHabit, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import type { PlanDocument } from './model/plan-document.ts';
 import type { Task } from './model/task-types.ts';
+import { takePicture } from './plan-picture.ts';
 import { PlanStore } from './plan-store.ts';
 import type { PlanKeeper } from './saved-plan.ts';
 
@@ -235,6 +236,18 @@ describe('saving', () => {
     expect(saved.map((plan) => plan.tasks.length)).toEqual([3]);
     expect(store.hasUnsaved).toBe(false);
     vi.useRealTimers();
+  });
+
+  test('leaves out a plan that is what it was', async () => {
+    const saved: PlanDocument[] = [];
+    const store = storeWith({ tasks: [makeTask('A')] }, failing({ broken: false }, saved));
+    const then = takePicture(store.data);
+    await store.persistSince(then);
+    expect(saved).toEqual([]);
+    Object.assign(store.data.tasks[0] ?? {}, { title: 'B' });
+    await store.persistSince(then);
+    await store.persistSince(undefined);
+    expect(saved.map(({ tasks }) => tasks[0]?.title)).toEqual(['B', 'B']);
   });
 
   test('is not kept back by a screen that fails', async () => {

@@ -11,7 +11,8 @@ export function testRepository(open: () => PlanRepository, plant: (text: string)
     expect(await visit.load()).toEqual({ kind: 'empty' });
     await visit.save(planWith('First'));
     await Promise.all([visit.save(planWith('Second')), visit.saveSync(planWith('Third'))]);
-    expect(await open().load()).toEqual({ kind: 'data', data: planWith('Third') });
+    const third = planWith('Third');
+    expect(await open().load()).toEqual({ kind: 'data', data: third, text: JSON.stringify(third) });
     await open().clear();
     expect(await open().load()).toEqual({ kind: 'empty' });
   });
