@@ -155,7 +155,7 @@ function renderColumn(feed: DrawnFeed, column: FeedColumn, total: number): HTMLE
     prefix,
   );
   element.classList.toggle('is-empty', items.length === 0);
-  drawRows(total, prefix, element, () => {
+  drawRows({ rows: items.length, total }, prefix, element, () => {
     const rows = split
       ? sections(feed, column, split)
       : items.flatMap((item) => renderFeedItem(feed, item) ?? []);

@@ -82,7 +82,8 @@ export function renderStripColumn(
   if (strip.isListPage) decorate(strip, drawn, element);
 
   const zone = element.querySelector<HTMLElement>('.bcol-rows') ?? element;
-  drawRows(strip.tasks.length, `${key}:${column.id}`, element, () => zone.append(...content.draw()));
+  const count = { rows: column.tasks.length, total: strip.tasks.length };
+  drawRows(count, `${key}:${column.id}`, element, () => zone.append(...content.draw()));
 
   markDrags(element);
   if (lane && taker) {

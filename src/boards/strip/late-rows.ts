@@ -9,14 +9,16 @@ interface LateRows {
   draw: () => void;
 }
 
-// So many rows take no time that anybody notices.
-const drawnAtOnce = 300;
+// So many rows take no time that anybody notices, whether one board has them or several on a page.
+const drawnAtOnce = 120;
 const stretchLength = 40;
 const portionMs = 6;
 
 // By strip and column: a new drawing of a column takes the place of one that was never finished.
 const waiting = new Map<string, LateRows>();
 let isScheduled = false;
+/** How many rows were drawn at once since the running code began. */
+let drawnNow = 0;
 
 function drawPortion(): void {
   isScheduled = false;
@@ -41,10 +43,23 @@ function drawRowsLater(key: string, column: HTMLElement, draw: () => void): void
   schedule();
 }
 
-/** Has the rows of a column drawn: soon, or as soon as it is in sight, where the columns of its board hold many. */
-export function drawRows(total: number, key: string, column: HTMLElement, draw: () => void): void {
-  if (total > drawnAtOnce) drawRowsLater(key, column, draw);
-  else draw();
+/**
+ * Has so many rows of a column drawn, out of all in its board: soon, or as soon as it is in sight, where the board or
+ * the boards before it on the page hold many.
+ */
+export function drawRows(
+  { rows, total }: { rows: number; total: number },
+  key: string,
+  column: HTMLElement,
+  draw: () => void,
+): void {
+  if (Math.max(total, drawnNow + rows) > drawnAtOnce) {
+    drawRowsLater(key, column, draw);
+    return;
+  }
+  if (drawnNow === 0) queueMicrotask(() => (drawnNow = 0));
+  drawnNow += rows;
+  draw();
 }
 
 /** Draws a long list in stretches, the first of them at once. */
