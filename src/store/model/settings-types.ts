@@ -270,4 +270,6 @@ export interface PlanSettings extends UpgradeMarks {
   goalsSomeday?: { columns?: SomedayColumn[]; [key: string]: unknown };
   milestones?: string[];
   betaNoticeSeen?: boolean;
+  /** Problems with syncing are told among the notices, unless false. */
+  noticeSyncProblems?: boolean;
 }

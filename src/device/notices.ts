@@ -1,0 +1,208 @@
+import { emptySyncFacts, type SyncFacts } from '#calendar/model/sync-facts.ts';
+import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
+import type { IconName } from '#foundation/ui/icons.ts';
+import type { IsoTime } from '#store/model/basic-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import {
+  type NoticeTexts,
+  reconciledNoticeTypes,
+  syncNoticeTexts,
+  warningNoticeTypes,
+} from './model/notice-texts.ts';
+
+/** Something the person should notice. */
+export interface LocalNotice {
+  id: string;
+  type: string;
+  text: string;
+  /** Where it leads. */
+  link: string | null;
+  createdAt: IsoTime;
+  /** Null while it is unread. */
+  readAt: IsoTime | null;
+}
+
+/** Notices that the account holds for the person. */
+export interface ServerNoticeSource {
+  list(): readonly LocalNotice[];
+  /** Marks these as read, or all of them. */
+  markRead(ids?: readonly string[]): unknown;
+  onChange(listener: () => void): () => void;
+}
+
+/** Shares that wait for the person's answer. */
+export interface ShareInviteSource {
+  list(): readonly { id: string; text: string }[];
+  respond(id: string, accept: boolean): unknown;
+}
+
+/** The icon of each kind of notice; any other kind has the bell. */
+export const noticeKindIcons: Readonly<Partial<Record<string, IconName>>> = {
+  offline: 'wifiOff',
+  'sync-error': 'alert',
+  signin: 'alert',
+  google: 'alert',
+  'google-off': 'link',
+  'gtask-copies': 'task',
+  shared: 'people',
+  assigned: 'check',
+  mention: 'note',
+  completed: 'check',
+  announcement: 'bell',
+};
+
+const storageKey = 'orvane.notices.v1';
+const mostKept = 100;
+
+function newestFirst(notices: readonly LocalNotice[]): LocalNotice[] {
+  return [...notices].sort((a, b) => Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt));
+}
+
+/** The notices that this device keeps for itself. */
+export class LocalNotices {
+  items: LocalNotice[];
+  /** This device has seen the plan connected with Google, so that it can tell when it no longer is. */
+  googleSeen: boolean;
+  readonly listeners = new Set<() => void>();
+
+  constructor() {
+    const stored = readStoredJson<{ items?: unknown; googleSeen?: unknown }>(storageKey);
+    this.items = Array.isArray(stored?.items) ? stored.items : [];
+    this.googleSeen = Boolean(stored?.googleSeen);
+  }
+
+  /** Adds a notice unless it is there already; the oldest make room. */
+  add(notice: Omit<LocalNotice, 'readAt'>): void {
+    if (this.items.some(({ id }) => id === notice.id)) return;
+    this.items = newestFirst([...this.items, { ...notice, readAt: null }]).slice(0, mostKept);
+    this.save();
+  }
+
+  onChange(listener: () => void): () => void {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+
+  list(): LocalNotice[] {
+    return newestFirst(this.items);
+  }
+
+  get unread(): number {
+    return this.items.filter(({ readAt }) => !readAt).length;
+  }
+
+  /** Something waits to be mended by the person. */
+  get warning(): boolean {
+    return this.items.some(({ type }) => warningNoticeTypes.has(type));
+  }
+
+  /** Raises, rewords and clears the notices about syncing, and tells whether any changed. */
+  reconcile({ texts, clearable }: NoticeTexts, now: Date): boolean {
+    let changed = false;
+    for (const type of reconciledNoticeTypes) {
+      const text = texts[type];
+      const notice = this.items.find((item) => item.type === type);
+      if (text && !notice) {
+        const id = `${type}-${now.getTime()}`;
+        this.items.push({ id, type, text, link: null, createdAt: now.toISOString(), readAt: null });
+      } else if (text && notice && notice.text !== text) notice.text = text;
+      else if (!text && notice && clearable.has(type)) this.items.splice(this.items.indexOf(notice), 1);
+      else continue;
+      changed = true;
+    }
+    if (changed) this.save();
+    return changed;
+  }
+
+  markAllRead(now: Date): void {
+    this.#read(this.items, now);
+  }
+
+  markRead(id: string, now: Date): void {
+    this.#read(
+      this.items.filter((item) => item.id === id),
+      now,
+    );
+  }
+
+  #read(notices: readonly LocalNotice[], now: Date): void {
+    const unread = notices.filter(({ readAt }) => !readAt);
+    for (const notice of unread) notice.readAt = now.toISOString();
+    if (unread.length > 0) this.save();
+  }
+
+  /** Removes a notice. That Google is disconnected is not said again until it has been connected once more. */
+  dismiss(id: string): void {
+    const notice = this.items.find((item) => item.id === id);
+    if (!notice) return;
+    this.items = this.items.filter((item) => item !== notice);
+    if (notice.type === 'google-off') this.googleSeen = false;
+    this.save();
+  }
+
+  setGoogleSeen(seen: boolean): void {
+    if (this.googleSeen === seen) return;
+    this.googleSeen = seen;
+    this.save();
+  }
+
+  save(): void {
+    writeStoredJson(storageKey, { items: this.items, googleSeen: this.googleSeen });
+    for (const listener of this.listeners) listener();
+  }
+}
+
+/** The notices of this page. */
+export const localNotices = new LocalNotices();
+
+let serverNotices: ServerNoticeSource | undefined;
+let shareInvites: ShareInviteSource | undefined;
+
+export function setServerNotices(source: ServerNoticeSource | undefined): void {
+  serverNotices = source;
+}
+
+export function setShareInvites(source: ShareInviteSource | undefined): void {
+  shareInvites = source;
+}
+
+/** The notices of the device and of the account, newest first. */
+export function allNotices(): LocalNotice[] {
+  return newestFirst([...localNotices.list(), ...(serverNotices?.list() ?? [])]);
+}
+
+/** How much waits to be looked at, invitations included. */
+export function unreadNoticeCount(): number {
+  return allNotices().filter(({ readAt }) => !readAt).length + (shareInvites?.list().length ?? 0);
+}
+
+export function markNoticeRead(id: string): void {
+  if (serverNotices?.list().some((notice) => notice.id === id)) serverNotices.markRead([id]);
+  else localNotices.markRead(id, new Date());
+}
+
+export function markAllNoticesRead(): void {
+  localNotices.markAllRead(new Date());
+  serverNotices?.markRead();
+}
+
+/** Brings the notices about syncing in line with how it stands. */
+export function reconcileSyncNotices(
+  store: PlanStore,
+  sync: { readonly facts: SyncFacts },
+  google: { calendarFacts(now: Date): SyncFacts; tasksFacts(now: Date): SyncFacts } | undefined,
+): void {
+  const now = new Date();
+  const googleConnected = Boolean(store.data.calendar?.connectedAs);
+  if (googleConnected) localNotices.setGoogleSeen(true);
+  const situation = {
+    account: sync.facts,
+    calendar: google?.calendarFacts(now) ?? emptySyncFacts,
+    tasks: google?.tasksFacts(now) ?? emptySyncFacts,
+    googleConnected,
+    googleSeen: localNotices.googleSeen,
+    problemsShown: store.data.settings.noticeSyncProblems !== false,
+    copies: store.gtaskCopiesToAsk().map(({ title }) => title),
+  };
+  localNotices.reconcile(syncNoticeTexts(situation, now), now);
+}
