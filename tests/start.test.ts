@@ -25,3 +25,16 @@ test('the demo keeps nothing', async () => {
   }));
   expect(kept).toEqual({ plans: [], databases: [] });
 });
+
+test('on a slow line nothing is lost that is pressed before its code is there', async () => {
+  const page = await visit('/terms');
+  await page.route('**/assets/*.js', async (route) => {
+    await new Promise((done) => setTimeout(done, 400));
+    await route.continue();
+  });
+  await page.goto('/?demo#newboard');
+  await page.getByRole('heading', { name: 'New list', level: 1 }).waitFor();
+  await page.goto('/?demo=1#tasks');
+  await press(page, 'Find a swimming class');
+  await page.getByRole('dialog', { name: 'Find a swimming class' }).waitFor();
+});
