@@ -17,7 +17,10 @@ test('A goal without a pillar begins with making one', async () => {
   openNewDesign(store, 'vision', hooks);
   expect(button('Add goal').matches(':disabled')).toBe(true);
   press('Add pillar');
-  await userEvent.keyboard('{Enter}Body{Enter}');
+  await userEvent.keyboard('{Enter}');
+  // Enter does its work a turn later.
+  await new Promise((done) => setTimeout(done));
+  await userEvent.keyboard('Body{Enter}');
   await vi.waitFor(() => expect(hooks.toast).toHaveBeenCalledWith('Body added'));
 
   openNewDesign(store, 'vision', hooks);
