@@ -2,7 +2,7 @@ import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { chromium, type Page } from 'playwright';
-import { pageCatalog } from '#pages/model/page-catalog.ts';
+import { pageCatalog } from '#plan/pages/page-catalog.ts';
 import { requireChromium } from './chromium.mjs';
 import { serveFresh } from './site.ts';
 

@@ -13,7 +13,7 @@ export const port = 4173;
 const address = { host: '127.0.0.1', port, strictPort: true };
 
 /** The files that import no screen. */
-const rulesAndStore = /\/src\/(store\/|foundation\/[^/]+\.ts$|[^/]+\/model\/)/;
+const rulesAndStore = /\/src\/(store\/|foundation\/[^/]+\.ts$|plan\/)/;
 
 /**
  * How the application is built and served, together with the stand-in, which keeps its data in the folder.

@@ -1,4 +1,4 @@
 import './rooms.ts';
-import { startApp } from '#shell/start.ts';
+import { startApp } from './shell/start/start.ts';
 
 void startApp();

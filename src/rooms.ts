@@ -22,7 +22,7 @@ import { pageTools, registerPageTools } from '#pages/page-state.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { type PageBuilder, registerPages } from '#shell/page-builders.ts';
 
-const taskWindow = aheadOfUse(() => import('#tasks/task-window.ts'));
+const taskWindow = aheadOfUse(() => import('./tasks/window/task-window.ts'));
 const habitWindow = aheadOfUse(() => import('#tasks/habits/habit-window.ts'));
 const pageSettings = aheadOfUse(() => import('#boards/settings/page-settings.ts'));
 registerOpeners({

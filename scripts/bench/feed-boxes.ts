@@ -1,10 +1,10 @@
 import '#boards/feeds/feed-box.ts';
-import { defaultFeedSpec, type FeedSpec } from '#boards/model/feed-spec.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { renderDashboard } from '#pages/engine/page.ts';
-import { allOf, ruleCondition } from '#pages/model/feed-specs.ts';
-import type { Dashboard } from '#store/model/layout-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { Dashboard } from '#plan/document/layout-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { defaultFeedSpec, type FeedSpec } from '#plan/feeds/feed-spec.ts';
+import { allOf, ruleCondition } from '#plan/feeds/ready-feeds.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import type { HotPath } from './hot-paths.ts';
 

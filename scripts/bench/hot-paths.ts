@@ -1,6 +1,6 @@
-import { mergeDocuments, mergeOtherKeys } from '#cloud/model/merge-documents.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
-import { upgradePlan } from '#store/model/upgrade.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { mergeDocuments, mergeOtherKeys } from '#plan/sync/merge-documents.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { PlanStore } from '#store/plan-store.ts';
 
 /** Something that a person waits for, however large their plan has become. */

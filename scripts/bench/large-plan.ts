@@ -1,7 +1,7 @@
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { makeEvent, makeHabit, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
-import { upgradePlan } from '#store/model/upgrade.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 
 const words =
   `call buy write read plan check send book fix clean draft review order pack paint train cook measure

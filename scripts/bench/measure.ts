@@ -1,4 +1,4 @@
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { feedBoxes } from './feed-boxes.ts';
 import { hotPaths } from './hot-paths.ts';
 import { largePlan } from './large-plan.ts';

@@ -1,7 +1,7 @@
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { AppShell } from '#shell/app-shell.ts';
 import { registerPages } from '#shell/page-builders.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import type { HotPath } from './hot-paths.ts';
 

@@ -1,4 +1,4 @@
-import { closeFindPalette, openFindPalette } from '#shell/find-palette.ts';
+import { closeFindPalette, openFindPalette } from '#shell/find/find-palette.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { openNew } from '#tasks/capture/create-sheet.ts';
 import type { HotPath } from './hot-paths.ts';

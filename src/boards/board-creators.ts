@@ -1,8 +1,8 @@
-import type { BoardRef } from '#store/model/basic-types.ts';
-import type { Note } from '#store/model/note-types.ts';
-import type { Changes } from '#store/model/record-fields.ts';
+import type { BoardRef } from '#foundation/basic-types.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
+import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { defaultNewTaskDay } from '#tasks/model/new-task-day.ts';
 
 /** Makes tasks and notes on a board. */
 export interface BoardCreators {

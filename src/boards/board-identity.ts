@@ -1,10 +1,10 @@
-import { boardRecord, linkedCalendarId } from '#foundation/board-reads.ts';
-import { pillarById } from '#foundation/pillars.ts';
+import type { BoardKind } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
-import type { BoardKind } from '#store/model/basic-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { pillarById } from '#plan/goals/pillars.ts';
+import { boardRecord, linkedCalendarId } from '#plan/lists/board-reads.ts';
+import { boardColor } from '#plan/tasks/item-colours.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { boardColor } from '#tasks/model/item-colours.ts';
 
 /** What is said of a board wherever it has a heading. */
 export interface BoardIdentity {

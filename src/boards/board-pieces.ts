@@ -1,7 +1,7 @@
+import type { BoardKind, BoardRef } from '#foundation/basic-types.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import type { Note } from '#plan/document/note-types.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
-import type { BoardKind, BoardRef } from '#store/model/basic-types.ts';
-import type { Goal } from '#store/model/goal-types.ts';
-import type { Note } from '#store/model/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Something that can be set about a goal. */

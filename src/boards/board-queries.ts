@@ -1,13 +1,13 @@
-import { boardKindOf, calendarOfRoot, rootOfTask } from '#foundation/board-reads.ts';
+import type { BoardKind, DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
-import { derived } from '#foundation/derived.ts';
 import { groupByEach } from '#foundation/grouping.ts';
 import { recordById } from '#foundation/records.ts';
-import type { BoardKind, DayKey } from '#store/model/basic-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
-import type { Task } from '#store/model/task-types.ts';
+import { derived } from '#plan/document/derived.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { boardKindOf, calendarOfRoot, rootOfTask } from '#plan/lists/board-reads.ts';
+import { type CompletedDisplay, shownWithDoneTest } from '#plan/tasks/completed-display.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { type CompletedDisplay, shownWithDoneTest } from '#tasks/model/completed-display.ts';
 
 const boardKey = (kind: BoardKind, id: string) => `${kind}:${id}`;
 

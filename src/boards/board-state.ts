@@ -1,6 +1,6 @@
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { onLeavePage } from '#shell/cells.ts';
-import type { ClockTime, DayKey } from '#store/model/basic-types.ts';
 
 /** What is typed in the form for a new event of a board. */
 export interface BoardEventDraft {

@@ -1,4 +1,4 @@
-import type { BoardRef, DayKey } from '#store/model/basic-types.ts';
+import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 // The store's own operations for these open no step: they are also parts of larger ones.

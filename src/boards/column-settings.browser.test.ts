@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
 import { makeGoal, makePillar, makePlan } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
-import type { RuleGroup } from '#store/model/rule-types.ts';
+import type { RuleGroup } from '#plan/document/rule-types.ts';
 import { closeAnchoredPop, isAnchoredPopOpen } from './anchored-pop.ts';
 import { type ColumnSettingsSpec, openColumnSettings } from './column-settings.ts';
 

@@ -1,7 +1,7 @@
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { columnRules } from '#plan/rules/column-rules.ts';
 import type { ColumnRow, ColumnsSectionModel } from './group-sort-model.ts';
-import { columnRules } from './model/column-rules.ts';
 import { optionButtons } from './option-buttons.ts';
 
 /** What the section asks of the editor around it. */

@@ -1,6 +1,6 @@
 import { recordById } from '#foundation/records.ts';
-import { habitsUnder } from '#planning/model/habit-roots.ts';
-import type { PlanList } from '#store/model/board-types.ts';
+import type { PlanList } from '#plan/document/board-types.ts';
+import { habitsUnder } from '#plan/habits/habit-roots.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardPieces } from './board-pieces.ts';
 import { tasksOnBoard } from './board-queries.ts';

@@ -1,6 +1,6 @@
 import './group-order-drag.css';
+import { moveInSequence } from '#plan/boards/sequences.ts';
 import { boardState } from './board-state.ts';
-import { moveInSequence } from './model/sequences.ts';
 
 /** Which way the headings of a scope follow one another. */
 export type OrderAxis = 'x' | 'y';

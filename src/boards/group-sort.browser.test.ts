@@ -4,11 +4,11 @@ import { buildElement, setChildren } from '#foundation/ui/element.ts';
 import { makeList } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { boardGroupOptions, normalizeBoardView } from '#plan/boards/board-view.ts';
 import { closeAnchoredPop, isAnchoredPopOpen } from './anchored-pop.ts';
 import { boardColumnsModel } from './columns-model.ts';
 import { openGroupSort } from './group-sort.ts';
 import type { GroupSortModel } from './group-sort-model.ts';
-import { boardGroupOptions, normalizeBoardView } from './model/board-view.ts';
 import { renderLaneStrip } from './strip/lane-strip.ts';
 
 const main = document.createElement('main');

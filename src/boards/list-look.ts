@@ -1,6 +1,6 @@
-import { itemBoxShapeOf } from '#pages/model/item-box-shapes.ts';
+import { mainSlot } from '#plan/boards/lanes.ts';
+import { itemBoxShapeOf } from '#plan/pages/item-box-shapes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { mainSlot } from './model/lanes.ts';
 
 /** The shapes in which a list shows its tasks. */
 export type ListShape = 'list' | 'kanban';

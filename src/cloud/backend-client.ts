@@ -1,8 +1,8 @@
-import type { IsoTime } from '#store/model/basic-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { IsoTime } from '#foundation/basic-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { storableJson } from '#plan/sync/storable-json.ts';
 import { SupabaseError } from './backend-error.ts';
 import type { BackendSettings } from './backend-settings.ts';
-import { storableJson } from './model/storable-json.ts';
 import { type AuthAnswer, type Session, sessionFromAuth } from './session.ts';
 
 type Fields = Record<string, unknown>;

@@ -1,8 +1,8 @@
 import { buildConfig, isDevBuild } from '#foundation/build-settings.ts';
 import { downloadJson } from '#foundation/ui/download.ts';
-import { backupFileName } from '#store/model/backup.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
-import { upgradePlan } from '#store/model/upgrade.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { backupFileName } from '#plan/upgrade/backup.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 // For the application's makers: the development copy opens the live application in a window of its own, which

@@ -1,7 +1,7 @@
-import type { IsoTime } from '#store/model/basic-types.ts';
-import { emptyPlan } from '#store/model/empty-plan.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
-import { upgradePlan } from '#store/model/upgrade.ts';
+import type { IsoTime } from '#foundation/basic-types.ts';
+import { emptyPlan } from '#plan/document/empty-plan.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { storedSession } from './session.ts';
 import { freshSyncMeta, newPlanId, readSyncMeta, type SyncMeta, writeSyncMeta } from './sync-meta.ts';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { emptyShareState, laneSummaries, parseKindRef } from './model/share-state.ts';
+import { emptyShareState, laneSummaries, parseKindRef } from '#plan/sync/share-state.ts';
 import { readSharesState, writeSharesState } from './share-storage.ts';
 
 test('what is known of shares is kept on the device, and what cannot be read counts as nothing', () => {

@@ -1,5 +1,5 @@
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
-import type { ShareState } from './model/share-state.ts';
+import type { ShareState } from '#plan/sync/share-state.ts';
 
 const shareCacheKey = 'orvane.shares.v1';
 

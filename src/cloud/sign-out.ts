@@ -1,9 +1,9 @@
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
-import type { AccountSync } from '#shell/engines.ts';
-import { emptyPlan, planIsEmpty } from '#store/model/empty-plan.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
-import { upgradePlan } from '#store/model/upgrade.ts';
+import { emptyPlan, planIsEmpty } from '#plan/document/empty-plan.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import type { AccountSync } from '#shell/start/engines.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 type SignOutSync = Pick<AccountSync, 'hasUnsynced' | 'run' | 'signOut' | 'status'>;

@@ -1,14 +1,14 @@
-import type { PlanDocument } from '#store/model/plan-document.ts';
-import { upgradePlan } from '#store/model/upgrade.ts';
-import { logEvent } from '#store/model/usage-hooks.ts';
-import type { BackendClient, PlanRow } from './backend-client.ts';
-import type { DevicePlan } from './device-plan.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { logEvent } from '#plan/document/usage-hooks.ts';
 import {
   addRemoteOwnEvents,
   mergeDocuments,
   mergeNotifiedAndGone,
   mergeOtherKeys,
-} from './model/merge-documents.ts';
+} from '#plan/sync/merge-documents.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import type { BackendClient, PlanRow } from './backend-client.ts';
+import type { DevicePlan } from './device-plan.ts';
 import type { Session } from './session.ts';
 import {
   agreedTime,

@@ -1,6 +1,6 @@
-import type { SyncFacts } from '#calendar/model/sync-facts.ts';
 import { removeStoredKey } from '#foundation/device-storage.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { SyncFacts } from '#plan/calendar/sync-facts.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { AccountOperations } from './account-operations.ts';
 import { wereSignedOut } from './account-session.ts';

@@ -1,3 +1,4 @@
+import type { IsoTime } from '#foundation/basic-types.ts';
 import {
   readSessionJson,
   readStoredJson,
@@ -5,10 +6,9 @@ import {
   writeSessionJson,
   writeStoredJson,
 } from '#foundation/device-storage.ts';
-import { schemaVersion } from '#foundation/plan-constants.ts';
-import type { IsoTime } from '#store/model/basic-types.ts';
-import { randomId } from '#store/model/ids.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import { randomId } from '#plan/document/ids.ts';
+import { schemaVersion } from '#plan/document/plan-constants.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 
 /** How the plan on this device stands to the one in the account. All tabs share it. */
 export interface SyncMeta {

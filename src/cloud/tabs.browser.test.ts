@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { emptyPlan } from '#plan/document/empty-plan.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
-import { emptyPlan } from '#store/model/empty-plan.ts';
-import { upgradePlan } from '#store/model/upgrade.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { SyncEngine } from './sync-engine.ts';
 import { coordinateTabs, SharedRepository, whileNoTabSaves } from './tabs.ts';

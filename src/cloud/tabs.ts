@@ -1,12 +1,12 @@
+import type { IsoTime } from '#foundation/basic-types.ts';
 import { readStoredJson } from '#foundation/device-storage.ts';
-import type { IsoTime } from '#store/model/basic-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
-import { upgradePlan } from '#store/model/upgrade.ts';
-import { logEvent } from '#store/model/usage-hooks.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { logEvent } from '#plan/document/usage-hooks.ts';
+import { mergeDocuments, mergeOtherKeys } from '#plan/sync/merge-documents.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { LoadResult, PlanRepository } from '#store/repository.ts';
 import type { PlanTabs } from './device-plan.ts';
-import { mergeDocuments, mergeOtherKeys } from './model/merge-documents.ts';
 import { withLock } from './named-locks.ts';
 import type { SyncEngine } from './sync-engine.ts';
 import { lastMoment, writeSharedJson } from './sync-meta.ts';

@@ -1,14 +1,14 @@
-import { emptySyncFacts, type SyncFacts } from '#calendar/model/sync-facts.ts';
+import type { IsoTime } from '#foundation/basic-types.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import type { IconName } from '#foundation/ui/icons.ts';
-import type { IsoTime } from '#store/model/basic-types.ts';
-import type { PlanStore } from '#store/plan-store.ts';
+import { emptySyncFacts, type SyncFacts } from '#plan/calendar/sync-facts.ts';
 import {
   type NoticeTexts,
   reconciledNoticeTypes,
   syncNoticeTexts,
   warningNoticeTypes,
-} from './model/notice-texts.ts';
+} from '#plan/reminders/notice-texts.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 
 /** Something the person should notice. */
 export interface LocalNotice {

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { ReminderOccurrence } from './model/reminder-rules.ts';
+import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import {
   askNotificationPermission,
   blockedNotificationsText,

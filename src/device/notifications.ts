@@ -1,4 +1,4 @@
-import type { ReminderOccurrence } from './model/reminder-rules.ts';
+import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { registerServiceWorker } from './service-worker.ts';
 
 /** Whether the browser lets the page notify; "unsupported" where it has no notifications. */

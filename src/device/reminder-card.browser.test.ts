@@ -3,7 +3,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeTask } from '#kit/plans.ts';
 import { press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { ReminderOccurrence } from './model/reminder-rules.ts';
+import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { showReminderCard } from './reminder-card.ts';
 
 beforeEach(() => document.body.replaceChildren());

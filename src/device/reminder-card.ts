@@ -1,11 +1,11 @@
 import './reminder-card.css';
+import type { MinuteStamp } from '#foundation/basic-types.ts';
 import { addDays, clockText, nowStamp, shiftStamp, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import type { MinuteStamp } from '#store/model/basic-types.ts';
+import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
+import { dayTimeOf } from '#plan/tasks/day-times.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { dayTimeOf } from '#tasks/model/day-times.ts';
-import type { ReminderOccurrence } from './model/reminder-rules.ts';
 
 /** The cards that wait for an answer, in the corner of the page. */
 function cardStack(): HTMLElement {

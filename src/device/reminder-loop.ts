@@ -1,8 +1,8 @@
 import { minutesNow, todayKey } from '#foundation/dates.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
+import { dueReminders, isReminderStillDue, type ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
+import { reminderAllowedOn } from '#plan/reminders/reminder-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { dueReminders, isReminderStillDue, type ReminderOccurrence } from './model/reminder-rules.ts';
-import { reminderAllowedOn } from './model/reminder-settings.ts';
 import {
   type ReminderHandlers,
   showReminderToast,

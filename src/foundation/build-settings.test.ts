@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { makePlan } from '#kit/plans.ts';
-import type { PlanSettings } from '#store/model/settings-types.ts';
+import type { PlanSettings } from '#plan/document/settings-types.ts';
 import {
   buildConfig,
   demoLink,

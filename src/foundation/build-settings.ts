@@ -1,4 +1,4 @@
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { isNativeApp } from './phone-shell.ts';
 
 /** What differs from one deployment to the next. Fixed when the application is built; see `.env.example`. */

@@ -1,4 +1,4 @@
-import type { ClockTime, DayKey, MinuteStamp, Weekday } from '#store/model/basic-types.ts';
+import type { ClockTime, DayKey, MinuteStamp, Weekday } from './basic-types.ts';
 
 const dayMs = 86_400_000;
 

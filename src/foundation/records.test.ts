@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { derived, planChanged } from '#foundation/derived.ts';
 import { recordById } from '#foundation/records.ts';
-import { emptyPlan } from '#store/model/empty-plan.ts';
+import { derived, planChanged } from '#plan/document/derived.ts';
+import { emptyPlan } from '#plan/document/empty-plan.ts';
 
 test('a record is found after its array was changed in any way', () => {
   const records = ['a', 'b', 'c', 'd'].map((id) => ({ id }));

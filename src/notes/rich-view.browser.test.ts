@@ -2,7 +2,7 @@ import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { namedCharacters } from '#foundation/character-references.ts';
 import { nastyMarkup } from '#kit/nasty-markup.ts';
-import { sanitizeRichHtml } from './model/markup.ts';
+import { sanitizeRichHtml } from '#plan/notes/markup.ts';
 import { renderRichView } from './rich-view.ts';
 
 const keptAttributes = ['class', 'style', 'start', 'href', 'target', 'rel', 'data-k', 'data-id'];

@@ -1,5 +1,5 @@
 import { buildElement } from '#foundation/ui/element.ts';
-import { sanitizeRichHtml } from './model/markup.ts';
+import { sanitizeRichHtml } from '#plan/notes/markup.ts';
 import './rich-text.css';
 
 /** Rich text to read, from any markup. */

@@ -1,7 +1,7 @@
 import type { Child } from '#foundation/ui/element.ts';
+import type { Block, BlockConfig, Dashboard } from '#plan/document/layout-types.ts';
+import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
-import type { Block, BlockConfig, Dashboard } from '#store/model/layout-types.ts';
-import type { TaskLens } from '#store/model/rule-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**

@@ -1,8 +1,8 @@
-import { isEmptyFilter, mergeFilters } from '#boards/model/lens.ts';
-import { boardRecord } from '#foundation/board-reads.ts';
-import type { BoardKind } from '#store/model/basic-types.ts';
-import type { Block } from '#store/model/layout-types.ts';
-import type { TaskLens } from '#store/model/rule-types.ts';
+import type { BoardKind } from '#foundation/basic-types.ts';
+import type { Block } from '#plan/document/layout-types.ts';
+import type { TaskLens } from '#plan/document/rule-types.ts';
+import { boardRecord } from '#plan/lists/board-reads.ts';
+import { isEmptyFilter, mergeFilters } from '#plan/rules/lens.ts';
 import { type BlockActions, type BlockPlace, blockKind } from './block-kinds.ts';
 
 /** Where a block is drawn, with what the page lets it do. */

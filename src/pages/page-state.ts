@@ -1,8 +1,8 @@
 import { forcedScreen, forceScreen } from '#foundation/ui/screen-mode.ts';
 import { closeSideWindow } from '#foundation/ui/side-window.ts';
+import type { Block, BlockConfig, Dashboard, DashboardRow, ScreenKind } from '#plan/document/layout-types.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
-import type { Block, BlockConfig, Dashboard, DashboardRow, ScreenKind } from '#store/model/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { BlockPlace } from './block-kinds.ts';
 

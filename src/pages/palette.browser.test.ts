@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeList } from '#kit/plans.ts';
 import { field, press, pressKey, write } from '#kit/screen.ts';
-import type { Dashboard } from '#store/model/layout-types.ts';
+import type { Dashboard } from '#plan/document/layout-types.ts';
 import { openArrange } from './arrange/arrange-mode.ts';
 import '#boards/feeds/feed-box.ts';
 import '#boards/strip/item-box.ts';

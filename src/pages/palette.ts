@@ -1,19 +1,19 @@
 import './palette.css';
 import { boardHeader } from '#boards/board-identity.ts';
-import { blockGroups } from '#boards/model/display-options.ts';
 import { experimentalOn } from '#foundation/build-settings.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { closeRowMenu, openRowMenu } from '#foundation/ui/row-menu.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
+import { blockGroups } from '#plan/boards/display-options.ts';
+import type { BlockConfig, Dashboard } from '#plan/document/layout-types.ts';
+import { blockCatalog, recommendedKindsFor } from '#plan/pages/block-catalog.ts';
+import { layoutKeyKind, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
-import type { BlockConfig, Dashboard } from '#store/model/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { arrangeState } from './arrange/arrange-state.ts';
 import { isBlockOffered } from './block-kinds.ts';
-import { blockCatalog, recommendedKindsFor } from './model/block-catalog.ts';
-import { layoutKeyKind, ownViewKey } from './model/layout-keys.ts';
 import { registerPageTools } from './page-state.ts';
 
 // Kinds that pages still show but that have given way to others, or come with their page.

@@ -1,12 +1,12 @@
 import './place-picks.css';
-import { groupedListOptions } from '#foundation/grouped-lists.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
-import { isListSecluded, listPlacement, notebookPlacement } from '#foundation/placement.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
-import type { ViewPlacement } from '#store/model/settings-types.ts';
+import type { ViewPlacement } from '#plan/document/settings-types.ts';
+import { groupedListOptions } from '#plan/lists/grouped-lists.ts';
+import { isListSecluded, listPlacement, notebookPlacement } from '#plan/lists/placement.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { listGlyphMark } from '#tasks/list-picker.ts';
+import { listGlyphMark } from '#tasks/pickers/list-picker.ts';
 
 const modes: readonly { id: ViewPlacement['mode']; label: string }[] = [
   { id: 'all', label: 'All' },

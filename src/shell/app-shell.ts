@@ -3,7 +3,6 @@ import { restoreCurrentSpace } from '#boards/spaces/chosen-space.ts';
 import { startUpdateChecks } from '#device/app-update.ts';
 import { loadAhead } from '#foundation/ahead-of-use.ts';
 import { todayKey } from '#foundation/dates.ts';
-import { derived } from '#foundation/derived.ts';
 import {
   readSessionJson,
   removeSessionKey,
@@ -16,15 +15,15 @@ import { keepFocus } from '#foundation/ui/focus.ts';
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { flushAllRichSaves } from '#notes/editor/drafts.ts';
 import { registerTaskEventLinkProvider } from '#notes/editor/task-event-links.ts';
-import { showBetaWelcome } from './beta-welcome.ts';
+import { derived } from '#plan/document/derived.ts';
 import { renderBulkBar } from './bulk-bar.ts';
 import { closeAllOverPage } from './cells.ts';
 import { removeCaptureFab, renderCaptureFab } from './create-button.ts';
 import { renderFrame } from './frame.ts';
+import { showBetaWelcome } from './gates/beta-welcome.ts';
 import { brandMark } from './gates/brand-marks.ts';
 import { Gates } from './gates/gates.ts';
 import { routeText } from './hooks.ts';
-import { keepIdentity } from './identity.ts';
 import { listenToKeys } from './keyboard.ts';
 import { drawLayers, keepScrollPlaces, placeFirstTime } from './layers.ts';
 import { canOpen } from './openers.ts';
@@ -33,13 +32,14 @@ import { buildScreen } from './page-views.ts';
 import { phoneTitle } from './phone/phone-title.ts';
 import { applyPreferences } from './preferences.ts';
 import { showReminders } from './reminders.ts';
-import { redrawOnReturn } from './resume.ts';
 import { ShellCore } from './shell-core.ts';
 import { sidebarCollapsed } from './sidebar-collapsed.ts';
+import { keepIdentity } from './start/identity.ts';
+import { redrawOnReturn } from './start/resume.ts';
+import { watchForNewBuild } from './start/web-update.ts';
+import { markWelcomed, wasWelcomed } from './start/welcome.ts';
 import { pageTable, soloPages } from './tables/pages.ts';
 import { drawBetweenTexts } from './typing.ts';
-import { watchForNewBuild } from './web-update.ts';
-import { markWelcomed, wasWelcomed } from './welcome.ts';
 
 const afterSignInKey = 'orvane.after-signin';
 const retiredModeKey = 'orvane.localmode.v1';

@@ -6,8 +6,8 @@ import { makeStore } from '#kit/stores.ts';
 import '#foundation/theme.css';
 import { bindSortableDrop } from '#foundation/ui/drag.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import type { Task } from '#store/model/task-types.ts';
-import { clearTaskSelection, toggleTaskPicked } from '#tasks/task-selection.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { clearTaskSelection, toggleTaskPicked } from '#tasks/row/task-selection.ts';
 import { renderBulkBar } from './bulk-bar.ts';
 
 const today = '2026-03-02';

@@ -11,17 +11,17 @@ import {
   setChildren,
 } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
-import type { Task } from '#store/model/task-types.ts';
-import type { PlanStore } from '#store/plan-store.ts';
-import { openListPicker } from '#tasks/list-picker.ts';
-import { clearTaskSelection, selectedTaskIds, setSelectionAnchor } from '#tasks/task-selection.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import {
   type BulkActionId,
   bulkActionDead,
   bulkActionNote,
   bulkActions,
   summarizeSelection,
-} from './model/bulk-actions.ts';
+} from '#plan/navigation/bulk-actions.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { openListPicker } from '#tasks/pickers/list-picker.ts';
+import { clearTaskSelection, selectedTaskIds, setSelectionAnchor } from '#tasks/row/task-selection.ts';
 import type { ShellCore } from './shell-core.ts';
 
 function forgetSelection(): void {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { makeStore } from '#kit/stores.ts';
-import { askAboutTimeZone } from './time-zone-question.ts';
+import { askAboutTimeZone } from './start/time-zone-question.ts';
 import { trackVisualViewport } from './viewport.ts';
 
 const question = () => document.querySelector('.zone-ask');

@@ -9,7 +9,7 @@ vi.mock(import('#cloud/backend-settings.ts'), () => ({
 }));
 
 // The shells of earlier visits would begin anew: nothing of theirs is to be seen any more.
-vi.mock(import('./resume.ts'), () => ({ redrawOnReturn: () => {} }));
+vi.mock(import('./start/resume.ts'), () => ({ redrawOnReturn: () => {} }));
 
 const screen = ({ page, query }: { page: string; query: string }) =>
   buildElement('h1', null, `${page} ${query}`);

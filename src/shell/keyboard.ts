@@ -1,5 +1,5 @@
-import { clearTaskSelection, pickedTaskCount, setSelectionAnchor } from '#tasks/task-selection.ts';
-import { openFindPalette } from './find-palette.ts';
+import { clearTaskSelection, pickedTaskCount, setSelectionAnchor } from '#tasks/row/task-selection.ts';
+import { openFindPalette } from './find/find-palette.ts';
 import { openNewItem } from './new-items.ts';
 import type { CreateKind } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';

@@ -1,5 +1,5 @@
-import { boardRecord } from '#foundation/board-reads.ts';
-import type { BoardRef } from '#store/model/basic-types.ts';
+import type { BoardRef } from '#foundation/basic-types.ts';
+import { boardRecord } from '#plan/lists/board-reads.ts';
 import { isKindOffered } from './offered-kinds.ts';
 import { type CreateKind, openScreen } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';

@@ -1,6 +1,6 @@
-import type { EventSeed } from '#calendar/model/event-form.ts';
-import type { BoardRef, ClockTime, DayKey } from '#store/model/basic-types.ts';
-import type { CalendarEvent, TimeBlock } from '#store/model/calendar-types.ts';
+import type { BoardRef, ClockTime, DayKey } from '#foundation/basic-types.ts';
+import type { EventSeed } from '#plan/calendar/event-form.ts';
+import type { CalendarEvent, TimeBlock } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { ShellHooks } from './hooks.ts';
 import type { HeaderBarOptions } from './page-builders.ts';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { makeList } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import { layoutColumns } from '#pages/model/layout-model.ts';
+import { layoutColumns } from '#plan/pages/layout-model.ts';
 import { registerPagePieces, registerPages, type ViewHost } from './page-builders.ts';
 import { buildScreen, viewHost } from './page-views.ts';
 import { ShellCore } from './shell-core.ts';

@@ -1,13 +1,13 @@
-import { boardRecord } from '#foundation/board-reads.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { buildDefaultLayout } from '#pages/model/default-layouts.ts';
-import { dashboardsFor, hasBlockLayout, layoutKeyFor, ownViewKey } from '#pages/model/layout-keys.ts';
-import { layoutWidth } from '#pages/model/layout-model.ts';
-import type { Dashboard } from '#store/model/layout-types.ts';
+import type { Dashboard } from '#plan/document/layout-types.ts';
+import { boardRecord } from '#plan/lists/board-reads.ts';
+import { buildDefaultLayout } from '#plan/pages/default-layouts.ts';
+import { dashboardsFor, hasBlockLayout, layoutKeyFor, ownViewKey } from '#plan/pages/layout-keys.ts';
+import { layoutWidth } from '#plan/pages/layout-model.ts';
+import { pageLabel } from '#plan/pages/page-labels.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { pageLabel } from '#tasks/model/page-labels.ts';
 import { parseRoute } from './hooks.ts';
 import {
   type PageContext,

@@ -1,7 +1,7 @@
 import { setClockPrefs } from '#foundation/dates.ts';
-import type { PlanSettings } from '#store/model/settings-types.ts';
+import type { PlanSettings } from '#plan/document/settings-types.ts';
+import { applyDayTimes } from '#plan/tasks/day-times.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { applyDayTimes } from '#tasks/model/day-times.ts';
 import { applyAppIcon, applyTheme, themeForNow } from './themes.ts';
 import { drawBetweenTexts } from './typing.ts';
 

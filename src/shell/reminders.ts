@@ -1,6 +1,6 @@
-import type { ReminderOccurrence } from '#device/model/reminder-rules.ts';
 import { showReminderCard } from '#device/reminder-card.ts';
 import { startReminderLoop } from '#device/reminder-loop.ts';
+import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { ShellHooks } from './hooks.ts';
 import { openScreen } from './openers.ts';

@@ -1,4 +1,4 @@
-import { openFindPalette } from './find-palette.ts';
+import { openFindPalette } from './find/find-palette.ts';
 import { registerLayer } from './layers.ts';
 import { openNewItem } from './new-items.ts';
 import { type CreateKind, openScreen } from './openers.ts';

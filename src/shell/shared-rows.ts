@@ -1,14 +1,14 @@
 import './shared-rows.css';
+import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
-import { sharedInSpace } from '#foundation/spaces.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
-import type { DayKey } from '#store/model/basic-types.ts';
+import { sharedInSpace } from '#plan/lists/spaces.ts';
+import { type ShareArea, shareArea, sharedAppears, withSharedAppear } from '#plan/navigation/shared-areas.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { framePieces, type IncomingShare } from './frame-pieces.ts';
 import type { ShellHooks } from './hooks.ts';
-import { type ShareArea, shareArea, sharedAppears, withSharedAppear } from './model/shared-areas.ts';
 import type { ShellCore } from './shell-core.ts';
 import { navRow } from './sidebar/nav-row.ts';
 

@@ -1,5 +1,5 @@
 import { phonePlugin } from '#foundation/phone-shell.ts';
-import type { PlanSettings } from '#store/model/settings-types.ts';
+import type { PlanSettings } from '#plan/document/settings-types.ts';
 
 /** A colour theme. Its colours stand in the style sheet under its id. */
 export interface Theme {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import { testRepository } from '#kit/repository-cases.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { DeviceRepository } from './device-repository.ts';
-import type { PlanDocument } from './model/plan-document.ts';
 import { changeTexts, openPlanDatabase } from './plan-database.ts';
 
 const planKey = 'orvane.data.v1';

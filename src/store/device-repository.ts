@@ -1,4 +1,4 @@
-import type { PlanDocument } from './model/plan-document.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { changeTexts, openPlanDatabase, readText } from './plan-database.ts';
 import { because, type LoadResult, type PlanRepository, parseStoredPlan } from './repository.ts';
 

@@ -1,6 +1,6 @@
-import { diffPlan, elementKeyOf, identityOf, sameJson } from './model/change-lists.ts';
-import type { ChangeEntry, ElementKey } from './model/change-types.ts';
-import type { PlanDocument } from './model/plan-document.ts';
+import { diffPlan, elementKeyOf, identityOf, sameJson } from '#plan/changes/change-lists.ts';
+import type { ChangeEntry, ElementKey } from '#plan/document/change-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { matchesTrace, type Trace, traceOf, valueOfTrace } from './value-trace.ts';
 
 // A picture holds what the plan was at a moment. Taking one after another costs little more than one look at

@@ -3,13 +3,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { planContents } from '#kit/plan-contents.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
-import { taskActivity } from './model/activity.ts';
-import { diffPlan } from './model/change-lists.ts';
-import { addHistoryEntries, fieldChanges } from './model/history.ts';
-import type { HistoryEntry } from './model/history-types.ts';
-import type { PlanDocument } from './model/plan-document.ts';
-import { stampedCollections, untimedTaskFields } from './model/stamped-collections.ts';
-import type { GtaskGoneEntry, Task } from './model/task-types.ts';
+import { taskActivity } from '#plan/changes/activity.ts';
+import { diffPlan } from '#plan/changes/change-lists.ts';
+import { addHistoryEntries, fieldChanges } from '#plan/changes/history.ts';
+import type { HistoryEntry } from '#plan/document/history-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { stampedCollections, untimedTaskFields } from '#plan/document/stamped-collections.ts';
+import type { GtaskGoneEntry, Task } from '#plan/document/task-types.ts';
 import { StoreCore } from './store-core.ts';
 
 // The store finds out what has changed without looking at everything as text. Here it is held to a commit that

@@ -5,10 +5,10 @@ import { Picker } from '#kit/picker.ts';
 import { planContents } from '#kit/plan-contents.ts';
 import { makeEvent, makeGoal, makeHabit, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import { storeOperations } from '#kit/store-operations.ts';
-import { identityOf } from './model/change-lists.ts';
-import type { PlanDocument } from './model/plan-document.ts';
-import { stampedCollections } from './model/stamped-collections.ts';
-import { upgradePlan } from './model/upgrade.ts';
+import { identityOf } from '#plan/changes/change-lists.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { stampedCollections } from '#plan/document/stamped-collections.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { PlanStore } from './plan-store.ts';
 import { MemoryRepository } from './repository.ts';
 

@@ -1,11 +1,16 @@
+import type { IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
-import type { IsoTime } from './model/basic-types.ts';
-import { addHistoryEntries, fieldChanges, type HistoryChange, type HistoryKind } from './model/history.ts';
-import type { ActorRef, HistoryEntry } from './model/history-types.ts';
-import type { IdMaker } from './model/ids.ts';
-import type { PlanDocument } from './model/plan-document.ts';
-import { type StampedCollection, untimedTaskFields } from './model/stamped-collections.ts';
-import { stampAfter } from './model/stamps.ts';
+import {
+  addHistoryEntries,
+  fieldChanges,
+  type HistoryChange,
+  type HistoryKind,
+} from '#plan/changes/history.ts';
+import type { ActorRef, HistoryEntry } from '#plan/document/history-types.ts';
+import type { IdMaker } from '#plan/document/ids.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { type StampedCollection, untimedTaskFields } from '#plan/document/stamped-collections.ts';
+import { stampAfter } from '#plan/document/stamps.ts';
 import { type PlanPicture, type RecordPicture, recordChanges } from './plan-picture.ts';
 import { valueOfTrace } from './value-trace.ts';
 

@@ -1,4 +1,4 @@
-import type { PlanDocument } from './model/plan-document.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 
 /** What was found where a plan is kept. */
 export type LoadResult =

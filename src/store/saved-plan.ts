@@ -1,5 +1,5 @@
-import type { IsoTime } from './model/basic-types.ts';
-import type { PlanDocument } from './model/plan-document.ts';
+import type { IsoTime } from '#foundation/basic-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { diffPictures, type PlanPicture, planText, takePicture } from './plan-picture.ts';
 import type { PlanRepository } from './repository.ts';
 

@@ -1,23 +1,29 @@
-import { setFilterLaneTest } from '#boards/model/column-rules.ts';
-import { laneFilterTakes } from '#boards/model/rules.ts';
-import { planChanged } from '#foundation/derived.ts';
+import type { IsoTime } from '#foundation/basic-types.ts';
 import { sameName } from '#foundation/text.ts';
-import { type TaskChange, taskActivity } from './model/activity.ts';
-import type { IsoTime } from './model/basic-types.ts';
-import { applyChanges, changesStillHold } from './model/change-lists.ts';
-import type { ChangeEntry } from './model/change-types.ts';
-import { goneInGoogle } from './model/google-removals.ts';
-import type { ActorRef } from './model/history-types.ts';
-import { findHomes } from './model/homes.ts';
-import { randomId } from './model/ids.ts';
-import { freeItemName, type NamedKind, nameTaken, nameTakenMessage, renamedMessage } from './model/names.ts';
-import type { PlanDocument } from './model/plan-document.ts';
-import { stampedCollections } from './model/stamped-collections.ts';
-import { stampAfter } from './model/stamps.ts';
-import type { Task } from './model/task-types.ts';
-import { bury, pruneTombs } from './model/tombs.ts';
-import { putInTrash, trashEntryOf } from './model/trash.ts';
-import { trackEvent } from './model/usage-hooks.ts';
+import { goneInGoogle } from '#plan/calendar/google-removals.ts';
+import { type TaskChange, taskActivity } from '#plan/changes/activity.ts';
+import { applyChanges, changesStillHold } from '#plan/changes/change-lists.ts';
+import { putInTrash, trashEntryOf } from '#plan/changes/trash.ts';
+import type { ChangeEntry } from '#plan/document/change-types.ts';
+import { planChanged } from '#plan/document/derived.ts';
+import type { ActorRef } from '#plan/document/history-types.ts';
+import { randomId } from '#plan/document/ids.ts';
+import {
+  freeItemName,
+  type NamedKind,
+  nameTaken,
+  nameTakenMessage,
+  renamedMessage,
+} from '#plan/document/names.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { stampedCollections } from '#plan/document/stamped-collections.ts';
+import { stampAfter } from '#plan/document/stamps.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { bury, pruneTombs } from '#plan/document/tombs.ts';
+import { trackEvent } from '#plan/document/usage-hooks.ts';
+import { findHomes } from '#plan/lists/homes.ts';
+import { setFilterLaneTest } from '#plan/rules/column-rules.ts';
+import { laneFilterTakes } from '#plan/rules/rules.ts';
 import { diffPictures, type PlanPicture, retakePicture, takePicture } from './plan-picture.ts';
 import {
   followOwnStamp,

@@ -1,6 +1,6 @@
-import type { ClockTime, DayKey } from '#store/model/basic-types.ts';
-import type { Changes } from '#store/model/record-fields.ts';
-import type { Task } from '#store/model/task-types.ts';
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 // The store's own operations for these open no step: they are also parts of larger ones.

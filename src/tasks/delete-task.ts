@@ -1,8 +1,8 @@
-import { eventOfTask } from '#calendar/model/event-tasks.ts';
 import { recordById } from '#foundation/records.ts';
 import { askChoice } from '#foundation/ui/ask-choice.ts';
+import { eventOfTask } from '#plan/calendar/event-tasks.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { canOpen, openScreen } from '#shell/openers.ts';
-import type { CalendarEvent } from '#store/model/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const cancel = { label: 'Cancel', value: null };

@@ -1,6 +1,6 @@
-import { doNotScheduleZone } from '#calendar/model/zones.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
+import { doNotScheduleZone } from '#plan/calendar/zones.ts';
 import { canOpen, openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 

@@ -1,5 +1,5 @@
 import { cutText } from '#foundation/text.ts';
-import type { Note } from '#store/model/note-types.ts';
+import type { Note } from '#plan/document/note-types.ts';
 
 /** Names a note where there is little room: by its title, else by the first line of its text. */
 export function noteLabel({ title, body }: Pick<Note, 'title' | 'body'>, longestLine = 40): string {

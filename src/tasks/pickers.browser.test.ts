@@ -6,12 +6,12 @@ import { makeStore } from '#kit/stores.ts';
 import '#foundation/theme.css';
 import { makeButton, setChildren } from '#foundation/ui/element.ts';
 import { closeFloating } from '#foundation/ui/floating.ts';
-import { openDatePicker } from './date-picker.ts';
-import { findTimeFor } from './find-time.ts';
-import { buildGlyphPicker, openGlyphPicker } from './glyph-picker.ts';
-import { openListPicker } from './list-picker.ts';
+import { openDatePicker } from './pickers/date-picker.ts';
+import { findTimeFor } from './pickers/find-time.ts';
+import { buildGlyphPicker, openGlyphPicker } from './pickers/glyph-picker.ts';
+import { openListPicker } from './pickers/list-picker.ts';
+import { buildWherePickers } from './pickers/where-pickers.ts';
 import { buildPillarChips } from './pillar-chips.ts';
-import { buildWherePickers } from './where-pickers.ts';
 
 // A Tuesday.
 const today = '2026-01-06';

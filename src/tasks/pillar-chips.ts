@@ -1,11 +1,11 @@
-import { pillarColor } from '#foundation/hues.ts';
-import { pillarById } from '#foundation/pillars.ts';
-import { uniqueIds } from '#foundation/record-links.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { editableLinkChips, linkChip } from '#foundation/ui/link-chips.ts';
-import type { Pillar } from '#store/model/goal-types.ts';
+import type { Pillar } from '#plan/document/goal-types.ts';
+import { pillarColor } from '#plan/goals/hues.ts';
+import { pillarById } from '#plan/goals/pillars.ts';
+import { uniqueIds } from '#plan/links/record-links.ts';
+import { userPillars } from '#plan/tasks/plan-reads.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { userPillars } from './model/plan-reads.ts';
 
 /** The pillars of something, and who is told when they change. */
 export interface PillarChipsOptions {

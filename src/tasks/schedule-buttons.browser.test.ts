@@ -6,10 +6,10 @@ import { makeStore } from '#kit/stores.ts';
 import '#foundation/theme.css';
 import { makeButton, setChildren } from '#foundation/ui/element.ts';
 import { closeFloating } from '#foundation/ui/floating.ts';
-import type { RepeatRule, Task } from '#store/model/task-types.ts';
-import { reminderPanel } from './reminder-panel.ts';
-import { openRepeatPicker } from './repeat-picker.ts';
-import { taskTimeRows } from './task-time-rows.ts';
+import type { RepeatRule, Task } from '#plan/document/task-types.ts';
+import { reminderPanel } from './pickers/reminder-panel.ts';
+import { openRepeatPicker } from './pickers/repeat-picker.ts';
+import { taskTimeRows } from './window/task-time-rows.ts';
 
 // A Tuesday.
 const today = '2026-01-06';

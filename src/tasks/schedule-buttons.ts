@@ -1,23 +1,23 @@
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { addDays, nowStamp, todayKey } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openFieldPopover } from '#foundation/ui/field-popover.ts';
 import { iconPaths } from '#foundation/ui/icons.ts';
-import type { ClockTime, DayKey } from '#store/model/basic-types.ts';
-import type { PlanSettings } from '#store/model/settings-types.ts';
-import type { Task } from '#store/model/task-types.ts';
-import { dayTimeLabel } from './date-choices.ts';
-import { openDatePicker } from './date-picker.ts';
-import { quickTimeClocks, shortClock } from './model/day-times.ts';
-import { describeRepeatRule } from './model/repeat-words.ts';
+import type { PlanSettings } from '#plan/document/settings-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { quickTimeClocks, shortClock } from '#plan/tasks/day-times.ts';
+import { describeRepeatRule } from '#plan/tasks/repeat-words.ts';
 import {
   applyReminderChoice,
   isReminderChoice,
   type RuledReminder,
   reminderButtonChoices,
   reminderLabel,
-} from './model/task-reminders.ts';
-import { reminderPanel } from './reminder-panel.ts';
-import { openRepeatPicker, type RepeatBinding, repeatIconPath } from './repeat-picker.ts';
+} from '#plan/tasks/task-reminders.ts';
+import { dayTimeLabel } from './pickers/date-choices.ts';
+import { openDatePicker } from './pickers/date-picker.ts';
+import { reminderPanel } from './pickers/reminder-panel.ts';
+import { openRepeatPicker, type RepeatBinding, repeatIconPath } from './pickers/repeat-picker.ts';
 import { pickLabel, type TriButton, triButtons } from './tri-buttons.ts';
 
 /** Lets the person type a time beside the control that shows it; null takes it off. */

@@ -9,8 +9,8 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { renderHabitCard } from './habits/habit-card.ts';
 import { renderHabitUnit } from './habits/habit-unit.ts';
 import { closeHabitWindow, openHabitWindow } from './habits/habit-window.ts';
-import { renderTaskRow } from './task-row.ts';
-import { closeTaskWindow, openTaskWindow } from './task-window.ts';
+import { renderTaskRow } from './row/task-row.ts';
+import { closeTaskWindow, openTaskWindow } from './window/task-window.ts';
 
 const [today, tomorrow] = ['2026-04-16', '2026-04-17'];
 beforeEach(() => setClock(`${today}T12:00:00Z`));

@@ -5,7 +5,7 @@ import { makeTask } from '#kit/plans.ts';
 import { button, press, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { deadlineField, durationSelect, impactSegments } from './task-controls.ts';
-import { taskPeekCard } from './task-peek-card.ts';
+import { taskPeekCard } from './window/task-peek-card.ts';
 
 afterEach(() => document.body.replaceChildren());
 

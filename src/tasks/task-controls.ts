@@ -1,11 +1,11 @@
 import './task-controls.css';
 import './tri-buttons.css';
+import type { Impact } from '#foundation/basic-types.ts';
 import { durationLabel, todayKey } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { impactCube } from '#foundation/ui/impact.ts';
-import { impactLevels } from '#planning/model/impact.ts';
-import type { Impact } from '#store/model/basic-types.ts';
-import type { Task } from '#store/model/task-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { impactLevels } from '#plan/tasks/impact.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeDeadline, changeTask } from './change-task.ts';
 import { settledField } from './settled-field.ts';

@@ -1,4 +1,4 @@
-import type { Task } from '#store/model/task-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** An item of the plan that can hold attachments. */

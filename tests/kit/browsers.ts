@@ -1,6 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { afterAll, vi } from 'vitest';
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { type LoadResult, type PlanRepository, parseStoredPlan } from '#store/repository.ts';
 
 // Whole browsers in one process. Code that runs in a tab finds that tab's storage, locks, channels, timers and clock

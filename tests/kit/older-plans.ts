@@ -1,6 +1,6 @@
-import type { Block, Dashboard } from '#store/model/layout-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
-import type { PlanSettings } from '#store/model/settings-types.ts';
+import type { Block, Dashboard } from '#plan/document/layout-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { PlanSettings } from '#plan/document/settings-types.ts';
 import { makeEvent, makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from './plans.ts';
 
 /** A plan as some earlier version stored it. */

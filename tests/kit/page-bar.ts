@@ -1,7 +1,7 @@
 import { onTestFinished } from 'vitest';
 import { renderPageHeaderBar } from '#boards/header/page-header.ts';
 import { closeSideWindow } from '#foundation/ui/side-window.ts';
-import { layoutKeyFor } from '#pages/model/layout-keys.ts';
+import { layoutKeyFor } from '#plan/pages/layout-keys.ts';
 import { leavePage } from '#shell/cells.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 

@@ -1,8 +1,8 @@
 import { onTestFinished } from 'vitest';
 import { buildElement } from '#foundation/ui/element.ts';
 import { renderDashboard } from '#pages/engine/page.ts';
+import type { Block, Dashboard, DashboardRow } from '#plan/document/layout-types.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
-import type { Block, Dashboard, DashboardRow } from '#store/model/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { makeStore } from './stores.ts';
 

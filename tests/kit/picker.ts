@@ -1,5 +1,5 @@
-import type { BoardKind, DayKey } from '#store/model/basic-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { BoardKind, DayKey } from '#foundation/basic-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 
 /** Collections of a plan whose records have an id. */
 type Identified = {

@@ -1,5 +1,5 @@
-import { elementKeyOf, identityOf } from '#store/model/change-lists.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import { elementKeyOf, identityOf } from '#plan/changes/change-lists.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 
 const bookkeeping: ReadonlySet<string> = new Set([
   ...['updatedAt', 'fieldAt', 'markedAt', 'syncedAt', 'tombs', 'twinKept'],

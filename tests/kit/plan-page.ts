@@ -1,7 +1,7 @@
 import { SyncEngine } from '#cloud/sync-engine.ts';
 import { coordinateTabs, SharedRepository, whileNoTabSaves } from '#cloud/tabs.ts';
-import { emptyPlan } from '#store/model/empty-plan.ts';
-import { upgradePlan } from '#store/model/upgrade.ts';
+import { emptyPlan } from '#plan/document/empty-plan.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { type Browser, Tab } from './browsers.ts';
 

@@ -1,12 +1,12 @@
-import type { PlanList } from '#store/model/board-types.ts';
-import type { CalendarEvent } from '#store/model/calendar-types.ts';
-import { emptyPlan } from '#store/model/empty-plan.ts';
-import type { Goal, Pillar, Project } from '#store/model/goal-types.ts';
-import type { Habit } from '#store/model/habit-types.ts';
-import type { Note } from '#store/model/note-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
-import type { PlanSettings } from '#store/model/settings-types.ts';
-import type { Task } from '#store/model/task-types.ts';
+import type { PlanList } from '#plan/document/board-types.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { emptyPlan } from '#plan/document/empty-plan.ts';
+import type { Goal, Pillar, Project } from '#plan/document/goal-types.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { PlanSettings } from '#plan/document/settings-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
 
 // Records are called by their title in a test, so their ids are made of it: "Buy milk" is "t-buy-milk".
 const idOf = (prefix: string, title: string) => `${prefix}-${title.toLowerCase().replace(/\W+/g, '-')}`;

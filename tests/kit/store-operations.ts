@@ -1,8 +1,8 @@
-import { listFeatures } from '#pages/model/board-features.ts';
-import type { Goal } from '#store/model/goal-types.ts';
-import type { Changes } from '#store/model/record-fields.ts';
-import type { RuleGroup } from '#store/model/rule-types.ts';
-import type { RepeatRule, Task } from '#store/model/task-types.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
+import type { RuleGroup } from '#plan/document/rule-types.ts';
+import type { RepeatRule, Task } from '#plan/document/task-types.ts';
+import { listFeatures } from '#plan/pages/board-features.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { StoreCore } from '#store/store-core.ts';
 import type { Picker } from './picker.ts';

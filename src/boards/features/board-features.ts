@@ -1,9 +1,9 @@
+import type { BoardKind } from '#foundation/basic-types.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { bindItemDropTarget } from '#foundation/ui/drag.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import type { BoardKind } from '#store/model/basic-types.ts';
-import type { Project } from '#store/model/goal-types.ts';
+import type { Project } from '#plan/document/goal-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type BoardColumnSpec, renderBoardColumn } from '../board-column.ts';
 import { boardCreators } from '../board-creators.ts';

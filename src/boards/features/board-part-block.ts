@@ -1,4 +1,4 @@
-import { boardRecord } from '#foundation/board-reads.ts';
+import type { BoardRef } from '#foundation/basic-types.ts';
 import { experimentalOn } from '#foundation/build-settings.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
@@ -6,8 +6,8 @@ import { type BlockPlace, type BlockSettingsContext, registerBlockKinds } from '
 import { quietText } from '#pages/blocks/quiet.ts';
 import { isArranging } from '#pages/page-state.ts';
 import { selectRow } from '#pages/settings/setting-rows.ts';
-import type { BoardRef } from '#store/model/basic-types.ts';
-import type { Block } from '#store/model/layout-types.ts';
+import type { Block } from '#plan/document/layout-types.ts';
+import { boardRecord } from '#plan/lists/board-reads.ts';
 import { boardHeader } from '../board-identity.ts';
 import { changeTargetDate } from '../change-board.ts';
 import {

@@ -1,7 +1,7 @@
 import { experimentalOn } from '#foundation/build-settings.ts';
 import { makeButton } from '#foundation/ui/element.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
-import type { Goal } from '#store/model/goal-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardPieces } from '../board-pieces.ts';
 import { openSettingsAfterDraw } from '../board-state.ts';

@@ -1,8 +1,8 @@
-import type { DayKey } from '#store/model/basic-types.ts';
-import type { TaskLens } from '#store/model/rule-types.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import type { VisionCardField } from '#plan/boards/display-options.ts';
+import type { TaskLens } from '#plan/document/rule-types.ts';
+import type { FeedOwnColumn } from '#plan/feeds/feed-spec.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { VisionCardField } from '../model/display-options.ts';
-import type { FeedOwnColumn } from '../model/feed-spec.ts';
 import type { FeedEditing } from './feed-editing.ts';
 
 /** A Feed Box while it is drawn. */

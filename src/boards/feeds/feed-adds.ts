@@ -1,29 +1,29 @@
-import { boardKindOf, boardTitleOf } from '#foundation/board-reads.ts';
+import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel } from '#foundation/dates.ts';
-import { pillarFields, uniqueIds } from '#foundation/record-links.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { openRowMenu } from '#foundation/ui/row-menu.ts';
+import { dueDropMove } from '#plan/boards/board-drops.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { feedWouldShow } from '#plan/feeds/feed.ts';
+import { goneKey, nofitKey } from '#plan/feeds/feed-columns.ts';
+import { feedBoardOf, feedNewItemDefaults } from '#plan/feeds/feed-defaults.ts';
+import { type FeedItem, type FeedKind, feedItemTitle, taskItem } from '#plan/feeds/feed-item.ts';
 import {
   categoryStatus,
   type GoalCategory,
   goalCategoryOrder,
   goalKindLabels,
-} from '#goals/model/goal-categories.ts';
-import type { BoardRef, DayKey } from '#store/model/basic-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
+} from '#plan/goals/goal-categories.ts';
+import { pillarFields, uniqueIds } from '#plan/links/record-links.ts';
+import { boardKindOf, boardTitleOf } from '#plan/lists/board-reads.ts';
+import { columnDropPatch } from '#plan/rules/column-rules.ts';
+import { boardOfItem } from '#plan/rules/rule-values.ts';
+import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
+import { listIdOfBoard } from '#plan/tasks/plan-reads.ts';
 import { hasQuickAddHost, openQuickAdd } from '#tasks/capture/quick-add.ts';
-import { defaultNewTaskDay } from '#tasks/model/new-task-day.ts';
-import { listIdOfBoard } from '#tasks/model/plan-reads.ts';
 import { boardPieces } from '../board-pieces.ts';
 import type { ColumnAdd } from '../column-adders.ts';
-import { dueDropMove } from '../model/board-drops.ts';
-import { columnDropPatch } from '../model/column-rules.ts';
-import { feedWouldShow } from '../model/feed.ts';
-import { goneKey, nofitKey } from '../model/feed-columns.ts';
-import { feedBoardOf, feedNewItemDefaults } from '../model/feed-defaults.ts';
-import { type FeedItem, type FeedKind, feedItemTitle, taskItem } from '../model/feed-item.ts';
-import { boardOfItem } from '../model/rule-values.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { applyFeedDrop, isRealKey } from './feed-drops.ts';
 import { feedNotices } from './feed-notices.ts';

@@ -4,11 +4,11 @@ import { setClock } from '#kit/clock.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey, write } from '#kit/screen.ts';
-import { allOf, ruleCondition } from '#pages/model/feed-specs.ts';
+import type { FeedSpec } from '#plan/feeds/feed-spec.ts';
+import { allOf, ruleCondition } from '#plan/feeds/ready-feeds.ts';
 import { builtInLayout } from '#shell/page-views.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type QuickAddRequest, setQuickAddHost } from '#tasks/capture/quick-add.ts';
-import type { FeedSpec } from '../model/feed-spec.ts';
 import './feed-box.ts';
 
 beforeEach(async () => {

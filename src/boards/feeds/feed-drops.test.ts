@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { Task } from '#store/model/task-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { applyFeedDrop } from './feed-drops.ts';
 
 const records = () => ({

@@ -1,16 +1,16 @@
-import { boardKindOf } from '#foundation/board-reads.ts';
 import { todayKey } from '#foundation/dates.ts';
-import { pillarIdsOf } from '#foundation/record-links.ts';
 import { recordById } from '#foundation/records.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
-import { categoryStatus, goalCategoryOrder } from '#goals/model/goal-categories.ts';
-import { impactLevels } from '#planning/model/impact.ts';
-import type { TaskMove } from '#store/model/task-move.ts';
+import { deadlineDropMove, dueDropMove, timeOrImpactDropMove } from '#plan/boards/board-drops.ts';
+import type { FeedKind } from '#plan/feeds/feed-item.ts';
+import { defaultFeedColumns, type FeedOwnColumn } from '#plan/feeds/feed-spec.ts';
+import { categoryStatus, goalCategoryOrder } from '#plan/goals/goal-categories.ts';
+import { pillarIdsOf } from '#plan/links/record-links.ts';
+import { boardKindOf } from '#plan/lists/board-reads.ts';
+import { columnDropPatch } from '#plan/rules/column-rules.ts';
+import { impactLevels } from '#plan/tasks/impact.ts';
+import type { TaskMove } from '#plan/tasks/task-move.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { deadlineDropMove, dueDropMove, timeOrImpactDropMove } from '../model/board-drops.ts';
-import { columnDropPatch } from '../model/column-rules.ts';
-import type { FeedKind } from '../model/feed-item.ts';
-import { defaultFeedColumns, type FeedOwnColumn } from '../model/feed-spec.ts';
 
 /** Whether a column or section stands for a value that things can have, not for those without one. */
 export function isRealKey(key: string): boolean {

@@ -1,8 +1,8 @@
 import type { BlockActions } from '#pages/block-kinds.ts';
-import type { Block, BlockConfig } from '#store/model/layout-types.ts';
-import { assignChanges, type Changes } from '#store/model/record-fields.ts';
+import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
+import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
+import { type FeedSpec, normalizeFeedSpec, repairFeedSpec } from '#plan/feeds/feed-spec.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { type FeedSpec, normalizeFeedSpec, repairFeedSpec } from '../model/feed-spec.ts';
 
 /** Choices of a spec; undefined takes a choice back. */
 type SpecChanges = Changes<FeedSpec>;

@@ -1,11 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import type { BlockActions } from '#pages/block-kinds.ts';
-import { impactEnabled } from '#planning/model/impact.ts';
-import type { Block } from '#store/model/layout-types.ts';
-import type { PlanStore } from '#store/plan-store.ts';
-import { boardState } from '../board-state.ts';
-import type { ColumnsSectionModel, GroupSortChoice, GroupSortModel } from '../group-sort-model.ts';
-import { columnRuleLabel, columnRules, filterRule } from '../model/column-rules.ts';
+import { laneWordTitle } from '#plan/boards/lanes.ts';
+import type { Block } from '#plan/document/layout-types.ts';
 import {
   defaultFeedColumns,
   type FeedOwnColumn,
@@ -13,9 +9,13 @@ import {
   type FeedSpec,
   feedGroupsFor,
   feedSortsFor,
-} from '../model/feed-spec.ts';
-import { laneWordTitle } from '../model/lanes.ts';
-import { newRuleGroup } from '../model/rule-nodes.ts';
+} from '#plan/feeds/feed-spec.ts';
+import { columnRuleLabel, columnRules, filterRule } from '#plan/rules/column-rules.ts';
+import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
+import { impactEnabled } from '#plan/tasks/impact.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { boardState } from '../board-state.ts';
+import type { ColumnsSectionModel, GroupSortChoice, GroupSortModel } from '../group-sort-model.ts';
 import { editFeed, type FeedEditing } from './feed-editing.ts';
 
 /** What the editor offers for Feed Boxes, in order; the labels are those of the groupings and sorts themselves. */

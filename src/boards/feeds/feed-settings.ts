@@ -12,10 +12,9 @@ import {
   selectRow,
   switchRow,
 } from '#pages/settings/setting-rows.ts';
-import { groupSortLabel, openGroupSort } from '../group-sort.ts';
-import { visionCardDefaults, visionCardFields } from '../model/display-options.ts';
-import { pullsFrom } from '../model/feed.ts';
-import { type FeedKind, feedKindLabels } from '../model/feed-item.ts';
+import { visionCardDefaults, visionCardFields } from '#plan/boards/display-options.ts';
+import { pullsFrom } from '#plan/feeds/feed.ts';
+import { type FeedKind, feedKindLabels } from '#plan/feeds/feed-item.ts';
 import {
   type FeedShape,
   type FeedSource,
@@ -23,7 +22,8 @@ import {
   feedGroupsFor,
   pullFromOptions,
   repairFeedSpec,
-} from '../model/feed-spec.ts';
+} from '#plan/feeds/feed-spec.ts';
+import { groupSortLabel, openGroupSort } from '../group-sort.ts';
 import { renderNestedRulesEditor } from '../rules/nested-rules-editor.ts';
 import { editFeed, type FeedEditing } from './feed-editing.ts';
 import { currentFeedGroupSort, feedGroupSortOpener } from './feed-group-sort.ts';

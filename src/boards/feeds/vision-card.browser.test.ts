@@ -2,10 +2,10 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { makeGoal, makePillar } from '#kit/plans.ts';
 import { pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { visionCardDefaults } from '#plan/boards/display-options.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
 import { registerOpeners } from '#shell/openers.ts';
-import type { Goal } from '#store/model/goal-types.ts';
 import { boardPieces, registerBoardPieces } from '../board-pieces.ts';
-import { visionCardDefaults } from '../model/display-options.ts';
 import { renderGoalVisionCard } from './vision-card.ts';
 
 const all = { ...visionCardDefaults, outcome: true, stage: true };

@@ -1,16 +1,16 @@
 import './vision-card.css';
 import { utcDateOfKey } from '#foundation/dates.ts';
-import { pillarColor } from '#foundation/hues.ts';
-import { pillarById, userPillarId } from '#foundation/pillars.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
-import { goalCategory, goalCategoryLabels } from '#goals/model/goal-categories.ts';
+import type { VisionCardField } from '#plan/boards/display-options.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import { goalCategory, goalCategoryLabels } from '#plan/goals/goal-categories.ts';
+import { pillarColor } from '#plan/goals/hues.ts';
+import { pillarById, userPillarId } from '#plan/goals/pillars.ts';
 import { routeText } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
-import type { Goal } from '#store/model/goal-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardPieces } from '../board-pieces.ts';
-import type { VisionCardField } from '../model/display-options.ts';
 
 const monthAndYear = new Intl.DateTimeFormat(undefined, { month: 'short', year: 'numeric', timeZone: 'UTC' });
 

@@ -1,12 +1,7 @@
+import type { BoardRef } from '#foundation/basic-types.ts';
 import { visibleFieldOptions } from '#foundation/build-settings.ts';
 import { makeButton, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
-import type { BoardRef } from '#store/model/basic-types.ts';
-import type { PlanStore } from '#store/plan-store.ts';
-import { boardColumnsModel } from '../columns-model.ts';
-import { groupSortLabel, openGroupSort } from '../group-sort.ts';
-import type { GroupSortChoice, GroupSortModel } from '../group-sort-model.ts';
-import { type ListShape, listShapeOf } from '../list-look.ts';
 import {
   boardGroupOptions,
   boardSortOptions,
@@ -15,8 +10,13 @@ import {
   splitOf,
   splitOptions,
   swimlaneGroupOf,
-} from '../model/board-view.ts';
-import { laneWord, laneWordTitle } from '../model/lanes.ts';
+} from '#plan/boards/board-view.ts';
+import { laneWord, laneWordTitle } from '#plan/boards/lanes.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { boardColumnsModel } from '../columns-model.ts';
+import { groupSortLabel, openGroupSort } from '../group-sort.ts';
+import type { GroupSortChoice, GroupSortModel } from '../group-sort-model.ts';
+import { type ListShape, listShapeOf } from '../list-look.ts';
 
 const ownColumns = 'column';
 const ownLanes = 'custom';

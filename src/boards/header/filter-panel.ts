@@ -1,5 +1,5 @@
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import type { Dashboard } from '#store/model/layout-types.ts';
+import type { Dashboard } from '#plan/document/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardState } from '../board-state.ts';
 import { renderLensEditor } from '../rules/lens-editor.ts';

@@ -1,8 +1,8 @@
 import { recordById } from '#foundation/records.ts';
-import { ownViewKey } from '#pages/model/layout-keys.ts';
-import { layoutColumns } from '#pages/model/layout-model.ts';
+import type { Dashboard } from '#plan/document/layout-types.ts';
+import { ownViewKey } from '#plan/pages/layout-keys.ts';
+import { layoutColumns } from '#plan/pages/layout-model.ts';
 import type { HeaderBarOptions } from '#shell/page-builders.ts';
-import type { Dashboard } from '#store/model/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type BoardIdentity, boardHeader } from '../board-identity.ts';
 import { boardPieces } from '../board-pieces.ts';

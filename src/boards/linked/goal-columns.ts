@@ -1,3 +1,6 @@
+import { recordById } from '#foundation/records.ts';
+import { openLinkPicker } from '#foundation/ui/link-picker.ts';
+import { collectLinkedItems, type LinkedTests } from '#plan/boards/linked-items.ts';
 import {
   defaultListOfGoal,
   goalsOfHabit,
@@ -6,18 +9,15 @@ import {
   goalsServedByList,
   linkIdsOf,
   listsOfCalendar,
-} from '#foundation/record-links.ts';
-import { recordById } from '#foundation/records.ts';
-import { openLinkPicker } from '#foundation/ui/link-picker.ts';
+} from '#plan/links/record-links.ts';
+import { listLabel } from '#plan/tasks/plan-reads.ts';
 import { routeText } from '#shell/hooks.ts';
 import { type NewItemOptions, openScreen } from '#shell/openers.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { listLabel } from '#tasks/model/plan-reads.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 import { registerBoardPieces } from '../board-pieces.ts';
-import { collectLinkedItems, type LinkedTests } from '../model/linked-items.ts';
 import { presetNewListLink } from '../pages/new-list-draft.ts';
 import { type LinkedColumnsOptions, renderLinkedColumns } from './linked-columns.ts';
 

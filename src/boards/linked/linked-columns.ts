@@ -1,25 +1,25 @@
 import './linked-columns.css';
-import { calendarName, sourceById } from '#foundation/calendar-sources.ts';
 import { clockText, relativeDay, shortDayLabel, todayKey } from '#foundation/dates.ts';
-import { hueColor } from '#foundation/hues.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { goalCategory, goalCategoryLabels, goalCategoryOrder } from '#goals/model/goal-categories.ts';
-import { habitDayState, isDoneState } from '#planning/model/habit-rules.ts';
-import { habitStatusText } from '#planning/model/habit-status.ts';
+import type { LinkedItems } from '#plan/boards/linked-items.ts';
+import { calendarName, sourceById } from '#plan/calendar/calendar-sources.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { goalCategory, goalCategoryLabels, goalCategoryOrder } from '#plan/goals/goal-categories.ts';
+import { hueColor } from '#plan/goals/hues.ts';
+import { habitDayState, isDoneState } from '#plan/habits/habit-rules.ts';
+import { habitStatusText } from '#plan/habits/habit-status.ts';
+import { listLabel } from '#plan/tasks/plan-reads.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { canOpen, openScreen } from '#shell/openers.ts';
-import type { CalendarEvent } from '#store/model/calendar-types.ts';
-import type { Goal } from '#store/model/goal-types.ts';
-import type { Habit } from '#store/model/habit-types.ts';
-import type { Note } from '#store/model/note-types.ts';
-import type { Task } from '#store/model/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { listLabel } from '#tasks/model/plan-reads.ts';
 import { noteLabel } from '#tasks/note-label.ts';
-import type { LinkedItems } from '../model/linked-items.ts';
 
 type Column = keyof LinkedItems;
 

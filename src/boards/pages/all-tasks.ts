@@ -1,6 +1,5 @@
 import './all-tasks.css';
 import { addDays, dateKeyOf, relativeDay, todayKey } from '#foundation/dates.ts';
-import { derived } from '#foundation/derived.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import {
   buildElement,
@@ -14,16 +13,17 @@ import { renameableLabel } from '#foundation/ui/fields.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { ghostingTasks, openTasks, staleTasks } from '#planning/model/task-queries.ts';
+import { derived } from '#plan/document/derived.ts';
+import type { SavedFilter } from '#plan/document/layout-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { describeSearchFilters, suggestSearchFilters } from '#plan/search/filter-suggestions.ts';
+import { parseSearchFilters, type SearchFilters } from '#plan/search/filter-tokens.ts';
+import { type TaskSection, taskSections, tasksMatching } from '#plan/tasks/all-tasks.ts';
+import { ghostingTasks, openTasks, staleTasks } from '#plan/tasks/task-queries.ts';
 import { registerPages } from '#shell/page-builders.ts';
-import type { SavedFilter } from '#store/model/layout-types.ts';
-import type { Task } from '#store/model/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { describeSearchFilters, suggestSearchFilters } from '#tasks/model/filter-suggestions.ts';
-import { parseSearchFilters, type SearchFilters } from '#tasks/model/filter-tokens.ts';
-import { renderTaskRow } from '#tasks/task-row.ts';
+import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { bindGroupOrderDrag } from '../group-order-drag.ts';
-import { type TaskSection, taskSections, tasksMatching } from '../model/all-tasks.ts';
 import { drawStretches } from '../strip/late-rows.ts';
 
 const mostDoneShown = 25;

@@ -1,5 +1,4 @@
 import './folder-page.css';
-import { boardsInFolder } from '#foundation/folders.ts';
 import { recordById } from '#foundation/records.ts';
 import { huePicker } from '#foundation/ui/colours.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
@@ -8,11 +7,12 @@ import { renameableLabel } from '#foundation/ui/fields.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
+import type { BoardEntry, BoardFolder } from '#plan/document/board-types.ts';
+import { boardsInFolder } from '#plan/lists/folders.ts';
+import { boardColor } from '#plan/tasks/item-colours.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
-import type { BoardEntry, BoardFolder } from '#store/model/board-types.ts';
-import { boardColor } from '#tasks/model/item-colours.ts';
-import { renderTaskRow } from '#tasks/task-row.ts';
+import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { tasksOnBoard } from '../board-queries.ts';
 
 const mostTasks = 6;

@@ -1,7 +1,7 @@
-import type { ListLinks } from '#foundation/record-links.ts';
+import type { TaskDefaults } from '#plan/document/board-types.ts';
+import type { ListLinks } from '#plan/links/record-links.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { registerOpeners } from '#shell/openers.ts';
-import type { TaskDefaults } from '#store/model/board-types.ts';
 import type { ListShape } from '../list-look.ts';
 
 /** The list that is being made. It is kept while the page is open, and made when the person says so. */

@@ -1,10 +1,10 @@
 import './new-list.ts';
 import { expect, test } from 'vitest';
-import { listLinksOf } from '#foundation/record-links.ts';
 import { makeGoal, makeList, makePillar, makeProject } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { choose, field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { listLinksOf } from '#plan/links/record-links.ts';
 import { openScreen } from '#shell/openers.ts';
 import { presetNewListLink } from './new-list-draft.ts';
 

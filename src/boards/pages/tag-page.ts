@@ -1,6 +1,4 @@
 import './tags-page.css';
-import { isLocalCalendarId } from '#foundation/calendar-sources.ts';
-import { pillarIdsOf } from '#foundation/record-links.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel, textInput } from '#foundation/ui/fields.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
@@ -8,13 +6,15 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import { openSideWindow, settingsRow } from '#foundation/ui/side-window.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
-import { notebookRoute } from '#notes/model/notebook-route.ts';
+import { collectLinkedItems } from '#plan/boards/linked-items.ts';
+import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { nameTaken } from '#plan/document/names.ts';
+import { pillarIdsOf } from '#plan/links/record-links.ts';
+import { notebookRoute } from '#plan/notes/notebook-route.ts';
+import { hasTag, normalizeTag } from '#plan/tasks/tag-paths.ts';
 import { type CreateKind, openScreen } from '#shell/openers.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
-import { nameTaken } from '#store/model/names.ts';
-import { hasTag, normalizeTag } from '#tasks/model/tag-paths.ts';
 import { renderLinkedColumns } from '../linked/linked-columns.ts';
-import { collectLinkedItems } from '../model/linked-items.ts';
 
 const pillarNameOf = (tag: string): string => tag.charAt(0).toUpperCase() + tag.slice(1);
 

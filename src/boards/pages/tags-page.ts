@@ -4,11 +4,11 @@ import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/el
 import { textInput } from '#foundation/ui/fields.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import { renderBlock } from '#pages/draw-block.ts';
-import type { GridObject } from '#pages/model/grid-query.ts';
 import { tabStrip } from '#pages/tab-strip.ts';
+import type { GridObject } from '#plan/pages/grid-query.ts';
+import { tagDepth, tagLeaf } from '#plan/tasks/tag-paths.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
-import { tagDepth, tagLeaf } from '#tasks/model/tag-paths.ts';
 
 const kinds: readonly { id: GridObject; label: string }[] = [
   { id: 'task', label: 'Tasks' },

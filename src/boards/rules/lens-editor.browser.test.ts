@@ -2,8 +2,8 @@ import { expect, onTestFinished, test } from 'vitest';
 import { makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { buttonsNamed, field, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { TaskLens } from '#store/model/rule-types.ts';
-import type { PlanSettings } from '#store/model/settings-types.ts';
+import type { TaskLens } from '#plan/document/rule-types.ts';
+import type { PlanSettings } from '#plan/document/settings-types.ts';
 import { type LensSpec, renderLensEditor } from './lens-editor.ts';
 
 /** Opens the editor and draws it anew after every change, as settings do. */

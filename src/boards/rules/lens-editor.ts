@@ -1,17 +1,17 @@
 import './rules-editor.css';
 import './lens-editor.css';
-import { listBoards } from '#foundation/board-reads.ts';
 import { visibleFieldOptions } from '#foundation/build-settings.ts';
-import { sortedPillars } from '#foundation/pillars.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { impactEnabled, impactLevels } from '#planning/model/impact.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
-import { assignChanges, type Changes } from '#store/model/record-fields.ts';
-import type { DayRange, TaskLens } from '#store/model/rule-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
+import type { DayRange, TaskLens } from '#plan/document/rule-types.ts';
+import { sortedPillars } from '#plan/goals/pillars.ts';
+import { listBoards } from '#plan/lists/board-reads.ts';
+import { type FilterFacet, sizeBuckets, taskFilterTest } from '#plan/rules/lens.ts';
+import { describeFilter } from '#plan/rules/lens-sentence.ts';
+import { impactEnabled, impactLevels } from '#plan/tasks/impact.ts';
+import { quadrantIds, quadrantLabels } from '#plan/tasks/quadrants.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { type FilterFacet, sizeBuckets, taskFilterTest } from '../model/lens.ts';
-import { describeFilter } from '../model/lens-sentence.ts';
-import { quadrantIds, quadrantLabels } from '../model/quadrants.ts';
 import { ruleChips } from './rule-chips.ts';
 import { buildRuleSelect } from './rule-select.ts';
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { makeList, makePlan } from '#kit/plans.ts';
 import { field, press } from '#kit/screen.ts';
-import type { RuleCondition, RuleGroup } from '#store/model/rule-types.ts';
+import type { RuleCondition, RuleGroup } from '#plan/document/rule-types.ts';
 import { renderNestedRulesEditor } from './nested-rules-editor.ts';
 
 afterEach(() => document.body.replaceChildren());

@@ -10,14 +10,14 @@ import {
 } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
-import type { RuleCondition, RuleGroup } from '#store/model/rule-types.ts';
-import type { FeedKind } from '../model/feed-item.ts';
-import { dateValueWords } from '../model/rule-dates.ts';
-import { type RuleField, ruleFieldById, ruleFieldsFor } from '../model/rule-fields.ts';
-import { isRuleGroup, newRuleGroup, type RuleNode, ruleValues } from '../model/rule-nodes.ts';
-import { describeRule } from '../model/rule-sentences.ts';
-import { maxRuleDepth, newRuleCondition, operatorWords, ruleOperators } from '../model/rules.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { RuleCondition, RuleGroup } from '#plan/document/rule-types.ts';
+import type { FeedKind } from '#plan/feeds/feed-item.ts';
+import { dateValueWords } from '#plan/rules/rule-dates.ts';
+import { type RuleField, ruleFieldById, ruleFieldsFor } from '#plan/rules/rule-fields.ts';
+import { isRuleGroup, newRuleGroup, type RuleNode, ruleValues } from '#plan/rules/rule-nodes.ts';
+import { describeRule } from '#plan/rules/rule-sentences.ts';
+import { maxRuleDepth, newRuleCondition, operatorWords, ruleOperators } from '#plan/rules/rules.ts';
 import { ruleChips } from './rule-chips.ts';
 import { buildRuleSelect } from './rule-select.ts';
 

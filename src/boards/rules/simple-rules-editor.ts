@@ -1,7 +1,6 @@
 import './rules-editor.css';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { impactEnabled } from '#planning/model/impact.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import {
   describeSimpleRules,
   newSimpleRule,
@@ -9,7 +8,8 @@ import {
   type SimpleRuleField,
   simpleRuleChoices,
   simpleRuleFields,
-} from '../model/simple-rules.ts';
+} from '#plan/rules/simple-rules.ts';
+import { impactEnabled } from '#plan/tasks/impact.ts';
 import { ruleChips } from './rule-chips.ts';
 import { buildRuleSelect } from './rule-select.ts';
 

@@ -1,8 +1,8 @@
-import { boardRecord } from '#foundation/board-reads.ts';
-import { boardFolderChildren } from '#foundation/folders.ts';
+import type { BoardRef } from '#foundation/basic-types.ts';
 import { selectControl } from '#pages/settings/setting-rows.ts';
-import type { BoardRef } from '#store/model/basic-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { boardRecord } from '#plan/lists/board-reads.ts';
+import { boardFolderChildren } from '#plan/lists/folders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Every folder of boards as the sidebar has them, those in others with the whole way to them. */

@@ -1,10 +1,10 @@
 import './board-keywords.css';
 import '#foundation/ui/links.css';
+import type { BoardRef } from '#foundation/basic-types.ts';
 import { makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import type { BoardRef } from '#store/model/basic-types.ts';
+import { readSmartAddPrefs } from '#plan/typing/typed-line.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { readSmartAddPrefs } from '#tasks/model/typed-line.ts';
 
 /** Says that a word files tasks somewhere else already. */
 export const takenText = (word: string, name: string): string => `“${word}” already files to ${name}.`;

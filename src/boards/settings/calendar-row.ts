@@ -1,10 +1,10 @@
-import { linkedCalendarId, listBoards } from '#foundation/board-reads.ts';
-import { calendarName } from '#foundation/calendar-sources.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { selectControl } from '#pages/settings/setting-rows.ts';
-import type { BoardFields } from '#store/model/board-types.ts';
-import type { CalendarSource } from '#store/model/calendar-types.ts';
+import { calendarName } from '#plan/calendar/calendar-sources.ts';
+import type { BoardFields } from '#plan/document/board-types.ts';
+import type { CalendarSource } from '#plan/document/calendar-types.ts';
+import { linkedCalendarId, listBoards } from '#plan/lists/board-reads.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { BoardIdentity } from '../board-identity.ts';
 

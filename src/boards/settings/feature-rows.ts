@@ -1,4 +1,5 @@
 import './feature-rows.css';
+import type { BoardKind, BoardRef } from '#foundation/basic-types.ts';
 import { experimentalOn } from '#foundation/build-settings.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { smallCheckbox } from '#foundation/ui/fields.ts';
@@ -9,9 +10,8 @@ import {
   type ListFeature,
   listFeature,
   listFeatures,
-} from '#pages/model/board-features.ts';
+} from '#plan/pages/board-features.ts';
 import { onLeavePage } from '#shell/cells.ts';
-import type { BoardKind, BoardRef } from '#store/model/basic-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 // By board, the feature that the person is asked about before it is taken off.

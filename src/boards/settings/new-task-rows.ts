@@ -1,11 +1,11 @@
-import { doNotScheduleZone, zonesOf } from '#calendar/model/zones.ts';
-import { ownNotify, taskNotificationsDefault } from '#foundation/board-reads.ts';
-import { defaultListOfGoal } from '#foundation/record-links.ts';
 import { recordById } from '#foundation/records.ts';
 import { editableLinkChips } from '#foundation/ui/link-chips.ts';
 import { type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
 import { selectRow, switchRow } from '#pages/settings/setting-rows.ts';
-import type { BoardFields } from '#store/model/board-types.ts';
+import { doNotScheduleZone, zonesOf } from '#plan/calendar/zones.ts';
+import type { BoardFields } from '#plan/document/board-types.ts';
+import { defaultListOfGoal } from '#plan/links/record-links.ts';
+import { ownNotify, taskNotificationsDefault } from '#plan/lists/board-reads.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { BoardIdentity } from '../board-identity.ts';
 import { boardKeywordsField } from './board-keywords.ts';

@@ -1,13 +1,13 @@
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
-import { layoutColumns } from '#pages/model/layout-model.ts';
 import { pageTools } from '#pages/page-state.ts';
+import type { Dashboard } from '#plan/document/layout-types.ts';
+import { titleDateKey } from '#plan/navigation/title-date.ts';
+import { layoutColumns } from '#plan/pages/layout-model.ts';
+import { pageDateScope, pageDates } from '#plan/pages/view-scope.ts';
 import { renderPlaceListsPick, renderPlaceNotebooksPick } from '#planning/place-picks.ts';
-import { titleDateKey } from '#shell/model/title-date.ts';
 import { hasScreen } from '#shell/page-builders.ts';
-import type { Dashboard } from '#store/model/layout-types.ts';
-import { pageDateScope, pageDates } from '#tasks/model/view-scope.ts';
 import { boardPieces } from '../board-pieces.ts';
 import { filterButton } from './layout-actions.ts';
 import type { PageSettings } from './page-settings.ts';

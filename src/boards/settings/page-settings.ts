@@ -1,7 +1,7 @@
 import { makeButton } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { openSideWindow, type SideWindowLayout } from '#foundation/ui/side-window.ts';
-import { hasBlockLayout } from '#pages/model/layout-keys.ts';
+import { hasBlockLayout } from '#plan/pages/layout-keys.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { HeaderBarOptions } from '#shell/page-builders.ts';
 import {

@@ -3,11 +3,11 @@ import { makeButton } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { selectControl } from '#pages/settings/setting-rows.ts';
-import { showsTitleDate } from '#shell/model/title-date.ts';
+import type { Dashboard } from '#plan/document/layout-types.ts';
+import { showsTitleDate } from '#plan/navigation/title-date.ts';
+import { type ViewScope, viewDateChoices } from '#plan/pages/view-scope.ts';
 import type { HeaderBarOptions } from '#shell/page-builders.ts';
-import type { Dashboard } from '#store/model/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { type ViewScope, viewDateChoices } from '#tasks/model/view-scope.ts';
 
 /** The name of a record, saved once the field is left. An empty one is none, and Escape brings the old one back. */
 export function nameField(name: string, onSave: (name: string) => void): HTMLInputElement {

@@ -1,16 +1,16 @@
 import './board-keywords.css';
 import './smart-add-settings.css';
-import { listBoards } from '#foundation/board-reads.ts';
 import { compareNames } from '#foundation/ordering.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { selectControl, switchRow } from '#pages/settings/setting-rows.ts';
-import type { SmartKeyword } from '#store/model/settings-types.ts';
+import type { SmartKeyword } from '#plan/document/settings-types.ts';
+import { listBoards } from '#plan/lists/board-reads.ts';
+import { resolveKeywordDestination } from '#plan/typing/destinations.ts';
+import { type PrefixKind, readTypeLetters, type TypeLetters } from '#plan/typing/type-letters.ts';
+import { readSmartAddPrefs } from '#plan/typing/typed-line.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { resolveKeywordDestination } from '#tasks/model/destinations.ts';
-import { type PrefixKind, readTypeLetters, type TypeLetters } from '#tasks/model/type-letters.ts';
-import { readSmartAddPrefs } from '#tasks/model/typed-line.ts';
 import { takenText } from './board-keywords.ts';
 
 const kinds: readonly { id: PrefixKind; label: string; article: string }[] = [

@@ -1,10 +1,10 @@
 import { durationLabel } from '#foundation/dates.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { selectRow } from '#pages/settings/setting-rows.ts';
-import { defaultImpactLevel, impactEnabled, impactLevels } from '#planning/model/impact.ts';
-import type { TaskDefaults } from '#store/model/board-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
-import type { Changes } from '#store/model/record-fields.ts';
+import type { TaskDefaults } from '#plan/document/board-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
+import { defaultImpactLevel, impactEnabled, impactLevels } from '#plan/tasks/impact.ts';
 
 interface Choice {
   id: string;

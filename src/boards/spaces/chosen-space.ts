@@ -1,5 +1,5 @@
-import { setCurrentSpace } from '#foundation/current-space.ts';
 import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/device-storage.ts';
+import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 // What the person looks at belongs to the device: a phone can show the work while the computer shows everything.

@@ -1,7 +1,4 @@
 import './space-settings.css';
-import { listBoards } from '#foundation/board-reads.ts';
-import { calendarName } from '#foundation/calendar-sources.ts';
-import { sortedSpaces } from '#foundation/current-space.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -9,10 +6,13 @@ import { textInput } from '#foundation/ui/fields.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { selectControl } from '#pages/settings/setting-rows.ts';
-import { isHabitTracking } from '#planning/model/habit-rules.ts';
+import { calendarName } from '#plan/calendar/calendar-sources.ts';
+import type { Space } from '#plan/document/board-types.ts';
+import { isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { listBoards } from '#plan/lists/board-reads.ts';
+import { sortedSpaces } from '#plan/lists/current-space.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
-import type { Space } from '#store/model/board-types.ts';
-import type { SpaceItemKind } from '#store/operations/spaces.ts';
+import type { SpaceItemKind } from '#store/operations/lists/spaces.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { spaceDot } from './space-switcher.ts';
 

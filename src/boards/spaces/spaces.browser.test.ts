@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { currentSpace, setCurrentSpace } from '#foundation/current-space.ts';
 import { makeGoal, makeList, makePlan } from '#kit/plans.ts';
 import { button, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { currentSpace, setCurrentSpace } from '#plan/lists/current-space.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { restoreCurrentSpace } from './chosen-space.ts';

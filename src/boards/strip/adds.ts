@@ -1,8 +1,8 @@
+import type { Lane } from '#plan/document/board-types.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
+import type { TaskMove } from '#plan/tasks/task-move.ts';
 import { openScreen } from '#shell/openers.ts';
-import type { Lane } from '#store/model/board-types.ts';
-import type { Note } from '#store/model/note-types.ts';
-import type { Changes } from '#store/model/record-fields.ts';
-import type { TaskMove } from '#store/model/task-move.ts';
 import { boardCreators } from '../board-creators.ts';
 import { boardPieces } from '../board-pieces.ts';
 import type { ColumnAdd } from '../column-adders.ts';

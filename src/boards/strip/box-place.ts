@@ -1,9 +1,9 @@
-import { boardRecord } from '#foundation/board-reads.ts';
+import type { BoardKind, BoardRef } from '#foundation/basic-types.ts';
 import type { BlockPlace } from '#pages/block-kinds.ts';
-import { blockBoardRef } from '#pages/model/layout-model.ts';
-import type { BoardKind, BoardRef } from '#store/model/basic-types.ts';
-import type { Block, BlockConfig } from '#store/model/layout-types.ts';
-import { mainSlot } from '../model/lanes.ts';
+import { mainSlot } from '#plan/boards/lanes.ts';
+import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
+import { boardRecord } from '#plan/lists/board-reads.ts';
+import { blockBoardRef } from '#plan/pages/layout-model.ts';
 
 /** The board that a box shows: the one it was pointed at, else that of its page. */
 export function boardOfBox({

@@ -1,24 +1,9 @@
+import type { BoardKind, BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { groupBy } from '#foundation/grouping.ts';
-import type { ItemBoxShape } from '#pages/model/item-box-shapes.ts';
-import { splitsBothWays } from '#pages/model/item-box-shapes.ts';
-import { habitTime } from '#planning/model/habit-day-plan.ts';
-import { habitsUnder, pillarOfHabit } from '#planning/model/habit-roots.ts';
-import { isHabitDue } from '#planning/model/habit-rules.ts';
-import type { BoardKind, BoardRef, DayKey } from '#store/model/basic-types.ts';
-import type { Lane } from '#store/model/board-types.ts';
-import type { Habit } from '#store/model/habit-types.ts';
-import type { BlockConfig } from '#store/model/layout-types.ts';
-import type { Note } from '#store/model/note-types.ts';
-import type { Task } from '#store/model/task-types.ts';
-import type { PlanStore } from '#store/plan-store.ts';
-import { type CompletedDisplay, completedDisplayFor } from '#tasks/model/completed-display.ts';
-import { listIdOfBoard } from '#tasks/model/plan-reads.ts';
-import { boardTasksShown } from '../board-queries.ts';
-import { timeOfDayOf } from '../model/board-columns.ts';
-import { type BoardView, normalizeBoardView } from '../model/board-view.ts';
-import type { HabitFacts } from '../model/column-rules.ts';
-import { besideLaneOfHabit, laneOfHabit, taskLaneFinder } from '../model/lane-placement.ts';
+import { timeOfDayOf } from '#plan/boards/board-columns.ts';
+import { type BoardView, normalizeBoardView } from '#plan/boards/board-view.ts';
+import { besideLaneOfHabit, laneOfHabit, taskLaneFinder } from '#plan/boards/lane-placement.ts';
 import {
   bandSlot,
   defaultLaneId,
@@ -26,7 +11,22 @@ import {
   mainSlot,
   slotOfImpliedLane,
   swimlaneSlotOf,
-} from '../model/lanes.ts';
+} from '#plan/boards/lanes.ts';
+import type { Lane } from '#plan/document/board-types.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { BlockConfig } from '#plan/document/layout-types.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { habitTime } from '#plan/habits/habit-day-plan.ts';
+import { habitsUnder, pillarOfHabit } from '#plan/habits/habit-roots.ts';
+import { isHabitDue } from '#plan/habits/habit-rules.ts';
+import type { ItemBoxShape } from '#plan/pages/item-box-shapes.ts';
+import { splitsBothWays } from '#plan/pages/item-box-shapes.ts';
+import type { HabitFacts } from '#plan/rules/column-rules.ts';
+import { type CompletedDisplay, completedDisplayFor } from '#plan/tasks/completed-display.ts';
+import { listIdOfBoard } from '#plan/tasks/plan-reads.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { boardTasksShown } from '../board-queries.ts';
 
 /** What of a board the boxes of its page show between them. */
 export interface SlotFilter {

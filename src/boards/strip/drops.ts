@@ -1,19 +1,19 @@
 import { recordById } from '#foundation/records.ts';
 import { bindSortableDrop, bindTaskDropTarget, type DragItem, draggedPlanItem } from '#foundation/ui/drag.ts';
-import { dropIndex } from '#pages/model/reorder.ts';
-import type { Lane } from '#store/model/board-types.ts';
-import type { TaskMove } from '#store/model/task-move.ts';
-import { taskOnBoard } from '../board-queries.ts';
 import {
   deadlineDropMove,
   dueDropMove,
   groupDropTarget,
   noDropReason,
   timeOrImpactDropMove,
-} from '../model/board-drops.ts';
-import { columnDropPatch, laneRuleOf } from '../model/column-rules.ts';
-import { type FilterDropMove, filterDropMove } from '../model/filter-drop.ts';
-import { swimlaneSlotOf } from '../model/lanes.ts';
+} from '#plan/boards/board-drops.ts';
+import { swimlaneSlotOf } from '#plan/boards/lanes.ts';
+import type { Lane } from '#plan/document/board-types.ts';
+import { dropIndex } from '#plan/pages/reorder.ts';
+import { columnDropPatch, laneRuleOf } from '#plan/rules/column-rules.ts';
+import { type FilterDropMove, filterDropMove } from '#plan/rules/filter-drop.ts';
+import type { TaskMove } from '#plan/tasks/task-move.ts';
+import { taskOnBoard } from '../board-queries.ts';
 import type { Strip } from './content.ts';
 import { takeByKeys } from './keys.ts';
 

@@ -1,18 +1,18 @@
 import { visibleFieldOptions } from '#foundation/build-settings.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
-import { itemBoxShapeOf, offeredItemBoxShapes } from '#pages/model/item-box-shapes.ts';
 import { cardFieldsPane } from '#pages/settings/card-rows.ts';
 import { doneTasksFields } from '#pages/settings/done-task-rows.ts';
 import { configSectionHead, selectRow, switchRow } from '#pages/settings/setting-rows.ts';
-import { listShapeChoices } from '../header/board-group-sort.ts';
-import { listShapeOf } from '../list-look.ts';
 import {
   boardGroupOptions,
   boardSortOptions,
   columnOrderOptions,
   normalizeBoardView,
-} from '../model/board-view.ts';
-import { laneSlot, mainSlot } from '../model/lanes.ts';
+} from '#plan/boards/board-view.ts';
+import { laneSlot, mainSlot } from '#plan/boards/lanes.ts';
+import { itemBoxShapeOf, offeredItemBoxShapes } from '#plan/pages/item-box-shapes.ts';
+import { listShapeChoices } from '../header/board-group-sort.ts';
+import { listShapeOf } from '../list-look.ts';
 import { boardOfBox, slotOf } from './box-place.ts';
 
 /** Which list a box on any other page shows. */

@@ -1,9 +1,9 @@
+import type { BoardKind } from '#foundation/basic-types.ts';
 import { makeButton } from '#foundation/ui/element.ts';
-import type { BoardKind } from '#store/model/basic-types.ts';
+import { mainSlot } from '#plan/boards/lanes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderAddField } from '../add-field.ts';
 import { boardState } from '../board-state.ts';
-import { mainSlot } from '../model/lanes.ts';
 
 /** The button that adds a column to a strip of a board, or the field for its name once it was pressed. */
 export function renderLaneAdder(

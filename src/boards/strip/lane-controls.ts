@@ -1,9 +1,9 @@
-import type { Lane } from '#store/model/board-types.ts';
+import { laneWordTitle, mainSlot } from '#plan/boards/lanes.ts';
+import type { Lane } from '#plan/document/board-types.ts';
+import { columnRuleLabel, laneRuleOf } from '#plan/rules/column-rules.ts';
 import type { ColumnLaneControls } from '../board-column.ts';
 import { openColumnSettings } from '../column-settings.ts';
 import { openDeleteSheet } from '../delete-sheet.ts';
-import { columnRuleLabel, laneRuleOf } from '../model/column-rules.ts';
-import { laneWordTitle, mainSlot } from '../model/lanes.ts';
 import type { Strip } from './content.ts';
 
 /** Asks what becomes of the tasks of a lane, then deletes it. */

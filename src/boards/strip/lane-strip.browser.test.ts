@@ -6,9 +6,9 @@ import { drag, dragOver } from '#kit/drag.ts';
 import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { button, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { itemBoxShapes } from '#pages/model/item-box-shapes.ts';
-import type { Lane } from '#store/model/board-types.ts';
-import type { BlockConfig } from '#store/model/layout-types.ts';
+import type { Lane } from '#plan/document/board-types.ts';
+import type { BlockConfig } from '#plan/document/layout-types.ts';
+import { itemBoxShapes } from '#plan/pages/item-box-shapes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderLaneStrip } from './lane-strip.ts';
 

@@ -1,19 +1,19 @@
 import './lane-strip.css';
+import type { BoardKind } from '#foundation/basic-types.ts';
 import { makeButton, makeDiv, makeSlimAdd } from '#foundation/ui/element.ts';
+import { mainSlot } from '#plan/boards/lanes.ts';
+import type { BlockConfig } from '#plan/document/layout-types.ts';
 import {
   dividerWord,
   type ItemBoxShape,
   itemBoxShapes,
   splitsBothWays,
-} from '#pages/model/item-box-shapes.ts';
-import type { BoardKind } from '#store/model/basic-types.ts';
-import type { BlockConfig } from '#store/model/layout-types.ts';
+} from '#plan/pages/item-box-shapes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openQuickAdd } from '#tasks/capture/quick-add.ts';
 import { boardCreators } from '../board-creators.ts';
 import { phoneColumnsMode } from '../board-state.ts';
 import { listWidthOf } from '../list-look.ts';
-import { mainSlot } from '../model/lanes.ts';
 import { columnsOfStrip, renderStripColumns } from './columns.ts';
 import { gatherStrip, type SlotFilter, type Strip } from './content.ts';
 import { groupColumnDrop } from './drops.ts';

@@ -1,13 +1,13 @@
 import './list-columns.css';
 import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
-import type { ItemBoxShape } from '#pages/model/item-box-shapes.ts';
-import { splitsBothWays } from '#pages/model/item-box-shapes.ts';
-import type { Lane } from '#store/model/board-types.ts';
-import type { Task } from '#store/model/task-types.ts';
+import type { Lane } from '#plan/document/board-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import type { ItemBoxShape } from '#plan/pages/item-box-shapes.ts';
+import { splitsBothWays } from '#plan/pages/item-box-shapes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openQuickAdd } from '#tasks/capture/quick-add.ts';
 import { addTypedTask } from '#tasks/capture/typed-task.ts';
-import { renderTaskRow } from '#tasks/task-row.ts';
+import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { headAddButton } from '../board-column.ts';
 import { boardState, type PhoneColumnsMode, phoneColumnsMode, setPhoneColumnsMode } from '../board-state.ts';
 

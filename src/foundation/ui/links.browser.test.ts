@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { makeGoal, makeList, makePillar } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import { type ListLinks, listLinksOf } from '../record-links.ts';
+import { type ListLinks, listLinksOf } from '#plan/links/record-links.ts';
 import { setChildren } from './element.ts';
 import { listLinksEditor, saveListLinks } from './list-links.ts';
 import { linkChips } from './object-links.ts';

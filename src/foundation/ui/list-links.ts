@@ -1,9 +1,9 @@
-import { goalCategory } from '#goals/model/goal-categories.ts';
+import { calendarName } from '#plan/calendar/calendar-sources.ts';
+import { goalCategory } from '#plan/goals/goal-categories.ts';
+import { linkTargetName } from '#plan/links/linked-objects.ts';
+import { type LinkTarget, linkKindLabels } from '#plan/links/object-links.ts';
+import { type ListLinks, listLinksOf } from '#plan/links/record-links.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { type LinkTarget, linkKindLabels } from '#tasks/model/object-links.ts';
-import { calendarName } from '../calendar-sources.ts';
-import { linkTargetName } from '../linked-objects.ts';
-import { type ListLinks, listLinksOf } from '../record-links.ts';
 import { editableLinkChips } from './link-chips.ts';
 
 type ListLinkKind = Exclude<LinkTarget['kind'], 'list'>;

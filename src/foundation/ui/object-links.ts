@@ -1,6 +1,6 @@
+import { linkCandidates, linkTargetName, objectLinksOf } from '#plan/links/linked-objects.ts';
+import { canLinkKinds, type LinkTarget, linkKindLabels } from '#plan/links/object-links.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { canLinkKinds, type LinkTarget, linkKindLabels } from '#tasks/model/object-links.ts';
-import { linkCandidates, linkTargetName, objectLinksOf } from '../linked-objects.ts';
 import { makeDiv } from './element.ts';
 import { addLinkButton, linkChip } from './link-chips.ts';
 import { openLinkPicker } from './link-picker.ts';

@@ -1,4 +1,4 @@
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 
 const players = new Map<string, HTMLAudioElement>();
 

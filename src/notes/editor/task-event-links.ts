@@ -1,8 +1,8 @@
-import { planEvents } from '#foundation/calendar-events.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { openLinkPicker } from '#foundation/ui/link-picker.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
+import { planEvents } from '#plan/calendar/calendar-events.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type LinkedKind, registerRichLinkProvider } from './item-links.ts';

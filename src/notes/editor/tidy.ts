@@ -1,4 +1,4 @@
-import { cleanCssColor } from '../model/markup-style.ts';
+import { cleanCssColor } from '#plan/notes/markup-style.ts';
 import { keepSelection } from './caret.ts';
 import { blankParagraph, renameElement } from './lines.ts';
 

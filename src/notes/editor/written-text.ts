@@ -1,7 +1,7 @@
 import { currentDragItem } from '#foundation/ui/drag.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
-import { htmlToPlainText, sanitizeRichHtml } from '../model/markup.ts';
+import { htmlToPlainText, sanitizeRichHtml } from '#plan/notes/markup.ts';
 import { richAutoformat } from './autoformat.ts';
 import { keepSelection, offsetsOf, type Selected, selectedPlaces, setSelectionOffsets } from './caret.ts';
 import {

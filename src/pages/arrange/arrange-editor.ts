@@ -1,16 +1,16 @@
 import './arrange-editor.css';
 import { recordById } from '#foundation/records.ts';
 import { appendChildren, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { type ArrangeHooks, registerPageTools } from '#pages/page-state.ts';
+import type { BlockConfig, Dashboard, DashboardRow } from '#plan/document/layout-types.ts';
 import {
   addRowForNewBlock,
   canAddRow,
   moveBlockIntoRow,
   moveBlockToNewRow,
   rowNamesOf,
-} from '#pages/model/arrange-moves.ts';
-import { filledColumns, spanOf } from '#pages/model/column-widths.ts';
-import { type ArrangeHooks, registerPageTools } from '#pages/page-state.ts';
-import type { BlockConfig, Dashboard, DashboardRow } from '#store/model/layout-types.ts';
+} from '#plan/pages/arrange-moves.ts';
+import { filledColumns, spanOf } from '#plan/pages/column-widths.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { arrangeState } from './arrange-state.ts';
 import { type ArrangedPage, changeLayout } from './arranged-page.ts';

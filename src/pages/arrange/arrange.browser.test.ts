@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { button, buttonsNamed, choose, field, press, pressKey, write } from '#kit/screen.ts';
-import { layoutColumns } from '#pages/model/layout-model.ts';
+import { layoutColumns } from '#plan/pages/layout-model.ts';
 import { closeArrange, isArrangeOpen, openArrange, renderArrangeRibbon } from './arrange-mode.ts';
 import '#foundation/theme.css';
 import '#pages/page-tools.ts';

@@ -1,8 +1,8 @@
 import { recordById } from '#foundation/records.ts';
 import { kindLabel } from '#pages/engine/block-title.ts';
-import { type BlockStep, moveBlockBeside, neighbourOfStep } from '#pages/model/arrange-moves.ts';
 import type { ArrangeHooks } from '#pages/page-state.ts';
-import type { Block, Dashboard } from '#store/model/layout-types.ts';
+import type { Block, Dashboard } from '#plan/document/layout-types.ts';
+import { type BlockStep, moveBlockBeside, neighbourOfStep } from '#plan/pages/arrange-moves.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** A page while it is arranged. */

@@ -1,6 +1,6 @@
 import { currentDragItem, makeDraggable } from '#foundation/ui/drag.ts';
-import type { BlockSide } from '#pages/model/arrange-moves.ts';
-import type { Dashboard } from '#store/model/layout-types.ts';
+import type { Dashboard } from '#plan/document/layout-types.ts';
+import type { BlockSide } from '#plan/pages/arrange-moves.ts';
 import { type ArrangedPage, changeLayout } from './arranged-page.ts';
 import { followPointer } from './follow-pointer.ts';
 

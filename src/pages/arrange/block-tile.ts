@@ -1,9 +1,9 @@
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
-import { type BlockSide, type BlockStep, moveBlockBeside } from '#pages/model/arrange-moves.ts';
-import { filledColumns, widthLabel } from '#pages/model/column-widths.ts';
-import { showsOn } from '#pages/model/layout-model.ts';
-import type { Block, DashboardColumn, DashboardRow } from '#store/model/layout-types.ts';
+import type { Block, DashboardColumn, DashboardRow } from '#plan/document/layout-types.ts';
+import { type BlockSide, type BlockStep, moveBlockBeside } from '#plan/pages/arrange-moves.ts';
+import { filledColumns, widthLabel } from '#plan/pages/column-widths.ts';
+import { showsOn } from '#plan/pages/layout-model.ts';
 import { arrangeState } from './arrange-state.ts';
 import { type ArrangedPage, arrangedName, stepBlock } from './arranged-page.ts';
 import { acceptBlocks, dragBlock } from './block-drag.ts';

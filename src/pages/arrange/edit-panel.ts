@@ -1,10 +1,10 @@
 import './edit-panel.css';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { canAddRow, moveBlockToNewRow, takeBlockOut } from '#pages/model/arrange-moves.ts';
-import { applyColumnWidth, filledColumns, offeredWidths, widthLabel } from '#pages/model/column-widths.ts';
-import { heightPresets, heightText } from '#pages/model/layout-choices.ts';
-import { locateBlock, visibleRowBlocks } from '#pages/model/layout-model.ts';
-import type { Block, Dashboard, DashboardColumn, DashboardRow } from '#store/model/layout-types.ts';
+import type { Block, Dashboard, DashboardColumn, DashboardRow } from '#plan/document/layout-types.ts';
+import { canAddRow, moveBlockToNewRow, takeBlockOut } from '#plan/pages/arrange-moves.ts';
+import { applyColumnWidth, filledColumns, offeredWidths, widthLabel } from '#plan/pages/column-widths.ts';
+import { heightPresets, heightText } from '#plan/pages/layout-choices.ts';
+import { locateBlock, visibleRowBlocks } from '#plan/pages/layout-model.ts';
 import { arrangeState } from './arrange-state.ts';
 import { type ArrangedPage, changeFromBlock, changeLayout, stepBlock } from './arranged-page.ts';
 

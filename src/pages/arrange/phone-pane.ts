@@ -2,8 +2,8 @@ import './phone-pane.css';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { locateBlock, maxPhoneName, visibleRowBlocks } from '#pages/model/layout-model.ts';
-import type { Block } from '#store/model/layout-types.ts';
+import type { Block } from '#plan/document/layout-types.ts';
+import { locateBlock, maxPhoneName, visibleRowBlocks } from '#plan/pages/layout-model.ts';
 import { type ArrangedPage, arrangedName, changeLayout } from './arranged-page.ts';
 
 function changeBlock(page: ArrangedPage, id: string, label: string, change: (block: Block) => void): void {

@@ -2,8 +2,8 @@ import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
+import type { Dashboard } from '#plan/document/layout-types.ts';
 import { builtInLayout } from '#shell/page-views.ts';
-import type { Dashboard } from '#store/model/layout-types.ts';
 import '#foundation/theme.css';
 import './resize.ts';
 

@@ -3,11 +3,11 @@ import { recordById } from '#foundation/records.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import type { BlockPlace } from '#pages/block-kinds.ts';
 import { editableLayout } from '#pages/engine/editable-target.ts';
-import { resplitSpans, spanOf } from '#pages/model/column-widths.ts';
-import { heightText, nearestRowStop } from '#pages/model/layout-choices.ts';
-import { setLayoutRowHeight } from '#pages/model/layout-edits.ts';
 import { registerPageTools } from '#pages/page-state.ts';
-import type { Dashboard, DashboardRow } from '#store/model/layout-types.ts';
+import type { Dashboard, DashboardRow } from '#plan/document/layout-types.ts';
+import { resplitSpans, spanOf } from '#plan/pages/column-widths.ts';
+import { heightText, nearestRowStop } from '#plan/pages/layout-choices.ts';
+import { setLayoutRowHeight } from '#plan/pages/layout-edits.ts';
 import { followPointer } from './follow-pointer.ts';
 
 // A press that moves the pointer by less changes nothing.

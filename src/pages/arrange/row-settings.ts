@@ -2,13 +2,13 @@ import { recordById } from '#foundation/records.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { openSideWindow, settingsRow } from '#foundation/ui/side-window.ts';
-import { rowNamesOf } from '#pages/model/arrange-moves.ts';
-import { heightPresets, heightText, showChoices } from '#pages/model/layout-choices.ts';
-import { moveLayoutRow, setLayoutRowHeight } from '#pages/model/layout-edits.ts';
 import { registerPageTools } from '#pages/page-state.ts';
 import { configSectionHead, selectRow, switchRow } from '#pages/settings/setting-rows.ts';
-import type { Dashboard, DashboardRow, FrameLook } from '#store/model/layout-types.ts';
-import { assignChanges, type Changes } from '#store/model/record-fields.ts';
+import type { Dashboard, DashboardRow, FrameLook } from '#plan/document/layout-types.ts';
+import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
+import { rowNamesOf } from '#plan/pages/arrange-moves.ts';
+import { heightPresets, heightText, showChoices } from '#plan/pages/layout-choices.ts';
+import { moveLayoutRow, setLayoutRowHeight } from '#plan/pages/layout-edits.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 type RowEdit = (row: DashboardRow, layout: Dashboard) => void;

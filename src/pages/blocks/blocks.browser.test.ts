@@ -4,9 +4,9 @@ import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { press, pressKey } from '#kit/screen.ts';
 import { type BlockActions, registerBlockKinds } from '#pages/block-kinds.ts';
-import { tabsOfBlock } from '#pages/model/layout-model.ts';
-import type { Block } from '#store/model/layout-types.ts';
-import type { TaskLens } from '#store/model/rule-types.ts';
+import type { Block } from '#plan/document/layout-types.ts';
+import type { TaskLens } from '#plan/document/rule-types.ts';
+import { tabsOfBlock } from '#plan/pages/layout-model.ts';
 import { greeting } from './page-header.ts';
 
 beforeEach(() => page.viewport(1100, 900));

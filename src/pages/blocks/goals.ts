@@ -1,9 +1,6 @@
-import { goalMatchesFilter, isEmptyFilter, projectMatchesFilter } from '#boards/model/lens.ts';
 import { groupBy } from '#foundation/grouping.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { hasNumberMeasure, measureFraction, measureSummary } from '#goals/model/goal-measures.ts';
-import { pillarGoals } from '#goals/model/goal-queries.ts';
 import {
   type BlockContext,
   type BlockSettingsContext,
@@ -12,11 +9,14 @@ import {
 } from '#pages/block-kinds.ts';
 import { lensRows } from '#pages/settings/lens-rows.ts';
 import { limitField } from '#pages/settings/setting-rows.ts';
-import { openTasks } from '#planning/model/task-queries.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import type { TaskLens } from '#plan/document/rule-types.ts';
+import { hasNumberMeasure, measureFraction, measureSummary } from '#plan/goals/goal-measures.ts';
+import { pillarGoals } from '#plan/goals/goal-queries.ts';
+import { goalMatchesFilter, isEmptyFilter, projectMatchesFilter } from '#plan/rules/lens.ts';
+import { openTasks } from '#plan/tasks/task-queries.ts';
 import { routeText } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
-import type { Goal } from '#store/model/goal-types.ts';
-import type { TaskLens } from '#store/model/rule-types.ts';
 import { limitOf } from './limit.ts';
 import { quietText } from './quiet.ts';
 

@@ -1,5 +1,7 @@
 import { stagesOn } from '#foundation/build-settings.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
+import { lensRows } from '#pages/settings/lens-rows.ts';
+import { configSectionHead, limitField, selectRow } from '#pages/settings/setting-rows.ts';
 import {
   type GridObject,
   gridColumnOrders,
@@ -8,9 +10,7 @@ import {
   gridObjects,
   gridSortLabels,
   withGridObjects,
-} from '#pages/model/grid-query.ts';
-import { lensRows } from '#pages/settings/lens-rows.ts';
-import { configSectionHead, limitField, selectRow } from '#pages/settings/setting-rows.ts';
+} from '#plan/pages/grid-query.ts';
 
 const offeredObjects = (Object.keys(gridObjects) as GridObject[])
   .filter((id) => gridObjects[id].label)

@@ -1,10 +1,10 @@
 import './grid.css';
 import { bindGroupOrderDrag } from '#boards/group-order-drag.ts';
-import { filterDropMove } from '#boards/model/filter-drop.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { bindTaskDropTarget } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import type { TaskLens } from '#plan/document/rule-types.ts';
 import {
   type GridColumn,
   type GridConfig,
@@ -13,10 +13,10 @@ import {
   gridConfig,
   gridGroupingNames,
   gridObjects,
-} from '#pages/model/grid-query.ts';
+} from '#plan/pages/grid-query.ts';
+import { filterDropMove } from '#plan/rules/filter-drop.ts';
 import { openScreen } from '#shell/openers.ts';
-import type { TaskLens } from '#store/model/rule-types.ts';
-import { renderTaskRow } from '#tasks/task-row.ts';
+import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { gridSettingsRows } from './grid-settings.ts';
 import { quietText } from './quiet.ts';
 

@@ -1,12 +1,12 @@
 import { boardHeader } from '#boards/board-identity.ts';
-import { habitMatchesFilter, isEmptyFilter } from '#boards/model/lens.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { lensRows } from '#pages/settings/lens-rows.ts';
-import { dueHabits, isHabitTracking } from '#planning/model/habit-rules.ts';
+import type { TaskLens } from '#plan/document/rule-types.ts';
+import { dueHabits, isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { habitMatchesFilter, isEmptyFilter } from '#plan/rules/lens.ts';
 import { openScreen } from '#shell/openers.ts';
-import type { TaskLens } from '#store/model/rule-types.ts';
 import { renderHabitUnit } from '#tasks/habits/habit-unit.ts';
 import { quietText } from './quiet.ts';
 

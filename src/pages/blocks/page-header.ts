@@ -6,7 +6,7 @@ import { renameableLabel } from '#foundation/ui/fields.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { isArranging } from '#pages/page-state.ts';
 import { switchRow } from '#pages/settings/setting-rows.ts';
-import { pageBlurb } from '#tasks/model/page-labels.ts';
+import { pageBlurb } from '#plan/pages/page-labels.ts';
 import { quietText } from './quiet.ts';
 
 /** What a person is greeted with at a time of day, in minutes. */

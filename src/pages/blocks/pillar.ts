@@ -1,11 +1,11 @@
-import { pillarColor } from '#foundation/hues.ts';
-import { pillarById, resolveTaskPillar, sortedPillars } from '#foundation/pillars.ts';
-import { stanceLabels } from '#foundation/plan-constants.ts';
 import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { recordRow } from '#pages/settings/setting-rows.ts';
-import { openTasks } from '#planning/model/task-queries.ts';
-import type { Block } from '#store/model/layout-types.ts';
+import type { Block } from '#plan/document/layout-types.ts';
+import { stanceLabels } from '#plan/document/plan-constants.ts';
+import { pillarColor } from '#plan/goals/hues.ts';
+import { pillarById, resolveTaskPillar, sortedPillars } from '#plan/goals/pillars.ts';
+import { openTasks } from '#plan/tasks/task-queries.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { unsetPrompt } from './quiet.ts';
 

@@ -2,11 +2,11 @@ import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { limitField, recordRow } from '#pages/settings/setting-rows.ts';
+import type { Shortcut } from '#plan/document/layout-types.ts';
+import { linkTarget } from '#shell/find/link-name.ts';
+import { openShortcut } from '#shell/find/open-shortcut.ts';
 import { routeText } from '#shell/hooks.ts';
-import { linkTarget } from '#shell/link-name.ts';
-import { openShortcut } from '#shell/open-shortcut.ts';
 import { shortcutIconPath } from '#shell/tables/icons.ts';
-import type { Shortcut } from '#store/model/layout-types.ts';
 import { limitOf } from './limit.ts';
 import { quietText } from './quiet.ts';
 

@@ -1,7 +1,7 @@
 import './progress.css';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
-import { progressOfBlock } from '#pages/model/progress.ts';
+import { progressOfBlock } from '#plan/pages/progress.ts';
 import { progressSettingsRows } from './progress-settings.ts';
 
 // A date never breaks at its hyphens.

@@ -1,11 +1,11 @@
-import { isEmptyFilter, taskFilterTest } from '#boards/model/lens.ts';
-import { groupByQuadrant, quadrantBlurbs, quadrantLabels } from '#boards/model/quadrants.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { limitField } from '#pages/settings/setting-rows.ts';
-import { openTasks } from '#planning/model/task-queries.ts';
+import type { TaskLens } from '#plan/document/rule-types.ts';
+import { isEmptyFilter, taskFilterTest } from '#plan/rules/lens.ts';
+import { groupByQuadrant, quadrantBlurbs, quadrantLabels } from '#plan/tasks/quadrants.ts';
+import { openTasks } from '#plan/tasks/task-queries.ts';
 import { openScreen } from '#shell/openers.ts';
-import type { TaskLens } from '#store/model/rule-types.ts';
 import { limitOf } from './limit.ts';
 import { quietText } from './quiet.ts';
 

@@ -1,6 +1,6 @@
 import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
-import { dueRecaps } from '#planning/model/recaps.ts';
+import { dueRecaps } from '#plan/planning/recaps.ts';
 
 registerBlockKinds({
   recaps: {

@@ -1,11 +1,11 @@
-import { blockGroups } from '#boards/model/display-options.ts';
 import { experimentalOn } from '#foundation/build-settings.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, isBlockOffered } from '#pages/block-kinds.ts';
-import { blockCatalog, experimentalBlockKinds, tabExcludedKinds } from '#pages/model/block-catalog.ts';
-import { tabsOfBlock } from '#pages/model/layout-model.ts';
-import type { Block, BlockConfig, BlockTab } from '#store/model/layout-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import { blockGroups } from '#plan/boards/display-options.ts';
+import type { Block, BlockConfig, BlockTab } from '#plan/document/layout-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { blockCatalog, experimentalBlockKinds, tabExcludedKinds } from '#plan/pages/block-catalog.ts';
+import { tabsOfBlock } from '#plan/pages/layout-model.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { quietText } from './quiet.ts';
 

@@ -5,7 +5,7 @@ import { makeStore } from '#kit/stores.ts';
 import '#pages/all-blocks.ts';
 import { afterEach, expect, test } from 'vitest';
 import type { ConfigWriter } from '#pages/block-kinds.ts';
-import type { Block } from '#store/model/layout-types.ts';
+import type { Block } from '#plan/document/layout-types.ts';
 import { tabsSettingsRows } from './tabs-settings.ts';
 
 afterEach(() => document.body.replaceChildren());

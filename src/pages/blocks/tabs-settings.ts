@@ -4,10 +4,10 @@ import { textInput } from '#foundation/ui/fields.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
-import { blockCatalog } from '#pages/model/block-catalog.ts';
-import { tabsOfBlock } from '#pages/model/layout-model.ts';
 import { selectControl, selectRow } from '#pages/settings/setting-rows.ts';
-import type { BlockTab } from '#store/model/layout-types.ts';
+import type { BlockTab } from '#plan/document/layout-types.ts';
+import { blockCatalog } from '#plan/pages/block-catalog.ts';
+import { tabsOfBlock } from '#plan/pages/layout-model.ts';
 import { newTabBlock, tabBlockKinds } from './tab-block-picker.ts';
 
 /** Where the strip of a tabs block can stand. */

@@ -1,9 +1,9 @@
 import './tabs.css';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, blockKind, registerBlockKinds } from '#pages/block-kinds.ts';
-import { tabsOfBlock } from '#pages/model/layout-model.ts';
 import { tabStrip } from '#pages/tab-strip.ts';
-import type { BlockTab } from '#store/model/layout-types.ts';
+import type { BlockTab } from '#plan/document/layout-types.ts';
+import { tabsOfBlock } from '#plan/pages/layout-model.ts';
 import { quietText } from './quiet.ts';
 import { tabBlockPicker } from './tab-block-picker.ts';
 import { tabSides, tabsSettingsRows } from './tabs-settings.ts';

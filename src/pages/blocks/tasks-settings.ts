@@ -1,12 +1,12 @@
 import { renderLensEditor } from '#boards/rules/lens-editor.ts';
-import { sortedPillars } from '#foundation/pillars.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
-import { taskBlockScopes } from '#pages/model/task-block.ts';
 import { configNote, limitField, recordRow } from '#pages/settings/setting-rows.ts';
-import type { TaskLens } from '#store/model/rule-types.ts';
+import type { TaskLens } from '#plan/document/rule-types.ts';
+import { sortedPillars } from '#plan/goals/pillars.ts';
+import { taskBlockScopes } from '#plan/pages/task-block.ts';
 import { limitOf } from './limit.ts';
 
 const filterMark = 'filter:';

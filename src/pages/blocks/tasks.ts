@@ -1,10 +1,10 @@
-import { groupLensTasks } from '#boards/model/lens-groups.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
-import { taskBlockItems, taskBlockScopes } from '#pages/model/task-block.ts';
-import type { Task } from '#store/model/task-types.ts';
-import { renderTaskRow } from '#tasks/task-row.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { taskBlockItems, taskBlockScopes } from '#plan/pages/task-block.ts';
+import { groupLensTasks } from '#plan/rules/lens-groups.ts';
+import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { limitOf, moreLine } from './limit.ts';
 import { quietText, unsetPrompt } from './quiet.ts';
 import { tasksSettingsRows } from './tasks-settings.ts';

@@ -6,9 +6,9 @@ import { flushRichSave } from '#notes/editor/drafts.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
 import { isEditorLeft } from '#notes/editor/written-text.ts';
 import type { BlockActions } from '#pages/block-kinds.ts';
-import { textBlockHtml } from '#pages/model/text-block.ts';
+import type { Block } from '#plan/document/layout-types.ts';
+import { textBlockHtml } from '#plan/pages/text-block.ts';
 import { onLeavePage } from '#shell/cells.ts';
-import type { Block } from '#store/model/layout-types.ts';
 
 // The text block that is written in: the page may be drawn anew meanwhile, and the person goes on.
 let writingIn: string | undefined;

@@ -2,8 +2,8 @@ import { makeDiv } from '#foundation/ui/element.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { renderRichView } from '#notes/rich-view.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
-import { textBlockBody, textBlockColours, textBlockSizes } from '#pages/model/text-block.ts';
-import type { Block, BlockConfig } from '#store/model/layout-types.ts';
+import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
+import { textBlockBody, textBlockColours, textBlockSizes } from '#plan/pages/text-block.ts';
 import { unsetPrompt } from './quiet.ts';
 import { renderEditableText, textEditor } from './text-editing.ts';
 

@@ -1,8 +1,8 @@
 import { makeDiv } from '#foundation/ui/element.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
-import { spanOf } from '#pages/model/column-widths.ts';
-import { locateBlock } from '#pages/model/layout-model.ts';
 import { configNote, selectRow } from '#pages/settings/setting-rows.ts';
+import { spanOf } from '#plan/pages/column-widths.ts';
+import { locateBlock } from '#plan/pages/layout-model.ts';
 import { quietText } from './quiet.ts';
 
 const heights = [

@@ -1,7 +1,7 @@
-import { textSizes } from '#boards/model/display-options.ts';
 import { blockKind } from '#pages/block-kinds.ts';
-import { blockBoardRef } from '#pages/model/layout-model.ts';
-import type { Block, ScreenKind } from '#store/model/layout-types.ts';
+import { textSizes } from '#plan/boards/display-options.ts';
+import type { Block, ScreenKind } from '#plan/document/layout-types.ts';
+import { blockBoardRef } from '#plan/pages/layout-model.ts';
 
 /** Whether a block stands on a card. */
 export function blockOnCard(block: Block): boolean {

@@ -1,10 +1,10 @@
 import { currentScreen } from '#foundation/ui/screen-mode.ts';
 import { type BlockPlace, blockKind } from '#pages/block-kinds.ts';
-import { blockCatalog } from '#pages/model/block-catalog.ts';
-import { listFeature } from '#pages/model/board-features.ts';
-import { itemBoxShapeOf } from '#pages/model/item-box-shapes.ts';
 import { isArranging } from '#pages/page-state.ts';
-import type { Block } from '#store/model/layout-types.ts';
+import type { Block } from '#plan/document/layout-types.ts';
+import { blockCatalog } from '#plan/pages/block-catalog.ts';
+import { listFeature } from '#plan/pages/board-features.ts';
+import { itemBoxShapeOf } from '#plan/pages/item-box-shapes.ts';
 
 /** What the catalog calls the kind of a block. */
 export function kindLabel({ kind }: Pick<Block, 'kind'>): string {

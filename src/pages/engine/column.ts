@@ -1,8 +1,8 @@
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { currentScreen } from '#foundation/ui/screen-mode.ts';
 import { blockKind } from '#pages/block-kinds.ts';
-import { shownTitle, showsOn } from '#pages/model/layout-model.ts';
-import type { Block, DashboardColumn } from '#store/model/layout-types.ts';
+import type { Block, DashboardColumn } from '#plan/document/layout-types.ts';
+import { shownTitle, showsOn } from '#plan/pages/layout-model.ts';
 import { renderBlockFrame } from './block-frame.ts';
 import type { DrawnPage } from './drawn-page.ts';
 import { bindLensDrop } from './lens-drop.ts';

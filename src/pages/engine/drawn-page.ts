@@ -1,6 +1,6 @@
 import type { BlockPlace } from '#pages/block-kinds.ts';
 import { pageState } from '#pages/page-state.ts';
-import type { Dashboard } from '#store/model/layout-types.ts';
+import type { Dashboard } from '#plan/document/layout-types.ts';
 
 /** A page of blocks while it is drawn. */
 export interface DrawnPage extends BlockPlace {

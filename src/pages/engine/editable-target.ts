@@ -1,6 +1,6 @@
-import { layoutKeyFor } from '#pages/model/layout-keys.ts';
-import { layoutColumns } from '#pages/model/layout-model.ts';
-import type { Block, Dashboard } from '#store/model/layout-types.ts';
+import type { Block, Dashboard } from '#plan/document/layout-types.ts';
+import { layoutKeyFor } from '#plan/pages/layout-keys.ts';
+import { layoutColumns } from '#plan/pages/layout-model.ts';
 import type { DrawnPage } from './drawn-page.ts';
 
 /** Where a drawn block is stored. */

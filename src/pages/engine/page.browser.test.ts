@@ -11,8 +11,8 @@ import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
-import { layoutColumns } from '#pages/model/layout-model.ts';
 import { pageState } from '#pages/page-state.ts';
+import { layoutColumns } from '#plan/pages/layout-model.ts';
 import { builtInLayout } from '#shell/page-views.ts';
 
 const text = (body: string, fields = {}) => makeBlock('text', { id: body, config: { body }, ...fields });

@@ -1,9 +1,9 @@
-import { boardTitleOf } from '#foundation/board-reads.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { type BlockPart, blockKind } from '#pages/block-kinds.ts';
 import { tabStrip } from '#pages/tab-strip.ts';
-import type { Block, DashboardColumn, DashboardRow } from '#store/model/layout-types.ts';
+import type { Block, DashboardColumn, DashboardRow } from '#plan/document/layout-types.ts';
+import { boardTitleOf } from '#plan/lists/board-reads.ts';
 import { blockTitle, kindLabel } from './block-title.ts';
 import { renderLayoutColumn, shownBlocks } from './column.ts';
 import type { DrawnPage } from './drawn-page.ts';

@@ -1,8 +1,8 @@
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { currentScreen, isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { type RowName, shownTitle, showsOn } from '#pages/model/layout-model.ts';
 import { pageState, pageTools } from '#pages/page-state.ts';
-import type { Dashboard, DashboardRow } from '#store/model/layout-types.ts';
+import type { Dashboard, DashboardRow } from '#plan/document/layout-types.ts';
+import { type RowName, shownTitle, showsOn } from '#plan/pages/layout-model.ts';
 import { foldBar } from './block-frame.ts';
 import { renderLayoutColumn, shownBlocks } from './column.ts';
 import { type DrawnPage, toggleOpened } from './drawn-page.ts';

@@ -3,9 +3,9 @@ import { closeSideWindow, isSideWindowOpen, sidePaneMemory } from '#foundation/u
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { buttonsNamed, choose, field, press, write } from '#kit/screen.ts';
-import { findLayoutBlock } from '#pages/model/layout-model.ts';
 import { pageTools } from '#pages/page-state.ts';
-import type { Block, Dashboard } from '#store/model/layout-types.ts';
+import type { Block, Dashboard } from '#plan/document/layout-types.ts';
+import { findLayoutBlock } from '#plan/pages/layout-model.ts';
 import '#boards/feeds/feed-box.ts';
 import '#boards/strip/item-box.ts';
 import '#pages/page-tools.ts';

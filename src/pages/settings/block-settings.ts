@@ -1,5 +1,4 @@
 import './block-settings.css';
-import { isEmptyFilter } from '#boards/model/lens.ts';
 import { recordById } from '#foundation/records.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { appendChildren, type Child, makeDiv, setChildren } from '#foundation/ui/element.ts';
@@ -10,12 +9,13 @@ import { renderBlockFrame } from '#pages/engine/block-frame.ts';
 import { blockOnCard, showsBlockName, whenEmpty } from '#pages/engine/block-look.ts';
 import { blockDisplayName } from '#pages/engine/block-title.ts';
 import type { DrawnPage } from '#pages/engine/drawn-page.ts';
-import { blockVisibility, visibilityChoices, withVisibility } from '#pages/model/block-visibility.ts';
-import { removeLayoutBlock } from '#pages/model/layout-edits.ts';
-import { allLayoutBlocks, findLayoutBlock, locateBlock, tabsOfBlock } from '#pages/model/layout-model.ts';
 import { drawPreview, registerPageTools } from '#pages/page-state.ts';
+import type { Block, Dashboard, ScreenKind } from '#plan/document/layout-types.ts';
+import { blockVisibility, visibilityChoices, withVisibility } from '#plan/pages/block-visibility.ts';
+import { removeLayoutBlock } from '#plan/pages/layout-edits.ts';
+import { allLayoutBlocks, findLayoutBlock, locateBlock, tabsOfBlock } from '#plan/pages/layout-model.ts';
+import { isEmptyFilter } from '#plan/rules/lens.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
-import type { Block, Dashboard, ScreenKind } from '#store/model/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { configNote, configSectionHead, selectRow, switchRow } from './setting-rows.ts';
 

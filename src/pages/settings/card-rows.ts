@@ -1,3 +1,5 @@
+import { visibleFieldOptions } from '#foundation/build-settings.ts';
+import type { BlockSettingsContext } from '#pages/block-kinds.ts';
 import {
   type CardPart,
   type DisplayOption,
@@ -8,9 +10,7 @@ import {
   textFonts,
   textPaperStyles,
   textSizes,
-} from '#boards/model/display-options.ts';
-import { visibleFieldOptions } from '#foundation/build-settings.ts';
-import type { BlockSettingsContext } from '#pages/block-kinds.ts';
+} from '#plan/boards/display-options.ts';
 import { configSectionHead, selectRow, switchRow } from './setting-rows.ts';
 
 type CardKind = 'task' | 'habit' | 'note';

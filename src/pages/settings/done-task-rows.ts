@@ -4,7 +4,7 @@ import {
   completedKeepOf,
   completedShowChoices,
   completedShowMode,
-} from '#tasks/model/completed-display.ts';
+} from '#plan/tasks/completed-display.ts';
 import { selectRow } from './setting-rows.ts';
 
 /** Whether a block shows done tasks, and how long. */

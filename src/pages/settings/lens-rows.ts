@@ -1,6 +1,6 @@
 import { renderLensEditor } from '#boards/rules/lens-editor.ts';
 import type { BlockSettingsContext } from '#pages/block-kinds.ts';
-import type { TaskLens } from '#store/model/rule-types.ts';
+import type { TaskLens } from '#plan/document/rule-types.ts';
 import { switchRow } from './setting-rows.ts';
 
 /** Whether a block shows only what a filter lets through, and that filter. */

@@ -1,7 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import type { Child } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
-import { layoutKeyFor } from '#pages/model/layout-keys.ts';
+import { layoutKeyFor } from '#plan/pages/layout-keys.ts';
 import { framePieces } from '../frame-pieces.ts';
 import { hasPageHelp, openPageHelp } from '../page-help.ts';
 import type { ShellCore } from '../shell-core.ts';

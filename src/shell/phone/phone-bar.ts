@@ -1,8 +1,8 @@
 import './phone.css';
 import { type Child, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { openFindPalette } from '#shell/find/find-palette.ts';
 import { cells, closePhoneSheet, type PhoneSheet } from '../cells.ts';
-import { openFindPalette } from '../find-palette.ts';
 import { buildFace } from '../rail/account-button.ts';
 import { saveWarning } from '../save-warning.ts';
 import type { ShellCore } from '../shell-core.ts';

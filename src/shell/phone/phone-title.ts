@@ -1,10 +1,10 @@
-import { boardRecord, boardTitleOf } from '#foundation/board-reads.ts';
 import { addDays, longDateLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { pageLabel } from '#tasks/model/page-labels.ts';
-import { pageDateScope, pageDates } from '#tasks/model/view-scope.ts';
+import { boardRecord, boardTitleOf } from '#plan/lists/board-reads.ts';
+import { showsTitleDate, titleDateKey } from '#plan/navigation/title-date.ts';
+import { pageLabel } from '#plan/pages/page-labels.ts';
+import { pageDateScope, pageDates } from '#plan/pages/view-scope.ts';
 import { framePieces } from '../frame-pieces.ts';
-import { showsTitleDate, titleDateKey } from '../model/title-date.ts';
 import type { ShellCore } from '../shell-core.ts';
 import { pageTable } from '../tables/pages.ts';
 import { settingsSections } from '../tables/sections.ts';

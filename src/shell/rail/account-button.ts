@@ -1,7 +1,7 @@
 import { signOutChecked } from '#cloud/sign-out.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
-import { initialsOf } from '#settings/model/initials.ts';
+import { initialsOf } from '#plan/settings/initials.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { framePieces } from '../frame-pieces.ts';
 import type { ShellCore } from '../shell-core.ts';

@@ -1,10 +1,10 @@
-import { containerInSpace } from '#foundation/spaces.ts';
 import type { Child } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { dashboardsFor, ownViewKey } from '#pages/model/layout-keys.ts';
-import { linkTarget } from '../link-name.ts';
-import { sidebarPillars } from '../model/nav-children.ts';
-import { openShortcut } from '../open-shortcut.ts';
+import { containerInSpace } from '#plan/lists/spaces.ts';
+import { sidebarPillars } from '#plan/navigation/nav-children.ts';
+import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
+import { linkTarget } from '#shell/find/link-name.ts';
+import { openShortcut } from '#shell/find/open-shortcut.ts';
 import { incomingShares } from '../shared-rows.ts';
 import type { ShellCore } from '../shell-core.ts';
 import { boardMark, pillarMark, viewMark } from '../sidebar/marks.ts';

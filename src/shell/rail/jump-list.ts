@@ -2,7 +2,7 @@ import './jump-list.css';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
 import { moveFocus } from '#foundation/ui/focus.ts';
-import { trackEvent } from '#store/model/usage-hooks.ts';
+import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { cells } from '../cells.ts';
 
 /** Places to go to, under a heading. */

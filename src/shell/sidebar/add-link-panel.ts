@@ -3,7 +3,7 @@ import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { normalizeWebAddress } from '#foundation/web-addresses.ts';
-import { ownViewKey } from '#pages/model/layout-keys.ts';
+import { ownViewKey } from '#plan/pages/layout-keys.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { cells, closeAddLinkPanel, openAddLinkPanel } from '../cells.ts';
 import type { ShellCore } from '../shell-core.ts';

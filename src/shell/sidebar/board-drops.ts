@@ -1,8 +1,8 @@
-import { isInFolder } from '#foundation/folders.ts';
 import { clearDropGaps, currentDragItem, type DragItem, sortableZones } from '#foundation/ui/drag.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
-import type { BoardFolder } from '#store/model/board-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { BoardFolder } from '#plan/document/board-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { isInFolder } from '#plan/lists/folders.ts';
 import type { ShellCore } from '../shell-core.ts';
 
 /** The list or folder of lists that is being dragged, if one is. */

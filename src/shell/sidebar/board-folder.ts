@@ -1,6 +1,6 @@
-import { boardFolderChildren } from '#foundation/folders.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import type { BoardFolder } from '#store/model/board-types.ts';
+import type { BoardFolder } from '#plan/document/board-types.ts';
+import { boardFolderChildren } from '#plan/lists/folders.ts';
 import { cells } from '../cells.ts';
 import type { ShellCore } from '../shell-core.ts';
 import { bindFolderHeadDrop } from './board-drops.ts';

@@ -1,12 +1,12 @@
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import type { Shortcut } from '#store/model/layout-types.ts';
+import type { Shortcut } from '#plan/document/layout-types.ts';
+import { linkIcons } from '#plan/navigation/link-icons.ts';
+import { linkNavKey } from '#plan/navigation/nav-order.ts';
+import { linkTarget } from '#shell/find/link-name.ts';
+import { openShortcut } from '#shell/find/open-shortcut.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { cells } from '../cells.ts';
-import { linkTarget } from '../link-name.ts';
-import { linkIcons } from '../model/link-icons.ts';
-import { linkNavKey } from '../model/nav-order.ts';
-import { openShortcut } from '../open-shortcut.ts';
 import type { ShellCore } from '../shell-core.ts';
 import { shortcutIconPath } from '../tables/icons.ts';
 import { renderLinkEditor } from './link-editor.ts';

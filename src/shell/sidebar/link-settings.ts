@@ -1,10 +1,10 @@
 import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import type { Shortcut } from '#store/model/layout-types.ts';
+import type { Shortcut } from '#plan/document/layout-types.ts';
+import { linkTarget } from '#shell/find/link-name.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { cells, openAddLinkPanel } from '../cells.ts';
-import { linkTarget } from '../link-name.ts';
 import { addLinkPanelIfOpen, type LinkablePage } from './add-link-panel.ts';
 import { renderLinkEditor } from './link-editor.ts';
 import { editLink, renderLinkIconSelect } from './link-rows.ts';

@@ -1,8 +1,8 @@
-import { currentSpace } from '#foundation/current-space.ts';
-import { boardFolderChildren, boardsUnderFolder } from '#foundation/folders.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { currentSpace } from '#plan/lists/current-space.ts';
+import { boardFolderChildren, boardsUnderFolder } from '#plan/lists/folders.ts';
+import { archivedBoards, isBoardInSidebar } from '#plan/navigation/sidebar-boards.ts';
 import { cells } from '../cells.ts';
-import { archivedBoards, isBoardInSidebar } from '../model/sidebar-boards.ts';
 import type { ShellCore } from '../shell-core.ts';
 import { bindSidebarLevelDrop } from './board-drops.ts';
 import { addBoardFolder, renderBoardFolder } from './board-folder.ts';

@@ -1,11 +1,11 @@
-import { pillarColor } from '#foundation/hues.ts';
 import { makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
-import type { BoardEntry } from '#store/model/board-types.ts';
-import type { Pillar } from '#store/model/goal-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
-import { boardColor } from '#tasks/model/item-colours.ts';
+import type { BoardEntry } from '#plan/document/board-types.ts';
+import type { Pillar } from '#plan/document/goal-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { pillarColor } from '#plan/goals/hues.ts';
+import { boardColor } from '#plan/tasks/item-colours.ts';
 
 function glyphOrDot(glyph: string | null | undefined, color: string, size: number): Element {
   if (glyph) return renderGlyph(glyph, color, size);

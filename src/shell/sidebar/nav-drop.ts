@@ -1,5 +1,5 @@
 import { bindSortableDrop, currentDragItem } from '#foundation/ui/drag.ts';
-import { moveNavKey, type NavEntry } from '../model/nav-order.ts';
+import { moveNavKey, type NavEntry } from '#plan/navigation/nav-order.ts';
 import type { ShellCore } from '../shell-core.ts';
 
 /**

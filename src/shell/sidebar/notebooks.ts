@@ -1,12 +1,12 @@
-import { inCurrentSpace } from '#foundation/current-space.ts';
-import { sharedInSpace } from '#foundation/spaces.ts';
 import { bindKindDropTarget, bindSortableDrop, currentDragItem } from '#foundation/ui/drag.ts';
 import { type Child, makeDiv } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { notebookRoute } from '#notes/model/notebook-route.ts';
-import type { Notebook } from '#store/model/note-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { Notebook } from '#plan/document/note-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { inCurrentSpace } from '#plan/lists/current-space.ts';
+import { sharedInSpace } from '#plan/lists/spaces.ts';
+import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import { cells } from '../cells.ts';
 import { framePieces, type IncomingShare } from '../frame-pieces.ts';
 import type { ShellCore } from '../shell-core.ts';

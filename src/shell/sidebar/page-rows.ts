@@ -1,9 +1,9 @@
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { navChildrenOf } from '#plan/navigation/nav-children.ts';
+import { viewNavKey } from '#plan/navigation/nav-order.ts';
+import { allTasksBadgeCount } from '#plan/navigation/task-badge.ts';
 import { cells } from '../cells.ts';
-import { navChildrenOf } from '../model/nav-children.ts';
-import { viewNavKey } from '../model/nav-order.ts';
-import { allTasksBadgeCount } from '../model/task-badge.ts';
 import type { ShellCore } from '../shell-core.ts';
 import { pageTable } from '../tables/pages.ts';
 import { movableRow } from './movable-row.ts';

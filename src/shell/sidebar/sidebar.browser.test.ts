@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { setCurrentSpace } from '#foundation/current-space.ts';
 import { openFrame, rowNames } from '#kit/frame.ts';
 import { makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
-import type { Dashboard } from '#store/model/layout-types.ts';
+import type { Dashboard } from '#plan/document/layout-types.ts';
+import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { registerOpeners } from '../openers.ts';
 
 beforeEach(() => page.viewport(1100, 900));

@@ -1,12 +1,12 @@
 import './sidebar.css';
 import { type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import type { NavEntry } from '#plan/navigation/nav-order.ts';
 import { currentPlannerTab, plannerTabEntries, plannerTabIcon } from '#planning/planner-tab.ts';
+import { openFindPalette } from '#shell/find/find-palette.ts';
 import { cells, openAddLinkPanel } from '../cells.ts';
-import { openFindPalette } from '../find-palette.ts';
 import { framePieces } from '../frame-pieces.ts';
 import { brandBlock } from '../gates/brand-marks.ts';
-import type { NavEntry } from '../model/nav-order.ts';
 import { openNewItem } from '../new-items.ts';
 import { canOpen } from '../openers.ts';
 import { saveWarning } from '../save-warning.ts';

@@ -2,7 +2,7 @@ import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { bindKindDropTarget } from '#foundation/ui/drag.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
-import type { ViewFolder } from '#store/model/board-types.ts';
+import type { ViewFolder } from '#plan/document/board-types.ts';
 import { cells } from '../cells.ts';
 import type { ShellCore } from '../shell-core.ts';
 import { colourPad } from './colour-pad.ts';

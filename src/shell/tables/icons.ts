@@ -1,5 +1,5 @@
 import { type IconName, iconPaths, isIconName } from '#foundation/ui/icons.ts';
-import type { Shortcut } from '#store/model/layout-types.ts';
+import type { Shortcut } from '#plan/document/layout-types.ts';
 
 const iconByTarget: Readonly<Record<string, IconName>> = {
   pillar: 'pillars',

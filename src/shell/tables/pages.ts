@@ -1,5 +1,5 @@
 import type { IconName } from '#foundation/ui/icons.ts';
-import { pageLabel } from '#tasks/model/page-labels.ts';
+import { pageLabel } from '#plan/pages/page-labels.ts';
 
 /** A page that menus can list. */
 export interface PageEntry {

@@ -1,8 +1,8 @@
 import { experimentalOn, experimentsAllowed } from '#foundation/build-settings.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
-import type { NavTab, PlanSettings } from '#store/model/settings-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { NavTab, PlanSettings } from '#plan/document/settings-types.ts';
 
 /** A section of the sidebar in Do mode. */
 export type SidebarSectionId = 'views' | 'lists' | 'shared' | 'links' | 'tags';

@@ -1,4 +1,4 @@
-import type { NavTab, PlanSettings } from '#store/model/settings-types.ts';
+import type { NavTab, PlanSettings } from '#plan/document/settings-types.ts';
 import { type ModeId, modeTable } from './modes.ts';
 
 /** The tabs of the rail and of the phone's bar, with what each is called. */

@@ -1,15 +1,15 @@
+import type { BoardRef } from '#foundation/basic-types.ts';
 import { nowStamp, shortDateLabel, todayKey } from '#foundation/dates.ts';
-import { pillarFields, pillarIdsOf } from '#foundation/record-links.ts';
-import { categoryStatus } from '#goals/model/goal-categories.ts';
-import type { BoardRef } from '#store/model/basic-types.ts';
-import type { Goal } from '#store/model/goal-types.ts';
-import type { Habit } from '#store/model/habit-types.ts';
-import type { Note } from '#store/model/note-types.ts';
-import type { Changes } from '#store/model/record-fields.ts';
-import type { Task } from '#store/model/task-types.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { categoryStatus } from '#plan/goals/goal-categories.ts';
+import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
+import { boardOfList, listIdOfBoard } from '#plan/tasks/plan-reads.ts';
+import { defaultReminder, reminderAtForRule } from '#plan/tasks/task-reminders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { boardOfList, listIdOfBoard } from '#tasks/model/plan-reads.ts';
-import { defaultReminder, reminderAtForRule } from '#tasks/model/task-reminders.ts';
 import {
   type NewGoal,
   type NewItem,

@@ -1,6 +1,6 @@
 import type { RichEditorOptions } from '#notes/editor/editor-options.ts';
-import type { CalendarEvent } from '#store/model/calendar-types.ts';
-import type { Note, Sketch } from '#store/model/note-types.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { Note, Sketch } from '#plan/document/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { AttachmentTarget } from '../task-parts.ts';
 

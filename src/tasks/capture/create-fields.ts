@@ -1,10 +1,10 @@
 import { recordById } from '#foundation/records.ts';
 import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { type GoalCategory, goalCategoryLabels, goalCategoryOrder } from '#goals/model/goal-categories.ts';
+import { type GoalCategory, goalCategoryLabels, goalCategoryOrder } from '#plan/goals/goal-categories.ts';
+import { listIdOfBoard, userPillars } from '#plan/tasks/plan-reads.ts';
 import type { CreateKind } from '#shell/openers.ts';
-import { listIdOfBoard, userPillars } from '#tasks/model/plan-reads.ts';
+import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { buildPillarLinker } from '../pillar-chips.ts';
-import { buildWherePickers } from '../where-pickers.ts';
 import { choiceMenu } from './choice-menu.ts';
 import { eventFields } from './event-fields.ts';
 import { type FieldsView, fieldRow, whereRow } from './field-row.ts';

@@ -1,10 +1,10 @@
 import { boardState } from '#boards/board-state.ts';
-import { addMinutesToClock } from '#calendar/model/event-form.ts';
 import { minutesOf, padClock, todayKey } from '#foundation/dates.ts';
-import { notebookRoute } from '#notes/model/notebook-route.ts';
+import { addMinutesToClock } from '#plan/calendar/event-form.ts';
+import { type NamedKind, nameTaken, nameTakenMessage } from '#plan/document/names.ts';
+import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import { routeText } from '#shell/hooks.ts';
 import { type CreateKind, canOpen, openScreen } from '#shell/openers.ts';
-import { type NamedKind, nameTaken, nameTakenMessage } from '#store/model/names.ts';
 import type { AttachmentTarget } from '../task-parts.ts';
 import { addNewGoal, addNewHabit, addNewNote, addNewPillar, addNewTask } from './add-new-item.ts';
 import { captureParts } from './capture-parts.ts';

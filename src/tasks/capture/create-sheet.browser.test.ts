@@ -8,7 +8,7 @@ import { type NewItemOptions, registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { closeTaskWindow } from '../task-window.ts';
+import { closeTaskWindow } from '#tasks/window/task-window.ts';
 import { captureParts, registerCaptureParts } from './capture-parts.ts';
 import { closeCreateSheet } from './create-frame.ts';
 import { openNew } from './create-sheet.ts';

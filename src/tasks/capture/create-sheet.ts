@@ -1,13 +1,13 @@
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import { trackEvent } from '#plan/document/usage-hooks.ts';
+import { readTypePrefix } from '#plan/typing/type-letters.ts';
+import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import { isKindOffered } from '#shell/offered-kinds.ts';
 import { type CreateKind, canOpen, type NewItemOptions, registerOpeners } from '#shell/openers.ts';
-import { trackEvent } from '#store/model/usage-hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { readTypePrefix } from '#tasks/model/type-letters.ts';
-import type { SmartAddResult } from '#tasks/model/typed-line.ts';
-import { priorityPinToggle } from '../task-marks.ts';
+import { priorityPinToggle } from '#tasks/row/task-marks.ts';
 import { captureParts } from './capture-parts.ts';
 import { createFields } from './create-fields.ts';
 import { anchorSheetNear, type CreateFrame, closeCreateSheet, openCreateFrame } from './create-frame.ts';

@@ -1,9 +1,9 @@
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
-import { goalKindLabels } from '#goals/model/goal-categories.ts';
+import { goalKindLabels } from '#plan/goals/goal-categories.ts';
+import { userPillars } from '#plan/tasks/plan-reads.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { userPillars } from '#tasks/model/plan-reads.ts';
 import { addNewGoal, addNewPillar } from './add-new-item.ts';
 import { goalRows } from './create-fields.ts';
 import { openCreateFrame } from './create-frame.ts';

@@ -1,7 +1,7 @@
-import { calendarSources, isLocalCalendarId } from '#foundation/calendar-sources.ts';
 import { recordById } from '#foundation/records.ts';
-import type { CalendarSource } from '#store/model/calendar-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import { calendarSources, isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import type { CalendarSource } from '#plan/document/calendar-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { captureParts } from './capture-parts.ts';
 import { lastCalendarId } from './last-calendar.ts';
 

@@ -1,11 +1,11 @@
-import { calendarName } from '#foundation/calendar-sources.ts';
 import { minutesOf } from '#foundation/dates.ts';
-import { pillarIdsOf } from '#foundation/record-links.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { calendarName } from '#plan/calendar/calendar-sources.ts';
+import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { canOpen } from '#shell/openers.ts';
-import { dayPickBar } from '../day-pick-bar.ts';
+import { dayPickBar } from '#tasks/pickers/day-pick-bar.ts';
 import { settledField } from '../settled-field.ts';
 import { choiceMenu } from './choice-menu.ts';
 import { offeredCalendars } from './event-calendars.ts';

@@ -1,6 +1,6 @@
 import { type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { CreateKind } from '#shell/openers.ts';
-import type { SmartAddResult } from '#tasks/model/typed-line.ts';
 import type { NewItem } from './new-item.ts';
 
 /** What the fields of the Create sheet are drawn from. */

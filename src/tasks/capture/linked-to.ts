@@ -1,10 +1,10 @@
+import type { ItemLink } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
 import { type Child, makeButton } from '#foundation/ui/element.ts';
 import { editableLinkChips, type LinkChip } from '#foundation/ui/link-chips.ts';
-import type { ItemLink } from '#store/model/basic-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
-import { goalChoices, noteChoices } from '../link-choices.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { goalChoices, noteChoices } from '#tasks/pickers/link-choices.ts';
 import { noteLabel } from '../note-label.ts';
 import { buildPillarChips, type PillarChipsOptions } from '../pillar-chips.ts';
 import { captureParts } from './capture-parts.ts';

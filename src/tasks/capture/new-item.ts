@@ -1,18 +1,18 @@
-import { addMinutesToClock } from '#calendar/model/event-form.ts';
-import { boardTitleOf } from '#foundation/board-reads.ts';
+import type { ClockTime, DayKey, Impact, ItemLink, MinuteStamp } from '#foundation/basic-types.ts';
 import { minutesNow, padClock, todayKey } from '#foundation/dates.ts';
-import { pillarIdsOf } from '#foundation/record-links.ts';
 import { recordById } from '#foundation/records.ts';
-import type { GoalCategory } from '#goals/model/goal-categories.ts';
+import { addMinutesToClock } from '#plan/calendar/event-form.ts';
+import type { Sketch } from '#plan/document/note-types.ts';
+import type { ReminderRule, RepeatRule } from '#plan/document/task-types.ts';
+import type { GoalCategory } from '#plan/goals/goal-categories.ts';
+import { pillarIdsOf } from '#plan/links/record-links.ts';
+import { boardTitleOf } from '#plan/lists/board-reads.ts';
+import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
+import { listIdOfBoard, pillarLists, pillarNotebookId } from '#plan/tasks/plan-reads.ts';
+import { normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
+import { parseTypedLine, type SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
-import type { ClockTime, DayKey, Impact, ItemLink, MinuteStamp } from '#store/model/basic-types.ts';
-import type { Sketch } from '#store/model/note-types.ts';
-import type { ReminderRule, RepeatRule } from '#store/model/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { defaultNewTaskDay } from '#tasks/model/new-task-day.ts';
-import { listIdOfBoard, pillarLists, pillarNotebookId } from '#tasks/model/plan-reads.ts';
-import { normalizeRepeatRule } from '#tasks/model/repeat-rules.ts';
-import { parseTypedLine, type SmartAddResult } from '#tasks/model/typed-line.ts';
 
 /** When a new task reminds: at the time that fits it first, by a rule, or at one moment. */
 export type NewReminder =

@@ -1,6 +1,6 @@
+import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { registerLayer } from '#shell/layers.ts';
-import type { BoardRef, DayKey } from '#store/model/basic-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openNew } from './create-sheet.ts';
 import { openQuickAddDialog } from './quick-add-dialog.ts';

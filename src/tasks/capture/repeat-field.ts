@@ -1,6 +1,6 @@
-import type { DayKey } from '#store/model/basic-types.ts';
-import type { RepeatRule } from '#store/model/task-types.ts';
-import { openRepeatPicker, type RepeatBinding } from '../repeat-picker.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import type { RepeatRule } from '#plan/document/task-types.ts';
+import { openRepeatPicker, type RepeatBinding } from '#tasks/pickers/repeat-picker.ts';
 import { repeatTriButton } from '../schedule-buttons.ts';
 import { adder, fieldRow } from './field-row.ts';
 

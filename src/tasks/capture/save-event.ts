@@ -1,7 +1,7 @@
-import { repeatRuleToRrule } from '#calendar/model/repeat-lines.ts';
-import { isLocalCalendarId, sourceById } from '#foundation/calendar-sources.ts';
+import { isLocalCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
+import { repeatRuleToRrule } from '#plan/calendar/repeat-lines.ts';
+import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { openScreen } from '#shell/openers.ts';
-import { trackEvent } from '#store/model/usage-hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { captureParts } from './capture-parts.ts';
 import { rememberCalendar } from './last-calendar.ts';

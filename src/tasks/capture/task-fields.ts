@@ -1,14 +1,14 @@
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { nowStamp, todayKey } from '#foundation/dates.ts';
-import { pillarIdsOf } from '#foundation/record-links.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { defaultImpactLevel, impactEnabled } from '#planning/model/impact.ts';
-import type { ClockTime, DayKey } from '#store/model/basic-types.ts';
-import { defaultReminder, type RuledReminder, reminderAtForRule } from '#tasks/model/task-reminders.ts';
+import { pillarIdsOf } from '#plan/links/record-links.ts';
+import { defaultImpactLevel, impactEnabled } from '#plan/tasks/impact.ts';
+import { defaultReminder, type RuledReminder, reminderAtForRule } from '#plan/tasks/task-reminders.ts';
+import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { dayTriButtons, reminderTriButtons, timeChoiceBar } from '../schedule-buttons.ts';
 import { settledField } from '../settled-field.ts';
 import { impactSegments } from '../task-controls.ts';
-import { buildWherePickers } from '../where-pickers.ts';
 import { adder, type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { attachControls, linkedToRow } from './linked-to.ts';
 import {

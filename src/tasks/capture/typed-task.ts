@@ -1,13 +1,13 @@
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import type { Changes } from '#store/model/record-fields.ts';
-import type { Task } from '#store/model/task-types.ts';
-import { trackEvent } from '#store/model/usage-hooks.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { trackEvent } from '#plan/document/usage-hooks.ts';
+import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
+import { normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
+import { firstReminderOffer } from '#plan/tasks/task-reminders.ts';
+import { parseTypedLine, type SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { defaultNewTaskDay } from '#tasks/model/new-task-day.ts';
-import { normalizeRepeatRule } from '#tasks/model/repeat-rules.ts';
-import { firstReminderOffer } from '#tasks/model/task-reminders.ts';
-import { parseTypedLine, type SmartAddResult } from '#tasks/model/typed-line.ts';
 
 /** What a typed line says of a task beside its title, place, day and repeating. */
 export function typedFields({ estimateMin, impact, shortlisted }: SmartAddResult): Changes<Task> {

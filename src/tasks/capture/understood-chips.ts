@@ -1,5 +1,5 @@
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
-import type { UnderstoodPiece } from '#tasks/model/phrase-passes.ts';
+import type { UnderstoodPiece } from '#plan/typing/phrase-passes.ts';
 
 /**
  * Shows what was understood of a typed line. Pressing a chip tells its words, which the person wants to keep as words.

@@ -1,5 +1,5 @@
-import type { Habit } from '#store/model/habit-types.ts';
-import type { Changes } from '#store/model/record-fields.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Changes fields of a habit, as one step that the person can take back under the given name. */

@@ -1,3 +1,4 @@
+import type { DayKey } from '#foundation/basic-types.ts';
 import {
   addDays,
   dayNumber,
@@ -8,12 +9,11 @@ import {
   weekStart,
 } from '#foundation/dates.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { habitEntryState, markedLate } from '#planning/model/habit-marks.ts';
-import { habitPeriodProgress } from '#planning/model/habit-progress.ts';
-import { type HabitDayState, habitDayState, habitRule, isBeforeStart } from '#planning/model/habit-rules.ts';
-import type { DayKey } from '#store/model/basic-types.ts';
-import type { Habit, HabitMark } from '#store/model/habit-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { Habit, HabitMark } from '#plan/document/habit-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { habitEntryState, markedLate } from '#plan/habits/habit-marks.ts';
+import { habitPeriodProgress } from '#plan/habits/habit-progress.ts';
+import { type HabitDayState, habitDayState, habitRule, isBeforeStart } from '#plan/habits/habit-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const weeksShown = 4;

@@ -3,7 +3,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeHabit } from '#kit/plans.ts';
 import { buttonsNamed, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { Habit, HabitEntry } from '#store/model/habit-types.ts';
+import type { Habit, HabitEntry } from '#plan/document/habit-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderHabitCard } from './habit-card.ts';
 import { renderHabitUnit } from './habit-unit.ts';

@@ -1,17 +1,17 @@
 import './habit-card.css';
+import type { DayKey } from '#foundation/basic-types.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { impactChip } from '#foundation/ui/impact.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
-import { habitEntryCount, habitEntryState } from '#planning/model/habit-marks.ts';
-import { habitDayResult, habitRule, timesPerDay } from '#planning/model/habit-rules.ts';
-import { habitStatusText } from '#planning/model/habit-status.ts';
-import { impactEnabled, impactOf } from '#planning/model/impact.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import { habitEntryCount, habitEntryState } from '#plan/habits/habit-marks.ts';
+import { habitDayResult, habitRule, timesPerDay } from '#plan/habits/habit-rules.ts';
+import { habitStatusText } from '#plan/habits/habit-status.ts';
+import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
 import { openScreen } from '#shell/openers.ts';
-import type { DayKey } from '#store/model/basic-types.ts';
-import type { Habit } from '#store/model/habit-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { makeMissMark, makeTickMark } from '../task-marks.ts';
+import { makeMissMark, makeTickMark } from '#tasks/row/task-marks.ts';
 import { habitWeekDots, pressHabit, takeJustTickedHabit } from './mark-habit.ts';
 
 /** How a habit stands on the day that its card shows. */

@@ -1,5 +1,5 @@
 import type { Child } from '#foundation/ui/element.ts';
-import { windowRow } from '../item-window.ts';
+import { windowRow } from '#tasks/window/item-window.ts';
 
 /** One field of a habit: its name, on which more can be said, and what changes it. */
 export function habitFieldRow(

@@ -1,15 +1,15 @@
-import { zoneOfHabit } from '#calendar/model/zones.ts';
+import type { Weekday } from '#foundation/basic-types.ts';
 import { clockText, minutesOf, padClock, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { habitPlanDays, habitTime } from '#planning/model/habit-day-plan.ts';
-import { habitNudge, pauseForever, pauseUntil } from '#planning/model/habit-nudge.ts';
-import { easierHabitRule, habitGraduation } from '#planning/model/habit-progress.ts';
-import { isHabitPaused } from '#planning/model/habit-rules.ts';
+import { zoneOfHabit } from '#plan/calendar/zones.ts';
+import type { TimeBlock } from '#plan/document/calendar-types.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
+import { habitPlanDays, habitTime } from '#plan/habits/habit-day-plan.ts';
+import { habitNudge, pauseForever, pauseUntil } from '#plan/habits/habit-nudge.ts';
+import { easierHabitRule, habitGraduation } from '#plan/habits/habit-progress.ts';
+import { isHabitPaused } from '#plan/habits/habit-rules.ts';
 import { canOpen, openScreen } from '#shell/openers.ts';
-import type { Weekday } from '#store/model/basic-types.ts';
-import type { TimeBlock } from '#store/model/calendar-types.ts';
-import type { Habit } from '#store/model/habit-types.ts';
-import type { Changes } from '#store/model/record-fields.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeHabit } from './change-habit.ts';
 

@@ -1,15 +1,15 @@
-import { zoneHasHabit, zonesOf } from '#calendar/model/zones.ts';
-import { goalsOfHabit, notesOfHabit, pillarIdsOf } from '#foundation/record-links.ts';
+import type { ItemLink } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import type { LinkChip, LinkChoices } from '#foundation/ui/link-chips.ts';
-import { habitRoot } from '#planning/model/habit-roots.ts';
-import type { ItemLink } from '#store/model/basic-types.ts';
-import type { Habit } from '#store/model/habit-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import { zoneHasHabit, zonesOf } from '#plan/calendar/zones.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { habitRoot } from '#plan/habits/habit-roots.ts';
+import { goalsOfHabit, notesOfHabit, pillarIdsOf } from '#plan/links/record-links.ts';
+import { listIdOfBoard, listLabel } from '#plan/tasks/plan-reads.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { itemLinksField } from '../item-links.ts';
-import { goalChoices, noteChoices } from '../link-choices.ts';
-import { listIdOfBoard, listLabel } from '../model/plan-reads.ts';
+import { goalChoices, noteChoices } from '#tasks/pickers/link-choices.ts';
+import { itemLinksField } from '#tasks/window/item-links.ts';
 import { noteLabel } from '../note-label.ts';
 import { buildPillarChips } from '../pillar-chips.ts';
 

@@ -1,17 +1,17 @@
+import type { Weekday } from '#foundation/basic-types.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { habitTime } from '#planning/model/habit-day-plan.ts';
+import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
+import { habitTime } from '#plan/habits/habit-day-plan.ts';
 import {
   describeHabitRule,
   habitRule,
   perWords,
   sortedWeekdays,
   timesPerDay,
-} from '#planning/model/habit-rules.ts';
-import type { Weekday } from '#store/model/basic-types.ts';
-import type { Habit, HabitRecurrence } from '#store/model/habit-types.ts';
+} from '#plan/habits/habit-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { fromMonday, weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
 import { type TriButton, triButtons } from '../tri-buttons.ts';
-import { fromMonday, weekdayButtons } from '../weekday-buttons.ts';
 import { changeHabit } from './change-habit.ts';
 import { habitFieldRow } from './habit-field-row.ts';
 import { habitReminderTriButtons, habitTimeTriButtons } from './habit-time-buttons.ts';

@@ -1,9 +1,9 @@
 import { daysBetween, todayKey } from '#foundation/dates.ts';
 import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { bestStreak, type HabitSuccess, habitSuccessRatio } from '#planning/model/habit-progress.ts';
-import { habitRule, rulePeriod } from '#planning/model/habit-rules.ts';
-import type { Habit } from '#store/model/habit-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { bestStreak, type HabitSuccess, habitSuccessRatio } from '#plan/habits/habit-progress.ts';
+import { habitRule, rulePeriod } from '#plan/habits/habit-rules.ts';
 import { habitCalendarStart } from './habit-calendar.ts';
 
 const unitWords: Readonly<Record<HabitSuccess['unit'], string>> = {

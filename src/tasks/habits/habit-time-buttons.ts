@@ -1,11 +1,11 @@
+import type { ClockTime } from '#foundation/basic-types.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { openFieldPopover } from '#foundation/ui/field-popover.ts';
 import { iconPaths } from '#foundation/ui/icons.ts';
-import type { ClockTime } from '#store/model/basic-types.ts';
-import type { Habit } from '#store/model/habit-types.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import { dayTimesOf } from '#plan/tasks/day-times.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { dayTimesOf } from '../model/day-times.ts';
-import { reminderOption } from '../reminder-panel.ts';
+import { reminderOption } from '#tasks/pickers/reminder-panel.ts';
 import { timeChoiceBar } from '../schedule-buttons.ts';
 import { pickLabel, type TriButton, triButtons } from '../tri-buttons.ts';
 import { changeHabit } from './change-habit.ts';

@@ -1,10 +1,10 @@
 import './habit-card.css';
+import type { DayKey } from '#foundation/basic-types.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { describeHabitRule, habitDayResult, habitRule } from '#planning/model/habit-rules.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import { describeHabitRule, habitDayResult, habitRule } from '#plan/habits/habit-rules.ts';
 import { openScreen } from '#shell/openers.ts';
-import type { DayKey } from '#store/model/basic-types.ts';
-import type { Habit } from '#store/model/habit-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { habitWeekDots, pressHabit, takeJustTickedHabit } from './mark-habit.ts';
 

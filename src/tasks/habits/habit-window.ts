@@ -3,7 +3,7 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { type ItemWindow, openItemWindow } from '../item-window.ts';
+import { type ItemWindow, openItemWindow } from '#tasks/window/item-window.ts';
 import { flushHabitTyping, habitWindowContent } from './habit-window-content.ts';
 
 let openWindow: ItemWindow | undefined;

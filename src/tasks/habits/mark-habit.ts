@@ -1,11 +1,11 @@
+import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, weekDates, weekStart } from '#foundation/dates.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
-import { habitStreak } from '#planning/model/habit-progress.ts';
-import { type HabitDayState, habitDayState, habitRule, isDoneState } from '#planning/model/habit-rules.ts';
-import type { DayKey } from '#store/model/basic-types.ts';
-import type { Habit } from '#store/model/habit-types.ts';
-import type { PlanDocument } from '#store/model/plan-document.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { habitStreak } from '#plan/habits/habit-progress.ts';
+import { type HabitDayState, habitDayState, habitRule, isDoneState } from '#plan/habits/habit-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 let justTickedHabit: string | undefined;

@@ -1,0 +1,185 @@
+import { describe, expect, test } from 'vitest';
+import { makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
+import type { Lane } from '#plan/document/board-types.ts';
+import { type BoardColumn, groupIntoColumns, splitColumn } from './board-columns.ts';
+import { deadlineDropMove, dueDropMove, noDropReason, timeOrImpactDropMove } from './board-drops.ts';
+import { isDefaultBoardView, normalizeBoardView, splitOf, swimlaneGroupOf } from './board-view.ts';
+import { moveInSequence } from './sequences.ts';
+import { sortBoardTasks } from './task-sorting.ts';
+
+const day = '2026-03-10';
+const plan = makePlan({
+  pillars: [makePillar('Work'), makePillar('Health')],
+  lists: [makeList('Inbox'), makeList('Errands')],
+});
+const lane = (id: string, fields: Partial<Lane> = {}): Lane => ({ id, name: id, order: 0, ...fields });
+const titles = (tasks: { title: string }[]) => tasks.map((task) => task.title).join(' ');
+const said = (columns: BoardColumn[]) =>
+  columns.map(({ label, tasks }) => `${label}: ${titles(tasks)}`.trim());
+
+const tasks = [
+  makeTask('late', { order: 3, scheduledFor: '2026-03-01', estimateMin: 60, pillarId: 'p-work' }),
+  makeTask('week', { order: 2, scheduledFor: '2026-03-17', scheduledStart: '12:00', impact: 'high' }),
+  makeTask('far', { order: 1, scheduledFor: '2026-03-18', scheduledStart: '16:59', tags: ['home'] }),
+  makeTask('free', {
+    order: 4,
+    pillarIds: ['p-work', 'p-health'],
+    pillarId: 'p-work',
+    tags: ['home', 'fun'],
+  }),
+  makeTask('pinned', { order: 9, scheduledFor: day, scheduledStart: '17:00', starred: true }),
+  makeTask('done', {
+    order: 0,
+    status: 'done',
+    doneAt: '2026-03-09T10:00:00Z',
+    starred: true,
+    listId: 'l-errands',
+  }),
+  makeTask('redone', { order: 0, status: 'done', doneAt: '2026-03-09T11:00:00Z', scheduledFor: day }),
+];
+
+describe('a stored view', () => {
+  test('with values that are not known falls back to the defaults', () => {
+    const view = normalizeBoardView({
+      group: 'mood',
+      columns: 3,
+      sort: null,
+      dir: 'up',
+      split: 'none',
+      groupSeqs: { column: [] },
+    });
+    expect(view).toEqual({ group: 'column', columns: 'custom', sort: 'manual', dir: 'asc' });
+    expect(isDefaultBoardView(view)).toBe(true);
+    expect(normalizeBoardView(undefined)).toEqual(view);
+  });
+
+  test('keeps the order of its own grouping, and splits and rows by something else than its columns', () => {
+    const raw = {
+      group: 'due',
+      pinnedFirst: false,
+      split: 'due',
+      laneGroup: 'pillar',
+      groupSeqs: { due: ['week', 7], time: ['any'] },
+    };
+    expect(normalizeBoardView(raw)).toMatchObject({ seq: ['week'], pinnedFirst: false });
+    expect([splitOf(raw, 'due'), splitOf(raw, 'time')]).toEqual(['none', 'due']);
+    expect([swimlaneGroupOf(raw, 'due'), swimlaneGroupOf(raw, 'pillar'), swimlaneGroupOf({}, 'due')]).toEqual(
+      ['pillar', 'custom', 'custom'],
+    );
+  });
+});
+
+test.each([
+  ['manual', 'asc', true, 'pinned far week late free redone done'],
+  ['manual', 'desc', true, 'pinned far week late free redone done'],
+  ['manual', 'asc', false, 'far week late free pinned redone done'],
+  ['title', 'desc', false, 'week pinned late free far redone done'],
+  ['due', 'asc', false, 'late pinned week far free redone done'],
+  ['due', 'desc', false, 'free far week pinned late redone done'],
+  ['estimate', 'asc', false, 'late far week free pinned redone done'],
+  ['impact', 'asc', false, 'week far late free pinned redone done'],
+  ['tag', 'asc', false, 'free far week late pinned redone done'],
+] as const)('tasks by %s, %s, pins first %s', (sort, dir, pinsFirst, expected) => {
+  expect(titles(sortBoardTasks(tasks, sort, dir, pinsFirst))).toBe(expected);
+});
+
+test.each([
+  [
+    { group: 'due' },
+    ['Overdue: late', 'Today: pinned redone', 'This week: week', 'Later: far', 'No date: free done'],
+  ],
+  [
+    { group: 'due', groupSeqs: { due: ['later', 'gone', 'none'] } },
+    ['Later: far', 'No date: free done', 'Overdue: late', 'Today: pinned redone', 'This week: week'],
+  ],
+  [
+    { group: 'due', columns: 'label' },
+    ['Later: far', 'Overdue: late', 'This week: week', 'Today: pinned redone', 'No date: free done'],
+  ],
+  [
+    { group: 'time' },
+    ['Morning:', 'Afternoon: far week', 'Evening: pinned', 'Unscheduled: late free redone done'],
+  ],
+  [{ group: 'impact', columns: 'count' }, ['Low: pinned far late free redone done', 'High: week', 'Medium:']],
+  [{ group: 'pillar' }, ['Health: free', 'Work: late free', 'No pillar: pinned far week redone done']],
+  [
+    { group: 'pillar', columns: 'label', dir: 'desc' },
+    ['Work: late free', 'Health: free', 'No pillar: pinned far week redone done'],
+  ],
+])('the columns of %j', (raw, expected) => {
+  expect(said(groupIntoColumns(plan, tasks, normalizeBoardView(raw), [], day))).toEqual(expected);
+});
+
+test('a board’s own columns come after the one of tasks in no column', () => {
+  const placed = [makeTask('a', { laneId: 'one' }), makeTask('b'), makeTask('c', { laneId: 'gone' })];
+  const lanes = [lane('one'), lane('two'), lane('head', { slot: 'band' })];
+  const view = normalizeBoardView({});
+  const columns = groupIntoColumns(plan, placed, view, lanes, day);
+  expect(said(columns)).toEqual(['No column: b c', 'one: a', 'two:', 'head:']);
+  expect(columns[0]?.unassigned).toBe(true);
+  expect(said(groupIntoColumns(plan, placed, view, lanes, day, ['head']))).toEqual(['head:']);
+  expect(said(groupIntoColumns(plan, placed, view, [lane('one')], day))).toEqual(['one: a b c']);
+});
+
+test('columns beside the groups take their tasks first', () => {
+  const lanes = [
+    lane('plain'),
+    lane('kept', { beside: true }),
+    lane('Pins', { beside: true, rule: 'pinned' }),
+  ];
+  const placed = [
+    makeTask('a', { laneId: 'kept', scheduledFor: day }),
+    makeTask('b', { laneId: 'plain', starred: true }),
+    makeTask('c', { laneId: 'plain' }),
+  ];
+  const columns = groupIntoColumns(plan, placed, normalizeBoardView({ group: 'impact' }), lanes, day);
+  expect(said(columns)).toEqual(['High:', 'Medium:', 'Low: c', 'kept: a', 'Pins: b']);
+  expect(columns.map((column) => !!column.lane)).toEqual([false, false, false, true, true]);
+});
+
+test.each([
+  ['starred', ['Priority Pin: pinned', 'Everything else: far week late free redone done']],
+  ['list', ['A list that has gone: late', 'Errands: done']],
+  ['impact', ['High:', 'Medium:', 'Low: late done']],
+])('a column split by %s', (split, expected) => {
+  const held = split === 'starred' ? tasks : [makeTask('late', { listId: 'l-gone' }), ...tasks.slice(5, 6)];
+  const view = normalizeBoardView({ columns: 'count', groupSeqs: { column: ['low'] } });
+  expect(said(splitColumn(plan, held, split, view, day))).toEqual(expected);
+  expect(splitColumn(plan, [makeTask('a')], 'starred', view, day)).toHaveLength(1);
+});
+
+test('a drop on a group brings the task there, or is refused with a reason', () => {
+  const dropped = ['today', 'week', 'later', 'none'].map((id) => {
+    const [due, deadline] = [dueDropMove(id, day), deadlineDropMove(id, day)];
+    const moved = makeTask('t', {
+      scheduledFor: due?.scheduledFor ?? null,
+      deadline: deadline?.deadline ?? null,
+    });
+    const columnIn = (group: string) =>
+      groupIntoColumns(plan, [moved], normalizeBoardView({ group }), [], day).find(
+        (column) => column.tasks.length,
+      )?.id;
+    return [columnIn('due'), columnIn('deadline')];
+  });
+  expect(dropped).toEqual(['today', 'week', 'later', 'none'].map((id) => [id, id]));
+  expect(dueDropMove('week', day)).toMatchObject({ keepFrom: '2026-03-11', keepTo: '2026-03-17' });
+  expect(dueDropMove('later', day)?.label).toBe('Schedule it for Thu Apr 9');
+  expect(timeOrImpactDropMove('time', 'afternoon')).toEqual({
+    label: 'Set it for the afternoon',
+    startTime: '13:00',
+  });
+  expect(timeOrImpactDropMove('time', 'any')).toEqual({ label: 'Take the time off', startTime: null });
+  expect(timeOrImpactDropMove('impact', 'high')).toEqual({ label: 'Set impact to high', impact: 'high' });
+  expect([
+    dueDropMove('overdue', day),
+    deadlineDropMove('overdue', day),
+    timeOrImpactDropMove('impact', 'any'),
+  ]).toEqual([null, null, null]);
+  expect(noDropReason('due', 'overdue')).toContain('being overdue');
+});
+
+test('a key moves before another, or to the end', () => {
+  expect(moveInSequence(['a', 'b', 'c'], 'c', 'a')).toEqual(['c', 'a', 'b']);
+  expect(moveInSequence(['a', 'b', 'c'], 'a', null)).toEqual(['b', 'c', 'a']);
+  expect(moveInSequence(['a', 'b'], 'new', 'gone')).toEqual(['a', 'b', 'new']);
+});

@@ -1,0 +1,59 @@
+import { addDays, todayKey } from '#foundation/dates.ts';
+import { compareKeys, sortedBy } from '#foundation/ordering.ts';
+import { eventsOnDate } from '#plan/calendar/calendar-events.ts';
+import type { PlanList } from '#plan/document/board-types.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { isHabitTracking } from '#plan/habits/habit-rules.ts';
+
+/** How many days ahead events are listed with what they belong to. */
+export const linkedEventsHorizonDays = 30;
+
+/** What belongs to something, such as a goal, a pillar or a tag. */
+export interface LinkedItems {
+  lists: PlanList[];
+  tasks: Task[];
+  habits: Habit[];
+  notes: Note[];
+  events: CalendarEvent[];
+  goals: Goal[];
+}
+
+/** Tells of each kind of record whether it belongs there. */
+export type LinkedTests = { [Kind in keyof LinkedItems]: (record: LinkedItems[Kind][number]) => boolean };
+
+const afterEveryDay = '~';
+
+/** Gathers what belongs to something and still asks for attention, in the order in which it does. */
+export function collectLinkedItems(plan: PlanDocument, belongs: LinkedTests): LinkedItems {
+  const today = todayKey();
+  const days = Array.from({ length: linkedEventsHorizonDays + 1 }, (_, ahead) => addDays(today, ahead));
+  const isHiddenList = ({ isDefault, goalId, projectId }: PlanList) => isDefault && !!(goalId || projectId);
+  return {
+    lists: sortedBy(
+      (plan.lists ?? []).filter((list) => !list.archivedAt && !isHiddenList(list) && belongs.lists(list)),
+      ({ order }) => order,
+      compareKeys,
+    ),
+    tasks: plan.tasks
+      .filter((task) => task.status === 'open' && belongs.tasks(task))
+      .sort(
+        (a, b) =>
+          Number(b.starred ?? false) - Number(a.starred ?? false) ||
+          compareKeys(a.scheduledFor ?? afterEveryDay, b.scheduledFor ?? afterEveryDay) ||
+          a.order - b.order,
+      ),
+    habits: plan.habits.filter((habit) => isHabitTracking(habit) && belongs.habits(habit)),
+    notes: sortedBy(
+      plan.notes.filter(belongs.notes),
+      ({ updatedAt, createdAt }) => updatedAt ?? createdAt,
+      (a, b) => compareKeys(b, a),
+    ),
+    events: days.flatMap((day) => eventsOnDate(plan, day)).filter(belongs.events),
+    goals: plan.goals.filter((goal) => !goal.archivedAt && goal.status !== 'released' && belongs.goals(goal)),
+  };
+}

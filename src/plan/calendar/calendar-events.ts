@@ -1,0 +1,129 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import type { CalendarEvent, EventType } from '#plan/document/calendar-types.ts';
+import { derived } from '#plan/document/derived.ts';
+import { defaultEventType, takesTime } from '#plan/document/plan-constants.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { currentSpace, inCurrentSpace } from '#plan/lists/current-space.ts';
+import { isLocalCalendarId, sourceById, sourceShownIn, sourceShownInView } from './calendar-sources.ts';
+
+/** The plan's events. */
+export function planEvents(plan: PlanDocument): CalendarEvent[] {
+  return plan.events ?? [];
+}
+
+function byTimeOfDay(a: CalendarEvent, b: CalendarEvent): number {
+  if (Boolean(a.allDay) !== Boolean(b.allDay)) return a.allDay ? -1 : 1;
+  const [startA, startB] = [a.start ?? '', b.start ?? ''];
+  return startA < startB ? -1 : startA > startB ? 1 : 0;
+}
+
+const enabledEventsByDay = derived((plan): ReadonlyMap<DayKey, CalendarEvent[]> => {
+  const days = new Map<DayKey, CalendarEvent[]>();
+  for (const event of planEvents(plan)) {
+    if (!sourceById(plan, event.sourceId)?.enabled) continue;
+    const events = days.get(event.date);
+    if (events) events.push(event);
+    else days.set(event.date, [event]);
+  }
+  for (const events of days.values()) events.sort(byTimeOfDay);
+  return days;
+});
+
+/** The events of a day from calendars that are on: all-day ones first, then by their start. */
+export function eventsOnDate(plan: PlanDocument, day: DayKey): CalendarEvent[] {
+  return [...(enabledEventsByDay(plan).get(day) ?? [])];
+}
+
+const hiddenEventIds = derived((plan): ReadonlySet<string> => new Set(plan.settings.hiddenEvents));
+const pinnedEventIds = derived((plan): ReadonlySet<string> => new Set(plan.settings.pinnedEvents));
+
+/** Whether the person hid a whole series. */
+export function isSeriesHidden(plan: PlanDocument, seriesId: string): boolean {
+  return hiddenEventIds(plan).has(`series:${seriesId}`);
+}
+
+/** Whether the person hid an event, or the series to which it belongs. */
+export function isEventHidden(plan: PlanDocument, event: Pick<CalendarEvent, 'id' | 'seriesId'>): boolean {
+  return hiddenEventIds(plan).has(event.id) || (!!event.seriesId && isSeriesHidden(plan, event.seriesId));
+}
+
+/** Whether the person pinned an event. */
+export function isEventPinned(plan: PlanDocument, event: Pick<CalendarEvent, 'id'>): boolean {
+  return pinnedEventIds(plan).has(event.id);
+}
+
+/** Whether an event of the application's own calendar is filed in a space by itself. */
+function hasOwnSpace(event: CalendarEvent): boolean {
+  return isLocalCalendarId(event.sourceId) && Boolean(event.spaceId);
+}
+
+/** Whether an event belongs to what the person looks at. */
+export function eventInSpace(plan: PlanDocument, event: CalendarEvent): boolean {
+  if (currentSpace() === 'all') return true;
+  return inCurrentSpace(plan, hasOwnSpace(event) ? event.spaceId : sourceById(plan, event.sourceId)?.spaceId);
+}
+
+/** Whether an event is shown: it belongs to what the person looks at, and they did not hide it. */
+export function isEventVisible(plan: PlanDocument, event: CalendarEvent): boolean {
+  if (!eventInSpace(plan, event)) return false;
+  return plan.settings.showHiddenEvents === true || !isEventHidden(plan, event);
+}
+
+/** The events that a view shows on a day. */
+export function eventsForView(plan: PlanDocument, day: DayKey, view?: string): CalendarEvent[] {
+  return eventsOnDate(plan, day).filter((event) => {
+    const source = sourceById(plan, event.sourceId);
+    if (!source || !isEventVisible(plan, event)) return false;
+    return hasOwnSpace(event) ? sourceShownInView(source, view) : sourceShownIn(source, view);
+  });
+}
+
+/** The key under which the person's type for an event is kept; the days and copies of one event share it. */
+export function eventTypeKey(event: Pick<CalendarEvent, 'id' | 'seriesId'>): string {
+  return event.seriesId || (event.id.split('::', 1)[0] ?? event.id);
+}
+
+/** A type of event with what speaks for it. */
+export interface EventTypeGuess {
+  type: EventType;
+  reason: string;
+}
+
+/** What an event looks like it is, if anything about it tells. */
+export function guessEventType(event: CalendarEvent): EventTypeGuess | undefined {
+  const serviceType = event.eventType?.toLowerCase();
+  if (serviceType === 'workinglocation') return { type: 'marker', reason: 'a working location' };
+  if (event.allDay) return { type: 'marker', reason: 'all day' };
+  if (serviceType === 'focustime') return { type: 'window', reason: 'focus time' };
+  if (event.meetLink) return { type: 'appointment', reason: 'it has a meeting link' };
+  if (event.location?.trim()) return { type: 'appointment', reason: 'it has a place' };
+  if (event.attendees?.some((person) => !person.self)) {
+    return { type: 'appointment', reason: 'other people are invited' };
+  }
+  if (event.seriesId) return { type: 'window', reason: 'it repeats with no place, link or guests' };
+  return undefined;
+}
+
+/** How an event counts against its day, and who says so: the person, its looks, or its calendar. */
+export function eventTypeWhy(
+  plan: PlanDocument,
+  event: CalendarEvent,
+): { type: EventType; why: 'yours' | 'guess' | 'calendar'; reason?: string } {
+  const chosen = plan.settings.eventTypes?.[eventTypeKey(event)] ?? event.type;
+  if (chosen) return { type: chosen, why: 'yours' };
+  const guess = guessEventType(event);
+  if (guess) return { ...guess, why: 'guess' };
+  const source = sourceById(plan, event.sourceId);
+  return { type: source ? defaultEventType(source) : 'appointment', why: 'calendar' };
+}
+
+/** How an event counts against its day. */
+export function eventTypeOf(plan: PlanDocument, event: CalendarEvent): EventType {
+  return eventTypeWhy(plan, event).type;
+}
+
+/** Whether an event keeps its hours of the day busy. */
+export function isBusyTimed(plan: PlanDocument, event: CalendarEvent): boolean {
+  if (event.allDay || event.free || !event.start || !event.end) return false;
+  return Boolean(sourceById(plan, event.sourceId)?.enabled) && takesTime(eventTypeOf(plan, event));
+}

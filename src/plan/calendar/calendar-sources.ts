@@ -1,0 +1,81 @@
+import { recordById } from '#foundation/records.ts';
+import type { CalendarSource } from '#plan/document/calendar-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { inCurrentSpace } from '#plan/lists/current-space.ts';
+
+/** Id of the application's own calendar. */
+export const localCalendarId = 'orvane-local';
+
+/** The application's own calendar as it is while the plan has not stored it. */
+export const ownCalendarSource: Readonly<CalendarSource> = {
+  id: localCalendarId,
+  name: 'Orvane only',
+  hue: 265,
+  enabled: true,
+  consumesCapacity: true,
+  writable: true,
+  local: true,
+};
+
+/** Whether an id is that of the application's own calendar. */
+export function isLocalCalendarId(id: string | null | undefined): boolean {
+  return id === localCalendarId;
+}
+
+/** Every calendar of the plan; its own is always there. */
+export function calendarSources(plan: PlanDocument): CalendarSource[] {
+  const stored = plan.calendar?.sources ?? [];
+  return recordById(stored, localCalendarId) ? stored : [...stored, { ...ownCalendarSource }];
+}
+
+/** The calendars that come from Google. */
+export function googleSources(plan: PlanDocument): CalendarSource[] {
+  return (plan.calendar?.sources ?? []).filter((source) => !source.local && !source.ics);
+}
+
+/** The subscribed calendars. */
+export function icsSources(plan: PlanDocument): CalendarSource[] {
+  return (plan.calendar?.sources ?? []).filter((source) => source.ics);
+}
+
+/** The calendar with an id, the application's own included. */
+export function sourceById(plan: PlanDocument, id: string | null | undefined): CalendarSource | undefined {
+  return recordById(plan.calendar?.sources, id) ?? (isLocalCalendarId(id) ? ownCalendarSource : undefined);
+}
+
+/** What the person calls a calendar. */
+export function calendarName(source: Pick<CalendarSource, 'name' | 'nickname'>): string {
+  return source.nickname?.trim() || source.name;
+}
+
+/** Whether a calendar's events are shown on a view, or at all when no view is named. */
+export function sourceShownInView(source: CalendarSource, view?: string): boolean {
+  return source.enabled && !source.hidden && (!view || source.showIn?.[view] !== false);
+}
+
+/** Whether a calendar's events are shown on a view to a person who looks at the current space. */
+export function sourceShownIn(source: CalendarSource, view?: string): boolean {
+  return sourceShownInView(source, view) && inCurrentSpace(undefined, source.spaceId);
+}
+
+/** Words that tell calendars which only label days, such as holidays. */
+const labelCalendars = /holiday|birthday|school|elementary|week [ab]/i;
+
+/** The record of a calendar that was just found in the person's Google account, at a place in its list. */
+export function googleSourceDefaults(
+  id: string,
+  name: string,
+  position: number,
+  accessRole: string | undefined,
+): CalendarSource {
+  const labels = labelCalendars.test(name);
+  return {
+    id,
+    name,
+    hue: (position * 47 + 200) % 360,
+    enabled: !labels,
+    consumesCapacity: !labels,
+    defaultType: labels ? 'marker' : 'appointment',
+    writable: accessRole === 'owner' || accessRole === 'writer',
+  };
+}

@@ -1,0 +1,37 @@
+import { groupBy } from '#foundation/grouping.ts';
+import { recordById } from '#foundation/records.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { derived } from '#plan/document/derived.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+
+const tasksByEvent = derived((plan): ReadonlyMap<string, readonly Task[]> => {
+  const tied = plan.tasks.filter((task) => task.eventId && task.status !== 'released');
+  tied.sort((a, b) => Number(a.status === 'done') - Number(b.status === 'done') || a.order - b.order);
+  return groupBy(tied, (task) => task.eventId ?? '');
+});
+
+/** The tasks of an event, those still to do first. */
+export function eventTasks(plan: PlanDocument, eventId: string): Task[] {
+  return [...(tasksByEvent(plan).get(eventId) ?? [])];
+}
+
+/** The event that a task is tied to. */
+export function eventOfTask(plan: PlanDocument, task: Pick<Task, 'eventId'>): CalendarEvent | undefined {
+  return recordById(plan.events, task.eventId);
+}
+
+/** Whether a task takes its day and start from its event. */
+export function followsEventTime(task: Pick<Task, 'eventId' | 'eventOwnTime'>): boolean {
+  return Boolean(task.eventId) && !task.eventOwnTime;
+}
+
+/** How far the tasks that follow an event are done. */
+export function eventTaskProgress(
+  plan: PlanDocument,
+  eventId: string,
+): { total: number; done: number; all: boolean } {
+  const tasks = eventTasks(plan, eventId).filter(followsEventTime);
+  const done = tasks.filter((task) => task.status === 'done').length;
+  return { total: tasks.length, done, all: done > 0 && done === tasks.length };
+}

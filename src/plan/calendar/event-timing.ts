@@ -1,0 +1,38 @@
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { minutesOf } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+
+const leastMinutes = 15;
+
+/** What a task takes from the event that it is tied to. */
+export interface EventTiming {
+  scheduledFor: DayKey;
+  scheduledStart: ClockTime | null;
+}
+
+/** The day and start of an event, for its tasks. */
+export function eventTiming(event: CalendarEvent): EventTiming {
+  return { scheduledFor: event.date, scheduledStart: event.start ?? null };
+}
+
+/** How long a task for an event takes, or nothing when the event does not say. */
+export function eventMinutes({ start, end }: CalendarEvent): number | undefined {
+  return start && end ? Math.max(leastMinutes, minutesOf(end) - minutesOf(start)) : undefined;
+}
+
+/** Whether a task has the day and start that an event gives its tasks. */
+export function isAtTimeOf(event: CalendarEvent, task: Task): boolean {
+  const { scheduledFor, scheduledStart } = eventTiming(event);
+  return task.scheduledFor === scheduledFor && (task.scheduledStart ?? null) === scheduledStart;
+}
+
+/** Notes on a task tied to an event whether its day and start are the event's or its own. */
+export function markOwnTime(plan: PlanDocument, task: Task): void {
+  if (!task.eventId) return;
+  const event = recordById(plan.events, task.eventId);
+  if (event && isAtTimeOf(event, task)) delete task.eventOwnTime;
+  else task.eventOwnTime = true;
+}

@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest';
+import type { ClockTime, DayKey, Weekday } from '#foundation/basic-types.ts';
+import { setClock } from '#kit/clock.ts';
+import { makeEvent, makeHabit, makeList, makePlan, makeTask } from '#kit/plans.ts';
+import type { TimeBlock } from '#plan/document/calendar-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { findFreeTime, firstGap } from './free-time.ts';
+
+// A Monday.
+const today = '2026-03-02';
+const home = makeList('Home');
+const weekdays: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
+
+const at = (date: DayKey, start: ClockTime, end: ClockTime) =>
+  makeEvent(`${date} ${start}`, date, { start, end, type: 'appointment' });
+const sources = [{ id: 'home', name: 'Home', hue: 0, enabled: true }];
+const calendar = { connectedAs: null, sources, lastSyncedAt: null, lastError: null };
+
+const zone = (name: string, from: string, to: string, fields: Partial<TimeBlock> = {}): TimeBlock => ({
+  id: name,
+  name,
+  date: today,
+  start: from,
+  end: to,
+  hue: 0,
+  windows: weekdays.map((day) => ({ id: `w${day}`, day, start: from, end: to })),
+  ...fields,
+});
+
+const timeOf = (plan: PlanDocument, task: Parameters<typeof makeTask>[1] = {}, options = {}) => {
+  const { placement, reason } = findFreeTime(plan, { kind: 'task', task: makeTask('New', task) }, options);
+  return placement ? `${placement.date.slice(8)} ${placement.start}` : reason;
+};
+
+test('a gap starts at the exact minute, and must hold the whole length', () => {
+  const busy = [
+    [540, 650],
+    [600, 640],
+    [660, 720],
+  ] as const;
+  expect([
+    firstGap(busy, 540, 800, 10),
+    firstGap(busy, 540, 800, 15),
+    firstGap(busy, 540, 730, 15),
+    firstGap(busy, 500, 530, 30),
+  ]).toEqual([650, 720, null, 500]);
+});
+
+test('today begins at the next half hour, and goes round what is planned', () => {
+  setClock(`${today}T10:07:00Z`);
+  const events = [at(today, '10:30', '11:15')];
+  const planned = makeTask('Planned', { scheduledFor: today, scheduledStart: '11:15', estimateMin: 60 });
+  expect(timeOf(makePlan())).toBe('02 10:30');
+  expect(timeOf(makePlan({ calendar, events }))).toBe('02 11:15');
+  expect(timeOf(makePlan({ calendar, events, tasks: [planned, makeTask('Undated')] }))).toBe('02 12:15');
+  expect(timeOf(makePlan(), {}, { from: '2026-03-03' })).toBe('03 00:00');
+  const late = findFreeTime(makePlan(), {
+    kind: 'task',
+    task: makeTask('New', { deadline: '2026-03-01' }),
+  });
+  expect(late.placement?.late).toBe(true);
+});
+
+test('a zone takes what it is kept for first, and nothing else', () => {
+  setClock(`${today}T00:00:00Z`);
+  const night = zone('Night', '00:00', '07:00', { dns: true });
+  const work = zone('Work', '09:00', '12:00', { boardIds: [home.id] });
+  const plan = makePlan({ lists: [home], timeBlocks: [night, work] });
+  expect([timeOf(plan, { listId: home.id }), timeOf(plan)]).toEqual(['02 09:00', '02 07:00']);
+  expect(timeOf(plan, { estimateMin: 150 })).toBe('02 12:00');
+
+  const strict = makeList('Home', { outsideZones: false });
+  const full = makePlan({ lists: [strict], timeBlocks: [night, work] });
+  const tooLong = { listId: home.id, estimateMin: 200 };
+  expect(timeOf(full, tooLong)).toBe('No room in the next 7 days in its Dedicated zones.');
+  expect(timeOf(plan, { ...tooLong, zoneId: 'Work' }, { days: 1 })).toBe('No room today in its Work zone.');
+});
+
+test('a habit gets a time that is free on each of its days', () => {
+  setClock(`${today}T08:00:00Z`);
+  const habit = makeHabit('Stretch', { recurrence: { kind: 'fixed', days: [1, 3, 5] } });
+  const events = [
+    at(today, '08:00', '09:00'),
+    at('2026-03-03', '09:00', '18:00'),
+    at('2026-03-06', '09:00', '09:45'),
+  ];
+  const { placement } = findFreeTime(makePlan({ calendar, events, habits: [habit] }), {
+    kind: 'habit',
+    habit,
+  });
+  expect([placement?.date, placement?.start]).toEqual([today, '09:45']);
+});

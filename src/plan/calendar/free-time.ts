@@ -1,0 +1,221 @@
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { addDays, minutesNow, minutesOf, padClock, todayKey, weekdayOf } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import type { TimeBlock } from '#plan/document/calendar-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { SchedulingPreference, Task } from '#plan/document/task-types.ts';
+import { habitPlanDays, habitTime, isHabitPlannable } from '#plan/habits/habit-day-plan.ts';
+import { boardRecord, rootOfTask } from '#plan/lists/board-reads.ts';
+import { busyIntervals } from '#plan/planning/day-capacity.ts';
+import { resolveSchedulingPreference, type SchedulableItem } from './scheduling-preferences.ts';
+import {
+  isLinkedZone,
+  windowEndMinutes,
+  zoneAcceptsTask,
+  zoneHasHabit,
+  zonesForDay,
+  zonesOf,
+  zoneWindowsAsPreference,
+} from './zones.ts';
+
+/** From one minute of a day to another. */
+type Interval = readonly [start: number, end: number];
+
+/** A time that was found for something. */
+export interface FreeTimePlacement {
+  date: DayKey;
+  start: ClockTime;
+  minutes: number;
+  /** What speaks for this time, to end a sentence with. */
+  why: string;
+  /** The deadline has passed by then. */
+  late: boolean;
+}
+
+/** Where a search for a free time begins and how far it goes. */
+export interface FreeTimeSearch {
+  today?: DayKey;
+  from?: DayKey;
+  days?: number;
+  /** The time of day; the present one unless given. */
+  now?: ClockTime;
+}
+
+type Windows = SchedulingPreference['windows'];
+
+const shortestTask = 15;
+const habitMinutes = 30;
+const startsEvery = 30;
+const anyTime: Windows = [{ days: [0, 1, 2, 3, 4, 5, 6], from: '00:00', to: '24:00', rank: 'ok' }];
+
+const taskLength = ({ estimateMin }: Pick<Task, 'estimateMin'>) => Math.max(shortestTask, estimateMin || 0);
+
+/** What of a day is taken as far as one thing is concerned, by start. */
+function takenFor(plan: PlanDocument, date: DayKey, item: SchedulableItem): Interval[] {
+  const own = item.kind === 'task' ? item.task.id : item.habit.id;
+  const isHeldToZone = item.kind === 'task' && recordById(plan.timeBlocks, item.task.zoneId) !== undefined;
+  const isOpenTo = (zone: TimeBlock) => {
+    if (zone.dns) return false;
+    const takes =
+      item.kind === 'task' ? zoneAcceptsTask(plan, zone, item.task) : zoneHasHabit(zone, item.habit);
+    return takes || !(isLinkedZone(zone) || isHeldToZone);
+  };
+  const tasks = plan.tasks
+    .filter((task) => task.scheduledFor === date && task.scheduledStart && task.status === 'open')
+    .filter(({ id }) => id !== own)
+    .map((task): Interval => {
+      const start = minutesOf(task.scheduledStart ?? '');
+      return [start, start + taskLength(task)];
+    });
+  const habits = plan.habits.flatMap((habit): Interval[] => {
+    const time = habit.id === own ? null : habitTime(habit);
+    if (!time || !isHabitPlannable(plan, habit, date)) return [];
+    return [[minutesOf(time), minutesOf(time) + habitMinutes]];
+  });
+  const zones = zonesForDay(plan, date, { dns: true })
+    .filter(({ block }) => !isOpenTo(block))
+    .map(({ start, end }): Interval => [minutesOf(start), windowEndMinutes(start, end)]);
+  return [...busyIntervals(plan, date), ...tasks, ...habits, ...zones].sort(([a], [b]) => a - b);
+}
+
+/** The first minute from which enough time is free, or none. */
+export function firstGap(busy: readonly Interval[], from: number, to: number, length: number): number | null {
+  let free = from;
+  for (const [start, end] of busy) {
+    if (end <= free) continue;
+    if (start >= to) break;
+    if (start - free >= length) return free;
+    free = end;
+  }
+  return to - free >= length ? free : null;
+}
+
+/** The first answer that an attempt gives. */
+function firstOf<T, Answer>(
+  choices: readonly T[],
+  attempt: (choice: T) => Answer | undefined,
+): Answer | undefined {
+  for (const choice of choices) {
+    const answer = attempt(choice);
+    if (answer !== undefined) return answer;
+  }
+  return undefined;
+}
+
+/** A search for a free time for one thing, over some days. */
+class TimeSearch {
+  readonly #plan: PlanDocument;
+  readonly #item: SchedulableItem;
+  readonly #length: number;
+  readonly #days: readonly DayKey[];
+  readonly #today: DayKey;
+  readonly #earliestToday: number;
+  /** A habit keeps its time, so that must be free on each of its days. */
+  readonly #takenOnPlanDays: readonly Interval[] | undefined;
+  readonly #taken = new Map<DayKey, readonly Interval[]>();
+
+  constructor(
+    plan: PlanDocument,
+    item: SchedulableItem,
+    { today = todayKey(), from = today, days = 7, now }: FreeTimeSearch,
+  ) {
+    this.#plan = plan;
+    this.#item = item;
+    this.#today = today;
+    this.#length = item.kind === 'task' ? taskLength(item.task) : habitMinutes;
+    const minute = now ? minutesOf(now) : today === todayKey() ? minutesNow() : 0;
+    this.#earliestToday = Math.ceil(minute / startsEvery) * startsEvery;
+
+    const planDays = item.kind === 'habit' ? habitPlanDays(item.habit) : null;
+    const nextDays = (count: number) =>
+      Array.from({ length: count }, (_, index) => addDays(from, index)).filter(
+        (day) => !planDays || planDays.includes(weekdayOf(day)),
+      );
+    this.#days = nextDays(days).filter((day) => day >= today);
+    this.#takenOnPlanDays =
+      planDays === null
+        ? undefined
+        : nextDays(7)
+            .flatMap((day) => takenFor(plan, day, item))
+            .sort(([a], [b]) => a - b);
+  }
+
+  #takenOn(day: DayKey): readonly Interval[] {
+    const taken = this.#takenOnPlanDays ?? this.#taken.get(day) ?? takenFor(this.#plan, day, this.#item);
+    this.#taken.set(day, taken);
+    return taken;
+  }
+
+  #place(day: DayKey, from: ClockTime, to: ClockTime, why: string): FreeTimePlacement | undefined {
+    const first = Math.max(minutesOf(from), day === this.#today ? this.#earliestToday : 0);
+    const minute = firstGap(this.#takenOn(day), first, windowEndMinutes(from, to), this.#length);
+    if (minute === null) return undefined;
+    const deadline = this.#item.kind === 'task' ? this.#item.task.deadline : null;
+    const late = Boolean(deadline && deadline < day);
+    return { date: day, start: padClock(minute), minutes: this.#length, why, late };
+  }
+
+  /** The first free time in some windows of the week, on each day the preferred ones first. */
+  inWindows(windows: Windows, why: (rank: string) => string): FreeTimePlacement | undefined {
+    const order = ({ rank, from }: Windows[number]) => minutesOf(from) - (rank === 'preferred' ? 24 * 60 : 0);
+    return firstOf(this.#days, (day) =>
+      firstOf(
+        windows
+          .filter((window) => window.days.includes(weekdayOf(day)))
+          .sort((one, other) => order(one) - order(other)),
+        ({ from, to, rank }) =>
+          this.#place(day, from, to, why(rank === 'preferred' ? 'a preferred time' : 'an OK time')),
+      ),
+    );
+  }
+
+  /** The first free time in the zones that are kept for the thing. */
+  inOwnZones(): FreeTimePlacement | undefined {
+    const [plan, item] = [this.#plan, this.#item];
+    if (item.kind === 'habit') {
+      const zones = zonesOf(plan).filter((zone) => zoneHasHabit(zone, item.habit));
+      return this.inWindows(zones.flatMap(zoneWindowsAsPreference), () => 'in its dedicated zone');
+    }
+    return firstOf(this.#days, (day) =>
+      firstOf(
+        zonesForDay(plan, day).filter(({ block }) => zoneAcceptsTask(plan, block, item.task)),
+        ({ block, start, end }) => this.#place(day, start, end, `in your ${block.name} zone`),
+      ),
+    );
+  }
+}
+
+/** The zones that something must stay in, in words; none when it may be anywhere. */
+function zonesOnly(plan: PlanDocument, item: SchedulableItem): string | undefined {
+  const everyZone = 'Dedicated zones';
+  if (item.kind === 'habit') return item.habit.outsideZones === false ? everyZone : undefined;
+  const zone = recordById(plan.timeBlocks, item.task.zoneId);
+  if (zone) return `${zone.name} zone`;
+  const board = boardRecord(plan, rootOfTask(plan, item.task));
+  return board?.outsideZones === false ? everyZone : undefined;
+}
+
+/**
+ * The first free time for a task or habit: in its own zones, then where the person wants such things, then anywhere
+ * it may be; or the reason why there is none. Nothing is booked.
+ */
+export function findFreeTime(
+  plan: PlanDocument,
+  item: SchedulableItem,
+  options: FreeTimeSearch = {},
+): { placement: FreeTimePlacement | null; reason: string } {
+  const { days = 7 } = options;
+  const noRoom = `No room ${days === 1 ? 'today' : `in the next ${days} days`}`;
+  const answer = (placement: FreeTimePlacement | undefined, reason: string) =>
+    placement ? { placement, reason: '' } : { placement: null, reason };
+
+  const search = new TimeSearch(plan, item, options);
+  const own = search.inOwnZones();
+  const zones = zonesOnly(plan, item);
+  if (own || zones) return answer(own, `${noRoom} in its ${zones}.`);
+
+  const { pref, from: source } = resolveSchedulingPreference(plan, item);
+  const wanted = search.inWindows(pref.windows, (rank) => `${rank} from ${source}`);
+  const outside = () => search.inWindows(anyTime, () => `outside ${source} — it was full, so your open time`);
+  return answer(wanted ?? (pref.strict === false ? outside() : undefined), `${noRoom} inside ${source}.`);
+}

@@ -1,0 +1,37 @@
+import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
+import type { GooglePerson } from './google-event-fields.ts';
+
+/** A day, or a moment in a zone. */
+export interface GoogleEventTime {
+  date?: DayKey;
+  dateTime?: IsoTime;
+  timeZone?: string;
+}
+
+/** A guest, or a room that was booked with an event. */
+export interface GoogleAttendee extends GooglePerson {
+  resource?: boolean;
+}
+
+/** Minutes before an event at which it is announced. */
+export interface GoogleReminder {
+  method: string;
+  minutes: number;
+}
+
+/** An event in the shape of Google Calendar; the application's own calendar answers in it too. */
+export interface GoogleEvent {
+  summary?: string;
+  description?: string;
+  location?: string;
+  start?: GoogleEventTime;
+  /** For whole days the first day that no longer belongs to the event. */
+  end?: GoogleEventTime;
+  originalStartTime?: GoogleEventTime;
+  recurrence?: string[];
+  attendees?: GoogleAttendee[];
+  transparency?: string;
+  visibility?: string;
+  reminders?: { useDefault?: boolean; overrides?: GoogleReminder[] };
+  colorId?: string | null;
+}

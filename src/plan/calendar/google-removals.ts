@@ -1,0 +1,26 @@
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { GtaskGoneEntry, Task } from '#plan/document/task-types.ts';
+
+const queueLimit = 1000;
+
+/** Queues the removal of a Google task, unless it is queued already and neither sent nor kept. */
+export function goneInGoogle(plan: PlanDocument, entry: GtaskGoneEntry): void {
+  plan.gtaskGone ??= [];
+  const queue = plan.gtaskGone;
+  const queued = queue.findIndex(({ id }) => id === entry.id);
+  const old = queue[queued];
+  if (old && !old.sent && !old.kept) return;
+  if (old) queue.splice(queued, 1);
+  queue.push(entry);
+  if (queue.length <= queueLimit) return;
+  const sent = queue.findIndex((each) => each.sent);
+  queue.splice(Math.max(sent, 0), 1);
+}
+
+/** Lets a task forget the Google task that mirrors it. */
+export function forgetGoogleTask(task: Task): void {
+  delete task.gtaskId;
+  delete task.gtaskSeen;
+  delete task.gtaskList;
+  delete task.gtaskBase;
+}

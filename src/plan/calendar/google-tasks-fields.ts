@@ -1,0 +1,139 @@
+import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
+import { foldSpaces } from '#foundation/text.ts';
+import type { GtaskSnapshot, Task } from '#plan/document/task-types.ts';
+
+/** A task as Google sends it. */
+export interface GoogleTask {
+  id: string;
+  title?: string;
+  notes?: string;
+  /** A moment of which only the day counts. */
+  due?: string | null;
+  status?: string;
+  updated?: IsoTime;
+  deleted?: boolean;
+}
+
+/** What is written to a Google task. */
+export interface GoogleTaskFields {
+  title: string;
+  notes: string;
+  due: string | null;
+  status: 'completed' | 'needsAction';
+}
+
+/** A task to be written to Google, which makes a new one when it has no Google id. */
+export interface GooglePush {
+  gtaskId?: string;
+  localId: string;
+  fields: GoogleTaskFields;
+}
+
+/** The fields in which a task and its Google task are compared. */
+export const gtaskComparedFields = ['title', 'notes', 'due', 'done'] as const;
+
+/** The day of a Google task. */
+export function gtaskDueDay(due: string | null | undefined): DayKey | null {
+  return due ? due.slice(0, 10) : null;
+}
+
+/** A day as Google takes it. */
+export function gtaskDueOfDay(day: DayKey | null): string | null {
+  return day && `${day}T00:00:00.000Z`;
+}
+
+/** Whether a Google task is done. */
+export function isGtaskCompleted({ status }: Pick<GoogleTask, 'status'>): boolean {
+  return status === 'completed';
+}
+
+/** What Google is to know of a task. */
+export function gtaskFieldsOfTask(
+  task: Pick<Task, 'title' | 'note' | 'scheduledFor' | 'status'>,
+): GtaskSnapshot {
+  return {
+    title: task.title.trim(),
+    notes: task.note ?? '',
+    due: task.scheduledFor ?? null,
+    done: task.status === 'done',
+  };
+}
+
+/** What a Google task says, or what was written to it. */
+export function snapshotOfGoogleFields(fields: Omit<GoogleTask, 'id'>): GtaskSnapshot {
+  return {
+    title: fields.title?.trim() ?? '',
+    notes: fields.notes ?? '',
+    due: gtaskDueDay(fields.due),
+    done: isGtaskCompleted(fields),
+  };
+}
+
+/** What a Google task says of the task that it mirrors; without a title it does not question that one's. */
+export function gtaskFieldsOfGoogle(google: GoogleTask, task: Pick<Task, 'title'>): GtaskSnapshot {
+  const snapshot = snapshotOfGoogleFields(google);
+  return { ...snapshot, title: snapshot.title || task.title.trim() };
+}
+
+/** What to write to Google for a task; its title goes along as typed, blanks at its ends included. */
+export function googlePushItem(
+  { id, gtaskId, title }: Pick<Task, 'id' | 'gtaskId' | 'title'>,
+  snapshot: GtaskSnapshot,
+): GooglePush {
+  return {
+    ...(gtaskId && { gtaskId }),
+    localId: id,
+    fields: {
+      title: snapshot.title === title.trim() ? title : snapshot.title,
+      notes: snapshot.notes,
+      due: gtaskDueOfDay(snapshot.due),
+      status: snapshot.done ? 'completed' : 'needsAction',
+    },
+  };
+}
+
+/** Writes a task to Google as it is. */
+export function taskToGooglePush(task: Task): GooglePush {
+  return googlePushItem(task, gtaskFieldsOfTask(task));
+}
+
+/** Whether a linked task was changed here since both sides agreed; `unknown` is the answer when nothing tells. */
+export function gtaskChangedLocally(task: Task, syncedAt: IsoTime | null, unknown: boolean): boolean {
+  const base = task.gtaskBase;
+  if (base) {
+    const fields = gtaskFieldsOfTask(task);
+    return gtaskComparedFields.some((field) => fields[field] !== base[field]);
+  }
+  return syncedAt ? (task.updatedAt ?? '') > syncedAt : unknown;
+}
+
+/** Whether a task that Google does not know is to be made there: one done long ago is not. */
+export function unlinkedTaskToPush(task: Pick<Task, 'status' | 'doneAt'>, syncedAt: IsoTime | null): boolean {
+  return task.status !== 'done' || (syncedAt !== null && (task.doneAt ?? '') > syncedAt);
+}
+
+/** How many tasks of a board wait to be written to Google, and since when. */
+export function pendingGtaskChanges(
+  tasks: readonly Task[],
+  syncedAt: IsoTime | null,
+): { count: number; oldest: IsoTime | null } {
+  const waiting = tasks.filter(
+    (task) =>
+      task.status !== 'released' &&
+      (task.gtaskId ? gtaskChangedLocally(task, syncedAt, true) : unlinkedTaskToPush(task, syncedAt)),
+  );
+  const times = waiting.flatMap((task) => task.updatedAt ?? syncedAt ?? []).sort();
+  return { count: waiting.length, oldest: times[0] ?? null };
+}
+
+/** A title without what people write differently from one time to the next. */
+export function normalizeTitle(title: string): string {
+  return foldSpaces(title)
+    .replace(/[\s.!?,;:…]+$/, '')
+    .toLowerCase();
+}
+
+/** A task and a Google task that do not know each other belong together when they have the same key. */
+export function titleMatchKey(title: string, done: boolean): string {
+  return `${done ? 'done' : 'open'}|${normalizeTitle(title)}`;
+}

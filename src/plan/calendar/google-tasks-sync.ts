@@ -1,0 +1,243 @@
+import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
+import { groupBy } from '#foundation/grouping.ts';
+import type { GtaskSnapshot, Task, TaskStatus } from '#plan/document/task-types.ts';
+import {
+  type GooglePush,
+  type GoogleTask,
+  googlePushItem,
+  gtaskChangedLocally,
+  gtaskComparedFields,
+  gtaskDueDay,
+  gtaskFieldsOfGoogle,
+  gtaskFieldsOfTask,
+  isGtaskCompleted,
+  normalizeTitle,
+  taskToGooglePush,
+  titleMatchKey,
+  unlinkedTaskToPush,
+} from './google-tasks-fields.ts';
+
+/** What Google changes in a task. Only fields that still are as in `was` are taken. */
+export interface GtaskLocalChange {
+  id: string;
+  /** The task when the plan was made. */
+  was: GtaskSnapshot;
+  title?: string;
+  note?: string;
+  scheduledFor?: DayKey | null;
+  status?: TaskStatus;
+  gtaskId?: string;
+  gtaskSeen: IsoTime | null;
+  gtaskBase: GtaskSnapshot;
+}
+
+/** A task to be made here for one that was made in Google. */
+export interface GtaskAdoption {
+  gtask: GoogleTask;
+  title: string;
+  note: string;
+  scheduledFor: DayKey | null;
+  done: boolean;
+}
+
+/** A Google task that says the same as a task that has its own Google task. */
+export interface GtaskCopy {
+  /** Of the Google task. */
+  id: string;
+  /** Id of the task here. */
+  task: string;
+}
+
+/** What one sync of a board with its Google list does on both sides. */
+export interface GtaskPlan {
+  local: GtaskLocalChange[];
+  push: GooglePush[];
+  adopt: GtaskAdoption[];
+  /** Ids of tasks whose Google task was deleted. */
+  release: string[];
+  /** Titles changed on both sides; Google's stands. */
+  clashes: { id: string; field: 'title'; mine: string; theirs: string }[];
+  /** Ids of Google tasks to delete. */
+  drop: string[];
+  copies?: GtaskCopy[];
+}
+
+/** The Google ids that no task may be made for. */
+export interface KnownGtaskIds {
+  /** Those whose removal may be sent now. */
+  gone: ReadonlySet<string>;
+  /** Those that any task has, or that wait to be removed. */
+  known: ReadonlySet<string>;
+}
+
+const untitled = 'Untitled';
+const titleOf = ({ title }: GoogleTask) => title?.trim() || untitled;
+const titleAndDay = (title: string, day: DayKey | null) => `${normalizeTitle(title)}|${day ?? ''}`;
+
+/** The open tasks that have one of some Google tasks, by title and day. */
+function openByTitleAndDay(tasks: readonly Task[], googleIds: ReadonlySet<string>): Map<string, Task> {
+  return new Map(
+    tasks
+      .filter((task) => task.status === 'open' && task.gtaskId && googleIds.has(task.gtaskId))
+      .map((task) => [titleAndDay(task.title, task.scheduledFor), task]),
+  );
+}
+
+const idsOf = (googleTasks: readonly GoogleTask[]) => new Set(googleTasks.map(({ id }) => id));
+
+/**
+ * Decides field by field whose value stands on a board and its Google list.
+ *
+ * A field that one side changed goes to the other. One that both changed takes Google's value. Where no copy tells
+ * what both sides last agreed on, the later change wins. `googleTasks` is the whole list, or what changed in it
+ * since `since`, when the board was last synced.
+ */
+export function planGoogleTasksSync(
+  tasks: readonly Task[],
+  googleTasks: readonly GoogleTask[],
+  since: IsoTime | null,
+  { gone, known }: KnownGtaskIds,
+): GtaskPlan {
+  const plan: GtaskPlan = { local: [], push: [], adopt: [], release: [], clashes: [], drop: [] };
+  const byGoogleId = new Map(tasks.flatMap((task) => (task.gtaskId ? [[task.gtaskId, task]] : [])));
+  const handled = new Set<Task>();
+  const placeNewcomer = newcomerPlacer(plan, tasks, googleTasks, since);
+  for (const google of googleTasks) {
+    const task = byGoogleId.get(google.id);
+    if (task) {
+      handled.add(task);
+      if (google.deleted) plan.release.push(task.id);
+      else mergeTask(plan, task, google, since);
+    } else if (google.deleted) continue;
+    else if (gone.has(google.id)) plan.drop.push(google.id);
+    else if (!known.has(google.id)) {
+      const partner = placeNewcomer(google);
+      if (partner) handled.add(partner);
+    }
+  }
+  for (const task of tasks) {
+    if (handled.has(task) || task.status === 'released') continue;
+    const waits = task.gtaskId ? gtaskChangedLocally(task, since, true) : unlinkedTaskToPush(task, since);
+    if (waits) plan.push.push(taskToGooglePush(task));
+  }
+  return plan;
+}
+
+/** Makes what finds a place for a Google task that is new here; it returns the task that it was paired with. */
+function newcomerPlacer(
+  plan: GtaskPlan,
+  tasks: readonly Task[],
+  googleTasks: readonly GoogleTask[],
+  since: IsoTime | null,
+): (google: GoogleTask) => Task | undefined {
+  const unlinked = groupBy(
+    tasks.filter((task) => !task.gtaskId && task.status !== 'released'),
+    (task) => titleMatchKey(task.title, task.status === 'done'),
+  );
+  const linked = openByTitleAndDay(tasks, idsOf(googleTasks.filter((google) => !google.deleted)));
+  const repeating = new Map(
+    tasks
+      .filter((task) => task.gtaskId && task.repeat && task.status === 'open')
+      .map((task) => [normalizeTitle(task.title), task]),
+  );
+  return (google) => {
+    const title = titleOf(google);
+    const done = isGtaskCompleted(google);
+    const due = gtaskDueDay(google.due);
+    const partner = unlinked.get(titleMatchKey(title, done))?.shift();
+    if (partner) {
+      plan.local.push(pairing(partner, google));
+      return partner;
+    }
+    // What was done in Google long ago is no news.
+    if (done && !(since && (google.updated ?? '') > since)) return undefined;
+    const original = done
+      ? undefined
+      : (linked.get(titleAndDay(title, due)) ?? repeating.get(normalizeTitle(title)));
+    if (original) {
+      plan.copies ??= [];
+      plan.copies.push({ id: google.id, task: original.id });
+    } else {
+      plan.adopt.push({ gtask: google, title, note: google.notes ?? '', scheduledFor: due, done });
+    }
+    return undefined;
+  };
+}
+
+/** Ties a task to a Google task of the same title, which only fills in what the task lacks. */
+function pairing(task: Task, google: GoogleTask): GtaskLocalChange {
+  const was = gtaskFieldsOfTask(task);
+  const { notes, due } = gtaskFieldsOfGoogle(google, task);
+  return {
+    id: task.id,
+    was,
+    gtaskId: google.id,
+    gtaskSeen: google.updated ?? null,
+    gtaskBase: { ...was, notes: was.notes || notes, due: was.due ?? due },
+    ...(!was.notes && notes && { note: notes }),
+    ...(!was.due && due && { scheduledFor: due }),
+  };
+}
+
+function changedInGoogle(task: Task, { updated }: GoogleTask, since: IsoTime | null): boolean {
+  const seen = task.gtaskSeen ?? since;
+  return !updated || !seen || updated > seen;
+}
+
+function mergeTask(plan: GtaskPlan, task: Task, google: GoogleTask, since: IsoTime | null): void {
+  const released = task.status === 'released';
+  const changedHere = gtaskChangedLocally(task, since, false);
+  if (!changedInGoogle(task, google, since)) {
+    if (changedHere && !released) plan.push.push(taskToGooglePush(task));
+    return;
+  }
+
+  const mine = gtaskFieldsOfTask(task);
+  const theirs = gtaskFieldsOfGoogle(google, task);
+  const base = task.gtaskBase;
+  const takes = (field: (typeof gtaskComparedFields)[number]): boolean => {
+    // Its next occurrence is there already.
+    if (field === 'done' && task.repeat && mine.done) return false;
+    if (!changedHere) return true;
+    if (base) return theirs[field] !== base[field];
+    return !task.updatedAt || (google.updated ?? '') >= task.updatedAt;
+  };
+  const different = gtaskComparedFields.filter(
+    (field) => mine[field] !== theirs[field] && !(field === 'done' && released),
+  );
+  const taken = new Set(different.filter(takes));
+
+  plan.local.push({
+    id: task.id,
+    was: mine,
+    gtaskSeen: google.updated ?? null,
+    gtaskBase: theirs,
+    ...(taken.has('title') && { title: theirs.title }),
+    ...(taken.has('notes') && { note: theirs.notes }),
+    ...(taken.has('due') && { scheduledFor: theirs.due }),
+    ...(taken.has('done') && { status: theirs.done ? 'done' : 'open' }),
+  });
+  if (taken.has('title') && changedHere && mine.title !== base?.title) {
+    plan.clashes.push({ id: task.id, field: 'title', mine: mine.title, theirs: theirs.title });
+  }
+  if (released || taken.size === different.length) return;
+  const merged = { ...mine };
+  for (const field of taken) Object.assign(merged, { [field]: theirs[field] });
+  plan.push.push(googlePushItem(task, merged));
+}
+
+/** The open tasks of a whole Google list that say the same as a task that has its own Google task. */
+export function findGoogleTaskCopies(
+  tasks: readonly Task[],
+  googleTasks: readonly GoogleTask[],
+  skip: ReadonlySet<string>,
+): GtaskCopy[] {
+  const live = googleTasks.filter((google) => !google.deleted && !isGtaskCompleted(google));
+  const originals = openByTitleAndDay(tasks, idsOf(live));
+  const linked = new Set(tasks.map((task) => task.gtaskId));
+  return live.flatMap((google) => {
+    if (linked.has(google.id) || skip.has(google.id)) return [];
+    const original = originals.get(titleAndDay(titleOf(google), gtaskDueDay(google.due)));
+    return original ? [{ id: google.id, task: original.id }] : [];
+  });
+}

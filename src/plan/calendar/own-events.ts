@@ -1,0 +1,77 @@
+import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
+import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
+import { localCalendarId } from './calendar-sources.ts';
+
+const newEventTitle = 'New event';
+
+const fieldNames = [
+  'title',
+  'date',
+  'start',
+  'end',
+  'description',
+  'location',
+  'boardId',
+  'pillarId',
+  'pillarIds',
+  'tags',
+  'reminders',
+  'spaceId',
+] as const;
+
+/** What can be said of an event of the application's own calendar. */
+export type OwnEventFields = Changes<Pick<CalendarEvent, (typeof fieldNames)[number]>>;
+
+/** What an own event says. */
+export function ownEventFields(event: CalendarEvent): OwnEventFields {
+  return Object.fromEntries(fieldNames.map((name) => [name, event[name]]));
+}
+
+/** The title of an own event, which is never blank. */
+export function ownEventTitle(title: string | undefined): string {
+  return title?.trim() || newEventTitle;
+}
+
+/** An event of the application's own calendar, made of its fields. */
+export function makeOwnEvent(
+  id: string,
+  date: DayKey,
+  fields: OwnEventFields,
+  syncedAt: IsoTime,
+): CalendarEvent {
+  const { start = null, end = null, location = null, description = null } = fields;
+  const { boardId, pillarId, pillarIds, tags, reminders, spaceId } = fields;
+  return {
+    id,
+    sourceId: localCalendarId,
+    title: ownEventTitle(fields.title),
+    date,
+    start,
+    end,
+    allDay: !start,
+    free: false,
+    seriesId: null,
+    eventType: 'default',
+    location,
+    description,
+    ...(boardId && { boardId }),
+    // None at all is a choice too: the event then does not follow its calendar's pillar.
+    ...(pillarId !== undefined && { pillarId }),
+    ...(pillarIds && { pillarIds: [...pillarIds] }),
+    ...(tags?.length && { tags: [...tags] }),
+    ...(reminders && { reminders: [...reminders] }),
+    ...(spaceId && { spaceId }),
+    syncedAt,
+  };
+}
+
+/** The copy of a repeating own event on a day. */
+export function makeSeriesCopy(
+  series: LocalSeries,
+  id: string,
+  date: DayKey,
+  syncedAt: IsoTime,
+): CalendarEvent {
+  return { ...makeOwnEvent(id, date, series, syncedAt), seriesId: series.id };
+}

@@ -1,0 +1,109 @@
+import type { IsoTime } from '#foundation/basic-types.ts';
+
+/** What a channel tells of itself. */
+export interface SyncFacts {
+  configured: boolean;
+  connected: boolean;
+  running: boolean;
+  /** When the oldest waiting change was made. */
+  pendingSince: IsoTime | null;
+  pendingCount: number;
+  lastSyncedAt: IsoTime | null;
+  lastError: string | null;
+  /** Only the person can connect it again. */
+  needsAuth: boolean;
+  offline: boolean;
+}
+
+/** The facts of a channel that is not there; others start from them. */
+export const emptySyncFacts: Readonly<SyncFacts> = {
+  configured: false,
+  connected: false,
+  running: false,
+  pendingSince: null,
+  pendingCount: 0,
+  lastSyncedAt: null,
+  lastError: null,
+  needsAuth: false,
+  offline: false,
+};
+
+/** What the plan is kept in step with: the person's account, and Google's calendars and tasks. */
+export const syncChannels = ['orvane', 'calendar', 'tasks'] as const;
+
+export type SyncChannel = (typeof syncChannels)[number];
+
+export const syncChannelNames: Readonly<Record<SyncChannel, string>> = {
+  orvane: 'Orvane',
+  calendar: 'Google Calendar',
+  tasks: 'Google Tasks',
+};
+
+const second = 1000;
+const minute = 60 * second;
+
+/** How long a change waits before the person is told so, in milliseconds. */
+export const pendingDelay: Readonly<Record<SyncChannel, number>> = {
+  orvane: 10 * second,
+  calendar: minute,
+  tasks: minute,
+};
+
+/** How long a channel rests after a sync when nothing waits, in milliseconds. */
+export const syncSpacing: Readonly<Record<SyncChannel, number>> = {
+  orvane: 0,
+  calendar: 5 * minute,
+  tasks: minute,
+};
+
+export type ChannelState = 'off' | 'needs-auth' | 'working' | 'offline' | 'error' | 'pending' | 'idle';
+export type SyncTone = 'off' | 'saved' | 'working' | 'waiting' | 'attention';
+
+/** How urgent a tone is. */
+export const toneRank: Readonly<Record<SyncTone, number>> = {
+  off: 0,
+  saved: 1,
+  working: 2,
+  waiting: 3,
+  attention: 4,
+};
+
+const tones: Readonly<Record<ChannelState, SyncTone>> = {
+  off: 'off',
+  idle: 'saved',
+  working: 'working',
+  pending: 'waiting',
+  offline: 'waiting',
+  'needs-auth': 'attention',
+  error: 'attention',
+};
+
+/** How a channel stands. */
+export function channelState(channel: SyncChannel, facts: SyncFacts, now: Date = new Date()): ChannelState {
+  if (!facts.configured || (!facts.connected && !facts.lastSyncedAt)) return 'off';
+  if (facts.needsAuth) return 'needs-auth';
+  if (facts.running) return 'working';
+  if (facts.offline) return 'offline';
+  if (facts.lastError) return 'error';
+  const waits = facts.pendingSince && now.getTime() - Date.parse(facts.pendingSince) > pendingDelay[channel];
+  return waits ? 'pending' : 'idle';
+}
+
+/** The tone in which a state is shown. */
+export function channelTone(state: ChannelState): SyncTone {
+  return tones[state];
+}
+
+/** Whether it is time to sync a Google channel; the person can force it. */
+export function shouldSyncChannel(
+  channel: SyncChannel,
+  facts: SyncFacts,
+  now: Date = new Date(),
+  forced = false,
+): boolean {
+  if (!facts.configured || facts.running) return false;
+  if (forced) return true;
+  if (!facts.connected || facts.needsAuth) return false;
+  if (!facts.lastSyncedAt || facts.pendingSince) return true;
+  return now.getTime() - Date.parse(facts.lastSyncedAt) >= syncSpacing[channel];
+}

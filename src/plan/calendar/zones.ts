@@ -1,0 +1,139 @@
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { addDays, minutesOf, weekdayOf } from '#foundation/dates.ts';
+import { compareKeys } from '#foundation/ordering.ts';
+import { recordById } from '#foundation/records.ts';
+import type { TimeBlock, ZoneWindow } from '#plan/document/calendar-types.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { SchedulingPreference, Task } from '#plan/document/task-types.ts';
+import { resolveTaskPillar } from '#plan/goals/pillars.ts';
+
+/** A dedicated zone as it is held on one day. */
+export interface ZoneOccurrence {
+  block: TimeBlock;
+  /** The window it comes from; absent for a zone without windows. */
+  win?: string;
+  /** The day on which it shows. */
+  date: DayKey;
+  /** The day by which it is known among the moved and skipped ones. */
+  from: DayKey;
+  start: ClockTime;
+  /** "24:00" is midnight. */
+  end: ClockTime;
+}
+
+/** The dedicated zones of the plan. */
+export function zonesOf(plan: PlanDocument): readonly TimeBlock[] {
+  return plan.timeBlocks ?? [];
+}
+
+/** The built-in zone in which nothing is ever scheduled. */
+export function doNotScheduleZone(plan: PlanDocument): TimeBlock | undefined {
+  return zonesOf(plan).find(({ dns }) => dns);
+}
+
+/** Every zone held on a day, by start; the Do not schedule zone only when asked for. */
+export function zonesForDay(
+  plan: PlanDocument,
+  date: DayKey,
+  { dns = false }: { dns?: boolean } = {},
+): ZoneOccurrence[] {
+  return zonesOf(plan)
+    .filter((zone) => dns || !zone.dns)
+    .flatMap((zone) => (zone.windows ? windowsOn(zone, zone.windows, date) : plainZoneOn(zone, date)))
+    .sort((a, b) => compareKeys(a.start, b.start));
+}
+
+/** Names one occurrence of a window among the moved and skipped ones. */
+export function occurrenceKey(date: DayKey, windowId: string): string {
+  return `${date}#${windowId}`;
+}
+
+function isOvernight({ start, end }: Pick<ZoneWindow, 'start' | 'end'>): boolean {
+  return minutesOf(end) <= minutesOf(start);
+}
+
+function windowsOn(block: TimeBlock, windows: readonly ZoneWindow[], date: DayKey): ZoneOccurrence[] {
+  const skipped = (key: string) => block.skip?.includes(key) === true;
+  const held = (day: DayKey, { id }: ZoneWindow) =>
+    !skipped(day) && !skipped(occurrenceKey(day, id)) && !block.moved?.[occurrenceKey(day, id)];
+  const dayBefore = addDays(date, -1);
+  const occurrences: ZoneOccurrence[] = [];
+  for (const window of windows) {
+    const { id: win, day, start, end } = window;
+    const overnight = isOvernight(window);
+    if (day === weekdayOf(date) && held(date, window)) {
+      occurrences.push({ block, win, date, from: date, start, end: overnight ? '24:00' : end });
+    }
+    if (overnight && minutesOf(end) > 0 && day === weekdayOf(dayBefore) && held(dayBefore, window)) {
+      occurrences.push({ block, win, date, from: dayBefore, start: '00:00', end });
+    }
+  }
+  for (const [key, to] of Object.entries(block.moved ?? {})) {
+    const [from = '', win] = key.split('#');
+    if (win && to.date === date && !skipped(key)) {
+      occurrences.push({ block, win, date, from, start: to.start, end: to.end });
+    }
+  }
+  return occurrences;
+}
+
+function plainZoneOn(block: TimeBlock, date: DayKey): ZoneOccurrence[] {
+  const { start, end, repeat = [], until, moved = {} } = block;
+  const inTime = date >= block.date && (!until || date <= until);
+  const occurs = inTime && (repeat.length ? repeat.includes(weekdayOf(date)) : date === block.date);
+  const occurrences: ZoneOccurrence[] = [];
+  if (occurs && !block.skip?.includes(date) && !moved[date]) {
+    occurrences.push({ block, date, from: date, start, end });
+  }
+  for (const [from, to] of Object.entries(moved)) {
+    if (to.date === date) occurrences.push({ block, date, from, start: to.start, end: to.end });
+  }
+  return occurrences;
+}
+
+/** Whether a zone is kept for something; one that is not is open time for anything. */
+export function isLinkedZone(zone: TimeBlock): boolean {
+  return !zone.dns && !!(zone.boardIds?.length || zone.pillarIds?.length || zone.habitIds?.length);
+}
+
+/** Whether a zone is kept for a task: through its list or pillar, or because the task is held to it. */
+export function zoneAcceptsTask(
+  plan: PlanDocument,
+  zone: TimeBlock,
+  task: Pick<Task, 'goalId' | 'listId' | 'pillarId' | 'zoneId'>,
+): boolean {
+  if (zone.dns) return false;
+  if (recordById(plan.timeBlocks, task.zoneId)) return task.zoneId === zone.id;
+  if (zone.boardIds?.includes(task.listId)) return true;
+  if (!zone.pillarIds?.length) return false;
+  const pillarId = resolveTaskPillar(plan, task);
+  return pillarId !== null && zone.pillarIds.includes(pillarId);
+}
+
+/** Whether a zone is kept for a habit. */
+export function zoneHasHabit(zone: TimeBlock, habit: Pick<Habit, 'id'>): boolean {
+  return !zone.dns && zone.habitIds?.includes(habit.id) === true;
+}
+
+/** The dedicated zone that is kept for a habit, if there is one. */
+export function zoneOfHabit(plan: PlanDocument, habit: Pick<Habit, 'id'>): TimeBlock | undefined {
+  return zonesOf(plan).find((zone) => zoneHasHabit(zone, habit));
+}
+
+/** The hours of a zone as wishes of where to schedule something. */
+export function zoneWindowsAsPreference(zone: TimeBlock): SchedulingPreference['windows'] {
+  const days = zone.repeat?.length ? zone.repeat : [weekdayOf(zone.date)];
+  const hours = zone.windows ?? days.map((day) => ({ day, start: zone.start, end: zone.end }));
+  return hours.map(({ day, start, end }) => ({ days: [day], from: start, to: end, rank: 'preferred' }));
+}
+
+/** When a window ends, in minutes after midnight; one that runs into the next day ends at midnight. */
+export function windowEndMinutes(start: ClockTime, end: ClockTime): number {
+  return isOvernight({ start, end }) ? 24 * 60 : minutesOf(end);
+}
+
+/** Sorts windows from Monday on, then by start. */
+export function weekOrderKey({ day, start }: Pick<ZoneWindow, 'day' | 'start'>): number {
+  return ((day + 6) % 7) * 24 * 60 + minutesOf(start);
+}

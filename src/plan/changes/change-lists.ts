@@ -1,0 +1,330 @@
+import type { IsoTime } from '#foundation/basic-types.ts';
+import type { ChangeEntry, ElementKey } from '#plan/document/change-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { stampedCollections } from '#plan/document/stamped-collections.ts';
+import { stampAfter } from '#plan/document/stamps.ts';
+import { bury, pruneTombs } from '#plan/document/tombs.ts';
+
+type Fields = Record<string, unknown>;
+
+/** The calendar source of events made in the application itself. */
+const ownSourceId = 'orvane-local';
+
+const gtaskFields = ['gtaskId', 'gtaskSeen', 'gtaskList', 'gtaskBase'];
+const gtaskBoardFields = ['gtaskListId', 'gtaskSyncedAt'];
+
+// What a sync with Google wrote since the step is about the Google side, so taking a step back leaves it alone.
+const keptFields: Readonly<Record<string, readonly string[]>> = {
+  // The next commit stamps what the undo changes; later edits of other fields keep the stamps they have.
+  tasks: [...gtaskFields, 'fieldAt'],
+  lists: gtaskBoardFields,
+  goals: gtaskBoardFields,
+  projects: gtaskBoardFields,
+  pillars: gtaskBoardFields,
+};
+
+const stampedKeys: ReadonlySet<string> = new Set(stampedCollections.map((collection) => collection.key));
+
+/** Whether a value is an object that is no array. */
+export function isPlainObject(value: unknown): value is Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** Whether two values are written as the same JSON text. */
+export function sameJson(one: unknown, other: unknown): boolean {
+  return one === other || JSON.stringify(one) === JSON.stringify(other);
+}
+
+/** How the elements of a collection are told apart, or none when they can't be. */
+export function elementKeyOf(
+  collection: string,
+  ...sides: readonly (readonly unknown[])[]
+): ElementKey | undefined {
+  if (collection === 'habitEntries' || collection === 'habitMarks') return 'mark';
+  if (collection === 'weekPlans') return 'week';
+  const identified = sides.every((side) => side.every(hasId));
+  return identified ? 'id' : undefined;
+}
+
+function hasId(value: unknown): value is Fields & { id: string } {
+  return isPlainObject(value) && typeof value.id === 'string';
+}
+
+/** What names one element within its collection. */
+export function identityOf(by: ElementKey, element: unknown): string {
+  const fields = element as Fields;
+  if (by === 'mark') return `${fields.habitId}|${fields.date}`;
+  return String(by === 'week' ? fields.weekStart : fields.id);
+}
+
+const arrayOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+const fieldsOf = (value: unknown): Fields => (isPlainObject(value) ? value : {});
+
+/** What has to be taken back to get from a plan to the plan it was before. */
+export function diffPlan(before: PlanDocument, after: PlanDocument): ChangeEntry[] {
+  const old = before as unknown as Fields;
+  const now = after as unknown as Fields;
+  return [...new Set([...Object.keys(old), ...Object.keys(now)])].flatMap((key) => diffValue(key, old, now));
+}
+
+function diffValue(key: string, old: Fields, now: Fields): ChangeEntry[] {
+  const was = orEmptyLike(old[key], now[key]);
+  const is = orEmptyLike(now[key], old[key]);
+  if (Array.isArray(was) && Array.isArray(is)) {
+    const by = elementKeyOf(key, was, is);
+    if (by) return diffElements(key, by, was, is);
+  } else if (isPlainObject(was) && isPlainObject(is)) {
+    return diffFields(key, was, is);
+  }
+  return sameJson(was, is) ? [] : [wholeChange(key, old)];
+}
+
+// An absent collection and an empty one mean the same.
+function orEmptyLike(value: unknown, other: unknown): unknown {
+  if (value !== undefined) return value;
+  if (Array.isArray(other)) return [];
+  return isPlainObject(other) ? {} : undefined;
+}
+
+function wholeChange(key: string, old: Fields): ChangeEntry {
+  return key in old ? { k: 'whole', key, had: true, before: old[key] } : { k: 'whole', key, had: false };
+}
+
+function diffFields(key: string, was: Fields, is: Fields): ChangeEntry[] {
+  const changes: ChangeEntry[] = [];
+  for (const sub of new Set([...Object.keys(was), ...Object.keys(is)])) {
+    const before = ownField(was, sub);
+    const after = ownField(is, sub);
+    if (sameJson(before, after)) continue;
+    const had = Object.hasOwn(was, sub);
+    const values = had && { before, ...(after !== undefined && { after: structuredClone(after) }) };
+    changes.push({ k: 'field', key, sub, had, ...values });
+  }
+  return changes;
+}
+
+// Some objects are keyed by what people type, and every object has a "toString".
+const ownField = (fields: Fields, name: string): unknown =>
+  Object.hasOwn(fields, name) ? fields[name] : undefined;
+
+function diffElements(key: string, by: ElementKey, was: unknown[], is: unknown[]): ChangeEntry[] {
+  const positions = new Map(was.map((element, index) => [identityOf(by, element), index]));
+  const changes: ChangeEntry[] = [];
+  const present = new Set<string>();
+  for (const element of is) {
+    const id = identityOf(by, element);
+    present.add(id);
+    const index = positions.get(id);
+    if (index === undefined) {
+      changes.push({ k: 'item', key, by, id, index: -1 });
+    } else if (!sameJson(was[index], element)) {
+      changes.push({ k: 'item', key, by, id, before: was[index], after: structuredClone(element), index });
+    }
+  }
+  for (const [id, index] of positions) {
+    if (!present.has(id)) changes.push({ k: 'item', key, by, id, before: was[index], index });
+  }
+  if (changes.length > 0) return changes;
+  const ids = was.map((element) => identityOf(by, element));
+  const reordered = is.some((element, index) => identityOf(by, element) !== ids[index]);
+  return reordered ? [{ k: 'order', key, by, ids }] : [];
+}
+
+/** Whether what the changes touched reads the same in two plans. */
+export function changesStillHold(
+  one: PlanDocument,
+  other: PlanDocument,
+  changes: readonly ChangeEntry[],
+): boolean {
+  const sides = [one, other].map((plan) => ({
+    fields: plan as unknown as Fields,
+    find: elementFinder(plan),
+  }));
+  return changes.every((change) => {
+    const [a, b] = sides.map(({ fields, find }) => {
+      const value = fields[change.key];
+      if (change.k === 'item') return find(change.key, change.by, change.id);
+      if (change.k === 'order') return arrayOf(value).map((element) => identityOf(change.by, element));
+      return change.k === 'field' ? ownField(fieldsOf(value), change.sub) : value;
+    });
+    return sameJson(a, b);
+  });
+}
+
+/** Finds elements of a plan that does not change meanwhile; each collection is gone through once. */
+function elementFinder(plan: PlanDocument): (key: string, by: ElementKey, id: string) => unknown {
+  const found = new Map<string, Map<string, unknown>>();
+  return (key, by, id) => {
+    let elements = found.get(key);
+    if (!elements) {
+      elements = elementsById(by, arrayOf((plan as unknown as Fields)[key]));
+      found.set(key, elements);
+    }
+    return elements.get(id);
+  };
+}
+
+function elementsById(by: ElementKey, elements: readonly unknown[]): Map<string, unknown> {
+  return new Map(elements.map((element) => [identityOf(by, element), element]));
+}
+
+/** A value with the step from `before` to `after` taken back, and what happened to it since kept. */
+function mergeThreeWay(current: unknown, before: unknown, after: unknown): unknown {
+  if (sameJson(before, after)) return current;
+  if (sameJson(current, after)) return before;
+  if (isPlainObject(current) && isPlainObject(before) && isPlainObject(after)) {
+    return mergeFields(current, before, after);
+  }
+  if (isRecordList(current) && isRecordList(before) && isRecordList(after)) {
+    return mergeRecords(current, before, after);
+  }
+  return before;
+}
+
+function mergeFields(current: Fields, before: Fields, after: Fields): Fields {
+  const merged = { ...current };
+  for (const field of new Set([...Object.keys(before), ...Object.keys(after)])) {
+    const old = ownField(before, field);
+    const next = ownField(after, field);
+    if (sameJson(old, next)) continue;
+    if (!Object.hasOwn(before, field)) delete merged[field];
+    else merged[field] = Object.hasOwn(current, field) ? mergeThreeWay(current[field], old, next) : old;
+  }
+  return merged;
+}
+
+type RecordList = (Fields & { id: string })[];
+
+function isRecordList(value: unknown): value is RecordList {
+  return Array.isArray(value) && value.every(hasId);
+}
+
+function mergeRecords(current: RecordList, before: RecordList, after: RecordList): unknown[] {
+  const was = new Map(before.map((record) => [record.id, record]));
+  const became = new Map(after.map((record) => [record.id, record]));
+  const merged: RecordList = [];
+  for (const record of current) {
+    const old = was.get(record.id);
+    const next = became.get(record.id);
+    if (next && !old) continue;
+    merged.push(old && next ? (mergeThreeWay(record, old, next) as RecordList[number]) : record);
+  }
+  before.forEach((record, index) => {
+    if (became.has(record.id) || merged.some((kept) => kept.id === record.id)) return;
+    merged.splice(index, 0, record);
+  });
+  const onlyReordered =
+    before.length === after.length && before.every((record) => sameJson(record, became.get(record.id)));
+  if (onlyReordered) sortByIds(merged, 'id', [...was.keys()]);
+  return merged;
+}
+
+/** Sorts elements as a list of identities has them; those it lacks go last in the order they have. */
+function sortByIds(elements: unknown[], by: ElementKey, ids: readonly string[]): void {
+  const places = new Map(ids.map((id, index) => [id, index]));
+  const placeOf = (element: unknown) => places.get(identityOf(by, element)) ?? ids.length;
+  elements.sort((a, b) => placeOf(a) - placeOf(b));
+}
+
+type ItemChange = Extract<ChangeEntry, { k: 'item' }>;
+
+const assigneeIds = ({ settings }: PlanDocument) => (settings.assignees ?? []).map(({ id }) => id);
+
+/**
+ * Takes changes back in a plan and keeps what was edited since.
+ *
+ * What comes back counts as changed now, and what goes leaves a tomb, so that the next merge with another
+ * device does not turn the undo around. The `before` sides become part of the plan.
+ */
+export function applyChanges(plan: PlanDocument, changes: readonly ChangeEntry[]): void {
+  const now = new Date().toISOString();
+  const fields = plan as unknown as Fields;
+  const sent = new Set((plan.gtaskGone ?? []).filter((entry) => entry.sent).map((entry) => entry.id));
+  const buried: string[] = [];
+  // The changes may take the tombs away, which other devices have all the same.
+  const tombs = { ...plan.tombs };
+  const assignees = assigneeIds(plan);
+  const collections = new Map<string, Map<string, unknown>>();
+  for (const change of changes) {
+    const { key } = change;
+    if (change.k === 'item') {
+      if (!Array.isArray(fields[key])) fields[key] = [];
+      const elements = fields[key] as unknown[];
+      const byId = collections.get(key) ?? elementsById(change.by, elements);
+      collections.set(key, byId);
+      const current = byId.get(change.id);
+      const restored = takenBack(change, current, stampAfter(tombs[change.id], now), sent);
+      if (restored === current) continue;
+      putElement(elements, change.index, current, restored);
+      if (restored !== undefined) byId.set(change.id, restored);
+      else if (needsOwnTomb(key, current)) buried.push(change.id);
+    } else if (change.k === 'order') {
+      if (Array.isArray(fields[key])) sortByIds(fields[key], change.by, change.ids);
+    } else if (change.k === 'field') {
+      if (!isPlainObject(fields[key])) fields[key] = {};
+      const target = fields[key] as Fields;
+      putBack(target, change.sub, { ...change, before: stepBack(ownField(target, change.sub), change) });
+    } else {
+      putBack(fields, key, change);
+    }
+  }
+  const kept = new Set(assigneeIds(plan));
+  buried.push(...assignees.filter((id) => !kept.has(id)));
+  // Last, because the changes may hold an older tomb of the same record.
+  for (const id of buried) bury(plan, id, now, false);
+  if (buried.length > 0) pruneTombs(plan);
+}
+
+function putBack(target: Fields, name: string, change: { had: boolean; before?: unknown }): void {
+  if (change.had) target[name] = change.before;
+  else delete target[name];
+}
+
+/** What a value was before a change, with what happened to it since. */
+function stepBack(current: unknown, { before, after }: { before?: unknown; after?: unknown }): unknown {
+  return current === undefined || after === undefined ? before : mergeThreeWay(current, before, after);
+}
+
+/** Puts one element in the place of another; either may be missing. */
+function putElement(elements: unknown[], index: number, old: unknown, element: unknown): void {
+  if (old === undefined) elements.splice(Math.min(Math.max(index, 0), elements.length), 0, element);
+  else if (element === undefined) elements.splice(elements.indexOf(old), 1);
+  else elements[elements.indexOf(old)] = element;
+}
+
+/** What an element is once the change is taken back; nothing when the change had added it. */
+function takenBack(change: ItemChange, current: unknown, now: IsoTime, sent: ReadonlySet<string>): unknown {
+  const { key, before } = change;
+  // A removal that Google knows of can't be called back.
+  if (key === 'gtaskGone' && isPlainObject(current) && current.sent) return current;
+  if (before === undefined) return undefined;
+
+  const restored = stepBack(current, change);
+  if (!isPlainObject(restored)) return restored;
+  if (isPlainObject(current)) {
+    for (const field of keptFields[key] ?? []) {
+      if (field in current) restored[field] = current[field];
+      else delete restored[field];
+    }
+  } else {
+    if (stampedKeys.has(key)) restored.updatedAt = now;
+    if (key === 'tasks' && sent.has(String(restored.gtaskId))) {
+      for (const field of gtaskFields) delete restored[field];
+    }
+  }
+  stampRestored(key, restored, now);
+  return restored;
+}
+
+/** Writes the stamp that a merge reads where no commit writes it. */
+function stampRestored(key: string, value: Fields, now: IsoTime): void {
+  if (key === 'notes') value.updatedAt = now;
+  if (key === 'habitEntries') value.markedAt = now;
+  if (key === 'events' && value.sourceId === ownSourceId) value.syncedAt = now;
+}
+
+/** Whether a removed element leaves no tomb at the next commit by itself. */
+function needsOwnTomb(key: string, element: unknown): boolean {
+  if (key === 'habitEntries' || key === 'activity') return true;
+  return key === 'events' && isPlainObject(element) && element.sourceId === ownSourceId;
+}

@@ -1,0 +1,108 @@
+import type { IsoTime } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
+import { cutText } from '#foundation/text.ts';
+import { derived } from '#plan/document/derived.ts';
+import type { ActorRef, Comment, HistoryEntry } from '#plan/document/history-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { actorName, samePerson } from './history.ts';
+
+const noticeTextLimit = 89;
+
+/** The comments that are not deleted. */
+export function liveComments(comments: readonly Comment[] | undefined): Comment[] {
+  return (comments ?? []).filter((comment) => !comment.deletedAt);
+}
+
+/** The names, in lower case, that a text calls with an @ before them. */
+export function mentionsIn(text: string, names: readonly string[]): string[] {
+  const words = text.toLowerCase();
+  const called = names
+    .map((name) => name.trim().toLowerCase())
+    .filter((name) => name && callsName(words, `@${name}`));
+  return [...new Set(called)];
+}
+
+function callsName(words: string, call: string): boolean {
+  for (let start = words.indexOf(call); start >= 0; start = words.indexOf(call, start + 1)) {
+    // "@anna" does not call Ann.
+    if (!/[a-z0-9]/.test(words.charAt(start + call.length))) return true;
+  }
+  return false;
+}
+
+const touchedAt = (entry: Comment | HistoryEntry): IsoTime =>
+  ('deletedAt' in entry && entry.deletedAt) || ('editedAt' in entry && entry.editedAt) || entry.at;
+
+/**
+ * The comments or history entries of two copies of a record; of one that both have, the one touched last.
+ * Only the last `cap` stay; 0 keeps all.
+ */
+export function mergeCommentLists<Entry extends Comment | HistoryEntry>(
+  mine: readonly Entry[] | undefined,
+  theirs: readonly Entry[] | undefined,
+  cap = 0,
+): Entry[] | undefined {
+  if (!mine?.length) return (theirs?.length ? theirs : mine) as Entry[] | undefined;
+  if (!theirs?.length) return mine as Entry[];
+  const merged = new Map(mine.map((entry) => [entry.id, entry]));
+  for (const entry of theirs) {
+    const own = merged.get(entry.id);
+    if (!own || touchedAt(entry) > touchedAt(own)) merged.set(entry.id, entry);
+  }
+  const order = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
+  const entries = [...merged.values()].sort((a, b) => order(a.at, b.at) || order(a.id, b.id));
+  return cap > 0 ? entries.slice(-cap) : entries;
+}
+
+interface Discussed {
+  title: string;
+  comments: readonly Comment[];
+  link?: string;
+}
+
+// Looked through after every change, so the many records without a comment are sorted out once.
+const discussedItems = derived((plan: PlanDocument): Discussed[] => {
+  const found: Discussed[] = [];
+  const add = (comments: readonly Comment[] | undefined, title: string, link?: string) => {
+    if (comments?.length) found.push({ title, comments, ...(link && { link }) });
+  };
+  for (const task of plan.tasks) add(task.comments, task.title, `task:${task.id}`);
+  for (const note of plan.notes) add(note.comments, note.title, `note:${note.id}`);
+  for (const goal of plan.goals) add(goal.comments, goal.title);
+  for (const habit of plan.habits) add(habit.comments, habit.label);
+  for (const thread of plan.threads ?? []) {
+    add(thread.comments, recordById(plan.events, thread.id)?.title ?? 'an event');
+  }
+  return found;
+});
+
+/** Tells a person that a comment calls them. */
+export interface MentionNotice {
+  id: string;
+  at: IsoTime;
+  text: string;
+  link?: string;
+}
+
+/** The notices of comments after a moment that call a person and are not their own. */
+export function mentionsOf(plan: PlanDocument, me: ActorRef, since: IsoTime): MentionNotice[] {
+  const keys = [me.name, me.email, me.email?.split('@')[0]].flatMap((key) => key?.toLowerCase() || []);
+  if (keys.length === 0) return [];
+  const callsMe = ({ mentions = [] }: Comment) => mentions.some((name) => keys.includes(name.toLowerCase()));
+  return discussedItems(plan)
+    .flatMap(({ comments, title, link }) =>
+      liveComments(comments)
+        .filter((comment) => comment.at > since && !samePerson(comment.by, me) && callsMe(comment))
+        .map(({ id, at, by, text }) => {
+          const author = actorName(by) + (by.ai ? ' (AI)' : '');
+          const words = text.length > noticeTextLimit + 1 ? `${cutText(text, noticeTextLimit)}…` : text;
+          return {
+            id: `mention:${id}`,
+            at,
+            text: `${author} mentioned you on “${title || 'an item'}”: ${words}`,
+            ...(link && { link }),
+          };
+        }),
+    )
+    .sort((a, b) => (a.at < b.at ? -1 : a.at > b.at ? 1 : 0));
+}

@@ -1,0 +1,77 @@
+import type { ChangeEntry, TrashEntry } from '#plan/document/change-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { identityOf, isPlainObject } from './change-lists.ts';
+
+const trashLimit = 300;
+const trashLifeMs = 30 * 86_400_000;
+
+// In order of precedence: the first of them that lost a record gives a trash entry its kind and title.
+const trashKinds: readonly (readonly [collection: keyof PlanDocument, kind: string])[] = [
+  ['notepads', 'notebook'],
+  ['lists', 'board'],
+  ['projects', 'project'],
+  ['goals', 'goal'],
+  ['pillars', 'pillar'],
+  ['pillarVisions', 'vision'],
+  ['habits', 'habit'],
+  ['tasks', 'task'],
+  ['notes', 'note'],
+  ['timeBlocks', 'timeblock'],
+];
+
+/** A change that removed a record. */
+export type Removal = Extract<ChangeEntry, { k: 'item' }> & { before: object };
+
+/** The changes of a step whose records are not in the plan any more. */
+export function removalsIn(plan: PlanDocument, changes: readonly ChangeEntry[]): Removal[] {
+  const present = new Map<string, Set<string>>();
+  return changes.filter((change): change is Removal => {
+    if (change.k !== 'item' || !isPlainObject(change.before)) return false;
+    const { key, by } = change;
+    let ids = present.get(key);
+    if (!ids) {
+      const records = plan[key as keyof PlanDocument];
+      ids = new Set(Array.isArray(records) ? records.map((record) => identityOf(by, record)) : []);
+      present.set(key, ids);
+    }
+    return !ids.has(change.id);
+  });
+}
+
+/** The trash entry of a deletion, or none when it removed nothing that the trash knows. */
+export function trashEntryOf(
+  plan: PlanDocument,
+  changes: readonly ChangeEntry[],
+  id: string,
+): TrashEntry | undefined {
+  const removed = removalsIn(plan, changes);
+  for (const [collection, kind] of trashKinds) {
+    const [main, ...others] = removed.filter(({ key }) => key === collection);
+    if (!main) continue;
+    const { title, name, label } = main.before as Record<string, unknown>;
+    return {
+      id,
+      kind,
+      title: String(title || name || label || '').trim() || 'Untitled',
+      count: others.length + 1,
+      deletedAt: new Date().toISOString(),
+      // The step puts its own records back into the plan when it is undone.
+      changes: structuredClone([...changes]),
+    };
+  }
+  return undefined;
+}
+
+/** The trash without what lies in it for more than 30 days. */
+export function currentTrash(plan: PlanDocument): TrashEntry[] {
+  const oldest = new Date(Date.now() - trashLifeMs).toISOString();
+  const trash = plan.trash ?? [];
+  return trash.every((entry) => entry.deletedAt >= oldest)
+    ? trash
+    : trash.filter((entry) => entry.deletedAt >= oldest);
+}
+
+/** Puts an entry on top of the trash, from which the oldest fall out. */
+export function putInTrash(plan: PlanDocument, entry: TrashEntry): void {
+  plan.trash = [entry, ...currentTrash(plan)].slice(0, trashLimit);
+}

@@ -1,0 +1,129 @@
+import type { BoardKind, DayKey, Impact, IsoTime, ItemLink } from '#foundation/basic-types.ts';
+import type { RuleGroup } from './rule-types.ts';
+import type { SchedulingPreference } from './task-types.ts';
+
+/** A column of a board, or a row that crosses its columns. */
+export interface Lane {
+  id: string;
+  name: string;
+  order: number;
+  /** Where it shows: "main" (when absent), "band", "notes", or "<slot>~band". */
+  slot?: string;
+  /** What it collects on its own; absent on a plain lane. */
+  rule?: string;
+  filter?: RuleGroup;
+  /** Done tasks gather here. */
+  done?: true;
+  /** It stays shown beside the groups when the board is grouped by something else. */
+  beside?: true;
+}
+
+/** Link of a board or pillar to a Google Tasks list. */
+export interface GtaskBoardLink {
+  gtaskListId?: string | null;
+  gtaskSyncedAt?: IsoTime | null;
+  gtaskLinkedAt?: IsoTime;
+  gtaskUnlinkedAt?: IsoTime;
+}
+
+/** Fields that every board carries, whichever kind of record it is. */
+export interface BoardFields extends GtaskBoardLink {
+  lanes?: Lane[];
+  glyph?: string;
+  hue?: number;
+  folderId?: string | null;
+  features?: string[];
+  calendarId?: string | null;
+  notify?: boolean;
+  archivedAt?: IsoTime;
+  tags?: string[];
+  spaceId?: string;
+  /** False: its tasks are scheduled inside its dedicated zones only. */
+  outsideZones?: false;
+  schedPref?: SchedulingPreference | null;
+  hideIn?: string[];
+  excludeFromViews?: boolean;
+  updatedAt?: IsoTime;
+}
+
+/** Defaults laid over tasks made on a list. */
+export interface TaskDefaults {
+  impact?: Impact;
+  estimateMin?: number;
+  day?: string;
+}
+
+/** A list of tasks, shown as a board. */
+export interface PlanList extends BoardFields {
+  id: string;
+  name: string;
+  pillarId: string | null;
+  pillarIds?: string[];
+  /** Set on the hidden default list of a goal. */
+  goalId: string | null;
+  /** Set on the hidden default list of a project. */
+  projectId: string | null;
+  servesGoalId?: string;
+  isDefault: boolean;
+  isInbox: boolean;
+  /** The list that quick capture fills. */
+  isCapture?: boolean;
+  order: number;
+  createdAt: DayKey;
+  description?: string;
+  taskDefaults?: TaskDefaults | null;
+  someday?: true;
+  /** Shown only on its own page. */
+  secluded?: true;
+  offBalance?: true;
+  links?: ItemLink[];
+  /** The day by which everything on it should be done, where a plan holds one. */
+  deadline?: DayKey | null;
+  targetDate?: DayKey | null;
+}
+
+/** A sidebar folder of boards; folders nest. */
+export interface BoardFolder {
+  id: string;
+  name: string;
+  hue?: number;
+  order: number;
+  open?: boolean;
+  parentId?: string;
+}
+
+/** A sidebar folder of the person's own views. */
+export interface ViewFolder {
+  id: string;
+  name: string;
+  hue?: number;
+  order: number;
+  open?: boolean;
+}
+
+/** A part of the plan that can be looked at alone, such as work. */
+export interface Space {
+  id: string;
+  name: string;
+  hue: number;
+  order: number;
+  createdAt: IsoTime;
+  updatedAt?: IsoTime;
+}
+
+/** One board as the sidebar and pickers see it. */
+export interface BoardEntry {
+  id: string;
+  kind: BoardKind;
+  route: BoardKind;
+  name: string;
+  glyph?: string | undefined;
+  hue?: number | undefined;
+  calendarId?: string | undefined;
+  pillarId: string | null;
+  order: number;
+  hidden: boolean;
+  folderId?: string | undefined;
+  archivedAt?: IsoTime | undefined;
+  goalId?: string | undefined;
+}

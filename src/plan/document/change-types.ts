@@ -1,0 +1,53 @@
+import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
+import type { Goal } from './goal-types.ts';
+import type { Habit, HabitEntry } from './habit-types.ts';
+import type { Note } from './note-types.ts';
+import type { Task } from './task-types.ts';
+
+/** How the elements of a collection are told apart. */
+export type ElementKey = 'id' | 'mark' | 'week';
+
+/** One difference between two copies of a plan, holding what takes it back. */
+export type ChangeEntry =
+  | {
+      k: 'item';
+      key: string;
+      by: ElementKey;
+      id: string;
+      /** Absent when the element was added. */
+      before?: unknown;
+      /** Present only when the element existed on both sides. */
+      after?: unknown;
+      /** Position in the old collection; -1 when it was added. */
+      index: number;
+    }
+  | { k: 'order'; key: string; by: ElementKey; ids: string[] }
+  | {
+      k: 'field';
+      key: string;
+      sub: string;
+      had: boolean;
+      before?: unknown;
+      /** Present only when the field was there on both sides. */
+      after?: unknown;
+    }
+  | { k: 'whole'; key: string; had: boolean; before?: unknown };
+
+/** A deletion that can be taken back for 30 days. */
+export interface TrashEntry {
+  id: string;
+  kind: string;
+  title: string;
+  count: number;
+  deletedAt: IsoTime;
+  changes: ChangeEntry[];
+}
+
+/** What takes back a change that an outside AI app made; the server keeps it with the change. */
+export interface AgentChangeUndo {
+  /** The changed records as they were. */
+  before?: { tasks?: Task[]; notes?: Note[]; goals?: Goal[]; habits?: Habit[] };
+  created?: { kind: string; id: string }[];
+  /** The days of habits that were marked, and the marks that they had. */
+  habitEntries?: { keys: { habitId: string; date: DayKey }[]; before: HabitEntry[] };
+}

@@ -1,0 +1,81 @@
+import type { ClockTime, DayKey, Impact, IsoTime, ItemLink, Weekday } from '#foundation/basic-types.ts';
+import type { Comment, HistoryEntry } from './history-types.ts';
+import type { SchedulingPreference } from './task-types.ts';
+
+export type HabitPeriod = 'day' | 'week' | 'month';
+
+/** When a habit is due, told apart by `kind`. */
+export type HabitRecurrence =
+  | { kind: 'fixed'; days: Weekday[]; timesPerDay?: number }
+  | { kind: 'quota'; times: number; per: HabitPeriod; timesPerDay?: number }
+  | { kind: 'limit'; atMost: number; per: HabitPeriod }
+  | { kind: 'after'; everyDays: number };
+
+export type HabitStatus = 'tracking' | 'graduated' | 'released';
+
+/** Something to do again and again, or to keep down. */
+export interface Habit {
+  id: string;
+  label: string;
+  letter: string;
+  description?: string;
+  pillarId: string | null;
+  pillarIds?: string[];
+  goalId: string | null;
+  projectId: string | null;
+  listId?: string | null;
+  laneId?: string | null;
+  bandId?: string | null;
+  recurrence?: HabitRecurrence;
+  /** Mirror of the rule, kept for older readers. */
+  timesPerWeek: number;
+  status?: HabitStatus;
+  graduatedAt: IsoTime | null;
+  gradSnoozedAt?: DayKey;
+  createdAt: DayKey;
+  order: number;
+  at?: ClockTime | null;
+  remind?: boolean;
+  remindOffset?: number | null;
+  planDays?: Weekday[];
+  planTimes?: Record<DayKey, ClockTime>;
+  planExtra?: DayKey[];
+  pausedFrom?: DayKey | null;
+  pausedUntil?: DayKey | null;
+  pinned?: boolean;
+  impact?: Impact;
+  priority?: Impact;
+  tags?: string[];
+  links?: ItemLink[];
+  outsideZones?: false;
+  schedPref?: SchedulingPreference | null;
+  spaceId?: string;
+  comments?: Comment[];
+  history?: HistoryEntry[];
+  updatedAt?: IsoTime;
+}
+
+export type HabitMark = 'done' | 'auto' | 'partial' | 'slipped' | 'skipped' | 'missed';
+
+/** The one mark of a habit on a day; its identity is "<habitId>|<date>". */
+export interface HabitEntry {
+  habitId: string;
+  date: DayKey;
+  state: HabitMark;
+  count?: number;
+  markedAt?: IsoTime;
+}
+
+/** A time at which the Assistant asks about a record. */
+export interface CheckIn {
+  id: string;
+  targetType: 'goal' | 'habit' | 'project' | 'task' | 'pillar';
+  targetId: string;
+  slot: 'morning' | 'midday' | 'evening' | 'weekly' | 'own';
+  at: ClockTime | null;
+  days?: Weekday[];
+  ask: string;
+  status: string;
+  createdAt: DayKey;
+  order: number;
+}

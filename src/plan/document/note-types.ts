@@ -1,0 +1,71 @@
+import type { Attachment, IsoTime, ItemLink } from '#foundation/basic-types.ts';
+import type { Comment, HistoryEntry } from './history-types.ts';
+
+/** A drawing on a note; the sketch editor owns what is inside. */
+export interface Sketch {
+  id: string;
+  [key: string]: unknown;
+}
+
+/** A note; one with a `notebookId` is a page of that notebook. */
+export interface Note {
+  id: string;
+  title: string;
+  /** Plain text; the twin of `html` where there is one. */
+  body: string;
+  html?: string;
+  type?: string;
+  colour?: string;
+  /** Always equal to `starred`. */
+  pinned?: boolean;
+  starred?: boolean;
+  attachedToType?: 'list' | 'goal' | 'project' | 'pillar' | 'task' | null;
+  attachedToId?: string | null;
+  notebookId?: string;
+  sectionId?: string;
+  pageOrder?: number;
+  laneId?: string | null;
+  bandId?: string | null;
+  pillarId?: string | null;
+  pillarIds?: string[];
+  links?: ItemLink[];
+  tags?: string[];
+  imageId?: string;
+  imageUrl?: string;
+  sketches?: Sketch[];
+  attachments?: Attachment[];
+  comments?: Comment[];
+  history?: HistoryEntry[];
+  createdBy?: 'coach';
+  createdAt: IsoTime;
+  updatedAt?: IsoTime;
+}
+
+/** A section of a notebook. */
+export interface NotebookSection {
+  id: string;
+  name: string;
+  hue?: number;
+}
+
+/** A notebook of sections with pages. */
+export interface Notebook {
+  id: string;
+  name: string;
+  glyph?: string;
+  hue?: number;
+  sections: NotebookSection[];
+  order: number;
+  view?: 'cards' | 'pages';
+  layout?: 'side' | 'top';
+  look?: { paper?: string; size?: string; font?: string };
+  secluded?: true;
+  pillarId?: string | null;
+  pillarIds?: string[];
+  links?: ItemLink[];
+  tags?: string[];
+  spaceId?: string;
+  hideIn?: string[];
+  createdAt: IsoTime;
+  updatedAt?: IsoTime;
+}

@@ -1,0 +1,63 @@
+import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
+import type { BoardFolder, PlanList, Space, ViewFolder } from './board-types.ts';
+import type { CalendarEvent, CalendarState, LocalSeries, TimeBlock } from './calendar-types.ts';
+import type { TrashEntry } from './change-types.ts';
+import type { Goal, Pillar, PillarVision, Project } from './goal-types.ts';
+import type { CheckIn, Habit, HabitEntry } from './habit-types.ts';
+import type { ActivityEntry, EventThread } from './history-types.ts';
+import type { Dashboard, SavedFilter, Shortcut, ShortcutFolder } from './layout-types.ts';
+import type { Note, Notebook } from './note-types.ts';
+import type { Recap, RecapRun, WeekPlan } from './review-types.ts';
+import type { PlanSettings } from './settings-types.ts';
+import type { GtaskGoneEntry, Task, TaskTemplate } from './task-types.ts';
+
+/**
+ * Everything that one person plans, as one JSON object.
+ *
+ * The first keys are in every plan; the upgrade fills in the optional ones that readers rely on. A key that is
+ * absent and an empty collection mean the same.
+ */
+export interface PlanDocument {
+  version: number;
+  settings: PlanSettings;
+  pillars: Pillar[];
+  goals: Goal[];
+  tasks: Task[];
+  habits: Habit[];
+  /** Marks of older plans; the upgrade turns them into `habitEntries`. */
+  habitMarks: { habitId: string; date: DayKey }[];
+  notes: Note[];
+  weekPlans: WeekPlan[];
+
+  projects?: Project[];
+  lists?: PlanList[];
+  habitEntries?: HabitEntry[];
+  events?: CalendarEvent[];
+  calendar?: CalendarState;
+  dashboards?: Dashboard[];
+  filters?: SavedFilter[];
+  /** Record id to the time of its last review. */
+  reviewedAt?: Record<string, IsoTime>;
+  recaps?: Recap[];
+  recapRuns?: RecapRun[];
+  shortcuts?: Shortcut[];
+  shortcutFolders?: ShortcutFolder[];
+  checkIns?: CheckIn[];
+  notepads?: Notebook[];
+  pillarVisions?: PillarVision[];
+  /** Reminder key to the time it was shown. */
+  notified?: Record<string, IsoTime>;
+  timeBlocks?: TimeBlock[];
+  localSeries?: LocalSeries[];
+  threads?: EventThread[];
+  spaces?: Space[];
+  boardFolders?: BoardFolder[];
+  viewFolders?: ViewFolder[];
+  templates?: TaskTemplate[];
+  /** Newest first. */
+  trash?: TrashEntry[];
+  /** Id of a removed record to the time of its removal. */
+  tombs?: Record<string, IsoTime>;
+  gtaskGone?: GtaskGoneEntry[];
+  activity?: ActivityEntry[];
+}

@@ -1,0 +1,283 @@
+import type {
+  BoardKind,
+  ClockTime,
+  DayKey,
+  Impact,
+  IsoTime,
+  Photo,
+  Weekday,
+} from '#foundation/basic-types.ts';
+import type { EventType } from './calendar-types.ts';
+import type { SchedulingPreference, Stage } from './task-types.ts';
+
+/** Which theme shows by day and which by night, and when each begins on the device's clock. */
+export interface AutoThemePrefs {
+  on: boolean;
+  lightFrom?: ClockTime;
+  darkFrom?: ClockTime;
+  day?: string;
+  night?: string;
+}
+
+/** When the person is reminded to plan; times are minutes after midnight. */
+export interface PlanReminderPrefs {
+  day: { on: boolean; at: number; days: Weekday[] };
+  tomorrow: { on: boolean; at: number; days: Weekday[] };
+  /** `every` 2 reminds every other week. */
+  week: { on: boolean; at: number; weekday: Weekday; every: number };
+  /** `dom` is the day of the month that was picked. */
+  month: { on: boolean; at: number; when: 'first' | 'last' | 'pick'; dom: number };
+}
+
+export type ReminderGroup = 'tasks' | 'habits' | 'events' | 'plan' | 'assistant';
+export type ReminderDevice = 'phone' | 'watch' | 'computer';
+
+/** Which groups of reminders show on which device; a switch that is absent is on. */
+export type ReminderRoutes = Partial<Record<ReminderGroup, Partial<Record<ReminderDevice, boolean>>>>;
+
+/** When reminders may reach the person. */
+export interface ReminderPrefs {
+  enabled: boolean;
+  leadMinutes: number;
+  tasks: boolean;
+  recaps: boolean;
+  /** Hours of the day that bound the quiet night. */
+  quietBefore: number;
+  quietAfter: number;
+  plan?: { [Which in keyof PlanReminderPrefs]?: Partial<PlanReminderPrefs[Which]> };
+  where?: ReminderRoutes;
+  [key: string]: unknown;
+}
+
+/** A time at which planning together with the Assistant is offered. */
+export interface HuddleSchedule {
+  id: string;
+  cadence: 'daily' | 'weekly' | 'monthly';
+  horizon: string;
+  at: ClockTime;
+  on: number;
+  enabled: boolean;
+  lastRunAt: DayKey | null;
+}
+
+export interface HuddlePrefs {
+  horizon: string;
+  lastAt: IsoTime | null;
+  schedules?: HuddleSchedule[];
+}
+
+export interface LeftoverPrefs {
+  collapsed: boolean;
+  snoozedUntil: DayKey | null;
+}
+
+/** When the Assistant checks in; a slot whose time is null is off. */
+export interface CheckInPrefs {
+  enabled: boolean;
+  morning: ClockTime | null;
+  midday: ClockTime | null;
+  evening: ClockTime | null;
+  weekly: ClockTime | null;
+  weeklyDay: Weekday;
+}
+
+/** Somebody to assign tasks to who has no account here. */
+export interface CustomAssignee {
+  id: string;
+  name: string;
+  description?: string;
+  image?: Photo | string;
+}
+
+export interface PillarGroup {
+  id: string;
+  name: string;
+}
+
+/** Which lists or notebooks feed a place. */
+export interface ViewPlacement {
+  mode: 'all' | 'pick' | 'out';
+  ids: string[];
+}
+
+/** A typed word that files a new task on a board. */
+export interface SmartKeyword {
+  word: string;
+  kind: BoardKind;
+  id: string;
+}
+
+export interface SomedayColumn {
+  id: string;
+  name: string;
+}
+
+/** A tab or page of the navigation. */
+export interface NavTab {
+  id: string;
+  hidden?: boolean;
+}
+
+/** The older way to say when things may be scheduled; read only to turn it into dedicated zones. */
+export interface LegacySchedule {
+  dayFrom?: ClockTime;
+  dayTo?: ClockTime;
+  blocked?: { days: Weekday[]; from: ClockTime; to: ClockTime }[];
+  rules?: (SchedulingPreference & {
+    label?: string;
+    appliesTo?: { kind: 'board' | 'pillar' | 'tag'; id: string };
+  })[];
+}
+
+/** How a planner chooses the tasks that it shows and suggests. */
+export interface PlanViewConfig {
+  /** Kept in stored plans; nothing depends on it. */
+  on: boolean;
+  span: 'day' | 'week';
+  overdue: boolean;
+  noDate: boolean;
+  suggested: boolean;
+  someday: boolean;
+  boards: 'all' | 'pick';
+  boardIds?: string[];
+  /** Absent or empty: every pillar. */
+  pillarIds?: string[];
+  /** "sources": also the day's own tasks must be on the chosen boards and pillars. */
+  todayShows: 'all' | 'sources';
+}
+
+/** How the Assistant may act and speak; its own rules know the keys and check what they find. */
+export interface CoachPrefs {
+  [key: string]: unknown;
+}
+
+/** Changes that the upgrade makes to a plan once; each is true when it has been made. */
+export interface UpgradeMarks {
+  tagsDefaulted?: boolean;
+  tagsRevealed?: boolean;
+  imagesFill?: boolean;
+  sampleTaskMade?: boolean;
+  phoneLayoutsRetired?: boolean;
+  defaultNotepadMade?: boolean;
+  todayStarSortSet?: boolean;
+  blocksPageHiddenSet?: boolean;
+  planPagesHiddenSet?: boolean;
+  planButtonsOffSet?: boolean;
+  assignedBlockSet?: boolean;
+  viewDatesSet?: boolean;
+  todayOverdueOffSet?: boolean;
+  tabsPlanOrderSet?: boolean;
+  weeklyResetFilled?: boolean;
+  listBoxesToViewsSet?: boolean;
+  notifyFollowsListSet?: boolean;
+  placeListsMoved?: boolean;
+}
+
+/** The person's settings; they travel with the plan. A key that is absent has its default. */
+export interface PlanSettings extends UpgradeMarks {
+  ownerId: string;
+  displayName: string;
+  weekdayHours: number;
+  weekendHours: number;
+  workStart: ClockTime;
+  workEnd: ClockTime;
+  workDays: Weekday[];
+  shortlistSize: number;
+
+  /** Null follows the device. */
+  timeZone?: string | null;
+  clock?: string;
+  weekStartsOn?: number;
+  theme?: string;
+  themeAuto?: AutoThemePrefs;
+  appIcon?: string;
+  experimental?: boolean;
+  impactOn?: boolean;
+  openOn?: string;
+  sounds?: boolean;
+
+  reminders?: ReminderPrefs;
+  /** The day whose plan was finished last. */
+  dailyPlanDay?: DayKey;
+  /** Days, starts of weeks, and months written YYYY-MM whose plan was finished. */
+  plannedDays?: DayKey[];
+  plannedWeeks?: DayKey[];
+  plannedMonths?: string[];
+  huddle?: HuddlePrefs;
+  leftovers?: LeftoverPrefs;
+  checkIns?: CheckInPrefs;
+  coach?: CoachPrefs;
+
+  defaultEstimateMin?: number;
+  defaultImpact?: Impact;
+  /** The day of new tasks: "today", "tomorrow", or anything else for none. */
+  newTaskDay?: string;
+  stages?: Stage[];
+  assignees?: CustomAssignee[];
+  pillarGroups?: PillarGroup[];
+  smartKeywords?: SmartKeyword[];
+  smartAdd?: Record<string, unknown>;
+  dayTimes?: { morning?: ClockTime; afternoon?: ClockTime; evening?: ClockTime };
+  quickTimes?: string[];
+  completed?: { show?: boolean; keep?: string };
+  /** Task rows show by when a task must be done. */
+  taskDeadlines?: boolean;
+  taskHue?: number | null;
+
+  boardOrder?: string[];
+  boardShow?: Record<string, 'show' | 'hide' | 'auto'>;
+  boardSide?: Record<string, 'do' | 'plan' | 'both'>;
+  boardCols?: Record<string, string[]>;
+  boardViews?: Record<string, { group?: string; sort?: string }>;
+  boardFolded?: Record<string, true>;
+  foldedLanes?: string[];
+  listLook?: Record<string, Record<string, unknown>>;
+  /** Lists whose row of linked things an earlier version had closed. */
+  linkedFolded?: string[];
+  /** What is linked to a list or notebook, in the person's order, as "<kind>:<id>". */
+  linkedOrder?: Record<string, string[]>;
+  placeLists?: Record<string, ViewPlacement>;
+  placeNotebooks?: Record<string, ViewPlacement>;
+  shareSpaces?: Record<string, string>;
+
+  layouts?: Record<string, string | null>;
+  layoutsPhone?: Record<string, string | null>;
+  /** Layout keys, or ids of own views, whose rows stay whole on a phone instead of turning into tabs. */
+  rowsStacked?: string[];
+  viewDates?: Record<string, string>;
+  quickFilters?: Record<string, string[]>;
+  viewNames?: Record<string, string>;
+  hiddenViews?: string[];
+  autoHidden?: string[];
+  navOrder?: string[];
+  tabsDesktop?: NavTab[];
+  tabsPhone?: NavTab[];
+  /** Where the phone's + stands: in the middle of the tab bar, or in the corner of the page. */
+  addButton?: 'center' | 'corner';
+  sidebarSections?: NavTab[];
+  sidebarFolded?: string[];
+  sidebarHiddenPillars?: string[];
+  /** Where in the sidebar something shared with the person is listed among their own, by share. */
+  sharedAppear?: Record<string, ('views' | 'lists')[]>;
+  /** Whose tasks of a shared list count as the person's, by share; only their own unless set. */
+  sharedTasks?: Record<string, 'mine' | 'all'>;
+  titleDate?: Record<string, boolean>;
+  coachButtonHidden?: boolean;
+  /** By planner: "today" plans days, "week" plans weeks. */
+  planViews?: Record<string, Partial<PlanViewConfig>>;
+  declaredTags?: string[];
+
+  hiddenEvents?: string[];
+  pinnedEvents?: string[];
+  showHiddenEvents?: boolean;
+  eventTypes?: Record<string, EventType>;
+  /** Event id to the time it was marked done, or to "-" and the time it was marked not done. */
+  eventsDone?: Record<string, string>;
+  schedule?: LegacySchedule;
+
+  goalsSomeday?: { columns?: SomedayColumn[]; [key: string]: unknown };
+  milestones?: string[];
+  betaNoticeSeen?: boolean;
+  /** Problems with syncing are told among the notices, unless false. */
+  noticeSyncProblems?: boolean;
+}

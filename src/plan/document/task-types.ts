@@ -1,0 +1,209 @@
+import type {
+  Attachment,
+  ClockTime,
+  DayKey,
+  Impact,
+  IsoTime,
+  ItemLink,
+  MinuteStamp,
+  Weekday,
+} from '#foundation/basic-types.ts';
+import type { Comment, HistoryEntry } from './history-types.ts';
+
+/** How a task comes back after it was done or skipped. */
+export interface RepeatRule {
+  unit: 'day' | 'week' | 'month' | 'year';
+  /** Every n units; at least 1. */
+  n: number;
+  /** Weekly: the weekdays it falls on, ascending. */
+  days?: Weekday[];
+  monthMode?: 'date' | 'weekday' | 'lastDay';
+  dayOfMonth?: number;
+  /** 1 to 5; 5 means the last one of the month. */
+  weekOfMonth?: number;
+  /** Monthly: the rule names its own day instead of following the task's. */
+  fixed?: true;
+  weekday?: Weekday;
+  /** Whether the next day is counted from the planned day or from the day it was done. */
+  from: 'scheduled' | 'completed';
+  until?: DayKey | null;
+  /** How many occurrences the series has in all. */
+  count?: number | null;
+}
+
+/** A reminder that follows the task's day and start. */
+export interface ReminderRule {
+  /** Relative to the start, or a clock time on a day near the task's. */
+  at: 'start' | ClockTime;
+  daysBefore?: number;
+  minutesBefore?: number;
+  /** False: later occurrences of a repeating task do not inherit the reminder. */
+  every?: false;
+}
+
+/** One line of a task's checklist. */
+export interface TaskStep {
+  id: string;
+  text: string;
+  done: boolean;
+  order: number;
+}
+
+/** Whom a waiting task waits for, and since when. */
+export interface TaskWaiting {
+  person: string;
+  since: DayKey;
+  nudgeOn: DayKey | null;
+  ghostAfterDays: number;
+}
+
+/** What a task of the retired kind "decision" held. */
+export interface TaskDecision {
+  options: string[];
+  decideBy: DayKey | null;
+  why: string | null;
+  chosen: string | null;
+}
+
+/** The four fields in which a task is compared with its Google task. */
+export interface GtaskSnapshot {
+  title: string;
+  notes: string;
+  due: DayKey | null;
+  done: boolean;
+}
+
+/** Hours in which something was to be scheduled; read only to turn it into dedicated zones. */
+export interface SchedulingPreference {
+  windows: { days: Weekday[]; from: ClockTime; to: ClockTime; rank?: 'preferred' | 'ok' }[];
+  strict?: boolean;
+}
+
+export type TaskKind = 'action' | 'waiting' | 'decision';
+export type TaskStatus = 'open' | 'done' | 'released';
+export type TaskContext = 'anytime' | 'work' | 'personal';
+
+/** A thing to do, on one list. */
+export interface Task {
+  id: string;
+  title: string;
+  kind: TaskKind;
+  listId: string;
+  goalId: string | null;
+  /** Always the first of `pillarIds`. */
+  pillarId: string | null;
+  pillarIds?: string[];
+  links?: ItemLink[];
+  noteId?: string;
+  estimateMin: number;
+  scheduledFor: DayKey | null;
+  scheduledStart: ClockTime | null;
+  shortlisted: boolean;
+  status: TaskStatus;
+  doneAt: IsoTime | null;
+  releasedAt: IsoTime | null;
+  releasedReason: string | null;
+  context: TaskContext;
+  createdAt: IsoTime;
+  updatedAt?: IsoTime;
+  /** When each field was last changed; merging two copies reads it field by field. */
+  fieldAt?: Record<string, IsoTime>;
+  order: number;
+  impact?: Impact | null;
+  /** Older name of `impact`, always kept equal to it. */
+  priority?: Impact | null;
+  /** The Priority Pin. */
+  starred?: boolean;
+  starredAt?: IsoTime;
+  important?: boolean;
+  urgentMark?: { urgent: boolean; on: DayKey };
+  tags?: string[];
+  steps?: TaskStep[];
+  note?: string;
+  deadline?: DayKey | null;
+  deadlineTime?: ClockTime | null;
+  repeat?: RepeatRule | null;
+  /** First task of the repeating series. */
+  seriesId?: string;
+  /** Occurrences of the series done or skipped before this one. */
+  seriesDone?: number;
+  /** The occurrence whose completion or skip made this one. */
+  spawnedFrom?: string;
+  laneId?: string | null;
+  bandId?: string | null;
+  /** The lane it left when it was moved into its board's done lane. */
+  doneFromLaneId?: string | null;
+  stageId?: string | null;
+  eventId?: string | null;
+  /** Its day or time no longer follow the event. */
+  eventOwnTime?: true;
+  remindAt?: MinuteStamp | null;
+  remindRule?: ReminderRule | null;
+  /** Minutes before the start; an older form of `remindRule`. */
+  remindOffset?: number | null;
+  followUpAt?: MinuteStamp | null;
+  notify?: boolean;
+  /** "ca:" and a custom assignee's id, or the id of a person of a share. */
+  assignee?: string | null;
+  /** How often it was moved to a later day. */
+  moves?: number;
+  /** It rests in Someday: left out of reviews and of overdue lists. */
+  reviewOff?: boolean;
+  keptOn?: DayKey;
+  zoneId?: string;
+  schedPref?: SchedulingPreference | null;
+  createdBy?: 'coach';
+  waiting?: TaskWaiting | null;
+  decision?: TaskDecision | null;
+  attachments?: Attachment[];
+  comments?: Comment[];
+  history?: HistoryEntry[];
+  gtaskId?: string | null;
+  gtaskSeen?: string | null;
+  gtaskList?: string | null;
+  gtaskBase?: GtaskSnapshot | null;
+  /** Kept apart on purpose from a task that reads the same. */
+  twinKept?: true;
+}
+
+/** A workflow status that a task can have. */
+export interface Stage {
+  id: string;
+  label: string;
+  hue: number;
+  order: number;
+  means?: 'waiting' | 'done';
+}
+
+/** One task of a template, its day counted from the template's first day. */
+export interface TemplateTask {
+  title: string;
+  offsetDays: number | null;
+  estimateMin: number;
+  note?: string;
+  tags?: string[];
+  steps?: { text: string; done: false }[];
+}
+
+/** A set of tasks that can be made again on another day. */
+export interface TaskTemplate {
+  id: string;
+  name: string;
+  createdAt: DayKey;
+  order: number;
+  tasks: TemplateTask[];
+}
+
+/** A Google task that is to be removed, or is known and must not be adopted again. */
+export interface GtaskGoneEntry {
+  id: string;
+  list?: string | null;
+  at: IsoTime;
+  why: 'deleted' | 'gone' | 'copy' | 'moved';
+  task?: string;
+  kept?: true;
+  keepCopy?: true;
+  ask?: true;
+  sent?: true;
+  chosen?: true;
+}

@@ -1,0 +1,47 @@
+import type { Goal } from '#plan/document/goal-types.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+
+/** What a rule looks at and a Feed Box shows: one record, told apart by its kind. A vision is a goal. */
+export type FeedItem =
+  | { kind: 'task'; id: string; task: Task }
+  | { kind: 'note'; id: string; note: Note }
+  | { kind: 'habit'; id: string; habit: Habit }
+  | { kind: 'vision'; id: string; vision: Goal };
+
+/** The kinds of record that rules can look at. */
+export type FeedKind = FeedItem['kind'];
+
+/** What the kinds are called, in the plural. */
+export const feedKindLabels: Readonly<Record<FeedKind, string>> = {
+  task: 'Tasks',
+  note: 'Notes',
+  habit: 'Habits',
+  vision: 'Goals',
+};
+
+/** A task as rules look at it. */
+export function taskItem(task: Task): FeedItem {
+  return { kind: 'task', id: task.id, task };
+}
+
+/** The record of an item. */
+export function feedItemRecord(item: FeedItem): Task | Note | Habit | Goal {
+  switch (item.kind) {
+    case 'task':
+      return item.task;
+    case 'note':
+      return item.note;
+    case 'habit':
+      return item.habit;
+    case 'vision':
+      return item.vision;
+  }
+}
+
+/** The name of an item. */
+export function feedItemTitle(item: FeedItem): string {
+  const record = feedItemRecord(item);
+  return 'label' in record ? record.label : record.title;
+}

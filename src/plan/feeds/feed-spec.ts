@@ -1,0 +1,327 @@
+import type { VisionCardField } from '#plan/boards/display-options.ts';
+import type { RuleGroup } from '#plan/document/rule-types.ts';
+import { columnRuleLabel, filterRule, isColumnRule } from '#plan/rules/column-rules.ts';
+import { type FeedKind, feedKindLabels } from './feed-item.ts';
+
+/** A column that a Feed Box has of its own; `filter` belongs to the rule "filter". */
+export interface FeedOwnColumn {
+  id: string;
+  name: string;
+  rule: string;
+  filter?: RuleGroup;
+}
+
+/** The ways in which the columns of a Feed Box can be ordered by themselves. */
+export type FeedGroupOrder = 'az' | 'stars' | 'time' | 'count';
+
+/** The ways in which a Feed Box can be drawn. */
+export type FeedShape = 'kanban' | 'strip' | 'gallery' | 'wall' | 'list';
+
+/** Where things in a Feed Box can come from. */
+export type FeedSource = 'board' | 'pillar' | 'nowhere';
+
+/** What a Feed Box pulls out of the whole plan, and how it shows it. */
+export interface FeedSpec {
+  kinds: FeedKind[];
+  rules: RuleGroup;
+  group: string;
+  sort: string;
+  desc: boolean;
+  /** False: starred tasks and pinned habits do not go first. */
+  pinnedFirst?: false;
+  /** The most items shown; 0 or less means all. */
+  limit: number;
+  /** The box is meant to pull everything when its rules are empty. */
+  all?: true;
+  shape: FeedShape;
+  /** The person's order of the columns, for each grouping. */
+  seqs?: Record<string, string[]>;
+  /** A second grouping that splits each column. */
+  split?: string;
+  splitStyle: 'sections';
+  /** Absent: the person's own order. */
+  groupOrder?: FeedGroupOrder;
+  /** The box's own columns, for the grouping "columns". */
+  cols?: FeedOwnColumn[];
+  /** Things on closed boards are pulled too. */
+  putAway?: true;
+  /** Which parts the cards of goals show. */
+  card?: Partial<Record<VisionCardField, boolean>>;
+  /** False leaves a source out. */
+  pullFrom?: Partial<Record<FeedSource, boolean>>;
+}
+
+/** One way of grouping a Feed Box. */
+export interface FeedGroupOption {
+  id: string;
+  label: string;
+  hint: string;
+  /** A drop on one of its columns can file a thing there. */
+  droppable: boolean;
+  /** The kinds of item it makes sense for; absent: any. */
+  kinds?: readonly FeedKind[];
+}
+
+/** How a Feed Box can be grouped. */
+export const feedGroupOptions: readonly FeedGroupOption[] = [
+  {
+    id: 'visionStage',
+    label: 'Stage',
+    hint: 'Active goals, then someday goals, then achieved goals.',
+    droppable: true,
+    kinds: ['vision'],
+  },
+  {
+    id: 'columns',
+    label: 'Custom',
+    hint: 'Columns you make, each with a rule: Overdue, Due today, Due later, No date, Done tasks.',
+    droppable: true,
+    kinds: ['task'],
+  },
+  {
+    id: 'boardOnly',
+    label: 'List',
+    hint: 'One column per list. Things on no list share one column.',
+    droppable: true,
+    kinds: ['task', 'note', 'habit'],
+  },
+  {
+    id: 'board',
+    label: 'List or pillar',
+    hint: 'One column per list, or per pillar for things on no list.',
+    droppable: true,
+    kinds: ['task', 'note', 'habit'],
+  },
+  { id: 'pillar', label: 'Pillar', hint: 'Which part of your life each one serves.', droppable: true },
+  {
+    id: 'day',
+    label: 'Scheduled date',
+    hint: 'Overdue, today, this week, later, and no date.',
+    droppable: true,
+    kinds: ['task'],
+  },
+  {
+    id: 'deadline',
+    label: 'Deadline',
+    hint: 'Overdue, today, this week, later, and no deadline.',
+    droppable: true,
+    kinds: ['task'],
+  },
+  {
+    id: 'timeOfDay',
+    label: 'Time of day',
+    hint: 'Unscheduled, morning, afternoon and evening.',
+    droppable: true,
+  },
+  {
+    id: 'stage',
+    label: 'Workflow',
+    hint: 'Your own columns — Inbox, Active, In review.',
+    droppable: true,
+    kinds: ['task'],
+  },
+  {
+    id: 'starred',
+    label: 'Priority Pin',
+    hint: 'Priority Pin items, then everything else.',
+    droppable: true,
+  },
+  { id: 'impact', label: 'Impact', hint: 'High, Medium, Low.', droppable: true },
+  {
+    id: 'type',
+    label: 'Item type',
+    hint: 'One column each for tasks, notes and habits. Only useful when the box shows more than one kind.',
+    droppable: false,
+  },
+  {
+    id: 'tag',
+    label: 'Tag',
+    hint: 'One column per tag. Something with two tags appears in both, so a drop here has no single meaning.',
+    droppable: false,
+  },
+  { id: 'none', label: 'None', hint: 'One flat list.', droppable: false },
+];
+
+/** The groupings whose columns can be ordered by themselves. */
+export const feedOrderedGroups: readonly string[] = ['board', 'boardOnly', 'pillar', 'tag'];
+
+/** One way of sorting a Feed Box. */
+export interface FeedSortOption {
+  id: string;
+  label: string;
+  /** The kinds of item it makes sense for; absent: any. */
+  kinds?: readonly FeedKind[];
+}
+
+/** How a Feed Box can be sorted. */
+export const feedSortOptions: readonly FeedSortOption[] = [
+  { id: 'starred', label: 'Priority Pin' },
+  { id: 'impact', label: 'Impact' },
+  { id: 'time', label: 'Date & Time' },
+  { id: 'manual', label: 'Custom' },
+  { id: 'day', label: 'Day', kinds: ['task'] },
+  { id: 'timeOfDay', label: 'Time of day' },
+  { id: 'deadline', label: 'Deadline', kinds: ['task'] },
+  { id: 'target', label: 'Target date', kinds: ['vision'] },
+  { id: 'pillar', label: 'Pillar', kinds: ['vision'] },
+  { id: 'added', label: 'Newest first' },
+  { id: 'title', label: 'Name' },
+  { id: 'estimate', label: 'Duration', kinds: ['task'] },
+];
+
+/** The columns of the grouping "columns" while the box has none of its own. */
+export const defaultFeedColumns: readonly FeedOwnColumn[] = [
+  { id: 'c1', name: 'Overdue', rule: 'overdue' },
+  { id: 'c2', name: 'Today', rule: 'today' },
+  { id: 'c3', name: 'Upcoming', rule: 'later' },
+  { id: 'c4', name: 'Unscheduled', rule: 'nodate' },
+];
+
+/** Where things in a Feed Box can come from, as the person chooses it. */
+export const pullFromOptions: readonly { id: FeedSource; label: string; hint: string }[] = [
+  { id: 'board', label: 'Lists', hint: 'Things on a list, Inbox included.' },
+  { id: 'pillar', label: 'Pillars', hint: 'Things on no list that carry a pillar.' },
+  { id: 'nowhere', label: 'No list or pillar', hint: 'Things with no list and no pillar.' },
+];
+
+/** A Feed Box that nobody has set up yet. */
+export function defaultFeedSpec(): FeedSpec {
+  return {
+    kinds: ['task'],
+    rules: { id: 'root', match: 'all', rules: [] },
+    group: 'board',
+    sort: 'starred',
+    desc: false,
+    limit: 50,
+    shape: 'kanban',
+    splitStyle: 'sections',
+  };
+}
+
+function askedKinds(kinds: readonly FeedKind[]): FeedKind[] {
+  return kinds.length > 0 ? [...kinds] : ['task'];
+}
+
+function allows(option: { kinds?: readonly FeedKind[] }, kinds: readonly FeedKind[]): boolean {
+  return !option.kinds || kinds.every((kind) => option.kinds?.includes(kind));
+}
+
+/** The groupings that make sense for these kinds of item. */
+export function feedGroupsFor(kinds: readonly FeedKind[]): FeedGroupOption[] {
+  const asked = askedKinds(kinds);
+  return feedGroupOptions.filter((option) =>
+    option.id === 'type' ? asked.length > 1 : allows(option, asked),
+  );
+}
+
+/** The sorts that make sense for these kinds of item. */
+export function feedSortsFor(kinds: readonly FeedKind[]): FeedSortOption[] {
+  const asked = askedKinds(kinds);
+  return feedSortOptions.filter((option) => allows(option, asked));
+}
+
+/** A spec whose choices fit its kinds, and in words what had to be put right. */
+export function repairFeedSpec(spec: FeedSpec): { spec: FeedSpec; changed: string[] } {
+  const changed: string[] = [];
+  const { split, ...rest } = spec;
+  const kinds = askedKinds(spec.kinds);
+  const groups = new Set(feedGroupsFor(kinds).map((option) => option.id));
+  const repaired: FeedSpec = { ...rest, kinds };
+  if (!groups.has(spec.group)) {
+    repaired.group = groups.has('board') ? 'board' : 'pillar';
+    changed.push(`grouping is now by ${repaired.group === 'board' ? 'list' : 'pillar'}`);
+  }
+  if (spec.sort === 'day') repaired.sort = 'time';
+  if (!feedSortsFor(kinds).some((option) => option.id === repaired.sort)) {
+    repaired.sort = 'manual';
+    changed.push('sorting is back to the order you set');
+  }
+  if (split === undefined) return { spec: repaired, changed };
+  if (split !== 'none' && repaired.group !== 'none' && split !== repaired.group && groups.has(split)) {
+    repaired.split = split;
+  } else {
+    changed.push('the split was taken off');
+  }
+  return { spec: repaired, changed };
+}
+
+type Stored = Readonly<Record<string, unknown>>;
+
+function isStored(value: unknown): value is Stored {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+function isGroup(value: unknown): value is RuleGroup {
+  return isStored(value) && Array.isArray(value.rules);
+}
+
+function isFeedKind(value: unknown): value is FeedKind {
+  return typeof value === 'string' && Object.hasOwn(feedKindLabels, value);
+}
+
+function oneOf<Choice extends string>(choices: readonly Choice[], value: unknown): Choice | undefined {
+  return choices.find((choice) => choice === value);
+}
+
+/** Saved orders reduced to what can be one: lists of texts that are not empty. */
+export function cleanSequences(stored: unknown): Record<string, string[]> | undefined {
+  if (!isStored(stored)) return undefined;
+  const kept = Object.entries(stored).flatMap(([group, keys]): [string, string[]][] => {
+    const texts = Array.isArray(keys) ? keys.filter((key) => typeof key === 'string') : [];
+    return texts.length > 0 ? [[group, texts]] : [];
+  });
+  return kept.length > 0 ? Object.fromEntries(kept) : undefined;
+}
+
+function readColumn(stored: unknown): FeedOwnColumn[] {
+  if (!isStored(stored) || typeof stored.id !== 'string' || !isColumnRule(stored.rule)) return [];
+  const { id, rule, filter } = stored;
+  const name = typeof stored.name === 'string' && stored.name ? stored.name : columnRuleLabel(rule);
+  return [rule === filterRule && isGroup(filter) ? { id, name, rule, filter } : { id, name, rule }];
+}
+
+function readFlags(stored: unknown): Record<string, boolean> | undefined {
+  if (!isStored(stored)) return undefined;
+  const flags = Object.entries(stored).filter(
+    (entry): entry is [string, boolean] => typeof entry[1] === 'boolean',
+  );
+  return Object.fromEntries(flags);
+}
+
+/** The choices of a stored spec that stay absent until the person makes them. */
+function readChoices(stored: Stored): Partial<FeedSpec> {
+  const choices: Partial<FeedSpec> = {};
+  const seqs = cleanSequences(stored.seqs);
+  const groupOrder = oneOf<FeedGroupOrder>(['az', 'stars', 'time', 'count'], stored.groupOrder);
+  const card = readFlags(stored.card);
+  const pullFrom = readFlags(stored.pullFrom);
+  if (stored.pinnedFirst === false) choices.pinnedFirst = false;
+  if (stored.all === true) choices.all = true;
+  if (stored.putAway === true) choices.putAway = true;
+  if (typeof stored.split === 'string' && stored.split && stored.split !== 'none')
+    choices.split = stored.split;
+  if (seqs) choices.seqs = seqs;
+  if (groupOrder) choices.groupOrder = groupOrder;
+  if (card) choices.card = card;
+  if (pullFrom) choices.pullFrom = pullFrom;
+  if (Array.isArray(stored.cols)) choices.cols = stored.cols.flatMap(readColumn);
+  return choices;
+}
+
+/** The spec of a Feed Box, read from its block's settings and put right where they do not fit together. */
+export function normalizeFeedSpec(config: { feed?: unknown } | null | undefined): FeedSpec {
+  const stored = isStored(config?.feed) ? config.feed : {};
+  const fallback = defaultFeedSpec();
+  const spec: FeedSpec = {
+    ...readChoices(stored),
+    kinds: Array.isArray(stored.kinds) ? stored.kinds.filter(isFeedKind) : fallback.kinds,
+    rules: isGroup(stored.rules) ? stored.rules : fallback.rules,
+    group: typeof stored.group === 'string' ? stored.group : fallback.group,
+    sort: typeof stored.sort === 'string' ? stored.sort : fallback.sort,
+    desc: !!stored.desc,
+    limit: typeof stored.limit === 'number' ? stored.limit : fallback.limit,
+    shape: oneOf<FeedShape>(['strip', 'gallery', 'wall', 'list'], stored.shape) ?? fallback.shape,
+    splitStyle: 'sections',
+  };
+  return repairFeedSpec(spec).spec;
+}

@@ -1,0 +1,85 @@
+import type { Goal, GoalStatus } from '#plan/document/goal-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+
+/** The shelf a goal stands on: worked on, kept for some day, or reached. */
+export type GoalCategory = 'goal' | 'dream' | 'achieved';
+
+/** What a person can make of a goal; "maintain" keeps it on the shelf of the active ones. */
+export type GoalCategoryChoice = GoalCategory | 'maintain';
+
+/** The categories in the order in which they are shown. */
+export const goalCategoryOrder: readonly GoalCategory[] = ['goal', 'dream', 'achieved'];
+
+/** What a category is called on one goal. */
+export const goalCategoryLabels: Readonly<Record<GoalCategoryChoice, string>> = {
+  goal: 'Active goal',
+  maintain: 'Active goal',
+  dream: 'Someday goal',
+  achieved: 'Achieved goal',
+};
+
+/** What a category is called over its goals. */
+export const goalCategoryPlurals: Readonly<Record<GoalCategoryChoice, string>> = {
+  goal: 'Active goals',
+  maintain: 'Active goals',
+  dream: 'Someday goals',
+  achieved: 'Achieved goals',
+};
+
+/** What one goal is called in running text. */
+export const goalKindLabels: Readonly<Record<GoalCategoryChoice, string>> = {
+  goal: 'Goal',
+  maintain: 'Goal',
+  dream: 'Someday goal',
+  achieved: 'Achieved goal',
+};
+
+const statusOfChoice: Readonly<Record<GoalCategoryChoice, GoalStatus>> = {
+  goal: 'active',
+  maintain: 'maintaining',
+  dream: 'dormant',
+  achieved: 'achieved',
+};
+
+const categoryOfStatus: Readonly<Record<string, GoalCategory>> = {
+  active: 'goal',
+  maintaining: 'goal',
+  dormant: 'dream',
+  achieved: 'achieved',
+};
+
+/** The category of a goal; an archived or released goal has none. */
+export function goalCategory(goal: Pick<Goal, 'status' | 'archivedAt'>): GoalCategory | null {
+  return goal.archivedAt ? null : (categoryOfStatus[goal.status] ?? null);
+}
+
+/** The change that brings a goal into a category. */
+export function categoryStatus(category: GoalCategoryChoice): { status: GoalStatus } {
+  return { status: statusOfChoice[category] };
+}
+
+/** What a goal is called in running text. */
+export function goalKindLabel(goal: Pick<Goal, 'status' | 'archivedAt'>): string {
+  return goalKindLabels[goalCategory(goal) ?? 'goal'];
+}
+
+/** Whether a goal is kept for some day. */
+export function isSomedayGoal(goal: Pick<Goal, 'status' | 'archivedAt'>): boolean {
+  return goalCategory(goal) === 'dream';
+}
+
+/** The goals of every category, the active ones first, each category in its own order. */
+export function sortedGoals(plan: PlanDocument): Goal[] {
+  return goalCategoryOrder.flatMap((category) => goalsOfCategory(plan, category));
+}
+
+/** The goals that are worked on, in order. */
+export function activeGoals(plan: PlanDocument): Goal[] {
+  return goalsOfCategory(plan, 'goal');
+}
+
+function goalsOfCategory(plan: PlanDocument, category: GoalCategory): Goal[] {
+  return plan.goals
+    .filter((goal) => goalCategory(goal) === category)
+    .sort((a, b) => (a.order ?? 0) - (b.order ?? 0));
+}

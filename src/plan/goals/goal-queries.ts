@@ -1,0 +1,40 @@
+import { groupByEach } from '#foundation/grouping.ts';
+import { derived } from '#plan/document/derived.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { goalsOfHabit, goalsOfTask, goalsServedByList, uniqueIds } from '#plan/links/record-links.ts';
+
+const openTasksByGoal = derived((plan: PlanDocument) => {
+  const goalsByList = new Map(
+    (plan.lists ?? []).map((list) => [list.id, [...goalsServedByList(list), list.goalId ?? '']]),
+  );
+  return groupByEach(
+    plan.tasks.filter((task) => task.status === 'open'),
+    (task) => uniqueIds([...goalsOfTask(task), ...(goalsByList.get(task.listId) ?? [])]),
+  );
+});
+
+/** The open tasks that work towards a goal: linked to it, or on a list that serves it or is its own. */
+export function goalOpenTasks(plan: PlanDocument, goal: Pick<Goal, 'id'>): readonly Task[] {
+  return openTasksByGoal(plan).get(goal.id) ?? [];
+}
+
+/** The habits that are tracked for a goal. */
+export function goalTrackingHabits(plan: PlanDocument, goal: Pick<Goal, 'id'>): Habit[] {
+  return plan.habits.filter((habit) => isHabitTracking(habit) && goalsOfHabit(habit).includes(goal.id));
+}
+
+/** The tasks filed under a goal itself, done and released ones too, in order. */
+export function goalTasks(plan: PlanDocument, goalId: string): Task[] {
+  return plan.tasks.filter((task) => task.goalId === goalId).sort((a, b) => a.order - b.order);
+}
+
+/** The active goals of a pillar, or all its goals, in order. */
+export function pillarGoals(plan: PlanDocument, pillarId: string, all = false): Goal[] {
+  return plan.goals
+    .filter((goal) => goal.pillarId === pillarId && (all || goal.status === 'active'))
+    .sort((a, b) => a.order - b.order);
+}

@@ -1,0 +1,28 @@
+import type { Goal, GoalMeasure, MeasureLogEntry } from '#plan/document/goal-types.ts';
+import { measureCurrent, measureStart } from './goal-measures.ts';
+
+/** How many logged values a goal keeps. */
+export const logLimit = 200;
+
+/**
+ * Notes the value of a goal when it differs from the one before. A change of the measure itself, its kind or its
+ * start, is no progress and is not noted.
+ */
+export function logMeasure(goal: Goal, before: GoalMeasure): void {
+  const { measure } = goal;
+  const from = measureCurrent(before);
+  const to = measureCurrent(measure);
+  if (from === undefined || to === undefined || from === to) return;
+  if (before.kind !== measure.kind || measureStart(before) !== measureStart(measure)) return;
+
+  const entry = (value: number, at: number): MeasureLogEntry => ({
+    at: new Date(at).toISOString(),
+    value,
+    kind: measure.kind,
+    ...(measure.kind === 'quantity' && { unit: measure.unit }),
+  });
+  const now = Date.now();
+  // The first entry shows where the goal stood until now.
+  const log = goal.measureLog?.length ? goal.measureLog : [entry(from, now - 1000)];
+  goal.measureLog = [...log, entry(to, now)].slice(-logLimit);
+}

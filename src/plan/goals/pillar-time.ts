@@ -1,0 +1,172 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, dateKeyOf, minutesNow, minutesOf, todayKey } from '#foundation/dates.ts';
+import { isBusyTimed, planEvents } from '#plan/calendar/calendar-events.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { uniqueIds } from '#plan/links/record-links.ts';
+import { advancesGoal, pillarsOfTask, taskMinutes } from '#plan/tasks/plan-reads.ts';
+import { isOffBalanceTask, isSourceOffBalance, pillarById } from './pillars.ts';
+
+/** A minute of a day, on the plan's clock. */
+export interface DayMinute {
+  day: DayKey;
+  minute: number;
+}
+
+/** Minutes of events that are over, and of those still to come. */
+export interface EventMinutes {
+  pastMin: number;
+  aheadMin: number;
+}
+
+/** Minutes spent on upkeep, and on active goals. */
+export interface DoneMinutes {
+  maintainMin: number;
+  buildMin: number;
+}
+
+/** A task or event that served several pillars at once. */
+export interface MultiPillarItem {
+  id: string;
+  title: string;
+  min: number;
+  pillarIds: string[];
+}
+
+interface SplitOption {
+  /** An item of several pillars gives each its part; otherwise each gets all of it. */
+  split?: boolean | undefined;
+}
+
+const presentMoment = (): DayMinute => ({ day: todayKey(), minute: minutesNow() });
+
+/** The pillars of an event: its own, else that of its calendar unless the person chose none. */
+export function eventPillars(
+  event: Pick<CalendarEvent, 'pillarId' | 'pillarIds' | 'sourceId'>,
+  sourcePillars: ReadonlyMap<string, string | null | undefined>,
+): string[] {
+  if (event.pillarIds) return uniqueIds(event.pillarIds);
+  return uniqueIds([event.pillarId === undefined ? sourcePillars.get(event.sourceId) : event.pillarId]);
+}
+
+interface TimedEvent {
+  event: CalendarEvent;
+  minutes: number;
+  pillarIds: string[];
+  past: boolean;
+}
+
+/** The busy events between two days that count for some pillar. */
+function timedEvents(plan: PlanDocument, from: DayKey, to: DayKey, now: DayMinute): TimedEvent[] {
+  const sourcePillars = new Map(plan.calendar?.sources.map((source) => [source.id, source.pillarId]));
+  return planEvents(plan).flatMap((event): TimedEvent[] => {
+    if (event.date < from || event.date > to || !event.start || !event.end) return [];
+    const end = minutesOf(event.end);
+    const minutes = end - minutesOf(event.start);
+    const pillarIds = eventPillars(event, sourcePillars);
+    if (minutes <= 0 || !pillarIds.length || isSourceOffBalance(plan, event.sourceId)) return [];
+    if (!isBusyTimed(plan, event)) return [];
+    const past = event.date < now.day || (event.date === now.day && end <= now.minute);
+    return [{ event, minutes, pillarIds, past }];
+  });
+}
+
+/** The minutes that timed events between two days give to each pillar. */
+export function eventMinutesByPillar(
+  plan: PlanDocument,
+  from: DayKey,
+  to: DayKey,
+  now: DayMinute = presentMoment(),
+  options: SplitOption = {},
+): Map<string, EventMinutes> {
+  const totals = new Map<string, EventMinutes>();
+  for (const { minutes, pillarIds, past } of timedEvents(plan, from, to, now)) {
+    for (const id of pillarIds) {
+      const total = totals.get(id) ?? { pastMin: 0, aheadMin: 0 };
+      total[past ? 'pastMin' : 'aheadMin'] += options.split ? minutes / pillarIds.length : minutes;
+      totals.set(id, total);
+    }
+  }
+  return totals;
+}
+
+/** The timed events between two days that are over and served several pillars. */
+export function multiPillarEvents(
+  plan: PlanDocument,
+  from: DayKey,
+  to: DayKey,
+  now: DayMinute = presentMoment(),
+): MultiPillarItem[] {
+  return timedEvents(plan, from, to, now)
+    .filter(({ past, pillarIds }) => past && pillarIds.length > 1)
+    .map(({ event, minutes, pillarIds }) => ({ id: event.id, title: event.title, min: minutes, pillarIds }));
+}
+
+/** The tasks done between two days that count for pillars. */
+function tasksDoneBetween(plan: PlanDocument, from: DayKey, to: DayKey): Task[] {
+  // The day in the plan's zone is dear to work out and never more than a day away from the one written down.
+  const earliest = addDays(from, -1);
+  const latest = addDays(to, 1);
+  return plan.tasks.filter((task) => {
+    if (task.status !== 'done' || !task.doneAt) return false;
+    const written = task.doneAt.slice(0, 10);
+    if (written < earliest || written > latest) return false;
+    const day = dateKeyOf(task.doneAt);
+    return day >= from && day <= to && !isOffBalanceTask(plan, task);
+  });
+}
+
+/** The minutes logged by hand between two days, by pillar; the empty text stands for none. */
+export function loggedMinutesByPillar(plan: PlanDocument, from: DayKey, to: DayKey): Map<string, number> {
+  const totals = new Map<string, number>();
+  for (const { kind, day, pillarId = '', minutes = 0 } of plan.activity ?? []) {
+    if (kind === 'logged' && day >= from && day <= to) {
+      totals.set(pillarId, (totals.get(pillarId) ?? 0) + minutes);
+    }
+  }
+  return totals;
+}
+
+/** The minutes that went into each pillar between two days; the empty text stands for no pillar of the plan. */
+export function doneMinutesByPillar(
+  plan: PlanDocument,
+  from: DayKey,
+  to: DayKey,
+  options: SplitOption = {},
+): Map<string, DoneMinutes> {
+  const totals = new Map<string, DoneMinutes>();
+  const keyOf = (id: string) => pillarById(plan, id)?.id ?? '';
+  const add = (key: string, field: keyof DoneMinutes, minutes: number) => {
+    const total = totals.get(key) ?? { maintainMin: 0, buildMin: 0 };
+    total[field] += minutes;
+    totals.set(key, total);
+  };
+
+  for (const task of tasksDoneBetween(plan, from, to)) {
+    const keys = new Set(pillarsOfTask(plan, task).map(keyOf));
+    if (!keys.size) keys.add('');
+    const minutes = options.split ? taskMinutes(task) / keys.size : taskMinutes(task);
+    const field = advancesGoal(plan, task) ? 'buildMin' : 'maintainMin';
+    for (const key of keys) add(key, field, minutes);
+  }
+  for (const [id, { pastMin }] of eventMinutesByPillar(plan, from, to, presentMoment(), options)) {
+    if (pastMin) add(keyOf(id), 'maintainMin', pastMin);
+  }
+  for (const [id, minutes] of loggedMinutesByPillar(plan, from, to)) add(keyOf(id), 'maintainMin', minutes);
+  return totals;
+}
+
+/** What was done between two days for several pillars at once, the longest first. */
+export function multiPillarItems(plan: PlanDocument, from: DayKey, to: DayKey): MultiPillarItem[] {
+  const tasks = tasksDoneBetween(plan, from, to).map((task) => ({
+    id: task.id,
+    title: task.title,
+    min: taskMinutes(task),
+    pillarIds: pillarsOfTask(plan, task),
+  }));
+  return [...tasks, ...multiPillarEvents(plan, from, to)]
+    .map((item) => ({ ...item, pillarIds: item.pillarIds.filter((id) => pillarById(plan, id)) }))
+    .filter((item) => item.pillarIds.length > 1)
+    .sort((a, b) => b.min - a.min);
+}

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import { makeGoal, makeList, makePillar, makePlan, makeProject, makeTask } from '#kit/plans.ts';
+import type { PlanList } from '#plan/document/board-types.ts';
+import { goalOfTask, isDriftingPillar, pillarOfList, resolveTaskPillar } from './pillars.ts';
+
+const plan = makePlan({
+  pillars: [makePillar('Health'), makePillar('Home'), makePillar('System', { system: 'all' })],
+  goals: [makeGoal('Run', { pillarId: 'p-health' }), makeGoal('Loose')],
+  projects: [makeProject('Build', { goalId: 'g-run' })],
+  lists: [],
+});
+const onList = (fields: Partial<PlanList>) => {
+  plan.lists = [makeList('List', fields)];
+  return makeTask('Task', { listId: 'l-list' });
+};
+
+test('the goal of a task decides its pillar, then the task itself, then what its list is tied to first', () => {
+  const task = onList({ pillarId: 'p-home' });
+  expect(resolveTaskPillar(plan, { ...task, goalId: 'g-loose', pillarId: 'p-home' })).toBeNull();
+  expect(resolveTaskPillar(plan, { ...task, goalId: 'gone', pillarId: 'p-health' })).toBe('p-health');
+  expect(resolveTaskPillar(plan, task)).toBe('p-home');
+  expect(resolveTaskPillar(plan, onList({ goalId: 'g-loose', projectId: 'pr-build' }))).toBeNull();
+  expect(resolveTaskPillar(plan, onList({ servesGoalId: 'g-run' }))).toBe('p-health');
+  expect(resolveTaskPillar(plan, onList({ projectId: 'pr-build' }))).toBe('p-home');
+});
+
+test('a list belongs to the first pillar that it or its goal names, unless that is not the person’s own', () => {
+  const pillarOf = (fields: Partial<PlanList>) => pillarOfList(plan, onList(fields).listId);
+  expect(pillarOf({ pillarIds: ['p-system', 'p-home'] })).toBeNull();
+  expect(pillarOf({ pillarIds: [], pillarId: 'p-home' })).toBe('p-home');
+  expect(pillarOf({ goalId: 'g-loose', servesGoalId: 'g-run' })).toBe('p-health');
+  expect(pillarOfList(plan, 'gone')).toBeNull();
+});
+
+test('a task belongs to the goal that its list serves while that exists, else to its project’s', () => {
+  const task = onList({ servesGoalId: 'gone', projectId: 'pr-build' });
+  expect(goalOfTask(plan, task)).toBe('g-run');
+  expect(goalOfTask(plan, { ...task, goalId: 'gone' })).toBe('gone');
+  expect(goalOfTask(plan, onList({}))).toBeNull();
+});
+
+test('a pillar drifts when it is middling and gets little of what it should', () => {
+  const middling = makePillar('Art', {
+    stance: 'maintaining',
+    satisfaction: 3,
+    energy: 'low',
+    desiredEnergy: 'high',
+  });
+  expect(isDriftingPillar(middling)).toBe(true);
+  for (const change of [
+    { stance: 'deferred' },
+    { satisfaction: 2 },
+    { energy: 'medium' },
+    { desiredEnergy: 'none' },
+  ] as const) {
+    expect(isDriftingPillar({ ...middling, ...change }), JSON.stringify(change)).toBe(false);
+  }
+});

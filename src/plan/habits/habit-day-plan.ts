@@ -1,0 +1,60 @@
+import type { ClockTime, DayKey, Weekday } from '#foundation/basic-types.ts';
+import { clockText, todayKey, weekdayOf } from '#foundation/dates.ts';
+import { compareKeys } from '#foundation/ordering.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { habitEntryState } from './habit-marks.ts';
+import {
+  doneInPeriod,
+  habitRule,
+  isBeforeStart,
+  isHabitDue,
+  isHabitTracking,
+  sortedWeekdays,
+  weekdayNames,
+} from './habit-rules.ts';
+
+/** The weekdays on which a habit is planned, or null when it may be planned on any. */
+export function habitPlanDays(habit: Habit): Weekday[] | null {
+  const rule = habitRule(habit);
+  if (rule.kind === 'fixed') return sortedWeekdays(rule.days);
+  const days = sortedWeekdays(habit.planDays ?? []);
+  return days.length ? days : null;
+}
+
+/** The time of day of a habit, or null. */
+export function habitTime(habit: Pick<Habit, 'at'>): ClockTime | null {
+  return habit.at && /^\d\d:\d\d$/.test(habit.at) ? habit.at : null;
+}
+
+/** Whether a habit belongs on a day's plan. Paused habits do: whoever lists a day leaves them out. */
+export function isHabitPlannable(plan: PlanDocument, habit: Habit, day: DayKey): boolean {
+  const rule = habitRule(habit);
+  if (!isHabitTracking(habit) || rule.kind === 'limit' || isBeforeStart(habit, day)) return false;
+  if (habit.planExtra?.includes(day)) return true;
+  if (habitPlanDays(habit)?.includes(weekdayOf(day)) === false) return false;
+  if (rule.kind === 'after') return isHabitDue(plan, habit, day);
+  if (rule.kind === 'fixed') return true;
+  return (
+    habitEntryState(plan, habit.id, day) === 'done' || doneInPeriod(plan, habit, day, rule.per) < rule.times
+  );
+}
+
+/** The habits of a day's plan: timed ones by their time, then the others in order. */
+export function habitsOfDay(plan: PlanDocument, day: DayKey = todayKey()): Habit[] {
+  // Sorts after every time of day.
+  const untimed = '~';
+  const time = (habit: Habit) => habitTime(habit) ?? untimed;
+  return plan.habits
+    .filter((habit) => isHabitPlannable(plan, habit, day))
+    .sort((a, b) => compareKeys(time(a), time(b)) || a.order - b.order);
+}
+
+/** When a habit is planned, in words: "Mon, Wed at 7 AM". A rule that names its weekdays does not repeat them. */
+export function habitPlanText(habit: Habit): string {
+  const rule = habitRule(habit);
+  if (rule.kind === 'limit') return '';
+  const days = rule.kind === 'fixed' ? '' : weekdayNames(habitPlanDays(habit) ?? []);
+  const time = habitTime(habit);
+  return [days, time && `at ${clockText(time)}`].filter(Boolean).join(' ');
+}

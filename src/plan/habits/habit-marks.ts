@@ -1,0 +1,99 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { dateKeyOf, daysBetween, todayKey } from '#foundation/dates.ts';
+import { derived } from '#plan/document/derived.ts';
+import type { HabitEntry, HabitMark } from '#plan/document/habit-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+
+/** What was marked for one habit. */
+interface HabitMarks {
+  byDay: Map<DayKey, HabitEntry>;
+  /** The days marked done, in order. */
+  doneDays: DayKey[];
+}
+
+const marksByHabit = derived((plan: PlanDocument) => {
+  const index = new Map<string, HabitMarks>();
+  for (const entry of plan.habitEntries ?? []) {
+    let marks = index.get(entry.habitId);
+    if (!marks) {
+      marks = { byDay: new Map(), doneDays: [] };
+      index.set(entry.habitId, marks);
+    }
+    if (marks.byDay.has(entry.date)) continue;
+    marks.byDay.set(entry.date, entry);
+    if (entry.state === 'done') marks.doneDays.push(entry.date);
+  }
+  for (const { doneDays } of index.values()) doneDays.sort();
+  return index;
+});
+
+/** The mark of a habit on a day, or none. */
+export function habitEntryOn(plan: PlanDocument, habitId: string, day: DayKey): HabitEntry | undefined {
+  return marksByHabit(plan).get(habitId)?.byDay.get(day);
+}
+
+/** What was marked for a habit on a day; "unknown" when nothing was. */
+export function habitEntryState(plan: PlanDocument, habitId: string, day: DayKey): HabitMark | 'unknown' {
+  return habitEntryOn(plan, habitId, day)?.state ?? 'unknown';
+}
+
+/** Whether a habit was skipped on a day. */
+export function isHabitSkipped(plan: PlanDocument, habitId: string, day: DayKey): boolean {
+  return habitEntryState(plan, habitId, day) === 'skipped';
+}
+
+/** How many times a habit was marked on a day. */
+export function habitEntryCount(plan: PlanDocument, habitId: string, day: DayKey): number {
+  const entry = habitEntryOn(plan, habitId, day);
+  if (!entry) return 0;
+  if (typeof entry.count === 'number') return Math.max(0, Math.floor(entry.count));
+  return entry.state === 'done' || entry.state === 'slipped' ? 1 : 0;
+}
+
+/** Whether the mark of a day was made on a later day; null when there is no mark or its time is not known. */
+export function markedLate(plan: PlanDocument, habitId: string, day: DayKey): boolean | null {
+  const markedAt = habitEntryOn(plan, habitId, day)?.markedAt;
+  return markedAt ? dateKeyOf(markedAt) > day : null;
+}
+
+/** The latest day on or before a day on which a habit was done, or null. */
+export function lastDoneDate(plan: PlanDocument, habitId: string, day: DayKey = todayKey()): DayKey | null {
+  const days = marksByHabit(plan).get(habitId)?.doneDays ?? [];
+  return days[countUpTo(days, day) - 1] ?? null;
+}
+
+/** On how many days between two days, both included, a habit was done. */
+export function doneDaysBetween(plan: PlanDocument, habitId: string, first: DayKey, last: DayKey): number {
+  const days = marksByHabit(plan).get(habitId)?.doneDays ?? [];
+  let count = 0;
+  for (let index = countUpTo(days, last) - 1; index >= 0 && (days[index] ?? '') >= first; index--) count++;
+  return count;
+}
+
+/** On how many days in a row, up to a day, a habit was marked done. */
+export function doneDaysInRow(plan: PlanDocument, habitId: string, day: DayKey): number {
+  const days = marksByHabit(plan).get(habitId)?.doneDays ?? [];
+  const last = countUpTo(days, day) - 1;
+  if (days[last] !== day) return 0;
+  let low = 0;
+  let high = last;
+  // Days in a row lie as far from each other as their places do.
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (daysBetween(days[middle] ?? '', day) === last - middle) high = middle;
+    else low = middle + 1;
+  }
+  return last - low + 1;
+}
+
+/** How many of the sorted days lie on or before a day. */
+function countUpTo(days: readonly DayKey[], day: DayKey): number {
+  let low = 0;
+  let high = days.length;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if ((days[middle] ?? '') <= day) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}

@@ -1,0 +1,29 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, todayKey } from '#foundation/dates.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { habitMissedTwice, habitSuccessRatio } from './habit-progress.ts';
+import { isHabitPaused, isHabitTracking } from './habit-rules.ts';
+
+/** The last day of a pause that lasts until the person ends it. */
+export const pauseForever: DayKey = '9999-12-31';
+
+const pauseDays: Readonly<Record<string, number>> = { week: 7, twoweeks: 14 };
+
+/** The last day of a pause that begins on a day. */
+export function pauseUntil(choice: string, from: DayKey = todayKey()): DayKey {
+  const days = pauseDays[choice];
+  return days ? addDays(from, days - 1) : pauseForever;
+}
+
+const fewestCounted = 4;
+
+/** In what way a habit is hard to keep at the moment, in words, or null. */
+export function habitNudge(plan: PlanDocument, habit: Habit, day: DayKey = todayKey()): string | null {
+  if (!isHabitTracking(habit) || isHabitPaused(habit, day)) return null;
+  const missed = habitMissedTwice(plan, habit, day);
+  if (missed) return missed.said;
+  const month = habitSuccessRatio(plan, habit, 28, day);
+  if (!month || month.of < fewestCounted || month.ratio >= 0.5) return null;
+  return `Done ${month.hit} of ${month.of} times in the last four weeks`;
+}

@@ -1,0 +1,319 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, daysBetween, todayKey, weekdayOf } from '#foundation/dates.ts';
+import type { Habit, HabitPeriod, HabitRecurrence } from '#plan/document/habit-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import {
+  doneDaysInRow,
+  habitEntryCount,
+  habitEntryState,
+  isHabitSkipped,
+  lastDoneDate,
+} from './habit-marks.ts';
+import {
+  daysLeftInPeriod,
+  describeHabitRule,
+  doneInPeriod,
+  type HabitDayState,
+  habitDayState,
+  habitRule,
+  habitStart,
+  isBeforeStart,
+  isDoneState,
+  isHabitTracking,
+  limitCountInPeriod,
+  periodDays,
+  periodEnd,
+  periodStart,
+  perWords,
+  rulePeriod,
+  sortedWeekdays,
+} from './habit-rules.ts';
+
+/** How often a habit was kept, of how often it could have been. */
+export interface HabitSuccess {
+  hit: number;
+  of: number;
+  ratio: number;
+  /** What was counted; a "turn" is one time that the habit came round. */
+  unit: HabitPeriod | 'turn';
+}
+
+/** How far the current period of a habit has got. */
+export interface HabitPeriodProgress {
+  done: number;
+  /** Null when the rule sets no number. */
+  want: number | null;
+  daysLeft: number;
+  per: HabitPeriod;
+  limit: boolean;
+  /** What is wanted cannot be kept any more. */
+  outOfReach: boolean;
+}
+
+/** Whether a habit has become automatic enough to stop tracking it. */
+export interface GraduationOffer {
+  ready: boolean;
+  why: string;
+}
+
+/** A habit that was missed the last two times it came round. */
+export interface MissedTwice {
+  since: DayKey;
+  said: string;
+}
+
+/** 25/28 days, 3/4 weeks, 2/3 times it came round */
+export function successText({ hit, of, unit }: HabitSuccess): string {
+  return `${hit}/${of} ${unit === 'turn' ? 'times it came round' : `${unit}s`}`;
+}
+
+function success(hit: number, of: number, unit: HabitSuccess['unit']): HabitSuccess | null {
+  return of ? { hit, of, ratio: hit / of, unit } : null;
+}
+
+const mostPeriods = 400;
+
+/** The starts of the whole periods that ended within so many days before a day, newest first. */
+export function pastPeriodStarts(
+  day: DayKey,
+  per: HabitPeriod,
+  days: number,
+  start: DayKey | null,
+): DayKey[] {
+  const starts: DayKey[] = [];
+  let end = addDays(periodStart(day, per), -1);
+  while (starts.length < mostPeriods && daysBetween(end, day) <= days && end >= (start ?? '')) {
+    const first = periodStart(end, per);
+    starts.push(first);
+    end = addDays(first, -1);
+  }
+  return starts;
+}
+
+/** The days of a habit's life among the last so many days up to a day, newest first; no day after today. */
+function livedDays(habit: Habit, day: DayKey, days: number): DayKey[] {
+  const today = todayKey();
+  return Array.from({ length: days }, (_, index) => addDays(day, -index)).filter(
+    (each) => each <= today && !isBeforeStart(habit, each),
+  );
+}
+
+/** How well a habit was kept over the last days, or null when there is nothing to count yet. */
+export function habitSuccessRatio(
+  plan: PlanDocument,
+  habit: Habit,
+  days = 28,
+  day: DayKey = todayKey(),
+): HabitSuccess | null {
+  const rule = habitRule(habit);
+  const lived = () => livedDays(habit, day, days);
+  const unskipped = () => lived().filter((each) => !isHabitSkipped(plan, habit.id, each));
+  const periods = (per: HabitPeriod) => pastPeriodStarts(day, per, days, habitStart(habit));
+
+  if (rule.kind === 'limit' && rule.per === 'day') {
+    const counted = unskipped();
+    const held = counted.filter((each) => habitEntryCount(plan, habit.id, each) <= rule.atMost);
+    return success(held.length, counted.length, 'day');
+  }
+  if (rule.kind === 'limit') {
+    const counted = periods(rule.per);
+    const held = counted.filter((start) => limitCountInPeriod(plan, habit, start) <= rule.atMost);
+    return success(held.length, counted.length, rule.per);
+  }
+  if (rule.kind === 'quota') {
+    const counted = periods(rule.per);
+    const met = counted.filter((start) => doneInPeriod(plan, habit, start, rule.per) >= rule.times);
+    return success(met.length, counted.length, rule.per);
+  }
+  if (rule.kind === 'after') {
+    const counted = lived();
+    if (counted.length < rule.everyDays) return null;
+    const done = counted.filter((each) => habitEntryState(plan, habit.id, each) === 'done').length;
+    const turns = Math.max(1, Math.round(counted.length / rule.everyDays));
+    return success(Math.min(done, turns), turns, 'turn');
+  }
+  const states = unskipped()
+    .map((each) => habitDayState(plan, habit, each))
+    .filter((state) => state !== 'off');
+  return success(states.filter(isDoneState).length, states.length, 'day');
+}
+
+const passedOver = (state: HabitDayState) => state === 'off' || state === 'skipped';
+
+/** How many days in a row a habit with fixed days was done, up to now. */
+export function habitStreak(plan: PlanDocument, habit: Habit, day: DayKey = todayKey()): number {
+  if (habitRule(habit).kind !== 'fixed') return 0;
+  let each = isDoneState(habitDayState(plan, habit, day)) ? day : addDays(day, -1);
+  let run = 0;
+  for (let steps = 0; steps < 1000; steps++) {
+    const inRow = doneDaysInRow(plan, habit.id, each);
+    const isOver = () => isBeforeStart(habit, each) || !passedOver(habitDayState(plan, habit, each));
+    if (inRow === 0 && isOver()) break;
+    run += inRow;
+    each = addDays(each, -(inRow || 1));
+  }
+  return run;
+}
+
+/** The longest run of done days within the last days, for habits with fixed days and for limits. */
+export function bestStreak(plan: PlanDocument, habit: Habit, days = 90, day: DayKey = todayKey()): number {
+  const { kind } = habitRule(habit);
+  if (kind !== 'fixed' && kind !== 'limit') return 0;
+  let best = 0;
+  let run = 0;
+  for (const each of livedDays(habit, day, days)) {
+    const state = habitDayState(plan, habit, each);
+    if (passedOver(state)) continue;
+    run = isDoneState(state) ? run + 1 : 0;
+    best = Math.max(best, run);
+  }
+  return best;
+}
+
+/** How far the period that holds a day has got. */
+export function habitPeriodProgress(
+  plan: PlanDocument,
+  habit: Habit,
+  day: DayKey = todayKey(),
+): HabitPeriodProgress {
+  const rule = habitRule(habit);
+  const per = rulePeriod(rule) ?? 'week';
+  const daysLeft = daysLeftInPeriod(day, per);
+  const progress = { per, daysLeft, limit: false, outOfReach: false };
+  if (rule.kind === 'limit') {
+    const done = limitCountInPeriod(plan, habit, day);
+    const want = per === 'day' ? null : rule.atMost;
+    return { ...progress, done, want, limit: true, outOfReach: want !== null && done > want };
+  }
+  const done = doneInPeriod(plan, habit, day, per);
+  if (rule.kind === 'after') return { ...progress, done, want: null };
+  if (rule.kind === 'fixed') {
+    const wanted = periodDays(day, per).filter(
+      (each) => !isBeforeStart(habit, each) && rule.days.includes(weekdayOf(each)),
+    );
+    return { ...progress, done, want: wanted.length };
+  }
+  const want = isBeforeStart(habit, periodEnd(day, per)) ? 0 : rule.times;
+  return { ...progress, done, want, outOfReach: want > 0 && done + daysLeft < want };
+}
+
+const graduationPauseDays = 56;
+
+/** Whether a habit can stop being tracked, or null while there is too little to say. */
+export function habitGraduation(
+  plan: PlanDocument,
+  habit: Habit,
+  day: DayKey = todayKey(),
+): GraduationOffer | null {
+  if (!isHabitTracking(habit)) return null;
+  if (habit.gradSnoozedAt && daysBetween(habit.gradSnoozedAt, day) < graduationPauseDays) return null;
+  const month = habitSuccessRatio(plan, habit, 28, day);
+  if (!month || month.of < (month.unit === 'day' ? 12 : 3)) return null;
+  const fortnight = habitSuccessRatio(plan, habit, 14, day);
+  const misses = fortnight ? fortnight.of - fortnight.hit : 1;
+  const text = successText(month);
+  if (month.ratio >= 0.9 && misses === 0) {
+    return {
+      ready: true,
+      why: `${text} over the last four weeks, and nothing missed in a fortnight. That is a habit, not a project. You can stop tracking it — Orvane will keep the record and can start asking again any time.`,
+    };
+  }
+  return {
+    ready: false,
+    why:
+      month.ratio >= 0.7
+        ? `${text}. Close — graduation is offered at nine in ten with a clean fortnight.`
+        : `${text}. Still worth tracking.`,
+  };
+}
+
+/** Whether a habit was missed the last two times it came round, or null. */
+export function habitMissedTwice(
+  plan: PlanDocument,
+  habit: Habit,
+  day: DayKey = todayKey(),
+): MissedTwice | null {
+  if (!isHabitTracking(habit) || wasPausedLately(habit, day)) return null;
+  const rule = habitRule(habit);
+  switch (rule.kind) {
+    case 'fixed':
+      return missedTwoDays(plan, habit, rule.days, day);
+    case 'quota':
+      return rule.per === 'day' ? null : missedTwoPeriods(plan, habit, rule.times, rule.per, day);
+    case 'after':
+      return missedTwoTurns(plan, habit, rule.everyDays, day);
+    case 'limit':
+      return null;
+  }
+}
+
+function wasPausedLately({ pausedFrom, pausedUntil }: Habit, day: DayKey): boolean {
+  return !!pausedFrom && !!pausedUntil && pausedFrom <= day && pausedUntil >= addDays(day, -14);
+}
+
+function missedTwoDays(plan: PlanDocument, habit: Habit, days: number[], day: DayKey): MissedTwice | null {
+  if (isDoneState(habitDayState(plan, habit, day))) return null;
+  const yesterday = addDays(day, -1);
+  const [last, before] = Array.from({ length: 14 }, (_, index) => addDays(yesterday, -index)).filter(
+    (each) => !isBeforeStart(habit, each) && days.includes(weekdayOf(each)),
+  );
+  if (!last || !before) return null;
+  const missed = [last, before].every((each) => {
+    const state = habitDayState(plan, habit, each);
+    return state === 'missed' || state === 'unknown';
+  });
+  if (!missed) return null;
+  const daily = sortedWeekdays(days).length === 7;
+  return { since: before, said: `Missed ${daily ? 'yesterday and the day before' : 'the last two times'}` };
+}
+
+function missedTwoPeriods(
+  plan: PlanDocument,
+  habit: Habit,
+  times: number,
+  per: HabitPeriod,
+  day: DayKey,
+): MissedTwice | null {
+  const since = periodStart(day, per);
+  const last = periodStart(addDays(since, -1), per);
+  const before = periodStart(addDays(last, -1), per);
+  if ((habitStart(habit) ?? '') > before) return null;
+  if ([last, before].some((start) => doneInPeriod(plan, habit, start, per) >= times)) return null;
+  return { since, said: `Short of ${times} ${perWords(per)} for the last two ${per}s` };
+}
+
+function missedTwoTurns(
+  plan: PlanDocument,
+  habit: Habit,
+  everyDays: number,
+  day: DayKey,
+): MissedTwice | null {
+  const done = lastDoneDate(plan, habit.id, day);
+  const from = done ?? habitStart(habit);
+  if (!from || daysBetween(from, day) < 3 * everyDays) return null;
+  return {
+    since: addDays(from, 3 * everyDays),
+    said: done ? `Last done ${daysBetween(done, day)} days ago` : 'Not done yet',
+  };
+}
+
+function easierRecurrence(rule: HabitRecurrence): HabitRecurrence | null {
+  switch (rule.kind) {
+    case 'fixed':
+      if (rule.days.length < 2) return null;
+      return { kind: 'quota', times: rule.days.length >= 5 ? 3 : rule.days.length - 1, per: 'week' };
+    case 'quota':
+      if (rule.times > 1) return { kind: 'quota', times: rule.times - 1, per: rule.per };
+      return rule.per === 'week' ? { kind: 'quota', times: 2, per: 'month' } : null;
+    case 'after':
+      return { kind: 'after', everyDays: rule.everyDays + Math.max(1, Math.ceil(rule.everyDays / 2)) };
+    case 'limit':
+      return null;
+  }
+}
+
+/** A rule that asks less, to offer for a habit that is hard to keep, or null when there is none. */
+export function easierHabitRule(habit: Habit): { recurrence: HabitRecurrence; label: string } | null {
+  const recurrence = easierRecurrence(habitRule(habit));
+  return recurrence && { recurrence, label: describeHabitRule(recurrence) };
+}

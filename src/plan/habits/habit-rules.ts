@@ -1,0 +1,220 @@
+import type { DayKey, Weekday } from '#foundation/basic-types.ts';
+import {
+  addDays,
+  dateKeyOf,
+  daysBetween,
+  monthEnd,
+  monthStart,
+  shortDayNames,
+  todayKey,
+  weekdayOf,
+  weekStart,
+} from '#foundation/dates.ts';
+import type { Habit, HabitMark, HabitPeriod, HabitRecurrence } from '#plan/document/habit-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { doneDaysBetween, habitEntryCount, habitEntryState, lastDoneDate } from './habit-marks.ts';
+
+/**
+ * Whether a habit is due on a day: "covered" when its period has all its times already, "resting" while the days
+ * since it was last done have not passed.
+ */
+export type HabitDueState = 'off' | 'due' | 'covered' | 'resting';
+
+/** What a day shows for a habit: its mark, or what follows from the rule. */
+export type HabitDayState = HabitMark | 'off' | 'unknown';
+
+const everyWeekday: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
+
+/** The rule of a habit; one without a rule is due every day. */
+export function habitRule(habit: Pick<Habit, 'recurrence' | 'timesPerWeek'>): HabitRecurrence {
+  if (habit.recurrence) return habit.recurrence;
+  if (habit.timesPerWeek > 0) return { kind: 'quota', times: habit.timesPerWeek, per: 'week' };
+  return { kind: 'fixed', days: [...everyWeekday] };
+}
+
+/** How many marks make a day done. */
+export function timesPerDay(rule: HabitRecurrence): number {
+  const times = 'timesPerDay' in rule ? rule.timesPerDay : undefined;
+  return typeof times === 'number' && times > 1 ? Math.floor(times) : 1;
+}
+
+/** The period in which a rule counts, or null when it counts in none. */
+export function rulePeriod(rule: HabitRecurrence): HabitPeriod | null {
+  return 'per' in rule ? rule.per : null;
+}
+
+/** The first day of the period that holds a day. */
+export function periodStart(day: DayKey, per: HabitPeriod): DayKey {
+  if (per === 'day') return day;
+  return per === 'week' ? weekStart(day) : monthStart(day);
+}
+
+/** The last day of the period that holds a day. */
+export function periodEnd(day: DayKey, per: HabitPeriod): DayKey {
+  if (per === 'day') return day;
+  return per === 'week' ? addDays(weekStart(day), 6) : monthEnd(day);
+}
+
+/** Every day of the period that holds a day. */
+export function periodDays(day: DayKey, per: HabitPeriod): DayKey[] {
+  const start = periodStart(day, per);
+  return Array.from({ length: daysLeftInPeriod(start, per) }, (_, index) => addDays(start, index));
+}
+
+/** The days left in a period, the day itself among them. */
+export function daysLeftInPeriod(day: DayKey, per: HabitPeriod): number {
+  return daysBetween(day, periodEnd(day, per)) + 1;
+}
+
+/** a day, a week, a month */
+export function perWords(per: HabitPeriod): string {
+  return `a ${per}`;
+}
+
+/** today, this week, this month */
+export function thisPeriodWords(per: HabitPeriod): string {
+  return per === 'day' ? 'today' : `this ${per}`;
+}
+
+/** Weekdays by their short names, from Sunday on. */
+export function weekdayNames(days: readonly Weekday[]): string {
+  return days.map((day) => shortDayNames[day]).join(', ');
+}
+
+/** A rule in words. */
+export function describeHabitRule(rule: HabitRecurrence): string {
+  const times = timesPerDay(rule);
+  switch (rule.kind) {
+    case 'limit':
+      if (rule.atMost > 0) return `at most ${rule.atMost}× ${perWords(rule.per)}`;
+      return rule.per === 'day' ? 'never' : `not at all ${thisPeriodWords(rule.per)}`;
+    case 'quota':
+      return `${rule.times}× ${perWords(rule.per)}, any days${times > 1 ? `, ${times}× on a day` : ''}`;
+    case 'after':
+      return rule.everyDays === 1
+        ? 'the day after each time'
+        : `every ${rule.everyDays} days after each time`;
+    case 'fixed':
+      return rule.days.length ? `${weekdayWords(rule.days)}${times > 1 ? `, ${times}× a day` : ''}` : 'never';
+  }
+}
+
+function weekdayWords(days: readonly Weekday[]): string {
+  const sorted = sortedWeekdays(days);
+  const wellKnown: Record<string, string> = { '0123456': 'every day', '12345': 'weekdays', '06': 'weekends' };
+  return wellKnown[sorted.join('')] ?? weekdayNames(sorted);
+}
+
+/** Weekdays in order from Sunday, without repeats and anything that is none. */
+export function sortedWeekdays(days: readonly Weekday[]): Weekday[] {
+  return everyWeekday.filter((day) => days.includes(day));
+}
+
+/** What the store records for a day that was marked so many times. */
+export function habitStateForCount(rule: HabitRecurrence, count: number): HabitMark | 'unknown' {
+  if (count <= 0) return 'unknown';
+  if (rule.kind === 'limit') return 'slipped';
+  return count >= timesPerDay(rule) ? 'done' : 'partial';
+}
+
+/** Whether a day's state counts as kept. */
+export function isDoneState(state: HabitDayState): boolean {
+  return state === 'done' || state === 'auto';
+}
+
+/** On how many days of a period a habit was done. */
+export function doneInPeriod(
+  plan: PlanDocument,
+  habit: Pick<Habit, 'id'>,
+  day: DayKey = todayKey(),
+  per: HabitPeriod = 'week',
+): number {
+  return doneDaysBetween(plan, habit.id, periodStart(day, per), periodEnd(day, per));
+}
+
+/** How many slips a limit had in its period; 0 for other rules. */
+export function limitCountInPeriod(plan: PlanDocument, habit: Habit, day: DayKey = todayKey()): number {
+  const rule = habitRule(habit);
+  if (rule.kind !== 'limit') return 0;
+  return periodDays(day, rule.per).reduce((sum, each) => sum + habitEntryCount(plan, habit.id, each), 0);
+}
+
+/** The first day of a habit, or null when it is not known. */
+export function habitStart(habit: Pick<Habit, 'createdAt'>): DayKey | null {
+  return habit.createdAt ? dateKeyOf(habit.createdAt) : null;
+}
+
+/** Whether a habit is tracked, neither graduated nor let go. */
+export function isHabitTracking(habit: Pick<Habit, 'status'>): boolean {
+  return (habit.status ?? 'tracking') === 'tracking';
+}
+
+/** Whether a habit rests on a day because the person paused it. */
+export function isHabitPaused(
+  habit: Pick<Habit, 'pausedFrom' | 'pausedUntil'>,
+  day: DayKey = todayKey(),
+): boolean {
+  const { pausedFrom, pausedUntil } = habit;
+  return !!pausedFrom && !!pausedUntil && day >= pausedFrom && day <= pausedUntil;
+}
+
+/** Whether a day lies before a habit was begun. */
+export function isBeforeStart(habit: Pick<Habit, 'createdAt'>, day: DayKey): boolean {
+  return day < (habitStart(habit) ?? '');
+}
+
+/** Whether the rule of a habit asks for it on a day. */
+export function habitDueState(plan: PlanDocument, habit: Habit, day: DayKey = todayKey()): HabitDueState {
+  if (isBeforeStart(habit, day) || isHabitPaused(habit, day)) return 'off';
+  const rule = habitRule(habit);
+  switch (rule.kind) {
+    case 'limit':
+      return 'off';
+    case 'fixed':
+      return rule.days.includes(weekdayOf(day)) ? 'due' : 'off';
+    case 'quota':
+      if (habitEntryState(plan, habit.id, day) === 'done') return 'due';
+      return doneInPeriod(plan, habit, day, rule.per) >= rule.times ? 'covered' : 'due';
+    case 'after': {
+      const last = lastDoneDate(plan, habit.id, day);
+      return last && daysBetween(last, day) < rule.everyDays ? 'resting' : 'due';
+    }
+  }
+}
+
+/** Whether a habit is due on a day. */
+export function isHabitDue(plan: PlanDocument, habit: Habit, day: DayKey): boolean {
+  return habitDueState(plan, habit, day) === 'due';
+}
+
+/** What a day shows for a habit. */
+export function habitDayState(plan: PlanDocument, habit: Habit, day: DayKey): HabitDayState {
+  const rule = habitRule(habit);
+  const marked = habitEntryState(plan, habit.id, day);
+  if (rule.kind === 'limit') {
+    if (marked === 'skipped') return 'skipped';
+    if (habitEntryCount(plan, habit.id, day) > 0) return 'slipped';
+    if (isBeforeStart(habit, day)) return 'off';
+    return day > todayKey() ? 'unknown' : 'done';
+  }
+  if (marked !== 'unknown') return marked;
+  const due = habitDueState(plan, habit, day);
+  if (due === 'covered') return 'auto';
+  if (due !== 'due') return 'off';
+  if (day >= todayKey()) return 'unknown';
+  return rule.kind === 'fixed' ? 'missed' : 'off';
+}
+
+/** How a day went for a habit; "open" while it is neither kept nor missed. */
+export function habitDayResult(plan: PlanDocument, habit: Habit, day: DayKey): 'missed' | 'done' | 'open' {
+  const state = habitDayState(plan, habit, day);
+  if (state === 'missed') return 'missed';
+  return isDoneState(state) ? 'done' : 'open';
+}
+
+/** The tracked habits that are due on a day. */
+export function dueHabits(plan: PlanDocument, day: DayKey = todayKey()): Habit[] {
+  return plan.habits
+    .filter((habit) => isHabitTracking(habit) && isHabitDue(plan, habit, day))
+    .sort((a, b) => a.order - b.order);
+}

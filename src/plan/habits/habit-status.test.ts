@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeHabit, makePlan } from '#kit/plans.ts';
+import type { Habit, HabitEntry } from '#plan/document/habit-types.ts';
+import { habitNudge, pauseUntil } from './habit-nudge.ts';
+import { habitStatusText } from './habit-status.ts';
+
+// A Wednesday; its week began on the 1st.
+const today = '2026-03-04';
+
+function planWith(
+  fields: Partial<Habit>,
+  marks: [day: string, state: HabitEntry['state'], count?: number][],
+) {
+  const habit = makeHabit('Run', { createdAt: '2026-01-01', ...fields });
+  const habitEntries = marks.map(([date, state, count]) => ({
+    habitId: habit.id,
+    date,
+    state,
+    ...(count !== undefined && { count }),
+  }));
+  return { habit, plan: makePlan({ habits: [habit], habitEntries }) };
+}
+
+test.each<[string, Habit['recurrence'], Parameters<typeof planWith>[1]]>([
+  [
+    '1 of 3 this week',
+    { kind: 'quota', times: 3, per: 'week' },
+    [
+      ['2026-03-02', 'done'],
+      ['2026-02-28', 'done'],
+    ],
+  ],
+  [
+    '2 of 8 this month',
+    { kind: 'quota', times: 8, per: 'month' },
+    [
+      ['2026-03-02', 'done'],
+      ['2026-03-04', 'done'],
+    ],
+  ],
+  ['3 of 2 used this week', { kind: 'limit', atMost: 2, per: 'week' }, [['2026-03-03', 'slipped', 3]]],
+  ['held today', { kind: 'limit', atMost: 0, per: 'day' }, [['2026-03-03', 'slipped', 1]]],
+  ['slipped today', { kind: 'limit', atMost: 0, per: 'day' }, [[today, 'slipped', 1]]],
+  ['every day', undefined, []],
+  [
+    'every day · 2-day streak',
+    { kind: 'fixed', days: [0, 1, 2, 3, 4, 5, 6] },
+    [
+      ['2026-03-02', 'done'],
+      ['2026-03-03', 'done'],
+    ],
+  ],
+  ['every 3 days after each time', { kind: 'after', everyDays: 3 }, [[today, 'done']]],
+])('a habit says %s', (says, recurrence, marks) => {
+  setClock(`${today}T12:00:00Z`);
+  const { plan, habit } = planWith({ ...(recurrence && { recurrence }) }, marks);
+  expect(habitStatusText(plan, habit, today)).toBe(says);
+});
+
+test('a habit that is hard to keep says so, unless it rests', () => {
+  setClock(`${today}T12:00:00Z`);
+  const rarely = [
+    ['2026-03-03', 'done'],
+    ['2026-03-01', 'done'],
+  ] as const;
+  const says = (fields: Partial<Habit>, marks: Parameters<typeof planWith>[1] = []) => {
+    const { plan, habit } = planWith(fields, marks);
+    return habitNudge(plan, habit, today);
+  };
+  expect(says({})).toBe('Missed yesterday and the day before');
+  expect(
+    says(
+      {},
+      rarely.map((mark) => [...mark]),
+    ),
+  ).toBe('Done 2 of 28 times in the last four weeks');
+  expect(says({ status: 'graduated' })).toBeNull();
+  expect(says({ pausedFrom: today, pausedUntil: pauseUntil('week', today) })).toBeNull();
+  expect(says({ createdAt: today })).toBeNull();
+});
+
+test.each([
+  ['week', '2026-03-10'],
+  ['twoweeks', '2026-03-17'],
+  ['resume', '9999-12-31'],
+])('a pause for "%s" ends on %s', (choice, end) => expect(pauseUntil(choice, today)).toBe(end));

@@ -1,0 +1,229 @@
+import type { BoardKind, BoardRef } from '#foundation/basic-types.ts';
+import { isBoardKindShown } from '#foundation/build-settings.ts';
+import { recordById } from '#foundation/records.ts';
+import type { BoardEntry, BoardFields, PlanList } from '#plan/document/board-types.ts';
+import { derived } from '#plan/document/derived.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { goalsServedByList } from '#plan/links/record-links.ts';
+
+/** The two halves of the application in which a board can be worked with. */
+export type BoardSide = 'do' | 'plan' | 'both';
+
+/** The goal, project or list that a board stands for. */
+export function boardRecord(
+  plan: PlanDocument,
+  board: BoardRef | undefined,
+): (BoardFields & { id: string }) | undefined {
+  switch (board?.kind) {
+    case 'goal':
+      return recordById(plan.goals, board.id);
+    case 'project':
+      return recordById(plan.projects, board.id);
+    case 'list':
+      return recordById(plan.lists, board.id);
+    default:
+      return undefined;
+  }
+}
+
+/** The kind of the board with an id. */
+export function boardKindOf(plan: PlanDocument, id: string): BoardKind {
+  if (recordById(plan.goals, id)) return 'goal';
+  return recordById(plan.projects, id) ? 'project' : 'list';
+}
+
+/** What the board with an id is called. */
+export function boardTitleOf(plan: PlanDocument, id: string): string {
+  const titled = recordById(plan.goals, id) ?? recordById(plan.projects, id);
+  return titled?.title ?? recordById(plan.lists, id)?.name ?? 'that list';
+}
+
+/** The calendar that a board is linked to, while its calendar feature is on. */
+export function linkedCalendarId(record: Pick<BoardFields, 'calendarId' | 'features'>): string | undefined {
+  return (record.features?.includes('calendar') && record.calendarId) || undefined;
+}
+
+/** The calendar of a board, when the plan has that calendar. */
+export function calendarOfRoot(plan: PlanDocument, kind: BoardKind, id: string): string | undefined {
+  const record = boardRecord(plan, { kind, id });
+  return record && recordById(plan.calendar?.sources, linkedCalendarId(record))?.id;
+}
+
+/** Positions of boards and folders in the order that the person gave the sidebar. */
+export const sidebarPositions = derived(
+  (plan): ReadonlyMap<string, number> =>
+    new Map((plan.settings.boardOrder ?? []).map((id, position) => [id, position])),
+);
+
+function entryOf(kind: BoardKind, name: string, record: Goal | PlanList): BoardEntry {
+  return {
+    id: record.id,
+    kind,
+    route: kind,
+    name,
+    glyph: record.glyph,
+    hue: record.hue,
+    calendarId: linkedCalendarId(record),
+    pillarId: record.pillarId,
+    order: record.order ?? 0,
+    hidden: false,
+    folderId: record.folderId ?? undefined,
+    archivedAt: record.archivedAt,
+  };
+}
+
+function entryOfList(list: PlanList): BoardEntry {
+  return {
+    ...entryOf('list', list.name, list),
+    glyph: list.glyph ?? (list.isInbox ? '📥' : undefined),
+    hidden: list.isDefault && !list.isInbox,
+    goalId: list.servesGoalId,
+  };
+}
+
+const allBoards = derived((plan): readonly BoardEntry[] => {
+  const positions = sidebarPositions(plan);
+  const goals = plan.goals.filter((goal) => goal.status === 'active');
+  const boards = [
+    ...goals.map((goal) => entryOf('goal', goal.title, goal)),
+    ...(plan.lists ?? []).map(entryOfList),
+  ];
+  return boards.sort((a, b) => {
+    const placeA = positions.get(a.id) ?? Number.POSITIVE_INFINITY;
+    const placeB = positions.get(b.id) ?? Number.POSITIVE_INFINITY;
+    if (placeA !== placeB) return placeA - placeB;
+    if (a.kind !== b.kind) return a.kind === 'goal' ? -1 : 1;
+    return a.order - b.order || a.name.localeCompare(b.name);
+  });
+});
+
+/** The boards in sidebar order: active goals and lists, either the archived ones or the others. */
+export function listBoards(
+  plan: PlanDocument,
+  options: { archived?: boolean | undefined; includeHidden?: boolean | undefined } = {},
+): BoardEntry[] {
+  return allBoards(plan).filter(
+    (board) =>
+      Boolean(board.archivedAt) === Boolean(options.archived) && (options.includeHidden || !board.hidden),
+  );
+}
+
+/**
+ * The list into which quick capture files.
+ *
+ * Archived and Someday lists are passed over, because a new task would be seen nowhere there.
+ */
+export function captureList(plan: PlanDocument): PlanList | undefined {
+  const lists = plan.lists ?? [];
+  const open = lists.filter((list) => !list.archivedAt && !list.someday);
+  return (
+    open.find((list) => list.isCapture) ??
+    open.find((list) => list.isInbox) ??
+    open.find((list) => !list.isDefault) ??
+    lists.find((list) => list.isInbox) ??
+    open[0] ??
+    lists[0]
+  );
+}
+
+/** Whether the sidebar always shows a board, never, or while it holds something. */
+export function boardShowMode(plan: PlanDocument, board: BoardRef): 'show' | 'hide' | 'auto' {
+  const chosen = plan.settings.boardShow?.[board.id];
+  if (chosen === 'show' || chosen === 'hide' || chosen === 'auto') return chosen;
+  return board.kind === 'list' && recordById(plan.lists, board.id)?.isInbox ? 'auto' : 'show';
+}
+
+const itemCounts = derived((plan): ReadonlyMap<string, number> => {
+  const counts = new Map<string, number>();
+  const add = (id: string | null | undefined) => {
+    if (id) counts.set(id, (counts.get(id) ?? 0) + 1);
+  };
+  for (const task of plan.tasks) {
+    if (task.status !== 'open') continue;
+    const list = recordById(plan.lists, task.listId);
+    if (!list) continue;
+    add(list.id);
+    add(list.goalId);
+    add(list.projectId);
+  }
+  for (const note of plan.notes) add(note.attachedToId);
+  return counts;
+});
+
+/** How many open tasks and notes a board holds. */
+export function boardItemCount(plan: PlanDocument, board: Pick<BoardRef, 'id'>): number {
+  return itemCounts(plan).get(board.id) ?? 0;
+}
+
+/** Whether the sidebar shows a board. */
+export function boardVisible(plan: PlanDocument, board: BoardRef): boolean {
+  if (!isBoardKindShown(plan, board)) return false;
+  const mode = boardShowMode(plan, board);
+  return mode === 'auto' ? boardItemCount(plan, board) > 0 : mode === 'show';
+}
+
+/** The side that a board was put on. */
+export function boardSideOf(plan: PlanDocument, board: Pick<BoardRef, 'id'>): BoardSide {
+  return plan.settings.boardSide?.[board.id] ?? 'do';
+}
+
+/** Whether a board is offered on a side; the side for doing offers every board. */
+export function boardInSide(plan: PlanDocument, board: BoardRef, side: BoardSide): boolean {
+  if (!isBoardKindShown(plan, board)) return false;
+  if (side === 'do') return true;
+  const own = boardSideOf(plan, board);
+  return own === side || own === 'both';
+}
+
+/** What a board hangs on: the goal that it serves, else its pillar. */
+export function boardAnchor(
+  board: Pick<BoardEntry, 'goalId' | 'pillarId'>,
+): { kind: 'goal' | 'pillar'; id: string } | { kind: 'none' } {
+  if (board.goalId) return { kind: 'goal', id: board.goalId };
+  if (board.pillarId) return { kind: 'pillar', id: board.pillarId };
+  return { kind: 'none' };
+}
+
+/** The boards that serve a goal. */
+export function boardsOfGoal(plan: PlanDocument, goalId: string): BoardEntry[] {
+  return listBoards(plan).filter((board) => {
+    const list = board.kind === 'list' ? recordById(plan.lists, board.id) : undefined;
+    return list !== undefined && goalsServedByList(list).includes(goalId);
+  });
+}
+
+/** The board on which a task hangs: its goal, else its list's project or goal, else its list. */
+export function rootOfTask(
+  plan: PlanDocument,
+  task: { goalId?: string | null; listId?: string | null },
+): BoardRef | undefined {
+  if (task.goalId) return { kind: 'goal', id: task.goalId };
+  const list = recordById(plan.lists, task.listId);
+  if (!list) return undefined;
+  if (list.projectId) return { kind: 'project', id: list.projectId };
+  if (list.goalId) return { kind: 'goal', id: list.goalId };
+  return { kind: 'list', id: list.id };
+}
+
+/** Whether tasks notify where neither the task nor its board says so. */
+export function taskNotificationsDefault(plan: PlanDocument): boolean {
+  return plan.settings.reminders?.tasks !== false;
+}
+
+/** What a board itself says about notifying, if anything. */
+export function ownNotify(plan: PlanDocument, root: BoardRef | undefined): boolean | undefined {
+  const notify = boardRecord(plan, root)?.notify;
+  return typeof notify === 'boolean' ? notify : undefined;
+}
+
+/** Whether the tasks of a board notify. */
+export function boardNotifies(plan: PlanDocument, root: BoardRef | undefined): boolean {
+  return ownNotify(plan, root) ?? taskNotificationsDefault(plan);
+}
+
+/** Whether a task notifies when it starts. */
+export function taskNotifies(plan: PlanDocument, task: Pick<Task, 'goalId' | 'listId' | 'notify'>): boolean {
+  return typeof task.notify === 'boolean' ? task.notify : boardNotifies(plan, rootOfTask(plan, task));
+}

@@ -1,0 +1,113 @@
+import type { BoardRef, IsoTime } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
+import { impliedLaneId, slotOfImpliedLane } from '#plan/boards/lanes.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { boardRecord } from './board-reads.ts';
+
+/** A board that goes on as another one. */
+export interface BoardChange {
+  from: BoardRef;
+  to: BoardRef;
+  /** The list that holds its tasks afterwards. */
+  listId: string;
+}
+
+const keyOf = ({ kind, id }: BoardRef): string => `${kind}:${id}`;
+
+/** Puts other texts in the place of whole texts, at any depth. */
+function replaceTexts(value: unknown, texts: ReadonlyMap<string, string>): void {
+  if (typeof value !== 'object' || value === null) return;
+  const container = value as Record<string, unknown>;
+  for (const [key, inside] of Object.entries(container)) {
+    if (typeof inside !== 'string') replaceTexts(inside, texts);
+    else if (texts.has(inside)) container[key] = texts.get(inside);
+  }
+}
+
+const habitFields = { goal: 'goalId', project: 'projectId', list: 'listId' } as const;
+
+// Settings with an entry for a board, under its id, its kind and id, or its id and the name of a strip.
+const boardSettings = [
+  'boardShow',
+  'boardSide',
+  'boardViews',
+  'boardCols',
+  'boardFolded',
+  'listLook',
+  'layouts',
+  'layoutsPhone',
+] as const;
+
+/** Lets everything in a plan that names a board name the one that it goes on as. */
+export function moveBoardReferences(
+  plan: PlanDocument,
+  { from, to, listId }: BoardChange,
+  now: IsoTime,
+): void {
+  const { settings } = plan;
+  const names = new Map([
+    [from.id, to.id],
+    [keyOf(from), keyOf(to)],
+  ]);
+  const newKey = (key: string) =>
+    names.get(key) ?? (key.startsWith(`${from.id}:`) ? to.id + key.slice(from.id.length) : key);
+
+  for (const setting of boardSettings) {
+    const entries = Object.entries(settings[setting] ?? {});
+    if (!entries.some(([key]) => newKey(key) !== key)) continue;
+    Object.assign(settings, {
+      [setting]: Object.fromEntries(entries.map(([key, value]) => [newKey(key), value])),
+    });
+  }
+  replaceTexts(settings.boardOrder, names);
+  for (const { ids } of Object.values(settings.placeLists ?? {})) {
+    const position = ids.indexOf(from.id);
+    // A list goes on holding the tasks, so both names count.
+    if (position >= 0) ids.splice(position, from.kind === 'list' ? 0 : 1, to.id);
+  }
+  for (const keyword of settings.smartKeywords ?? []) {
+    if (keyword.kind === from.kind && keyword.id === from.id) Object.assign(keyword, to);
+  }
+
+  // Pages, and the conditions of their boxes and of columns.
+  replaceTexts(plan.dashboards, names);
+  for (const board of [...(plan.lists ?? []), ...plan.goals, ...(plan.projects ?? [])]) {
+    replaceTexts(board.lanes, names);
+  }
+  // These name lists only.
+  const lists = new Map([[from.id, listId]]);
+  for (const chosen of [...(plan.timeBlocks ?? []), ...Object.values(settings.planViews ?? {})]) {
+    replaceTexts(chosen.boardIds, lists);
+  }
+
+  const lanes = boardRecord(plan, to)?.lanes ?? [];
+  for (const note of plan.notes) {
+    const link = note.links?.find(({ kind, id }) => kind === from.kind && id === from.id);
+    // A note cannot be linked to a project, only attached.
+    if (link && to.kind !== 'project') {
+      Object.assign(link, to);
+      note.updatedAt = now;
+    }
+    if (note.attachedToType !== from.kind || note.attachedToId !== from.id) continue;
+    Object.assign(note, { attachedToType: to.kind, attachedToId: to.id, updatedAt: now });
+    // A lane that the board does not store is known by the board's id.
+    const slot = note.laneId && slotOfImpliedLane(from.id, note.laneId);
+    if (slot && !recordById(lanes, note.laneId)) note.laneId = impliedLaneId(to.id, slot);
+  }
+  for (const habit of plan.habits) {
+    if (habit[habitFields[from.kind]] !== from.id) continue;
+    habit[habitFields[from.kind]] = null;
+    habit[habitFields[to.kind]] = to.id;
+  }
+  for (const checkIn of plan.checkIns ?? []) {
+    if (checkIn.targetType !== from.kind || checkIn.targetId !== from.id || to.kind === 'list') continue;
+    Object.assign(checkIn, { targetType: to.kind, targetId: to.id });
+  }
+  for (const shortcut of plan.shortcuts ?? []) {
+    if (shortcut.targetId === from.id) Object.assign(shortcut, { targetType: to.kind, targetId: to.id });
+  }
+  for (const event of plan.events ?? []) {
+    if (event.boardId === from.id) Object.assign(event, { boardId: to.id, syncedAt: now });
+  }
+  for (const series of plan.localSeries ?? []) if (series.boardId === from.id) series.boardId = to.id;
+}

@@ -1,0 +1,66 @@
+import { experimentalOn } from '#foundation/build-settings.ts';
+import { recordById } from '#foundation/records.ts';
+import type { Space } from '#plan/document/board-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+
+// What the person looks at: "all", "personal" or the id of a space. It belongs to the device, not to the plan.
+let current = 'all';
+
+/** What the person looks at: "all", "personal" or the id of a space. */
+export function currentSpace(): string {
+  return current;
+}
+
+/** The space that the person looks at, if it is one of their own. */
+export function currentSpaceId(): string | undefined {
+  return current === 'all' || current === 'personal' ? undefined : current;
+}
+
+/** Looks at a space, or at everything when there is no such space, and tells which it is. */
+export function setCurrentSpace(plan: PlanDocument, value: string | null | undefined): string {
+  const known = value === 'personal' || recordById(plan.spaces, value) !== undefined;
+  current = value && known && experimentalOn(plan) ? value : 'all';
+  return current;
+}
+
+/** Runs something as if the person looked at another space. */
+export function withSpace<T>(space: string, action: () => T): T {
+  const before = current;
+  current = space;
+  try {
+    return action();
+  } finally {
+    current = before;
+  }
+}
+
+/** The spaces in the person's order. */
+export function sortedSpaces(plan: PlanDocument): Space[] {
+  return [...(plan.spaces ?? [])].sort((a, b) => a.order - b.order || a.name.localeCompare(b.name));
+}
+
+/** What a space is called. */
+export function spaceLabel(plan: PlanDocument, value: string): string {
+  if (value === 'personal') return 'Personal';
+  return recordById(plan.spaces, value)?.name ?? 'All';
+}
+
+/**
+ * Whether a record filed in `spaceId` is seen from a space.
+ *
+ * What is in no space, or in one that was deleted, is personal. Without a plan every id counts as a space.
+ */
+export function spaceMatches(
+  plan: PlanDocument | undefined,
+  spaceId: string | null | undefined,
+  space: string,
+): boolean {
+  if (space === 'all') return true;
+  const real = Boolean(spaceId) && (!plan || recordById(plan.spaces, spaceId) !== undefined);
+  return space === 'personal' ? !real : real && spaceId === space;
+}
+
+/** Whether a record filed in `spaceId` belongs to what the person looks at. */
+export function inCurrentSpace(plan: PlanDocument | undefined, spaceId: string | null | undefined): boolean {
+  return spaceMatches(plan, spaceId, current);
+}

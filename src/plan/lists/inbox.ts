@@ -1,0 +1,48 @@
+import { todayKey } from '#foundation/dates.ts';
+import type { PlanList } from '#plan/document/board-types.ts';
+import { migrationId } from '#plan/document/ids.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+
+function newDefaultList(name: string, order: number): PlanList {
+  return {
+    id: migrationId('l'),
+    name,
+    pillarId: null,
+    goalId: null,
+    projectId: null,
+    isDefault: true,
+    isInbox: false,
+    order,
+    createdAt: todayKey(),
+  };
+}
+
+/** The Inbox of a plan; one that is missing is made and put first. */
+export function ensureInbox(plan: PlanDocument): PlanList {
+  plan.lists ??= [];
+  const found = plan.lists.find((list) => list.isInbox);
+  if (found) {
+    // What earlier versions called it.
+    if (found.name === 'Unassigned') found.name = 'Inbox';
+    return found;
+  }
+  const inbox = { ...newDefaultList('Inbox', -1), isInbox: true };
+  plan.lists.unshift(inbox);
+  return inbox;
+}
+
+const ownerFields = { pillar: 'pillarId', goal: 'goalId', project: 'projectId' } as const;
+
+/** The hidden list that holds the tasks of a pillar, goal or project; one that is missing is made. */
+export function defaultListFor(
+  plan: PlanDocument,
+  owner: { type: keyof typeof ownerFields; id: string; name: string },
+): PlanList {
+  plan.lists ??= [];
+  const field = ownerFields[owner.type];
+  const found = plan.lists.find((list) => list.isDefault && !list.isInbox && list[field] === owner.id);
+  if (found) return found;
+  const made = { ...newDefaultList(owner.name, plan.lists.length), [field]: owner.id };
+  plan.lists.push(made);
+  return made;
+}

@@ -1,0 +1,136 @@
+import { recordById } from '#foundation/records.ts';
+import type { BoardFields } from '#plan/document/board-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { ViewPlacement } from '#plan/document/settings-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { rootOfTask } from './board-reads.ts';
+import { taskInSpace } from './spaces.ts';
+
+/** The pages that gather items from everywhere. A view of the person's own is the place "view:<id>". */
+export const viewPlaces = ['today', 'week', 'calendar', 'tasks', 'notes', 'cleanup', 'belt'] as const;
+
+const placePages = new Set(['today', 'week', 'calendar', 'tasks', 'notes']);
+
+/** The place that a page is, if it gathers items. */
+export function placeOfPage(page: string, viewId?: string | null): string | undefined {
+  if (page === 'views' && viewId) return `view:${viewId}`;
+  return placePages.has(page) ? page : undefined;
+}
+
+function storedPlacement(entry: ViewPlacement | undefined): ViewPlacement {
+  if (entry?.mode !== 'pick' && entry?.mode !== 'out') return { mode: 'all', ids: [] };
+  return { mode: entry.mode, ids: entry.ids ?? [] };
+}
+
+/** Which lists, goals and projects feed a place. */
+export function listPlacement(plan: PlanDocument, place: string): ViewPlacement {
+  return storedPlacement(plan.settings.placeLists?.[place]);
+}
+
+/** Which notebooks feed a place. */
+export function notebookPlacement(plan: PlanDocument, place: string): ViewPlacement {
+  return storedPlacement(plan.settings.placeNotebooks?.[place]);
+}
+
+/** Whether a list is shown on its own page only. */
+export function isListSecluded(plan: PlanDocument, listId: string | null | undefined): boolean {
+  return recordById(plan.lists, listId)?.secluded === true;
+}
+
+/** The lists that are shown on their own page only. */
+export function secludedListIds(plan: PlanDocument): Set<string> {
+  return new Set((plan.lists ?? []).filter((list) => list.secluded).map((list) => list.id));
+}
+
+/** The notebooks that are shown on their own page only. */
+export function secludedNotebookIds(plan: PlanDocument): Set<string> {
+  return new Set(
+    (plan.notepads ?? []).filter((notebook) => notebook.secluded).map((notebook) => notebook.id),
+  );
+}
+
+/** Whether a placement keeps a record out; `pickable` records must be picked to show where some are picked. */
+function keepsOut({ mode, ids }: ViewPlacement, id: string, pickable: boolean): boolean {
+  return mode === 'out' ? ids.includes(id) : mode === 'pick' && pickable && !ids.includes(id);
+}
+
+/** Whether a list or notebook is kept out of a place. */
+export function isHiddenInPlace(plan: PlanDocument, id: string | null | undefined, place: string): boolean {
+  if (!id) return false;
+  const list = recordById(plan.lists, id);
+  if (list?.secluded || keepsOut(listPlacement(plan, place), id, list !== undefined)) return true;
+  const notebook = list ? undefined : recordById(plan.notepads, id);
+  if (!notebook) return false;
+  return notebook.secluded === true || keepsOut(notebookPlacement(plan, place), id, true);
+}
+
+/** Whether a task is kept out of a place: by the space, by its list, or by the board on which it hangs. */
+export function isTaskHiddenInView(
+  plan: PlanDocument,
+  task: Pick<Task, 'goalId' | 'listId'>,
+  place: string,
+): boolean {
+  if (!taskInSpace(plan, task) || isHiddenInPlace(plan, task.listId, place)) return true;
+  const root = rootOfTask(plan, task);
+  return (
+    root !== undefined && root.id !== task.listId && keepsOut(listPlacement(plan, place), root.id, false)
+  );
+}
+
+/** Every list and notebook that is kept out of a place. */
+export function hiddenIdsInPlace(plan: PlanDocument, place: string): Set<string> {
+  const hidden = new Set([...secludedListIds(plan), ...secludedNotebookIds(plan)]);
+  const leaveOut = ({ mode, ids }: ViewPlacement, records: readonly { id: string }[] = []) => {
+    const picked = new Set(ids);
+    const left = mode === 'pick' ? records.map(({ id }) => id).filter((id) => !picked.has(id)) : ids;
+    for (const id of left) hidden.add(id);
+  };
+  leaveOut(listPlacement(plan, place), plan.lists);
+  leaveOut(notebookPlacement(plan, place), plan.notepads);
+  return hidden;
+}
+
+/** The fields in which records themselves once said where they are hidden. */
+type OlderPlaces = Pick<BoardFields, 'hideIn' | 'excludeFromViews'>;
+
+/** The places from which a record was kept out by its older fields. */
+export function legacyHiddenPlaces(record: OlderPlaces): string[] {
+  return record.hideIn ?? (record.excludeFromViews ? ['today', 'week', 'tasks', 'notes'] : []);
+}
+
+/** A record's older hidden places with one added, or taken out to show the record there. */
+export function placesAfterToggle(record: OlderPlaces, place: string, show: boolean): string[] {
+  const hidden = new Set(legacyHiddenPlaces(record));
+  if (show) hidden.delete(place);
+  else hidden.add(place);
+  return viewPlaces.filter((known) => hidden.has(known));
+}
+
+/** Moves what records once said about where they are hidden into the settings; done once for a plan. */
+export function movePlacementSettings(plan: PlanDocument): void {
+  const { settings } = plan;
+  if (settings.placeListsMoved) return;
+  const move = (
+    stored: Record<string, ViewPlacement> | undefined,
+    records: readonly (OlderPlaces & { id: string })[],
+  ) => {
+    const placements = { ...stored };
+    for (const record of records) {
+      for (const place of legacyHiddenPlaces(record)) {
+        const { mode, ids = [] } = placements[place] ?? { mode: 'out' };
+        if (mode === 'out' && !ids.includes(record.id))
+          placements[place] = { mode, ids: [...ids, record.id] };
+      }
+      delete record.hideIn;
+      delete record.excludeFromViews;
+    }
+    return placements;
+  };
+  settings.placeLists = move(settings.placeLists, [
+    ...(plan.lists ?? []),
+    ...(plan.projects ?? []),
+    ...plan.goals,
+  ]);
+  settings.placeNotebooks = move(settings.placeNotebooks, plan.notepads ?? []);
+  settings.placeListsMoved = true;
+}

@@ -1,0 +1,179 @@
+import type { IdMaker } from '#plan/document/ids.ts';
+import type { Block, Dashboard, DashboardRow, RowPart } from '#plan/document/layout-types.ts';
+import { newLayoutRow } from './layout-edits.ts';
+import { isItemLayoutKey } from './layout-keys.ts';
+import {
+  layoutRowNames,
+  locateBlock,
+  maxColumnsFor,
+  maxRows,
+  type RowName,
+  visibleRowBlocks,
+} from './layout-model.ts';
+
+// Each move changes the layout it is given and tells whether it did; one that can't be made leaves it as it was.
+
+/** Which side of another block a block goes to. */
+export type BlockSide = 'above' | 'below' | 'left' | 'right';
+
+let made = 0;
+
+/** Makes the ids of rows and columns that come about by arranging. */
+const arrangeIdMaker: IdMaker = (prefix) => `${prefix}-a${Date.now().toString(36)}${(made++).toString(36)}`;
+
+/** The names and parts of a layout's rows on the page that it is for. */
+export function rowNamesOf(layout: Dashboard): RowName[] {
+  return layoutRowNames(layout, isItemLayoutKey(layout.target ?? ''));
+}
+
+/** Whether a layout has room for one more row. */
+export function canAddRow({ rows }: Pick<Dashboard, 'rows'>): boolean {
+  return rows.length < maxRows;
+}
+
+/** Whether a row stays when it is emptied. */
+function isKeptRow({ fixed, part }: RowName): boolean {
+  return fixed || part === 'title';
+}
+
+/** Takes a block out, with the column and the row that this leaves empty where they need not stay. */
+export function takeBlockOut(layout: Dashboard, blockId: string): Block | undefined {
+  const place = locateBlock(layout, blockId);
+  if (!place) return undefined;
+  const { row, rowIndex, column, columnIndex, blockIndex } = place;
+  const names = rowNamesOf(layout);
+  const name = names[rowIndex];
+  const [block] = column.blocks.splice(blockIndex, 1);
+  if (column.blocks.length === 0 && row.columns.length > 1) row.columns.splice(columnIndex, 1);
+  const isEmpty = row.columns.every(({ blocks }) => blocks.length === 0);
+  const hasOtherBody = names.filter(({ part }) => part === 'body').length > 1;
+  if (isEmpty && hasOtherBody && name && !isKeptRow(name)) layout.rows.splice(rowIndex, 1);
+  return block;
+}
+
+/** Takes a block out and hands it on; the layout is as before when there is no place for it. */
+function relocate(layout: Dashboard, blockId: string, place: (block: Block) => boolean): boolean {
+  const rows = structuredClone(layout.rows);
+  const block = takeBlockOut(layout, blockId);
+  if (block && place(block)) return true;
+  layout.rows = rows;
+  return false;
+}
+
+/** Puts a block beside another one; where a row is full of columns, below it. */
+export function moveBlockBeside(
+  layout: Dashboard,
+  blockId: string,
+  targetId: string,
+  side: BlockSide,
+): boolean {
+  if (blockId === targetId) return false;
+  return relocate(layout, blockId, (block) => {
+    const target = locateBlock(layout, targetId);
+    if (!target) return false;
+    const { row, column, columnIndex, blockIndex } = target;
+    const isAside = side === 'left' || side === 'right';
+    if (isAside && row.columns.length < maxColumnsFor(layout)) {
+      const added = { id: arrangeIdMaker('dc'), span: 1, blocks: [block] };
+      row.columns.splice(side === 'left' ? columnIndex : columnIndex + 1, 0, added);
+    } else {
+      column.blocks.splice(side === 'above' ? blockIndex : blockIndex + 1, 0, block);
+    }
+    return true;
+  });
+}
+
+function newArrangeRow(layout: Dashboard, blocks: Block[]): DashboardRow {
+  const row = newLayoutRow(arrangeIdMaker, isItemLayoutKey(layout.target ?? '') ? 'body' : undefined);
+  row.columns[0]?.blocks.push(...blocks);
+  return row;
+}
+
+const isHead = (part: RowPart | undefined) => part === 'title' || part === 'header';
+
+/** Where a new row goes: before a row, though never above the head of the page; else to its end, before the footer. */
+function newRowIndex(layout: Dashboard, beforeRowId: string | undefined): number {
+  const parts = rowNamesOf(layout).map(({ part }) => part);
+  const index = layout.rows.findIndex(({ id }) => id === beforeRowId);
+  if (index < 0) {
+    const footer = parts.indexOf('footer');
+    return footer < 0 ? parts.length : footer;
+  }
+  const head = parts.findIndex((part) => !isHead(part));
+  return Math.max(index, head < 0 ? parts.length : head);
+}
+
+/** Puts a block into a row of its own, before another row or at the end of the page. */
+export function moveBlockToNewRow(
+  layout: Dashboard,
+  blockId: string,
+  beforeRowId: string | undefined,
+): boolean {
+  const from = locateBlock(layout, blockId);
+  return relocate(layout, blockId, (block) => {
+    if (!from || !canAddRow(layout)) return false;
+    const at = newRowIndex(layout, beforeRowId);
+    // A block that had a row to itself stays in it when it is put right above or below: the row may have a name and a
+    // height of its own.
+    const isRowGone = !layout.rows.includes(from.row);
+    if (isRowGone && (beforeRowId === from.row.id || at === from.rowIndex)) return false;
+    layout.rows.splice(at, 0, newArrangeRow(layout, [block]));
+    return true;
+  });
+}
+
+/** Puts a block at the end of a row's first column. */
+export function moveBlockIntoRow(layout: Dashboard, blockId: string, rowId: string): boolean {
+  return relocate(layout, blockId, (block) => {
+    const row = layout.rows.find(({ id }) => id === rowId);
+    if (!row) return false;
+    if (row.columns.length === 0) row.columns.push({ id: arrangeIdMaker('dc'), span: 1, blocks: [] });
+    row.columns[0]?.blocks.push(block);
+    return true;
+  });
+}
+
+/**
+ * Makes room for a new block at an end of the page, and gives the column for it: that of the row there while it is
+ * empty or no more rows fit, else that of a new row. Nothing when there is no place for it.
+ */
+export function addRowForNewBlock(layout: Dashboard, where: 'top' | 'bottom'): string | undefined {
+  const parts = rowNamesOf(layout).map(({ part }) => part);
+  const bodies = layout.rows.filter(({ hidden }, index) => !hidden && parts[index] === 'body');
+  const atEnd = bodies.at(where === 'top' ? 0 : -1);
+  const column = atEnd?.columns[0];
+  const isEmpty = column && atEnd.columns.every(({ blocks }) => blocks.length === 0);
+  if (isEmpty || !canAddRow(layout)) return column?.id;
+  const first = layout.rows.find(({ hidden }, index) => !hidden && !isHead(parts[index]));
+  const row = newArrangeRow(layout, []);
+  layout.rows.splice(newRowIndex(layout, where === 'top' ? first?.id : undefined), 0, row);
+  return row.columns[0]?.id;
+}
+
+/** Which way a block is moved by one place. */
+export type BlockStep = 'up' | 'down' | 'left' | 'right';
+
+/**
+ * The block that one goes beside when it is moved by a place, and to which side of it. Up and down lead through the
+ * page as it is read; left and right past the next column, or out of a column that the block shares.
+ */
+export function neighbourOfStep(
+  layout: Dashboard,
+  blockId: string,
+  step: BlockStep,
+): { targetId: string; side: BlockSide } | undefined {
+  const place = locateBlock(layout, blockId);
+  if (!place) return undefined;
+  const besides = (block: Block | undefined, side: BlockSide) => block && { targetId: block.id, side };
+  if (step === 'up' || step === 'down') {
+    const blocks = visibleRowBlocks(layout);
+    const at = blocks.findIndex(({ id }) => id === blockId);
+    return step === 'up' ? besides(blocks[at - 1], 'above') : besides(blocks[at + 1], 'below');
+  }
+  const { row, column, columnIndex } = place;
+  const sibling = column.blocks.find(({ id }) => id !== blockId);
+  if (sibling) return besides(sibling, step);
+  const columns =
+    step === 'left' ? row.columns.slice(0, columnIndex).reverse() : row.columns.slice(columnIndex + 1);
+  return besides(columns.find(({ blocks }) => blocks.length > 0)?.blocks[0], step);
+}

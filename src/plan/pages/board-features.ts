@@ -1,0 +1,135 @@
+import type { BoardKind } from '#foundation/basic-types.ts';
+
+/** Something that a board can have beside its tasks. */
+export interface ListFeature {
+  id: string;
+  label: string;
+  blurb: string;
+  /** The kind of board that it takes; absent: any. */
+  needs?: BoardKind;
+  /** Features that must be on as well. */
+  requires: readonly string[];
+  /** The fields of the board that belong to it. */
+  fields: readonly string[];
+  /** The parts of a board, shown as blocks of its page, that are this feature. */
+  blocks: readonly string[];
+  /** Where the board's settings hold it. */
+  pane?: { id: string; label: string };
+  /** The board has it by being what it is, whatever its page shows. */
+  fromRecord?: true;
+  /** What is lost when a board gives it up and with it its kind. */
+  removalCost?: string;
+}
+
+/** Every feature of boards, in the order in which they are offered. */
+export const listFeatures: readonly ListFeature[] = [
+  {
+    id: 'deadline',
+    label: 'Deadline',
+    blurb: 'The day by which all of this should be done.',
+    needs: 'project',
+    requires: [],
+    fields: ['targetDate'],
+    blocks: ['deadline'],
+  },
+  {
+    id: 'goal',
+    label: 'Goal',
+    blurb: 'A finish line: what you are after, why, and how you will know that you got there.',
+    needs: 'goal',
+    requires: [],
+    fields: ['why', 'outcome', 'measure', 'plan', 'cadencePerWeek'],
+    blocks: [],
+    pane: { id: 'goal', label: 'Goal' },
+    fromRecord: true,
+    removalCost:
+      'Its measure and where it started have nowhere to live on a plain list, so they go. Its tasks, columns, notes and name all stay.',
+  },
+  {
+    id: 'goalbar',
+    label: 'Goal progress',
+    blurb: 'How far the goal has come, by its measure.',
+    needs: 'goal',
+    requires: ['goal'],
+    fields: ['measure'],
+    blocks: ['measure'],
+  },
+  {
+    id: 'progress',
+    label: 'Task progress',
+    blurb: 'How many of its tasks are done.',
+    requires: [],
+    fields: [],
+    blocks: ['progress'],
+  },
+  {
+    id: 'coach',
+    label: 'Assistant background',
+    blurb: 'What the Assistant should know about this goal.',
+    needs: 'goal',
+    requires: [],
+    fields: ['context'],
+    blocks: ['coach'],
+  },
+  {
+    id: 'gtasks',
+    label: 'Google Tasks',
+    blurb: 'Keeps its tasks the same as those of a list in Google Tasks.',
+    requires: [],
+    fields: ['gtaskList'],
+    blocks: [],
+    pane: { id: 'gtasks', label: 'Google Tasks' },
+  },
+  {
+    id: 'calendar',
+    label: 'Google Calendar',
+    blurb: 'Shows the events of a calendar that belongs with it.',
+    requires: [],
+    fields: [],
+    blocks: [],
+    pane: { id: 'calendar', label: 'Google Calendar' },
+  },
+  {
+    id: 'checkin',
+    label: 'Assistant check-in',
+    blurb: 'A regular look at how it is going, with the Assistant.',
+    requires: [],
+    fields: [],
+    blocks: ['checkin'],
+  },
+];
+
+/** A feature by its id. */
+export function listFeature(id: string): ListFeature | undefined {
+  return listFeatures.find((feature) => feature.id === id);
+}
+
+/** From the plainest kind of board to the one that can have every feature. */
+export const boardKindRanks: Readonly<Record<BoardKind, number>> = { list: 0, project: 1, goal: 2 };
+
+function needsAtLeast(feature: ListFeature, kind: BoardKind): boolean {
+  return boardKindRanks[feature.needs ?? 'list'] >= boardKindRanks[kind];
+}
+
+/** The plainest kind of board that can have all of these features. */
+export function boardKindForFeatures(on: ReadonlySet<string>): BoardKind {
+  const kinds: readonly BoardKind[] = ['goal', 'project'];
+  const features = listFeatures.filter(({ id }) => on.has(id));
+  return kinds.find((kind) => features.some((feature) => needsAtLeast(feature, kind))) ?? 'list';
+}
+
+/**
+ * The features that keep one from being switched off: a board is of its kind by that one, and they need the kind.
+ */
+export function featureBlockers(id: string, kind: BoardKind, on: ReadonlySet<string>): ListFeature[] {
+  const feature = listFeature(id);
+  if (!feature?.fromRecord || feature.needs !== kind) return [];
+  return listFeatures.filter((other) => other.id !== id && on.has(other.id) && needsAtLeast(other, kind));
+}
+
+/** What switching a feature off would lose for good, or nothing while it cannot be or need not be told. */
+export function featureRemovalCost(id: string, kind: BoardKind, on: ReadonlySet<string>): string {
+  const feature = listFeature(id);
+  if (!feature?.removalCost || !needsAtLeast(feature, kind)) return '';
+  return featureBlockers(id, kind, on).length ? '' : feature.removalCost;
+}

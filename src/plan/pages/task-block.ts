@@ -1,0 +1,76 @@
+import { todayKey, weekStart } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import type { BlockConfig } from '#plan/document/layout-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { TaskLens } from '#plan/document/rule-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { resolveTaskPillar } from '#plan/goals/pillars.ts';
+import { taskFilterTest } from '#plan/rules/lens.ts';
+import { sortLensTasks } from '#plan/rules/lens-groups.ts';
+import { matchSearchFilters, parseSearchFilters } from '#plan/search/filter-tokens.ts';
+import { isWaiting, openTasks, staleTasks, tasksOfDay, tasksOfWeek } from '#plan/tasks/task-queries.ts';
+
+/** Tasks that a tasks block can show. */
+interface TaskScope {
+  label: string;
+  tasks(plan: PlanDocument, config: BlockConfig): readonly Task[];
+}
+
+const isOpen = ({ status }: Task) => status === 'open';
+
+const scopes: Record<string, TaskScope> = {
+  lens: {
+    label: 'Anything I choose…',
+    tasks(plan, { lens, sort, desc }) {
+      const tasks = plan.tasks.filter(taskFilterTest(plan, (lens ?? {}) as TaskLens));
+      return sortLensTasks(plan, tasks, typeof sort === 'string' ? sort : 'manual', desc === true);
+    },
+  },
+  today: { label: 'Today', tasks: (plan) => tasksOfDay(plan, todayKey()).filter(isOpen) },
+  week: { label: 'This week', tasks: (plan) => tasksOfWeek(plan, weekStart()).filter(isOpen) },
+  inbox: {
+    label: 'Default list',
+    tasks: (plan) => openTasks(plan).filter(({ listId }) => recordById(plan.lists, listId)?.isInbox),
+  },
+  stalled: { label: 'Sitting too long', tasks: (plan) => staleTasks(plan).map(({ task }) => task) },
+  waiting: { label: 'Waiting on people', tasks: (plan) => openTasks(plan).filter(isWaiting) },
+  unscheduled: {
+    label: 'No date',
+    tasks: (plan) => openTasks(plan).filter(({ scheduledFor }) => !scheduledFor),
+  },
+  pillar: {
+    label: 'One pillar',
+    tasks: (plan, { pillarId }) =>
+      pillarId ? openTasks(plan).filter((task) => resolveTaskPillar(plan, task) === pillarId) : [],
+  },
+};
+
+/** The tasks that a tasks block can be asked for, by what is kept as its scope; "filter" is a saved filter. */
+export const taskBlockScopes: ReadonlyMap<string, TaskScope> = new Map(Object.entries(scopes));
+
+/** The tasks that a saved filter finds, or none when it is gone. */
+export function tasksOfFilter(plan: PlanDocument, filterId: unknown): Task[] {
+  const saved = recordById(plan.filters, typeof filterId === 'string' ? filterId : null);
+  if (!saved) return [];
+  const filters = parseSearchFilters(plan, saved.query);
+  const text = filters.text.toLowerCase();
+  return plan.tasks.filter(
+    (task) => matchSearchFilters(plan, task, filters) && task.title.toLowerCase().includes(text),
+  );
+}
+
+/** What a tasks block shows, before its limit. */
+export function taskBlockItems(
+  plan: PlanDocument,
+  config: BlockConfig,
+  pageLens: TaskLens | undefined,
+): readonly Task[] {
+  const scope = String(config.scope ?? 'today');
+  // Its own lens has been narrowed by that of the page already.
+  if (scope === 'lens') return scopes.lens?.tasks(plan, config) ?? [];
+  const tasks =
+    scope === 'filter'
+      ? tasksOfFilter(plan, config.filterId)
+      : (taskBlockScopes.get(scope)?.tasks(plan, config) ?? []);
+  return pageLens ? tasks.filter(taskFilterTest(plan, pageLens)) : tasks;
+}

@@ -1,0 +1,78 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { minutesOf, weekDates, weekdayOf } from '#foundation/dates.ts';
+import { eventsOnDate, isBusyTimed } from '#plan/calendar/calendar-events.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { PlanSettings } from '#plan/document/settings-types.ts';
+
+type HourSettings = Pick<PlanSettings, 'workDays' | 'weekdayHours' | 'weekendHours'>;
+
+/** How many hours a day offers for tasks. */
+export interface DayCapacity {
+  date: DayKey;
+  /** Hours that the person gives such a day. */
+  nominalHours: number;
+  /** Hours taken by events. */
+  committedHours: number;
+  /** Hours that are left. */
+  realHours: number;
+  /** The events take more than the day has. */
+  overrun: boolean;
+}
+
+/** The hours that the person gives a day, by whether it is a work day. */
+export function dayNominalHours(day: DayKey, settings: HourSettings): number {
+  return settings.workDays.includes(weekdayOf(day)) ? settings.weekdayHours : settings.weekendHours;
+}
+
+/** The hours that the person gives the week that starts on a day. */
+export function weekNominalHours(weekStart: DayKey, settings: HourSettings): number {
+  return weekDates(weekStart).reduce((sum, day) => sum + dayNominalHours(day, settings), 0);
+}
+
+/** The busy minutes of a day from start to end, in order; those that touch are one. */
+export function busyIntervals(plan: PlanDocument, day: DayKey): [start: number, end: number][] {
+  const merged: [number, number][] = [];
+  const intervals = eventsOnDate(plan, day)
+    .filter((event) => isBusyTimed(plan, event))
+    .map((event): [number, number] => [minutesOf(event.start ?? ''), minutesOf(event.end ?? '')])
+    .filter(([start, end]) => end > start)
+    .sort(([a], [b]) => a - b);
+  for (const [start, end] of intervals) {
+    const last = merged.at(-1);
+    if (last && start <= last[1]) last[1] = Math.max(last[1], end);
+    else merged.push([start, end]);
+  }
+  return merged;
+}
+
+/** The busy hours of a day. */
+export function busyHours(plan: PlanDocument, day: DayKey): number {
+  return busyIntervals(plan, day).reduce((sum, [start, end]) => sum + end - start, 0) / 60;
+}
+
+/** How many hours a day offers for tasks. */
+export function dayCapacity(
+  plan: PlanDocument,
+  day: DayKey,
+  settings: HourSettings = plan.settings,
+): DayCapacity {
+  const nominalHours = dayNominalHours(day, settings);
+  const committedHours = busyHours(plan, day);
+  return {
+    date: day,
+    nominalHours,
+    committedHours,
+    realHours: Math.max(0, nominalHours - committedHours),
+    overrun: committedHours > nominalHours,
+  };
+}
+
+/** What each day offers of the week that starts on a day. */
+export function weekCapacityDays(plan: PlanDocument, weekStart: DayKey): DayCapacity[] {
+  return weekDates(weekStart).map((day) => dayCapacity(plan, day));
+}
+
+/** The hours that are left in the week that starts on a day. */
+export function weekRealHours(plan: PlanDocument, weekStart: DayKey): number {
+  return weekCapacityDays(plan, weekStart).reduce((sum, day) => sum + day.realHours, 0);
+}

@@ -1,0 +1,42 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, monthEnd, todayKey, weekDates, weekStart } from '#foundation/dates.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { PlanViewConfig } from '#plan/document/settings-types.ts';
+
+/** The seven days of the week that holds a day. */
+export function weekDaysOf(day: DayKey = todayKey()): DayKey[] {
+  return weekDates(weekStart(day));
+}
+
+/** The day behind a quick choice, null for no day, or undefined when the choice is not one of dates. */
+export function decisionDate(choice: string, today: DayKey = todayKey()): DayKey | null | undefined {
+  switch (choice) {
+    case 'today':
+      return today;
+    case 'tomorrow':
+      return addDays(today, 1);
+    case 'nextWeek':
+      return addDays(weekStart(today), 7);
+    case 'nextMonth':
+      return addDays(monthEnd(today), 1);
+    case 'noDate':
+      return null;
+    default:
+      return undefined;
+  }
+}
+
+/** How a planner chooses its tasks: what the person set, else the defaults. */
+export function planViewConfig(plan: PlanDocument, view: string): PlanViewConfig {
+  return {
+    on: false,
+    span: view === 'week' ? 'week' : 'day',
+    overdue: true,
+    noDate: true,
+    suggested: true,
+    someday: false,
+    boards: 'all',
+    todayShows: 'all',
+    ...plan.settings.planViews?.[view],
+  };
+}

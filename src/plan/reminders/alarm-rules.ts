@@ -1,0 +1,69 @@
+import type { DayKey, MinuteStamp } from '#foundation/basic-types.ts';
+import { nowStamp } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { habitEntryState } from '#plan/habits/habit-marks.ts';
+import { habitRule } from '#plan/habits/habit-rules.ts';
+import type { ReminderOccurrence } from './reminder-rules.ts';
+
+/** For how many days, today included, the phone holds alarms. */
+export const alarmDays = 14;
+
+/** For how long a snoozed alarm is put off. */
+export const snoozeMinutes = 60;
+
+/** A button on an alarm. */
+export type AlarmAction = 'done' | 'focus' | 'snooze';
+
+/**
+ * The number under which the phone knows an alarm: the same for a key on every device and run.
+ *
+ * Of two keys with one number the later gets the next free one, which is then taken as well.
+ */
+export function alarmId(key: string, taken?: Set<number>): number {
+  let hash = 2_166_136_261;
+  for (let index = 0; index < key.length; index++) {
+    hash = Math.imul(hash ^ key.charCodeAt(index), 16_777_619);
+  }
+  let id = hash >>> 1 || 1;
+  while (taken?.has(id)) id = id === 0x7fff_ffff ? 1 : id + 1;
+  taken?.add(id);
+  return id;
+}
+
+/** What an alarm is called. */
+export function alarmTitle({ kind, title }: Pick<ReminderOccurrence, 'kind' | 'title'>): string {
+  return kind === 'followup' ? `Follow up: ${title}` : title;
+}
+
+/** The alarms that are still to come after the present minute. */
+export function alarmsAfterNow<Alarm extends { at: MinuteStamp }>(
+  alarms: readonly Alarm[],
+  now: Date = new Date(),
+): Alarm[] {
+  const stamp = nowStamp(now);
+  return alarms.filter(({ at }) => at > stamp);
+}
+
+/** The buttons of an alarm. */
+export function alarmActions(plan: PlanDocument, kind: string, objectId: string): AlarmAction[] {
+  if (kind === 'task') return ['done', 'focus', 'snooze'];
+  if (kind === 'followup') return ['snooze'];
+  const habit = kind === 'habit' ? recordById(plan.habits, objectId) : undefined;
+  if (!habit) return [];
+  return habitRule(habit).kind === 'limit' ? ['snooze'] : ['done', 'snooze'];
+}
+
+/** The kind and the object that the key of a reminder names. */
+export function parseReminderKey(key: string): { kind: string; objectId: string } {
+  const [kind = '', objectId = ''] = key.split(':');
+  return { kind, objectId };
+}
+
+/** Whether what an alarm is about is still to be done. */
+export function isAlarmObjectOpen(plan: PlanDocument, kind: string, objectId: string, day: DayKey): boolean {
+  if (kind === 'task' || kind === 'followup') return recordById(plan.tasks, objectId)?.status === 'open';
+  if (kind !== 'habit') return true;
+  const state = habitEntryState(plan, objectId, day);
+  return recordById(plan.habits, objectId) !== undefined && state !== 'done' && state !== 'auto';
+}

@@ -1,0 +1,84 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { addDays, setClockPrefs } from '#foundation/dates.ts';
+import { makePlan } from '#kit/plans.ts';
+import type { PlanSettings, ReminderPrefs } from '#plan/document/settings-types.ts';
+import {
+  isPlanReminderOn,
+  monthDayMatches,
+  type PlanReminderKind,
+  plannedDaysWith,
+  plannedMonthsWith,
+  plannedWeeksWith,
+  weekToPlan,
+} from './plan-reminders.ts';
+
+function planWith(plan: ReminderPrefs['plan'], settings: Partial<PlanSettings> = {}) {
+  const reminders = { plan } as ReminderPrefs;
+  return makePlan({ settings: { ...settings, reminders } });
+}
+
+const monday = '2024-01-01';
+const daysOn = (plan: ReturnType<typeof makePlan>, which: PlanReminderKind, days: number) =>
+  Array.from({ length: days }, (_, n) => addDays(monday, n)).filter((day) =>
+    isPlanReminderOn(plan, which, day),
+  );
+
+test('nobody is reminded to plan who did not ask, and switching it on is enough', () => {
+  expect(daysOn(makePlan(), 'day', 14)).toEqual([]);
+  expect(daysOn(planWith({ week: { on: true } }), 'week', 14)).toEqual(['2024-01-07', '2024-01-14']);
+  expect(daysOn(planWith({ day: { on: true } }), 'day', 7)).toHaveLength(5);
+});
+
+test('what is planned already needs no reminder', () => {
+  const on = { day: { on: true }, tomorrow: { on: true }, week: { on: true }, month: { on: true } };
+  const plan = planWith(on, {
+    dailyPlanDay: '2024-01-02',
+    plannedDays: ['2024-01-04'],
+    plannedWeeks: ['2024-01-08'],
+    plannedMonths: ['2024-01'],
+  });
+  expect(daysOn(plan, 'day', 5)).toEqual(['2024-01-01', '2024-01-03', '2024-01-05']);
+  expect(daysOn(plan, 'tomorrow', 5)).toEqual(['2024-01-02', '2024-01-04', '2024-01-05']);
+  expect(daysOn(plan, 'week', 14)).toEqual(['2024-01-14']);
+  expect(daysOn(plan, 'month', 60)).toEqual(['2024-02-29']);
+});
+
+test('every other week is the same one on all devices, before the first one too', () => {
+  const plan = planWith({ week: { on: true, weekday: 3, every: 2 } });
+  expect(daysOn(plan, 'week', 35)).toEqual(['2024-01-03', '2024-01-17', '2024-01-31']);
+  expect(isPlanReminderOn(plan, 'week', '2023-12-27')).toBe(false);
+  expect(isPlanReminderOn(plan, 'week', '2023-12-20')).toBe(true);
+});
+
+test('at the weekend the next week is the one to plan, whichever day it starts on', () => {
+  expect(['2024-01-03', '2024-01-06', '2024-01-07'].map(weekToPlan)).toEqual([
+    monday,
+    '2024-01-08',
+    '2024-01-08',
+  ]);
+  setClockPrefs(null, undefined, 0);
+  onTestFinished(() => setClockPrefs());
+  expect(['2024-01-06', '2024-01-07'].map(weekToPlan)).toEqual(['2024-01-07', '2024-01-07']);
+});
+
+test('a picked day that a month lacks is its last one', () => {
+  const matches = (day: string, dom: number) => monthDayMatches(day, { when: 'pick', dom });
+  expect([matches('2024-04-30', 31), matches('2024-02-29', 31), matches('2024-05-30', 31)]).toEqual([
+    true,
+    true,
+    false,
+  ]);
+  expect(matches('2024-05-01', 0)).toBe(true);
+});
+
+test('a new mark drops those that are too old to matter', () => {
+  const today = '2024-05-20';
+  const plan = planWith(undefined, {
+    plannedDays: ['2024-05-05', '2024-05-20', '2024-05-06'],
+    plannedWeeks: ['2024-03-20', '2024-03-21'],
+    plannedMonths: ['2023-04', '2023-05'],
+  });
+  expect(plannedDaysWith(plan, '2024-05-19', today)).toEqual(['2024-05-06', '2024-05-19', '2024-05-20']);
+  expect(plannedWeeksWith(plan, '2024-05-20', today)).toEqual(['2024-03-21', '2024-05-20']);
+  expect(plannedMonthsWith(plan, today)).toEqual(['2023-05', '2024-05']);
+});

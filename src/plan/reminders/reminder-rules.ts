@@ -1,0 +1,279 @@
+import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
+import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { planEvents } from '#plan/calendar/calendar-events.ts';
+import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { derived } from '#plan/document/derived.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { habitTime } from '#plan/habits/habit-day-plan.ts';
+import { habitEntryState, isHabitSkipped } from '#plan/habits/habit-marks.ts';
+import { isHabitDue, isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { taskNotifies } from '#plan/lists/board-reads.ts';
+import { isRecapDue } from '#plan/planning/recap-due.ts';
+import { isPlanReminderOn, type PlanReminderKind, planReminderSettings } from './plan-reminders.ts';
+import { isQuietMinute, reminderFireMinute, reminderSettings } from './reminder-settings.ts';
+import {
+  allDayReminderText,
+  eventReminderText,
+  parseClockMinutes,
+  reminderLeadText,
+  stampMinuteOnDay,
+} from './reminder-texts.ts';
+
+export type ReminderKind = 'task' | 'followup' | 'habit' | 'event' | 'recap' | 'plan';
+
+/** One reminder of one thing on one day; minutes count from midnight in the plan's zone. */
+export interface ReminderOccurrence {
+  /** "<kind>:<objectId>:<day>", the same on every device; events write "<objectId>~<minutes before>". */
+  key: string;
+  kind: ReminderKind;
+  objectId: string;
+  date: DayKey;
+  /** The minute that the reminder is about, and the one at which it fires. */
+  atMinutes: number;
+  fireAt: number;
+  /** The person chose this very time, so the quiet night does not hold it back. */
+  exact: boolean;
+  title: string;
+  body: string;
+  /** Where a tap leads. */
+  url: string;
+}
+
+function occurrence(
+  fields: Omit<ReminderOccurrence, 'key' | 'fireAt'> & { key?: string; fireAt?: number },
+): ReminderOccurrence {
+  const { kind, objectId, date, atMinutes } = fields;
+  return { key: `${kind}:${objectId}:${date}`, fireAt: atMinutes, ...fields };
+}
+
+/**
+ * When a task reminds on a day, and whether the person chose that very time.
+ *
+ * A reminder set for another day takes the place of the one at its start. `notify` tells whether tasks like this
+ * one remind when they start.
+ */
+export function taskReminderTime(
+  task: Pick<Task, 'remindAt' | 'scheduledFor' | 'scheduledStart'>,
+  day: DayKey,
+  notify: boolean,
+): { at: number; exact: boolean } | null {
+  const chosen = stampMinuteOnDay(task.remindAt, day);
+  if (chosen !== null) return { at: chosen, exact: true };
+  if (task.remindAt || !notify || task.scheduledFor !== day) return null;
+  const start = parseClockMinutes(task.scheduledStart);
+  return start === null ? null : { at: start, exact: false };
+}
+
+/** The open tasks that may remind on each day, in the order of the plan. */
+const remindingTasks = derived((plan): ReadonlyMap<DayKey, ReadonlySet<Task>> => {
+  const days = new Map<DayKey, Set<Task>>();
+  const add = (day: DayKey | null | undefined, task: Task) => {
+    if (!day) return;
+    const tasks = days.get(day);
+    if (tasks) tasks.add(task);
+    else days.set(day, new Set([task]));
+  };
+  const dayOfStamp = (stamp: string | null | undefined) => stamp?.trim().slice(0, 10);
+  for (const task of plan.tasks) {
+    if (task.status !== 'open') continue;
+    add(task.remindAt ? dayOfStamp(task.remindAt) : task.scheduledStart && task.scheduledFor, task);
+    add(dayOfStamp(task.followUpAt), task);
+  }
+  return days;
+});
+
+function taskReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] {
+  const prefs = reminderSettings(plan);
+  const found: ReminderOccurrence[] = [];
+  for (const task of remindingTasks(plan).get(date) ?? []) {
+    const { id: objectId, title } = task;
+    const time = taskReminderTime(task, date, taskNotifies(plan, task));
+    if (time) {
+      const { at: atMinutes, exact } = time;
+      const fireAt = exact ? atMinutes : reminderFireMinute(atMinutes, prefs);
+      const body = reminderLeadText(atMinutes, atMinutes - fireAt);
+      found.push(
+        occurrence({ kind: 'task', objectId, date, atMinutes, fireAt, exact, title, body, url: '#today' }),
+      );
+    }
+    const followUp = stampMinuteOnDay(task.followUpAt, date);
+    if (followUp !== null) {
+      const body = 'You asked to come back to this with Assistant.';
+      const url = `#chat?followup=${encodeURIComponent(objectId)}`;
+      found.push(
+        occurrence({ kind: 'followup', objectId, date, atMinutes: followUp, exact: true, title, body, url }),
+      );
+    }
+  }
+  return found;
+}
+
+function habitReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] {
+  return plan.habits.flatMap((habit) => {
+    const at = habit.remind && isHabitTracking(habit) ? parseClockMinutes(habitTime(habit)) : null;
+    if (at === null || !isHabitDue(plan, habit, date) || isHabitSkipped(plan, habit.id, date)) return [];
+    return occurrence({
+      kind: 'habit',
+      objectId: habit.id,
+      date,
+      atMinutes: at,
+      fireAt: Math.max(0, at - Math.max(0, habit.remindOffset ?? 0)),
+      exact: false,
+      title: habit.label,
+      body: 'Your habit for today.',
+      url: '#today',
+    });
+  });
+}
+
+/** All-day events are announced as if they began at nine. */
+const allDayMinute = 9 * 60;
+
+/** The reminders of the plan's own events, by the day on which they fire; their texts are written when asked for. */
+const eventReminderTimes = derived((plan) => {
+  const days = new Map<
+    DayKey,
+    { id: string; title: string; at: number; before: number; text: () => string }[]
+  >();
+  for (const { id, sourceId, title, date, start, reminders } of planEvents(plan)) {
+    if (!isLocalCalendarId(sourceId) || !reminders?.length) continue;
+    const minute = start ? parseClockMinutes(start) : allDayMinute;
+    if (minute === null) continue;
+    for (const before of new Set(reminders)) {
+      const daysBefore = -Math.floor((minute - before) / 1440);
+      const text = () => (start ? eventReminderText(start, before) : allDayReminderText(daysBefore));
+      const day = daysBefore ? addDays(date, -daysBefore) : date;
+      const time = { id, title, at: minute - before + daysBefore * 1440, before, text };
+      const times = days.get(day);
+      if (times) times.push(time);
+      else days.set(day, [time]);
+    }
+  }
+  return days;
+});
+
+function eventReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] {
+  return (eventReminderTimes(plan).get(date) ?? []).map(({ id, title, at, before, text }) =>
+    occurrence({
+      key: `event:${id}~${before}:${date}`,
+      kind: 'event',
+      objectId: id,
+      date,
+      atMinutes: at,
+      exact: true,
+      title,
+      body: text(),
+      url: '#calendar',
+    }),
+  );
+}
+
+/** Recaps remind every day at their hour; whether one is really due is left to `isReminderStillDue`. */
+function recapReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] {
+  if (reminderSettings(plan).recaps !== true) return [];
+  return (plan.recaps ?? []).flatMap(({ id, name, enabled, hourOfDay }) => {
+    if (!enabled || !hourOfDay || hourOfDay < 0) return [];
+    return occurrence({
+      kind: 'recap',
+      objectId: id,
+      date,
+      atMinutes: hourOfDay * 60,
+      exact: false,
+      title: name,
+      body: 'Twenty minutes, and it is over when you say it is.',
+      url: '#recaps',
+    });
+  });
+}
+
+const planReminderTexts: readonly { which: PlanReminderKind; title: string; what: string; tab: string }[] = [
+  { which: 'day', title: 'Plan your day', what: 'today', tab: 'today' },
+  { which: 'tomorrow', title: 'Plan tomorrow', what: 'tomorrow', tab: 'tomorrow' },
+  { which: 'week', title: 'Plan the week', what: 'the week', tab: 'week' },
+  { which: 'month', title: 'Plan the month', what: 'the month', tab: 'month' },
+];
+
+/** The reminders of a day to plan something that is not planned yet. */
+export function planReminders(plan: PlanDocument, day: DayKey): ReminderOccurrence[] {
+  const prefs = planReminderSettings(plan);
+  return planReminderTexts
+    .filter(({ which }) => isPlanReminderOn(plan, which, day))
+    .map(({ which, title, what, tab }) =>
+      occurrence({
+        kind: 'plan',
+        objectId: which,
+        date: day,
+        atMinutes: prefs[which].at,
+        exact: true,
+        title,
+        body: `You haven't planned ${what} yet. Tap to plan.`,
+        url: `#planner?q=${tab}`,
+      }),
+    );
+}
+
+/** Every reminder that fires on a day, by the minute that it is about. */
+export function remindersForDay(plan: PlanDocument, day: DayKey): ReminderOccurrence[] {
+  return [
+    ...taskReminders(plan, day),
+    ...habitReminders(plan, day),
+    ...eventReminders(plan, day),
+    ...recapReminders(plan, day),
+    ...planReminders(plan, day),
+  ].sort((a, b) => a.atMinutes - b.atMinutes);
+}
+
+/** A reminder that was missed for longer than this is not shown late. */
+const dueWindowMinutes = 10;
+
+/** The reminders to show at a minute of a day: due, not shown before, and not held back by the quiet night. */
+export function dueReminders(
+  plan: PlanDocument,
+  minute: number,
+  day: DayKey = todayKey(),
+): ReminderOccurrence[] {
+  const prefs = reminderSettings(plan);
+  if (!prefs.enabled) return [];
+  const quiet = isQuietMinute(minute, prefs);
+  return remindersForDay(plan, day).filter(
+    ({ key, exact, fireAt }) =>
+      !plan.notified?.[key] && (exact || !quiet) && fireAt <= minute && minute <= fireAt + dueWindowMinutes,
+  );
+}
+
+/** Whether what a reminder is about still wants it. */
+export function isReminderStillDue(
+  plan: PlanDocument,
+  { kind, objectId, date, key }: Pick<ReminderOccurrence, 'kind' | 'objectId' | 'date' | 'key'>,
+  moment: Date = new Date(),
+): boolean {
+  switch (kind) {
+    case 'recap': {
+      const recap = recordById(plan.recaps, objectId);
+      if (!recap || (recap.lastRunAt && dateKeyOf(recap.lastRunAt) === date)) return false;
+      return isRecapDue(recap, moment);
+    }
+    case 'plan':
+      return planReminders(plan, date).some((reminder) => reminder.key === key);
+    case 'event':
+      return Boolean(recordById(plan.events, objectId)?.reminders?.length);
+    case 'habit': {
+      const habit = recordById(plan.habits, objectId);
+      if (!habit?.remind || !isHabitDue(plan, habit, date)) return false;
+      const state = habitEntryState(plan, habit.id, date);
+      return state !== 'done' && state !== 'skipped';
+    }
+    default:
+      return recordById(plan.tasks, objectId)?.status === 'open';
+  }
+}
+
+/** The marks of shown reminders that belong to a day. */
+export function notifiedOfDay(
+  notified: Readonly<Record<string, IsoTime>> | undefined,
+  day: DayKey = todayKey(),
+): Record<string, IsoTime> {
+  return Object.fromEntries(Object.entries(notified ?? {}).filter(([key]) => key.endsWith(`:${day}`)));
+}

@@ -1,0 +1,47 @@
+import type { ClockTime } from '#foundation/basic-types.ts';
+import { clockTextOfHours } from '#foundation/dates.ts';
+
+/** The minutes after midnight that a time of day names, or null when it names none. */
+export function parseClockMinutes(text: ClockTime | null | undefined): number | null {
+  const [, hour, minute] = text?.trim().match(/^(\d{1,2}):(\d{2})$/) ?? [];
+  return minutesFrom(hour, minute);
+}
+
+/** The minutes after midnight at which a stamp falls on a day, or null when it falls on none or another. */
+export function stampMinuteOnDay(stamp: string | null | undefined, day: string): number | null {
+  const [, date, hour, minute] = stamp?.trim().match(/^(\d{4}-\d{2}-\d{2})T(\d{1,2}):(\d{2})/) ?? [];
+  return date === day ? minutesFrom(hour, minute) : null;
+}
+
+function minutesFrom(hour: string | undefined, minute: string | undefined): number | null {
+  if (!hour || !minute || Number(hour) > 23 || Number(minute) > 59) return null;
+  return Number(hour) * 60 + Number(minute);
+}
+
+/** What the reminder of something at a minute of the day says, `lead` minutes before. */
+export function reminderLeadText(minute: number, lead: number): string {
+  const clock = clockTextOfHours(minute / 60);
+  return lead > 0 ? `${clock} — in ${lead} minutes` : `Now, ${clock}`;
+}
+
+const minutesPerDay = 1440;
+
+/** What the reminder of an event says, so many minutes before its start. */
+export function eventReminderText(start: ClockTime | null | undefined, minutesBefore: number): string {
+  const clock = clockTextOfHours((parseClockMinutes(start) ?? 0) / 60);
+  if (minutesBefore <= 0) return `Now, ${clock}`;
+  if (minutesBefore % minutesPerDay === 0) return `${daysAheadText(minutesBefore / minutesPerDay)}, ${clock}`;
+  if (minutesBefore % 60 !== 0) return `${clock} — in ${minutesBefore} minutes`;
+  const hours = minutesBefore / 60;
+  return `${clock} — in ${hours} ${hours === 1 ? 'hour' : 'hours'}`;
+}
+
+/** What the reminder of an all-day event says, so many days before it. */
+export function allDayReminderText(daysBefore: number): string {
+  return `${daysAheadText(daysBefore)}, all day`;
+}
+
+function daysAheadText(days: number): string {
+  if (days <= 0) return 'Today';
+  return days === 1 ? 'Tomorrow' : `In ${days} days`;
+}

@@ -1,0 +1,281 @@
+import { recordById } from '#foundation/records.ts';
+import { cutText } from '#foundation/text.ts';
+import { loweredScore } from '#foundation/text-match.ts';
+import { boxKinds } from '#plan/boards/display-options.ts';
+import { derived } from '#plan/document/derived.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { currentSpace, inCurrentSpace } from '#plan/lists/current-space.ts';
+import { secludedListIds, secludedNotebookIds } from '#plan/lists/placement.ts';
+import { containerInSpace, taskInSpace, thingInSpace } from '#plan/lists/spaces.ts';
+import { pageLabel } from '#plan/pages/page-labels.ts';
+
+export type SearchResultKind =
+  | 'task'
+  | 'note'
+  | 'page'
+  | 'goal'
+  | 'project'
+  | 'pillar'
+  | 'habit'
+  | 'list'
+  | 'dashboard'
+  | 'view'
+  | 'help'
+  | 'tag';
+
+/** One thing that answers to a query. */
+export interface SearchResult {
+  kind: SearchResultKind;
+  /** The record's id; of a built-in page, a help entry or a tag its own name. */
+  id: string;
+  title: string;
+  /** Where it lives, or what it is. */
+  detail: string;
+  /** The higher, the better it answers. */
+  score: number;
+  /** Finished or inactive, and shown dimmed. */
+  muted: boolean;
+}
+
+/** Something that may answer to a query; its detail is worked out only when it does. */
+interface Candidate {
+  kind: SearchResultKind;
+  id: string;
+  title: string;
+  detail: string | (() => string);
+  /** Searched when the title does not answer. */
+  body?: string | undefined;
+  muted?: boolean;
+  /** Under which the lower-cased texts are kept. */
+  record?: object;
+}
+
+/** The built-in pages that can be found. */
+export const searchableViews: readonly string[] = [
+  'today',
+  'views',
+  'week',
+  'calendar',
+  'pillars',
+  'goals',
+  'projects',
+  'tasks',
+  'habits',
+  'notes',
+  'notepads',
+  'recaps',
+  'settings',
+];
+
+/** Keeps the lower-cased text of each record for as long as its text stays the same. */
+function makeLowering(): (record: object | undefined, text: string) => string {
+  const kept = new WeakMap<object, { text: string; lowered: string }>();
+  return (record, text) => {
+    const known = record && kept.get(record);
+    if (known?.text === text) return known.lowered;
+    const lowered = text.toLowerCase();
+    if (record) kept.set(record, { text, lowered });
+    return lowered;
+  };
+}
+
+const loweredTitle = makeLowering();
+const loweredBody = makeLowering();
+
+function scoreOf({ title, body, muted, record }: Candidate, query: string): number {
+  const inTitle = loweredScore(loweredTitle(record, title), query);
+  const score =
+    inTitle || (body ? Math.round(loweredScore(loweredBody(record, body), query, false) * 0.55) : 0);
+  return muted ? Math.round(score * 0.4) : score;
+}
+
+function asResult({ kind, id, title, detail, muted = false }: Candidate, score: number): SearchResult {
+  return { kind, id, title, detail: typeof detail === 'string' ? detail : detail(), score, muted };
+}
+
+function taskDetail(plan: PlanDocument, { status, listId }: Task): string {
+  if (status !== 'open') return status === 'done' ? 'done' : 'set aside';
+  const list = recordById(plan.lists, listId) ?? plan.lists?.find(({ isInbox }) => isInbox);
+  return list?.name ?? 'Inbox';
+}
+
+function taskCandidate(plan: PlanDocument, task: Task): Candidate {
+  return {
+    kind: 'task',
+    id: task.id,
+    title: task.title,
+    detail: () => taskDetail(plan, task),
+    body: task.note,
+    muted: task.status !== 'open',
+    record: task,
+  };
+}
+
+/** A task is also found by its tags; one found so counts a little less. */
+function taskScore(candidate: Candidate, { tags = [] }: Task, query: string): number {
+  if (tags.length && !loweredScore(loweredTitle(candidate.record, candidate.title), query)) {
+    const byTag = Math.max(...tags.map((tag) => loweredScore(tag.toLowerCase(), query)));
+    if (byTag) return Math.round(byTag * (candidate.muted ? 0.4 : 0.9));
+  }
+  return scoreOf(candidate, query);
+}
+
+function noteCandidate(plan: PlanDocument, note: Note): Candidate {
+  const { id, title, body, notebookId, sectionId } = note;
+  const notebook = recordById(plan.notepads, notebookId);
+  if (!notebook)
+    return { kind: 'note', id, title: title || 'Untitled note', detail: 'note', body, record: note };
+  const firstLine = () => cutText(body.trim().split('\n')[0]?.trim() ?? '', 60);
+  const detail = () => {
+    const section = notebook.sections.find((one) => one.id === sectionId);
+    return section ? `${notebook.name} › ${section.name}` : notebook.name;
+  };
+  return {
+    kind: 'page',
+    id,
+    title: title.trim() || firstLine() || 'Untitled page',
+    detail,
+    body,
+    record: note,
+  };
+}
+
+const usedTags = derived((plan: PlanDocument): string[] => {
+  const tagged = [plan.tasks, plan.notes, plan.habits, plan.goals, plan.lists ?? [], plan.notepads ?? []];
+  return [...new Set(tagged.flatMap((records) => records.flatMap(({ tags = [] }) => tags)))];
+});
+
+/** What a record that can rest or end is, beside its kind. */
+const kindAndStatus = (kind: string, status: string, lively: boolean) =>
+  lively ? kind : `${kind} · ${status}`;
+
+/** Everything but tasks that can be found. */
+function* otherCandidates(plan: PlanDocument): Generator<Candidate> {
+  const secluded = secludedNotebookIds(plan);
+  for (const note of plan.notes) {
+    if (!secluded.has(note.notebookId ?? '')) yield noteCandidate(plan, note);
+  }
+  for (const goal of plan.goals) {
+    const { id, title, why, status } = goal;
+    const detail = kindAndStatus('goal', status, status === 'active');
+    yield { kind: 'goal', id, title, detail, body: why, muted: status !== 'active', record: goal };
+  }
+  for (const project of plan.projects ?? []) {
+    const { id, title, definitionOfDone, status } = project;
+    const detail = kindAndStatus('project', status, status === 'active');
+    yield {
+      kind: 'project',
+      id,
+      title,
+      detail,
+      body: definitionOfDone,
+      muted: status !== 'active',
+      record: project,
+    };
+  }
+  for (const { id, name, stance, system } of plan.pillars) {
+    if (!system) yield { kind: 'pillar', id, title: name, detail: `pillar · ${stance}` };
+  }
+  for (const habit of plan.habits) {
+    const tracking = isHabitTracking(habit);
+    const detail = kindAndStatus('habit', habit.status ?? '', tracking);
+    yield { kind: 'habit', id: habit.id, title: habit.label, detail, muted: !tracking, record: habit };
+  }
+  for (const { id, name, isDefault, isInbox } of plan.lists ?? []) {
+    if (isInbox || !isDefault) yield { kind: 'list', id, title: name, detail: 'list' };
+  }
+  for (const { id, name, target } of plan.dashboards ?? []) {
+    if (!target || target === 'dashboard') yield { kind: 'dashboard', id, title: name, detail: 'your view' };
+  }
+  for (const id of searchableViews) yield { kind: 'view', id, title: pageLabel(id), detail: '' };
+  for (const { id, name, short } of boxKinds) yield { kind: 'help', id, title: name, detail: short };
+  for (const tag of usedTags(plan)) yield { kind: 'tag', id: tag, title: `#${tag}`, detail: 'tag' };
+}
+
+/** Whether a result belongs to what the person looks at; what has no space of its own always does. */
+export function resultInSpace(plan: PlanDocument, { kind, id }: Pick<SearchResult, 'kind' | 'id'>): boolean {
+  if (currentSpace() === 'all') return true;
+  if (kind === 'task') {
+    const task = recordById(plan.tasks, id);
+    return !task || taskInSpace(plan, task);
+  }
+  if (kind === 'note' || kind === 'page') {
+    const note = recordById(plan.notes, id);
+    return !note || thingInSpace(plan, { note });
+  }
+  if (kind === 'habit') {
+    const habit = recordById(plan.habits, id);
+    return !habit || thingInSpace(plan, { habit });
+  }
+  if (kind === 'goal') {
+    const goal = recordById(plan.goals, id);
+    return !goal || inCurrentSpace(plan, goal.spaceId);
+  }
+  return kind !== 'list' || !recordById(plan.lists, id) || containerInSpace(plan, id);
+}
+
+const titleOrder = new Intl.Collator();
+
+/** The best results, best first. Titles are compared only among those that can get in. */
+function bestOf(results: readonly SearchResult[], limit: number): SearchResult[] {
+  const scores = Float64Array.from(results, ({ score }) => score).sort();
+  const least = scores.at(-limit) ?? 0;
+  return results
+    .filter(({ score }) => score >= least)
+    .sort((one, other) => other.score - one.score || titleOrder.compare(one.title, other.title))
+    .slice(0, limit);
+}
+
+/**
+ * Everything in the plan that answers to a query, best first.
+ *
+ * With a test for tasks only the tasks that pass it are searched; without a query these are given oldest first.
+ */
+export function findAnything(
+  plan: PlanDocument,
+  query: string,
+  limit = 12,
+  { only }: { only?: (task: Task) => boolean } = {},
+): SearchResult[] {
+  const wanted = query.trim().toLowerCase();
+  if (!wanted && !only) return [];
+  const secluded = secludedListIds(plan);
+  const tasks = plan.tasks.filter((task) => !secluded.has(task.listId) && (!only || only(task)));
+  if (!wanted) {
+    return tasks
+      .filter((task) => taskInSpace(plan, task))
+      .sort((one, other) => (one.createdAt < other.createdAt ? -1 : Number(one.createdAt > other.createdAt)))
+      .slice(0, limit)
+      .map((task) => asResult(taskCandidate(plan, task), 1));
+  }
+
+  const results: SearchResult[] = [];
+  const add = (candidate: Candidate, score: number) => {
+    if (score > 0 && resultInSpace(plan, candidate)) results.push(asResult(candidate, score));
+  };
+  for (const task of tasks) {
+    const candidate = taskCandidate(plan, task);
+    add(candidate, taskScore(candidate, task, wanted));
+  }
+  if (!only) {
+    for (const candidate of otherCandidates(plan)) add(candidate, scoreOf(candidate, wanted));
+  }
+  return bestOf(results, limit);
+}
+
+const pageOfKind: Readonly<Partial<Record<SearchResultKind, string>>> = {
+  note: 'notes',
+  page: 'notepads',
+  habit: 'habits',
+  task: 'tasks',
+  help: 'start',
+};
+
+/** The address of the page on which a result is found. */
+export function searchResultRoute({ kind, id }: Pick<SearchResult, 'kind' | 'id'>): string {
+  if (kind === 'view') return id;
+  return pageOfKind[kind] ?? `${kind === 'dashboard' ? 'views' : kind}?q=${encodeURIComponent(id)}`;
+}

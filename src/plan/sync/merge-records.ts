@@ -1,0 +1,200 @@
+import { mergeCommentLists } from '#plan/changes/comments.ts';
+import { historyLimit } from '#plan/changes/history.ts';
+import type { MeasureLogEntry, PillarNote } from '#plan/document/goal-types.ts';
+import type { Comment, HistoryEntry } from '#plan/document/history-types.ts';
+import type { NotebookSection } from '#plan/document/note-types.ts';
+import type { GtaskGoneEntry } from '#plan/document/task-types.ts';
+import { logLimit } from '#plan/goals/measure-log.ts';
+import { alike, type Fields, type PlainRecord } from './merge-values.ts';
+
+/** Ids of removed things, with the time of their removal. */
+export type Tombs = Readonly<Record<string, string>>;
+
+/** What the merge of two plans goes by, and what it finds on its way. */
+export interface MergeNotes {
+  /** When both plans were last known to be the same, by this device's clock; empty when never. */
+  readonly agreed: string;
+  readonly tombs: Tombs;
+  /** Tasks at Google that stand for a task which has another one there. */
+  readonly copies: GtaskGoneEntry[];
+}
+
+/** A stamp as it compares: a missing one is earlier than every other. */
+export const stampOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+
+/** The later of two stamps. */
+export const later = (one: string, other: string): string => (one > other ? one : other);
+
+/** When a record was last made or changed. */
+export function recordStamp(record: Readonly<Fields>): string {
+  return later(stampOf(record.updatedAt), stampOf(record.createdAt));
+}
+
+/** Whether a thing was removed at or after a moment. */
+export function tombstonedSince(id: string, stamp: string, tombs: Tombs): boolean {
+  return Object.hasOwn(tombs, id) && stampOf(tombs[id]) >= stamp;
+}
+
+/** The two copies of one record; the merged one starts as a copy of the winner. */
+interface Pair {
+  readonly merged: Fields;
+  readonly winner: Readonly<PlainRecord>;
+  readonly loser: Readonly<PlainRecord>;
+  readonly loserIsRemote: boolean;
+  readonly notes: MergeNotes;
+}
+
+/** One record out of the two copies that were changed apart. */
+export function mergeRecordPair(
+  collection: string,
+  mine: PlainRecord,
+  theirs: PlainRecord,
+  notes: MergeNotes,
+): PlainRecord {
+  if (alike(mine, theirs)) return theirs;
+  const changed = stampOf(mine.updatedAt);
+  const loserIsRemote = changed > notes.agreed && changed > stampOf(theirs.updatedAt);
+  const [winner, loser] = loserIsRemote ? [mine, theirs] : [theirs, mine];
+  const merged = { ...winner };
+  const pair: Pair = { merged, winner, loser, loserIsRemote, notes };
+  if (collection === 'tasks') {
+    linkToOneGoogleTask(pair);
+    keepTick(pair);
+  }
+  linkToGoogleList(collection, pair);
+  if (collection === 'tasks') {
+    keepPlacesOfOldTasks(pair);
+    takeLaterFields(pair);
+  }
+  joinTalk(pair);
+  if (collection === 'goals') joinMeasureLogs(pair);
+  if (collection === 'pillars') joinPillarNotes(pair);
+  if (collection === 'notepads') joinSections(pair);
+  return merged;
+}
+
+/** Copies the fields that the loser has. */
+function take({ merged, loser }: Pair, ...fields: string[]): void {
+  for (const field of fields) if (field in loser) merged[field] = loser[field];
+}
+
+function linkToOneGoogleTask(pair: Pair): void {
+  const { winner, loser, notes } = pair;
+  if (!loser.gtaskId || loser.gtaskId === winner.gtaskId) return;
+  if (!winner.gtaskId) {
+    take(pair, 'gtaskId', 'gtaskSeen', 'gtaskList', 'gtaskBase');
+    return;
+  }
+  const list = (loser.gtaskList as string | undefined) ?? null;
+  const at = new Date().toISOString();
+  notes.copies.push({ id: String(loser.gtaskId), list, at, why: 'copy', task: winner.id });
+}
+
+/** A task done on one side is done, whatever else the other side did to it. */
+function keepTick(pair: Pair): void {
+  const { merged, winner, loser, notes } = pair;
+  if (loser.status !== 'done' || winner.status !== 'open' || stampOf(loser.doneAt) <= notes.agreed) return;
+  merged.status = 'done';
+  take(pair, 'doneAt', 'laneId', 'doneFromLaneId', 'stageId');
+}
+
+/** The newest link to a list of Google Tasks, or its end, holds. */
+function linkToGoogleList(collection: string, pair: Pair): void {
+  const { merged, winner, loser } = pair;
+  const linked = (record: Readonly<Fields>) => stampOf(record.gtaskLinkedAt);
+  const unlinked = (record: Readonly<Fields>) => stampOf(record.gtaskUnlinkedAt);
+  if (!winner.gtaskListId && loser.gtaskListId && unlinked(winner) <= linked(loser)) {
+    merged.gtaskListId = loser.gtaskListId;
+    merged.gtaskSyncedAt = loser.gtaskSyncedAt ?? null;
+    take(pair, 'gtaskLinkedAt');
+  } else if (winner.gtaskListId && !loser.gtaskListId && unlinked(loser) > linked(winner)) {
+    merged.gtaskListId = null;
+    merged.gtaskSyncedAt = null;
+    take(pair, 'gtaskUnlinkedAt');
+  }
+  if (collection !== 'tasks') {
+    if (linked(loser) > linked(merged)) take(pair, 'gtaskLinkedAt');
+    if (unlinked(loser) > unlinked(merged)) take(pair, 'gtaskUnlinkedAt');
+  }
+  // What was synced later on one side only would be skipped by the next sync.
+  const synced = stampOf(loser.gtaskSyncedAt);
+  const sameList = merged.gtaskListId && merged.gtaskListId === loser.gtaskListId;
+  if (sameList && synced && synced < stampOf(merged.gtaskSyncedAt)) merged.gtaskSyncedAt = synced;
+}
+
+function keepPlacesOfOldTasks({ merged, winner, loser }: Pair): void {
+  if (winner.updatedAt || loser.updatedAt) return;
+  for (const field of ['laneId', 'bandId', 'starred', 'starredAt']) {
+    if (!(field in winner) && loser[field] != null) merged[field] = loser[field];
+  }
+}
+
+/**
+ * Takes every field that was changed later on the losing side.
+ *
+ * What is older than the agreed time on this side is no change since. The other side's stamps say nothing of the
+ * kind: they may come from a device that was offline, or whose clock is slow.
+ */
+function takeLaterFields({ merged, winner, loser, loserIsRemote, notes }: Pair): void {
+  const stamps = Object.entries((loser.fieldAt ?? {}) as Record<string, string>);
+  const known = (winner.fieldAt ?? {}) as Record<string, string>;
+  const later = stamps.filter(
+    ([field, at]) => at > stampOf(known[field]) && (loserIsRemote || at > notes.agreed),
+  );
+  if (later.length === 0) return;
+  for (const [field] of later) {
+    if (loser[field] === undefined) delete merged[field];
+    else merged[field] = loser[field];
+  }
+  merged.fieldAt = { ...known, ...Object.fromEntries(later) };
+}
+
+function joinTalk({ merged, winner, loser }: Pair): void {
+  if (!Array.isArray(loser.comments) && !Array.isArray(loser.history)) return;
+  const comments = mergeCommentLists(winner.comments as Comment[], loser.comments as Comment[]);
+  if (!alike(comments, winner.comments)) merged.comments = comments;
+  const history = mergeCommentLists(
+    winner.history as HistoryEntry[],
+    loser.history as HistoryEntry[],
+    historyLimit,
+  );
+  if (!alike(history, winner.history)) merged.history = history;
+}
+
+function joinMeasureLogs({ merged, winner, loser, notes }: Pair): void {
+  const own = (winner.measureLog ?? []) as MeasureLogEntry[];
+  const other = (loser.measureLog ?? []) as MeasureLogEntry[];
+  const known = new Set(own.map(({ at, value }) => `${at} ${value}`));
+  const added = other.filter(({ at, value }) => at > notes.agreed && !known.has(`${at} ${value}`));
+  if (added.length === 0) return;
+  const log = [...own, ...added].sort((a, b) => (a.at < b.at ? -1 : a.at > b.at ? 1 : 0)).slice(-logLimit);
+  merged.measureLog = log;
+  const newest = log.at(-1);
+  if (newest && added.includes(newest) && loser.measure) merged.measure = loser.measure;
+}
+
+function joinPillarNotes({ merged, winner, loser, notes }: Pair): void {
+  const agreedDay = notes.agreed.slice(0, 10);
+  const added = missing<PillarNote>(winner.notes, loser.notes, notes.tombs).filter(
+    ({ createdAt }) => stampOf(createdAt) >= agreedDay,
+  );
+  if (added.length > 0) merged.notes = [...((winner.notes ?? []) as PillarNote[]), ...added];
+}
+
+/** A section as the merge brings it in, to be kept when a note turns out to lie in it. */
+export interface JoinedSection extends NotebookSection {
+  joined?: true;
+}
+
+function joinSections({ merged, winner, loser, notes }: Pair): void {
+  const added = missing<JoinedSection>(winner.sections, loser.sections, notes.tombs);
+  if (added.length === 0) return;
+  const own = (winner.sections ?? []) as JoinedSection[];
+  merged.sections = [...own, ...added.map((section) => ({ ...section, joined: true }))];
+}
+
+/** What only the second list has and nobody removed. */
+function missing<Item extends { id: string }>(own: unknown, other: unknown, tombs: Tombs): Item[] {
+  const known = new Set(((own ?? []) as Item[]).map(({ id }) => id));
+  return ((other ?? []) as Item[]).filter(({ id }) => !known.has(id) && !Object.hasOwn(tombs, id));
+}

@@ -1,0 +1,72 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { matchSearchFilters, type SearchFilters } from '#plan/search/filter-tokens.ts';
+import { isGhosting, isWaiting } from './task-queries.ts';
+
+/** A part of the page of all tasks. */
+export interface TaskSection {
+  id: 'inbox' | 'ghosted' | 'waiting' | 'sitting' | 'rest';
+  title: string;
+  note?: string;
+  /** What lies in it should not stay there. */
+  warns?: boolean;
+  tasks: Task[];
+}
+
+const sittingDays = 14;
+
+/** Parts tasks by what should happen to them; each stands in the first section that it fits. */
+export function taskSections(
+  plan: PlanDocument,
+  tasks: readonly Task[],
+  day: DayKey = todayKey(),
+): TaskSection[] {
+  const inbox = plan.lists?.find(({ isInbox }) => isInbox);
+  const lastSitting = addDays(day, -sittingDays);
+  const sections: readonly (TaskSection & { holds: (task: Task) => boolean })[] = [
+    {
+      id: 'inbox',
+      title: inbox?.name ?? 'Inbox',
+      warns: true,
+      tasks: [],
+      holds: ({ listId }) => recordById(plan.lists, listId)?.isInbox === true,
+    },
+    {
+      id: 'ghosted',
+      title: 'No reply',
+      note: 'gone quiet',
+      warns: true,
+      tasks: [],
+      holds: (task) => isGhosting(task, day),
+    },
+    { id: 'waiting', title: 'Waiting on someone', tasks: [], holds: isWaiting },
+    {
+      id: 'sitting',
+      title: 'Sitting',
+      note: 'open two weeks or more',
+      warns: true,
+      tasks: [],
+      holds: ({ createdAt }) => dateKeyOf(createdAt) <= lastSitting,
+    },
+    { id: 'rest', title: 'The rest', tasks: [], holds: () => true },
+  ];
+  for (const task of tasks) sections.find(({ holds }) => holds(task))?.tasks.push(task);
+  return sections.filter((section) => section.tasks.length > 0).map(({ holds, ...section }) => section);
+}
+
+/** The tasks that a query finds: by words of their title and by its tokens. */
+export function tasksMatching(
+  plan: PlanDocument,
+  tasks: readonly Task[],
+  filters: SearchFilters,
+  day: DayKey = todayKey(),
+): Task[] {
+  const text = filters.text.trim().toLowerCase();
+  return tasks.filter(
+    (task) =>
+      (!text || task.title.toLowerCase().includes(text)) && matchSearchFilters(plan, task, filters, day),
+  );
+}

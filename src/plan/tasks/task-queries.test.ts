@@ -1,0 +1,172 @@
+import { expect, test } from 'vitest';
+import { setClockPrefs } from '#foundation/dates.ts';
+import { setClock } from '#kit/clock.ts';
+import { makeGoal, makeHabit, makeList, makePlan, makeProject, makeTask } from '#kit/plans.ts';
+import type { TaskWaiting } from '#plan/document/task-types.ts';
+import { habitsUnder, pillarOfHabit } from '#plan/habits/habit-roots.ts';
+import { decisionDate, planViewConfig } from '#plan/planning/planner-choices.ts';
+import { impactOf, impactRank, storedImpact } from './impact.ts';
+import {
+  actionMinutes,
+  defaultEstimate,
+  ghostingTasks,
+  openTasks,
+  overdueCount,
+  staleTasks,
+  taskServes,
+  taskStages,
+  tasksOfDay,
+  tasksOfWeek,
+} from './task-queries.ts';
+
+const titles = (tasks: readonly { title: string }[]) => tasks.map(({ title }) => title);
+
+test('only what is done by oneself and not let go counts as planned time', () => {
+  const minutes = actionMinutes([
+    makeTask('Do', { estimateMin: 10 }),
+    makeTask('Decide', { kind: 'decision', estimateMin: 20 }),
+    makeTask('Done', { status: 'done', estimateMin: 40 }),
+    makeTask('Let go', { status: 'released', estimateMin: 80 }),
+    makeTask('Wait', { kind: 'waiting', estimateMin: 160 }),
+  ]);
+  expect(minutes).toBe(70);
+});
+
+test('a place shows neither archived nor Someday lists nor what is kept out of it', () => {
+  const plan = makePlan({
+    settings: { placeLists: { today: { mode: 'out', ids: ['l-work'] } } },
+    lists: [
+      makeList('Work'),
+      makeList('Old', { archivedAt: '2026-01-01T00:00:00.000Z' }),
+      makeList('Later', { someday: true }),
+    ],
+    tasks: [
+      makeTask('At work', { listId: 'l-work' }),
+      makeTask('Archived', { listId: 'l-old' }),
+      makeTask('Some day', { listId: 'l-later' }),
+      makeTask('Loose', { listId: '' }),
+      makeTask('Done', { listId: '', status: 'done' }),
+    ],
+  });
+  expect(titles(openTasks(plan))).toEqual(['At work', 'Loose']);
+  expect(titles(openTasks(plan, 'today'))).toEqual(['Loose']);
+});
+
+test('a day lists timed tasks first, a week every task of its days', () => {
+  const on = (scheduledFor: string, scheduledStart: string | null, order = 0) => ({
+    scheduledFor,
+    scheduledStart,
+    order,
+  });
+  const tasks = [
+    makeTask('Last', on('2026-04-16', null, 2)),
+    makeTask('Any time', on('2026-04-16', null, 1)),
+    makeTask('Noon', { ...on('2026-04-16', '12:00', 0), status: 'done' }),
+    makeTask('Morning', on('2026-04-16', '08:30', 9)),
+    makeTask('Sunday', on('2026-04-19', null)),
+    makeTask('Next week', on('2026-04-20', null)),
+  ];
+  const plan = makePlan({ tasks });
+  expect(titles(tasksOfDay(plan, '2026-04-16'))).toEqual(['Morning', 'Noon', 'Any time', 'Last']);
+  expect(titles(tasksOfWeek(plan, '2026-04-13'))).toEqual(titles(tasks.slice(0, 5)));
+});
+
+test('tasks that have waited or lain for too long are found on the very day', () => {
+  setClock('2026-04-16T12:00:00Z');
+  const waiting = (since: string): TaskWaiting => ({
+    person: 'Ada',
+    since,
+    nudgeOn: null,
+    ghostAfterDays: 14,
+  });
+  const createdAt = (day: string) => `${day}T09:00:00.000Z`;
+  const plan = makePlan({
+    tasks: [
+      makeTask('Answer', { kind: 'waiting', waiting: waiting('2026-04-02') }),
+      makeTask('Fresh answer', { kind: 'waiting', waiting: waiting('2026-04-03') }),
+      makeTask('Answer from nobody', { kind: 'waiting' }),
+      makeTask('Two weeks old', { createdAt: createdAt('2026-04-02') }),
+      makeTask('Older', { createdAt: createdAt('2026-04-01'), scheduledFor: '2026-04-15' }),
+      makeTask('New', { createdAt: createdAt('2026-04-03'), scheduledFor: '2026-04-16' }),
+      makeTask('Resting', {
+        createdAt: createdAt('2026-04-03'),
+        scheduledFor: '2026-04-01',
+        reviewOff: true,
+      }),
+    ],
+  });
+  expect(titles(ghostingTasks(plan))).toEqual(['Answer']);
+  expect(staleTasks(plan).map(({ task, days }) => [task.title, days])).toEqual([
+    ['Older', 15],
+    ['Two weeks old', 14],
+  ]);
+  expect(overdueCount(plan)).toBe(1);
+});
+
+test('hours serve a goal to be reached, upkeep, or nothing named', () => {
+  const plan = makePlan({
+    goals: [makeGoal('Marathon'), makeGoal('Stay fit', { status: 'maintaining' })],
+    lists: [makeList('Running', { servesGoalId: 'g-marathon' }), makeList('Home', { pillarId: 'p-home' })],
+  });
+  const serves = (fields: object) => taskServes(plan, makeTask('x', fields));
+  expect(serves({ listId: 'l-running' })).toBe('advancing');
+  expect(serves({ goalId: 'g-stay-fit' })).toBe('upkeep');
+  expect(serves({ pillarId: 'p-home' })).toBe('upkeep');
+  expect(serves({ listId: 'l-home' })).toBe('unsorted');
+  expect(serves({ goalId: 'g-gone' })).toBe('unsorted');
+});
+
+test('a habit has the pillar of its goal or project, even when that has none', () => {
+  const plan = makePlan({
+    goals: [makeGoal('Marathon')],
+    projects: [makeProject('Garden')],
+    habits: [
+      makeHabit('Run', { goalId: 'g-marathon', pillarId: 'p-health', order: 2 }),
+      makeHabit('Stretch', { goalId: 'g-marathon', order: 1 }),
+      makeHabit('Smoke', { goalId: 'g-marathon', status: 'released' }),
+    ],
+  });
+  const own = { goalId: 'g-gone', projectId: null, pillarId: 'p-health' };
+  expect(pillarOfHabit(plan, { ...own, goalId: 'g-marathon' })).toBeNull();
+  expect(pillarOfHabit(plan, { ...own, projectId: 'pr-garden' })).toBe('p-home');
+  expect(pillarOfHabit(plan, own)).toBe('p-health');
+  expect(habitsUnder(plan, 'goal', 'g-marathon').map(({ label }) => label)).toEqual(['Stretch', 'Run']);
+});
+
+test('impact is read from its older name where it has no own', () => {
+  expect(impactOf({ priority: 'medium' })).toBe('medium');
+  expect(storedImpact({ impact: null, priority: 'high' })).toBeNull();
+  expect([{ impact: 'high' as const }, { priority: 'medium' as const }, {}].map(impactRank)).toEqual([
+    0, 1, 2,
+  ]);
+});
+
+test('the settings shape estimates, statuses and planners', () => {
+  const estimate = (defaultEstimateMin: number) =>
+    defaultEstimate(makePlan({ settings: { defaultEstimateMin } }));
+  expect([0, 2000, 12.6, Number.NaN].map(estimate)).toEqual([5, 1440, 13, 30]);
+
+  const stages = [
+    { id: 'b', label: 'B', hue: 0, order: 1 },
+    { id: 'a', label: 'A', hue: 0, order: 0 },
+  ];
+  expect(taskStages(makePlan({ settings: { stages } })).map(({ id }) => id)).toEqual(['a', 'b']);
+  expect(taskStages(makePlan({ settings: { stages: [] } }))).toHaveLength(5);
+
+  const plan = makePlan({ settings: { planViews: { week: { overdue: false } } } });
+  expect(planViewConfig(plan, 'week')).toMatchObject({ span: 'week', overdue: false, noDate: true });
+  expect(planViewConfig(plan, 'today')).toMatchObject({ span: 'day', overdue: true });
+});
+
+test('quick choices name days by the person’s week', () => {
+  setClock('2026-04-16T12:00:00Z');
+  expect(decisionDate('nextWeek', '2026-04-19')).toBe('2026-04-20');
+  expect(decisionDate('nextMonth', '2026-01-31')).toBe('2026-02-01');
+  expect([decisionDate('tomorrow'), decisionDate('noDate'), decisionDate('star')]).toEqual([
+    '2026-04-17',
+    null,
+    undefined,
+  ]);
+  setClockPrefs('UTC', null, 0);
+  expect(decisionDate('nextWeek', '2026-04-19')).toBe('2026-04-26');
+});

@@ -1,0 +1,141 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, dateKeyOf, daysBetween, todayKey, weekDates } from '#foundation/dates.ts';
+import { groupBy } from '#foundation/grouping.ts';
+import { compareKeys } from '#foundation/ordering.ts';
+import { recordById } from '#foundation/records.ts';
+import { derived } from '#plan/document/derived.ts';
+import { defaultStages } from '#plan/document/plan-constants.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Stage, Task } from '#plan/document/task-types.ts';
+import { goalOfTask } from '#plan/goals/pillars.ts';
+import { currentSpace } from '#plan/lists/current-space.ts';
+import { isTaskHiddenInView } from '#plan/lists/placement.ts';
+
+/** Whether a task waits on somebody or is to be done; an older decision counts as to be done. */
+export function taskKind(task: Pick<Task, 'kind'>): 'waiting' | 'action' {
+  return task.kind === 'waiting' ? 'waiting' : 'action';
+}
+
+/** Whether a task still waits on somebody. */
+export function isWaiting(task: Pick<Task, 'kind' | 'status'>): boolean {
+  return taskKind(task) === 'waiting' && task.status === 'open';
+}
+
+/** Whether the minutes of a task count as planned time: it is to be done, or was done. */
+export function isActionTask(task: Pick<Task, 'kind' | 'status'>): boolean {
+  return taskKind(task) === 'action' && task.status !== 'released';
+}
+
+/** The minutes that some tasks take. */
+export function actionMinutes(tasks: readonly Task[]): number {
+  return tasks.filter(isActionTask).reduce((sum, task) => sum + task.estimateMin, 0);
+}
+
+/** Whether the person waited for has been quiet for too long. */
+export function isGhosting(task: Task, day: DayKey = todayKey()): boolean {
+  const { waiting } = task;
+  return isWaiting(task) && !!waiting && daysBetween(waiting.since, day) >= waiting.ghostAfterDays;
+}
+
+/** The open tasks whose people have been quiet for too long. */
+export function ghostingTasks(plan: PlanDocument, day: DayKey = todayKey()): Task[] {
+  return openTasks(plan).filter((task) => isGhosting(task, day));
+}
+
+/** The workflow statuses of the plan, in order. */
+export function taskStages(plan: PlanDocument): Stage[] {
+  const { stages } = plan.settings;
+  return [...(stages?.length ? stages : defaultStages)].sort((a, b) => a.order - b.order);
+}
+
+/** The workflow status of a task, or null. */
+export function taskStage(plan: PlanDocument, task: Pick<Task, 'stageId'>): Stage | null {
+  return (task.stageId && taskStages(plan).find(({ id }) => id === task.stageId)) || null;
+}
+
+/** What the hours of a task serve: a goal that is to be reached, the upkeep of something, or nothing named. */
+export function taskServes(
+  plan: PlanDocument,
+  task: Pick<Task, 'goalId' | 'listId' | 'pillarId'>,
+): 'advancing' | 'upkeep' | 'unsorted' {
+  const goal = recordById(plan.goals, goalOfTask(plan, task));
+  if (goal && goal.status !== 'maintaining') return 'advancing';
+  return goal || task.pillarId ? 'upkeep' : 'unsorted';
+}
+
+/**
+ * Whether a task is kept out of a place: a page such as "today", or "view:<id>" for a view of the person's own.
+ * Tasks of archived and Someday lists are shown nowhere; a task that hangs on nothing is shown everywhere.
+ */
+export function isHiddenForPlace(
+  plan: PlanDocument,
+  task: Pick<Task, 'goalId' | 'listId'>,
+  place = 'tasks',
+): boolean {
+  if (!task.listId && !task.goalId) return false;
+  const list = recordById(plan.lists, task.listId);
+  return !!list?.archivedAt || !!list?.someday || isTaskHiddenInView(plan, task, place);
+}
+
+// By place and space.
+const openTasksByPlace = derived(() => new Map<string, readonly Task[]>());
+
+/** The open tasks that a place shows. */
+export function openTasks(plan: PlanDocument, place = 'tasks'): readonly Task[] {
+  const kept = openTasksByPlace(plan);
+  const key = `${place} ${currentSpace()}`;
+  const known = kept.get(key);
+  if (known) return known;
+  const tasks = plan.tasks.filter((task) => task.status === 'open' && !isHiddenForPlace(plan, task, place));
+  kept.set(key, tasks);
+  return tasks;
+}
+
+/** The tasks planned for each day, and under null those without one, in the order of the plan. */
+export const tasksByDay = derived(
+  (plan): ReadonlyMap<DayKey | null, readonly Task[]> => groupBy(plan.tasks, (task) => task.scheduledFor),
+);
+
+/** The tasks of a day that a place shows, done and released ones too: by their start, then untimed ones in order. */
+export function tasksOfDay(plan: PlanDocument, day: DayKey, place = 'today'): Task[] {
+  // Sorts after every time of day.
+  const start = (task: Task) => task.scheduledStart || '~';
+  return (tasksByDay(plan).get(day) ?? [])
+    .filter((task) => !isHiddenForPlace(plan, task, place))
+    .sort((a, b) => compareKeys(start(a), start(b)) || (a.scheduledStart ? 0 : a.order - b.order));
+}
+
+/** The tasks of the seven days from a week's start that a place shows, in the order of the plan. */
+export function tasksOfWeek(plan: PlanDocument, weekStart: DayKey, place = 'week'): Task[] {
+  const days = new Set<DayKey | null>(weekDates(weekStart));
+  return plan.tasks.filter((task) => days.has(task.scheduledFor) && !isHiddenForPlace(plan, task, place));
+}
+
+/** The open tasks that have lain for at least so many days, the oldest first. */
+export function staleTasks(plan: PlanDocument, minimumDays = 14): { task: Task; days: number }[] {
+  const today = todayKey();
+  return openTasks(plan)
+    .filter((task) => !isWaiting(task))
+    .map((task) => ({ task, days: daysBetween(dateKeyOf(task.createdAt), today) }))
+    .filter(({ days }) => days >= minimumDays)
+    .sort((a, b) => b.days - a.days);
+}
+
+/** How many open tasks were planned for a day that has passed; those resting in Someday do not count. */
+export function overdueCount(plan: PlanDocument, day: DayKey = todayKey()): number {
+  return openTasks(plan, 'today').filter(
+    ({ reviewOff, scheduledFor }) => !reviewOff && !!scheduledFor && scheduledFor < day,
+  ).length;
+}
+
+/** The minutes that a new task is thought to take. */
+export function defaultEstimate(plan: PlanDocument): number {
+  const minutes = plan.settings.defaultEstimateMin;
+  if (typeof minutes !== 'number' || !Number.isFinite(minutes)) return 30;
+  return Math.min(24 * 60, Math.max(5, Math.round(minutes)));
+}
+
+/** The day that "out a couple of days" means. */
+export function soonDay(day: DayKey = todayKey()): DayKey {
+  return addDays(day, 2);
+}

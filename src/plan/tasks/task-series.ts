@@ -1,0 +1,60 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { RepeatRule, Task } from '#plan/document/task-types.ts';
+import { anchoredDayOfMonth, anchorRepeatToDate, nextAfterDone } from './repeat-rules.ts';
+
+/** What names the series of a task; one whose series has not started is a series of its own. */
+export function seriesIdOf(task: Task): string {
+  return task.seriesId ?? task.id;
+}
+
+/** Every occurrence of a task's series that the plan holds, the task included. */
+export function seriesOf(plan: PlanDocument, task: Task): Task[] {
+  const id = seriesIdOf(task);
+  return plan.tasks.filter((other) => seriesIdOf(other) === id);
+}
+
+/** The rule by which a task comes back, kept to the day of the month that the task or its series stands for. */
+function ruleFrom(plan: PlanDocument, task: Task, rule: RepeatRule): RepeatRule {
+  const day = task.scheduledFor;
+  const first = rule.dayOfMonth ? undefined : recordById(plan.tasks, task.seriesId);
+  const kept = rule.dayOfMonth ? rule : anchorRepeatToDate(rule, first?.scheduledFor ?? day);
+  const followsTask = !kept.fixed && kept.monthMode !== 'weekday' && kept.from !== 'completed';
+  if (!day || !kept.dayOfMonth || !followsTask) return kept;
+  return { ...kept, dayOfMonth: anchoredDayOfMonth(kept, day) };
+}
+
+/** The occurrence that follows a task done or skipped on a day, or none when the series ends there. */
+export function nextInSeries(
+  plan: PlanDocument,
+  task: Task,
+  doneOn: DayKey,
+): { rule: RepeatRule; date: DayKey; doneCount: number } | undefined {
+  if (!task.repeat) return undefined;
+  const rule = ruleFrom(plan, task, task.repeat);
+  const next = nextAfterDone(rule, task.scheduledFor, doneOn, task.seriesDone);
+  return next ? { rule, ...next } : undefined;
+}
+
+// From this day on a task keeps a time for every field that was changed in it, which tells more than `updatedAt`.
+const fieldTimesSince = '2026-11-11';
+
+const isSameMoment = (one: string, other: string | undefined): boolean =>
+  other !== undefined && Math.abs(Date.parse(one) - Date.parse(other)) < 1000;
+
+/** Whether nobody has done anything to a next occurrence since it was made of the task before it. */
+export function isUntouchedNext(next: Task, previous: Task): boolean {
+  const { createdAt, updatedAt } = next;
+  return (
+    next.status === 'open' &&
+    !next.shortlisted &&
+    !next.fieldAt &&
+    (createdAt >= fieldTimesSince || isSameMoment(createdAt, updatedAt)) &&
+    // A comment counts as no change of a field.
+    !next.comments?.some(({ at }) => at > createdAt) &&
+    next.title === previous.title &&
+    (next.note ?? '') === (previous.note ?? '') &&
+    (next.scheduledStart ?? null) === (previous.scheduledStart ?? null)
+  );
+}

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { makeTask } from '#kit/plans.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { findTwinTasks } from './twin-tasks.ts';
+
+const found = (tasks: Task[]) =>
+  findTwinTasks(tasks).map(({ keep, drop }) => [keep.id, ...drop.map((task) => task.id)]);
+
+test('tasks that read the same are twins, and the older one stays unless only the newer is on Google', () => {
+  const old = makeTask('Buy milk', { id: 'old', createdAt: '2024-01-01T08:00:00.000Z' });
+  const young = makeTask('  buy   MILK. ', { id: 'young', createdAt: '2024-01-02T08:00:00.000Z' });
+  expect(found([young, old])).toEqual([['old', 'young']]);
+  expect(found([old, { ...young, gtaskId: 'g' }])).toEqual([['young', 'old']]);
+});
+
+test('what a person could tell apart stays apart', () => {
+  const milk = makeTask('Buy milk', { id: 'one' });
+  const differences: Partial<Task>[] = [
+    { title: 'Buy oat milk' },
+    { status: 'done', doneAt: '2024-01-03T08:00:00.000Z' },
+    { status: 'released' },
+    { scheduledFor: '2024-01-03' },
+    { listId: 'l-shop' },
+    { note: 'two litres' },
+    { impact: 'high' },
+    { starred: true },
+    { twinKept: true },
+  ];
+  for (const difference of differences) {
+    expect(found([milk, { ...milk, id: 'two', ...difference }]), JSON.stringify(difference)).toEqual([]);
+  }
+});
+
+test('of tasks linked to one Google task the one changed last stays, whatever they say', () => {
+  const one = makeTask('Buy milk', { id: 'one', gtaskId: 'g', updatedAt: '2024-01-02T08:00:00.000Z' });
+  const two = makeTask('Buy bread', { id: 'two', gtaskId: 'g', updatedAt: '2024-01-03T08:00:00.000Z' });
+  const three = makeTask('Buy milk', { id: 'three' });
+  expect(found([one, two, three])).toEqual([['two', 'one']]);
+});

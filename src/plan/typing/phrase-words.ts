@@ -1,0 +1,78 @@
+import type { ClockTime, Weekday } from '#foundation/basic-types.ts';
+
+// Maps and sets throughout: whatever a person types is looked up here, "constructor" too.
+
+const numbered = (names: readonly (readonly string[])[], first: number): ReadonlyMap<string, number> =>
+  new Map(names.flatMap((words, index) => words.map((word) => [word, index + first] as const)));
+
+/** Words by which a line asks to be reminded of, at its beginning. */
+export const reminderPrefix =
+  /^(rm(?:[.:]|(?=\s))|remind\s+me(?![\p{L}\p{N}])(?:\s+to(?![\p{L}\p{N}]))?[.:,]?)\s*/iu;
+
+/** Month words, January being 1. */
+export const monthWords = numbered(
+  [
+    ['jan', 'january'],
+    ['feb', 'february'],
+    ['mar', 'march'],
+    ['apr', 'april'],
+    ['may'],
+    ['jun', 'june'],
+    ['jul', 'july'],
+    ['aug', 'august'],
+    ['sep', 'sept', 'september'],
+    ['oct', 'october'],
+    ['nov', 'november'],
+    ['dec', 'december'],
+  ],
+  1,
+);
+
+/** Weekday words, Sunday being 0. */
+export const weekdayWords: ReadonlyMap<string, Weekday> = numbered(
+  [
+    ['sunday', 'sun'],
+    ['monday', 'mon'],
+    ['tuesday', 'tue', 'tues'],
+    ['wednesday', 'wed', 'weds'],
+    ['thursday', 'thu', 'thur', 'thurs'],
+    ['friday', 'fri'],
+    ['saturday', 'sat'],
+  ],
+  0,
+);
+
+/** Which one of the month a word means; 5 is the last. */
+export const ordinalWords: ReadonlyMap<string, number> = new Map([
+  ...numbered(
+    [
+      ['1st', 'first'],
+      ['2nd', 'second'],
+      ['3rd', 'third'],
+      ['4th', 'fourth'],
+      ['5th', 'fifth'],
+    ],
+    1,
+  ),
+  ['last', 5],
+]);
+
+/** Words that make a day word behind them plain text: "plan my weekend", "the last friday". */
+export const dayWordGuards: ReadonlySet<string> = new Set([
+  ...['the', 'a', 'an', 'last', 'each', 'per', 'or'],
+  ...['my', 'our', 'your', 'their', 'long', 'whole'],
+]);
+
+/** Words that go with a date behind them. */
+export const dateFillers: readonly string[] = ['on', 'by', 'due', 'for'];
+
+/** Words that go with a clock time behind them. */
+export const timeFillers: readonly string[] = ['at', '@', 'by', 'around', 'before'];
+
+/** Parts of the day, with the time they mean and the half of the day in which an hour beside them lies. */
+export const partsOfDay: ReadonlyMap<string, { time: ClockTime; half: 'am' | 'pm' }> = new Map([
+  ['morning', { time: '09:00', half: 'am' }],
+  ['afternoon', { time: '14:00', half: 'pm' }],
+  ['evening', { time: '18:00', half: 'pm' }],
+  ['night', { time: '20:00', half: 'pm' }],
+]);

@@ -1,0 +1,243 @@
+import type { ClockTime, DayKey, Impact } from '#foundation/basic-types.ts';
+import { clockText, durationLabel, minutesNow, padClock, todayKey, weekdayOf } from '#foundation/dates.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import {
+  exactDestinationRun,
+  fileByKeyword,
+  type ItemDestination,
+  matchDestination,
+} from './destinations.ts';
+import { type PhraseReading, readPhrases, type UnderstoodPiece } from './phrase-passes.ts';
+import { reminderPrefix } from './phrase-words.ts';
+import { nextWeekday, type TypedRepeat, unitMinutes } from './phrases.ts';
+
+/** What a typed line says of a new task. */
+export interface SmartAddResult {
+  /** The line without the words that were understood. */
+  title: string;
+  scheduledFor: DayKey | null;
+  scheduledStart: ClockTime | null;
+  estimateMin: number | null;
+  shortlisted: boolean;
+  destination: ItemDestination | null;
+  understood: UnderstoodPiece[];
+  /** The name behind a "#" that nothing in the plan answers to. */
+  unknownTag: string | null;
+  impact: Impact | null;
+  repeat: TypedRepeat | null;
+  remind: boolean;
+}
+
+export interface TypedLineOptions {
+  /** Words that the person wants to keep in the title, as chips named them. */
+  keep?: readonly string[];
+  /** Minutes after midnight now. */
+  nowMin?: number;
+  /** Read no dates, times and repeats. */
+  noDates?: boolean;
+}
+
+/** What the reader of typed lines may do, as the person set it. */
+export interface SmartAddPrefs {
+  dates: boolean;
+  keepDateWords: boolean;
+  keywords: boolean;
+}
+
+/** The person's settings for typed lines. */
+export function readSmartAddPrefs(plan: PlanDocument): SmartAddPrefs {
+  const { dates, keepDateWords, keywords } = plan.settings.smartAdd ?? {};
+  return { dates: dates !== false, keepDateWords: keepDateWords === true, keywords: keywords !== false };
+}
+
+/** Whether a line held more than a title. */
+export function anythingUnderstood(result: SmartAddResult): boolean {
+  return result.understood.length > 0 || result.unknownTag !== null;
+}
+
+const impactByLetter: Readonly<Record<string, Impact>> = { h: 'high', m: 'medium', l: 'low' };
+
+function readImpact(word: string): Impact | null {
+  if (word === '!!!') return 'high';
+  if (word === '!!') return 'medium';
+  const level = /^!(high|hi|h|medium|med|m|low|lo|l)$/i.exec(word)?.[1];
+  return (level && impactByLetter[level.charAt(0).toLowerCase()]) || null;
+}
+
+function readEstimate(word: string): number | null {
+  const parts = /^~(\d*\.?\d+)(h|hrs?|hours?|m|mins?|minutes?)?$/i.exec(word);
+  const minutes = parts && unitMinutes(Number(parts[1]), parts[2] ?? '');
+  return Number.isSafeInteger(minutes) ? minutes : null;
+}
+
+/** The words of a line that are no sign, with what the signs among them said. */
+interface WordPass {
+  words: string[];
+  pieces: UnderstoodPiece[];
+  /** "#" words that name nothing, each with the number of words in front of it. */
+  unknown: { word: string; at: number }[];
+}
+
+/** Takes the signs "!", "#" and "~" with their words out of a line, wherever they stand. */
+function readSigns(
+  plan: PlanDocument,
+  line: string,
+  kept: ReadonlySet<string>,
+  result: SmartAddResult,
+): WordPass {
+  const typed = line.split(/\s+/);
+  const words: string[] = [];
+  const pieces: UnderstoodPiece[] = [];
+  const unknown: WordPass['unknown'] = [];
+  for (let at = 0; at < typed.length; at += 1) {
+    const word = typed[at] ?? '';
+    const understood = (label: string, from = word) => pieces.push({ label, from });
+    const impact = readImpact(word);
+    const estimate = readEstimate(word);
+    if (kept.has(word.toLowerCase())) {
+      words.push(word);
+    } else if (impact) {
+      result.impact = impact;
+      understood(`${impact} impact`);
+    } else if (word === '!') {
+      result.shortlisted = true;
+      understood('shortlisted');
+    } else if (estimate !== null) {
+      result.estimateMin = estimate;
+      understood(durationLabel(estimate));
+    } else if (word.length > 1 && word.startsWith('#')) {
+      const run = exactDestinationRun(plan, typed, at);
+      const from = run ? `#${run.text}` : word;
+      const length = run?.words ?? 1;
+      const destination = run?.dest ?? matchDestination(plan, word.slice(1));
+      if (kept.has(from.toLowerCase())) {
+        words.push(...typed.slice(at, at + length));
+      } else if (destination) {
+        result.destination = destination;
+        understood(destination.name, from);
+      } else {
+        result.unknownTag = word.slice(1);
+        unknown.push({ word, at: words.length });
+      }
+      at += length - 1;
+    } else {
+      words.push(word);
+    }
+  }
+  return { words, pieces, unknown };
+}
+
+/** The first day of a repeat for which no day was typed. */
+function firstDayOf({ days }: TypedRepeat, today: DayKey): DayKey {
+  if (!days || days.includes(weekdayOf(today))) return today;
+  return days.map((day) => nextWeekday(day, today)).sort()[0] ?? today;
+}
+
+/** Whether a clock time without am or pm is meant for the afternoon. */
+function isAfternoon(reading: PhraseReading, hour: number, minutes: number): boolean {
+  if (reading.half) return reading.half === 'pm';
+  const forToday = (reading.day ?? reading.today) === reading.today;
+  if (forToday && reading.nowMin !== null && !reading.repeat) return minutes <= reading.nowMin;
+  return hour <= 6;
+}
+
+/** Settles what only the whole line can tell: the day of a repeat, and the time that was meant. */
+function settleDayAndTime(reading: PhraseReading): void {
+  if (reading.repeat) reading.day ??= firstDayOf(reading.repeat, reading.today);
+
+  if (reading.clock) {
+    const { hh, mm, piece } = reading.clock;
+    const minutes = hh * 60 + mm;
+    reading.start = padClock(isAfternoon(reading, hh, minutes) ? minutes + 720 : minutes);
+    piece.label = `at ${clockText(reading.start)}`;
+  }
+  if (reading.part) {
+    const { time, isToday, piece } = reading.part;
+    if (!reading.start) {
+      reading.start = time;
+      piece.label = `at ${clockText(time)}`;
+    }
+    if (isToday) piece.label = `today ${piece.label}`;
+  }
+}
+
+/** Puts the "#" words that name nothing back where they stood. */
+function titleOf(words: readonly string[], unknown: WordPass['unknown']): string {
+  const title = [...words];
+  for (const { word, at } of unknown.toReversed()) title.splice(at, 0, word);
+  return title.join(' ');
+}
+
+/**
+ * Reads a line that a person typed for a new task, such as "call the plumber tomorrow at 7pm !high #Home".
+ *
+ * Signs are read anywhere in the line, dates and times at its end. Whatever fits no rule stays in the title.
+ */
+export function parseTypedLine(
+  plan: PlanDocument,
+  text: string,
+  today: DayKey = todayKey(),
+  options: TypedLineOptions = {},
+): SmartAddResult {
+  const prefs = readSmartAddPrefs(plan);
+  const kept = new Set((options.keep ?? []).map((words) => words.toLowerCase()));
+  const result: SmartAddResult = {
+    title: text.trim(),
+    scheduledFor: null,
+    scheduledStart: null,
+    estimateMin: null,
+    shortlisted: false,
+    destination: null,
+    understood: [],
+    unknownTag: null,
+    impact: null,
+    repeat: null,
+    remind: false,
+  };
+
+  const [opening = '', prefix = ''] = reminderPrefix.exec(result.title) ?? [];
+  if (prefix && opening.length < result.title.length && !kept.has(prefix.toLowerCase())) {
+    result.remind = true;
+    result.understood.push({ label: 'reminder', from: prefix });
+    result.title = result.title.slice(opening.length);
+  }
+  if (!result.title) return result;
+
+  const signs = readSigns(plan, result.title, kept, result);
+  const reading: PhraseReading = {
+    plan,
+    today,
+    nowMin: options.nowMin ?? (today === todayKey() ? minutesNow() : null),
+    kept,
+    pieces: [],
+    day: null,
+    start: null,
+    estimateMin: result.estimateMin,
+    repeat: null,
+    half: null,
+    clock: null,
+    part: null,
+  };
+  const left = prefs.dates && !options.noDates ? readPhrases(signs.words, reading) : signs.words;
+  result.title = titleOf(prefs.keepDateWords ? signs.words : left, signs.unknown) || result.title;
+  result.understood = [...reading.pieces, ...result.understood, ...signs.pieces];
+
+  const filed = prefs.keywords && !result.destination ? fileByKeyword(plan, result.title, kept) : null;
+  if (filed) {
+    result.destination = filed.dest;
+    result.understood.push({ label: filed.dest.name, from: filed.word });
+  }
+
+  settleDayAndTime(reading);
+  if (reading.start && !reading.day) {
+    reading.day = today;
+    result.understood.push({ label: 'today', from: '' });
+  }
+  return {
+    ...result,
+    scheduledFor: reading.day,
+    scheduledStart: reading.start,
+    estimateMin: reading.estimateMin,
+    repeat: reading.repeat,
+  };
+}

@@ -1,0 +1,164 @@
+import { recordById } from '#foundation/records.ts';
+import { migrationId } from '#plan/document/ids.ts';
+import type { Block, Dashboard, DashboardColumn } from '#plan/document/layout-types.ts';
+import { renewLayoutIds } from '#plan/pages/layout-copies.ts';
+import { newLayoutRow } from '#plan/pages/layout-edits.ts';
+import { isItemLayoutKey, layoutKeyKind } from '#plan/pages/layout-keys.ts';
+import {
+  allLayoutBlocks,
+  type LayoutRows,
+  layoutColumns,
+  layoutRowNames,
+  tabsOfBlock,
+} from '#plan/pages/layout-model.ts';
+import { arrangeHelpText, legacyArrangeHelpText } from '#plan/pages/own-views.ts';
+import { findTwinBlock } from '#plan/pages/twins.ts';
+import type { FilledPlan } from './steps.ts';
+
+/** The blocks in the columns of layouts; those inside tabs are not among them. */
+export function columnBlocks(layouts: readonly LayoutRows[]): Block[] {
+  return layouts.flatMap(layoutColumns).flatMap((column) => column.blocks);
+}
+
+/** Takes the blocks that a test names out of the columns of layouts. */
+export function removeBlocks(layouts: readonly LayoutRows[], goes: (block: Block) => boolean): void {
+  for (const column of layouts.flatMap(layoutColumns)) {
+    column.blocks = column.blocks.filter((block) => !goes(block));
+  }
+}
+
+/** Brings layouts into rows of columns; the first ones had columns only. */
+export function giveLayoutsRows(plan: FilledPlan): void {
+  for (const layout of plan.dashboards as (Dashboard & { columns?: DashboardColumn[] })[]) {
+    const { columns } = layout;
+    if (!Array.isArray(layout.rows)) {
+      layout.rows = columns?.length ? [{ id: migrationId('dr'), height: 0, columns }] : [];
+    }
+    delete layout.columns;
+    if (!layout.rows.length) layout.rows.push(newLayoutRow(migrationId));
+    for (const row of layout.rows) {
+      row.height = Math.max(0, Math.round(Number(row.height)) || 0);
+      if (!row.columns?.length) row.columns = newLayoutRow(migrationId).columns;
+      for (const column of row.columns) column.blocks ??= [];
+    }
+    for (const block of allLayoutBlocks(layout)) block.config ??= {};
+  }
+}
+
+/** Takes out the Google Tasks part of boards and the text that introduced the vision board. */
+export function dropOldBoxes(plan: FilledPlan): void {
+  const introduction = 'Your vision board: a picture of the life you are building.';
+  removeBlocks(
+    plan.dashboards,
+    ({ kind, config }) =>
+      (kind === 'board' && config.part === 'gtasks') ||
+      (kind === 'text' && String(config.body ?? '').startsWith(introduction)),
+  );
+}
+
+/** Lets pictures fill their place; earlier versions gave each the same height. */
+export function letPicturesFill(plan: FilledPlan): void {
+  for (const { kind, config } of columnBlocks(plan.dashboards)) {
+    if (kind === 'image' && (config.height ?? 240) === 240) config.height = -1;
+  }
+}
+
+/** Moves how boards are grouped and sorted from the settings into the boxes that show them. */
+export function moveBoardViewsIntoBoxes(plan: FilledPlan): void {
+  const { boardViews } = plan.settings;
+  if (!boardViews) return;
+  const moved = new Set<string>();
+  for (const layout of plan.dashboards) {
+    const { target = '' } = layout;
+    const id = isItemLayoutKey(target) ? target.slice(target.indexOf(':') + 1) : '';
+    const view = boardViews[id];
+    if (!view) continue;
+    moved.add(id);
+    for (const { kind, config } of columnBlocks([layout])) {
+      if (kind !== 'items' || (config.slot ?? 'main') !== 'main') continue;
+      for (const key of ['group', 'sort'] as const) if (view[key]) config[key] ??= view[key];
+    }
+  }
+  for (const id of moved) delete boardViews[id];
+}
+
+/** Tells the rows on the pages of items which part of the page they are. */
+export function giveRowsParts(plan: FilledPlan): void {
+  for (const layout of plan.dashboards) {
+    if (!isItemLayoutKey(layout.target ?? '')) continue;
+    const names = layoutRowNames(layout, true);
+    layout.rows.forEach((row, index) => {
+      row.part ??= names[index]?.part ?? 'body';
+    });
+  }
+}
+
+/** The boxes over the columns of a board were once called as the part of the page is. */
+export function renameHeaderBoxes(plan: FilledPlan): void {
+  for (const block of columnBlocks(plan.dashboards)) {
+    const isHeader = block.kind === 'items' && block.config.slot === 'band';
+    if (isHeader && block.title === 'Header') block.title = 'Header items';
+  }
+}
+
+/** One layout now serves both screens: what the phone's own layout did not show stays off the phone. */
+export function keepBlocksOffThePhone({ settings, dashboards }: FilledPlan): void {
+  for (const [page, phoneId] of Object.entries(settings.layoutsPhone ?? {})) {
+    const phone = recordById(dashboards, phoneId);
+    const desktop = recordById(dashboards, settings.layouts?.[page]);
+    if (!phone || !desktop || phone === desktop) continue;
+    for (const block of columnBlocks([desktop])) {
+      if (block.kind === 'header' || block.show === 'phone' || findTwinBlock(phone, block)) continue;
+      block.show = 'desktop';
+    }
+  }
+}
+
+const isRetired = ({ kind }: Block): boolean => kind === 'view' || kind === 'quadrant';
+
+/** Takes out blocks of kinds that are no longer there, and the columns that this leaves empty beside others. */
+export function dropRetiredBlocks(plan: FilledPlan): void {
+  for (const layout of plan.dashboards) {
+    for (const row of layout.rows) {
+      const rowLayout = { rows: [row] };
+      if (!columnBlocks([rowLayout]).some(isRetired)) continue;
+      removeBlocks([rowLayout], isRetired);
+      const filled = row.columns.filter((column) => column.blocks.length);
+      if (filled.length) row.columns = filled;
+    }
+    for (const tab of allLayoutBlocks(layout).flatMap(tabsOfBlock)) {
+      if (tab.block && isRetired(tab.block)) tab.block = null;
+    }
+  }
+}
+
+const isStarterText = ({ kind, config }: Block): boolean =>
+  kind === 'text' && (config.body === arrangeHelpText || config.body === legacyArrangeHelpText);
+
+const staysOnLists = ({ kind }: Block): boolean => kind === 'items' || kind === 'header';
+
+/** Pages of lists hold their items only; whatever else a person put there moves into a view of its own. */
+export function moveListBoxesIntoViews(plan: FilledPlan): void {
+  const views: Dashboard[] = [];
+  const { dashboards } = plan;
+  for (const layout of dashboards) {
+    const { target = '' } = layout;
+    if (layoutKeyKind(target) !== 'list') continue;
+    const others = columnBlocks([layout]).filter((block) => !staysOnLists(block));
+    const list = recordById(plan.lists, target.slice('list:'.length));
+    if (list && !others.every(isStarterText)) {
+      views.push(viewOfList(layout, list.name, dashboards.length + views.length));
+    }
+    if (others.length) removeBlocks([layout], (block) => !staysOnLists(block));
+  }
+  dashboards.push(...views);
+}
+
+function viewOfList(layout: Dashboard, name: string, order: number): Dashboard {
+  const { target: board, isDefault, ...copy } = structuredClone(layout);
+  removeBlocks([copy], isStarterText);
+  for (const { kind, config } of columnBlocks([copy])) {
+    if (kind === 'items') Object.assign(config, { board, slot: config.slot ?? 'main' });
+  }
+  return renewLayoutIds({ ...copy, name, order }, migrationId);
+}

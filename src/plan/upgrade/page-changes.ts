@@ -1,0 +1,130 @@
+import { isPlainObject } from '#plan/changes/change-lists.ts';
+import type { Block } from '#plan/document/layout-types.ts';
+import type { RuleCondition } from '#plan/document/rule-types.ts';
+import type { FeedSpec } from '#plan/feeds/feed-spec.ts';
+import { unearnedViews } from '#plan/navigation/earned-views.ts';
+import { dashboardsFor } from '#plan/pages/layout-keys.ts';
+import { isRuleGroup, type RuleNode } from '#plan/rules/rule-nodes.ts';
+import { columnBlocks, removeBlocks } from './layouts.ts';
+import { isUntouched } from './samples.ts';
+import type { FilledPlan, UpgradeStep } from './steps.ts';
+
+/** Takes pages out of the navigation. */
+export function hidePages(...pages: string[]): UpgradeStep {
+  return ({ settings }) => {
+    settings.hiddenViews = [...new Set([...(settings.hiddenViews ?? []), ...pages])];
+  };
+}
+
+/** Puts a page back into the navigation. */
+export function showPage(page: string): UpgradeStep {
+  return ({ settings }) => {
+    settings.hiddenViews = (settings.hiddenViews ?? []).filter((hidden) => hidden !== page);
+  };
+}
+
+/** Hides the pages that would stand empty in a new plan until there is something on them. */
+export function hideEmptyPages(plan: FilledPlan): void {
+  if (plan.settings.autoHidden) return;
+  plan.settings.autoHidden = isUntouched(plan) ? unearnedViews(plan) : [];
+  hidePages(...plan.settings.autoHidden)(plan);
+}
+
+/** The planners' own buttons are gone; their settings stay. */
+export function turnOffPlannerButtons({ settings }: FilledPlan): void {
+  for (const view of Object.values(settings.planViews ?? {})) view.on = false;
+}
+
+/** Reviewing and planning come before doing. */
+export function reorderTabs({ settings }: FilledPlan): void {
+  const [first, second, third, fourth, ...others] = settings.tabsDesktop ?? [];
+  if (!first || !second || !third || !fourth) return;
+  const order = [first, second, third, fourth].map(({ id }) => id).join();
+  if (order === 'do,calendar,plan,review') settings.tabsDesktop = [third, fourth, first, second, ...others];
+}
+
+/** What a Feed Box collects and how, as far as it was stored. */
+function feedOf({ kind, config }: Block): Partial<FeedSpec> | undefined {
+  return kind === 'feed' && isPlainObject(config.feed) ? config.feed : undefined;
+}
+
+const feedsOn = (plan: FilledPlan, page: string) =>
+  columnBlocks(dashboardsFor(plan, page)).flatMap((block) => feedOf(block) ?? []);
+
+/** Puts what has the Priority Pin first on Today, unless the person chose an order. */
+export function sortTodayByPins(plan: FilledPlan): void {
+  for (const feed of feedsOn(plan, 'today')) if ((feed.sort ?? 'manual') === 'manual') feed.sort = 'starred';
+}
+
+/** Shows on Today what others have assigned to the person. */
+export function showAssignedOnToday(plan: FilledPlan): void {
+  for (const layout of dashboardsFor(plan, 'today')) {
+    if (columnBlocks([layout]).some(({ kind }) => kind === 'assigned')) continue;
+    const block: Block = {
+      id: `${layout.id}-assigned`,
+      kind: 'assigned',
+      title: 'Assigned to me',
+      config: { when: 'today', limit: 5 },
+    };
+    const column = layout.rows.find(({ part }) => part === 'header')?.columns[0];
+    if (column) column.blocks.unshift(block);
+    else {
+      layout.rows.unshift({
+        id: `${layout.id}-assigned-row`,
+        height: 0,
+        part: 'header',
+        columns: [{ id: `${layout.id}-assigned-col`, span: 1, blocks: [block] }],
+      });
+    }
+  }
+}
+
+const isDayWithin = (rule: RuleNode | undefined, days: string): rule is RuleCondition =>
+  rule !== undefined &&
+  !isRuleGroup(rule) &&
+  rule.field === 'day' &&
+  rule.op === 'within' &&
+  rule.value === days;
+
+function conditionsIn(node: RuleNode | undefined): RuleCondition[] {
+  if (!node) return [];
+  return isRuleGroup(node) ? node.rules.flatMap(conditionsIn) : [node];
+}
+
+/** Whether all that a Feed Box asks for is a day within a range. */
+function asksOnlyForDays(feed: Partial<FeedSpec> | undefined, days: string): boolean {
+  const rules = feed?.rules?.rules;
+  return rules?.length === 1 && isDayWithin(rules[0], days);
+}
+
+/** Lets the boxes of Today and of the week follow the day or week that the page shows. */
+export function followShownDays(plan: FilledPlan): void {
+  for (const [page, range, days] of [
+    ['today', 'day', 'today'],
+    ['week', 'week', 'thisWeek'],
+  ] as const) {
+    for (const { kind, config } of columnBlocks(dashboardsFor(plan, page))) {
+      if (kind === 'agenda' && (config.range ?? 'day') === range) config.range = 'view';
+    }
+    for (const condition of feedsOn(plan, page).flatMap((feed) => conditionsIn(feed.rules))) {
+      if (isDayWithin(condition, days)) condition.value = 'view';
+    }
+  }
+}
+
+/** Takes the strip of overdue tasks off Today. */
+export function dropOverdueStrip(plan: FilledPlan): void {
+  removeBlocks(dashboardsFor(plan, 'today'), (block) => {
+    const feed = feedOf(block);
+    return (feed?.shape as string | undefined) === 'strip' && asksOnlyForDays(feed, 'past');
+  });
+}
+
+/** What is due this week does not include what is overdue. */
+export function keepOverdueOutOfTheWeek(plan: FilledPlan): void {
+  for (const block of columnBlocks(plan.dashboards)) {
+    const feed = feedOf(block);
+    if (block.title !== 'Due this week' || !asksOnlyForDays(feed, 'thisWeek')) continue;
+    feed?.rules?.rules.push({ id: 'c2', field: 'day', op: 'after', value: 'past' });
+  }
+}

@@ -1,0 +1,51 @@
+import { todayKey } from '#foundation/dates.ts';
+import { onboardingTasks, sampleHabit } from '#plan/document/plan-constants.ts';
+import { ensureInbox } from '#plan/lists/inbox.ts';
+import type { FilledPlan } from './steps.ts';
+
+/** Whether nothing was ever put into a plan. */
+export function isUntouched({ goals, tasks, habits, notes, projects }: FilledPlan): boolean {
+  return [goals, tasks, habits, notes, projects].every((records) => !records.length);
+}
+
+/** Gives a new plan a few tasks and a habit to try things out with. */
+export function addSamples(plan: FilledPlan): void {
+  if (!isUntouched(plan)) return;
+  const inbox = ensureInbox(plan);
+  const today = todayKey();
+  onboardingTasks.forEach(({ starred, ...sample }, order) => {
+    plan.tasks.push({
+      ...sample,
+      kind: 'action',
+      listId: inbox.id,
+      decision: null,
+      waiting: null,
+      goalId: null,
+      pillarId: null,
+      estimateMin: 30,
+      scheduledFor: today,
+      scheduledStart: null,
+      status: 'open',
+      context: 'anytime',
+      shortlisted: false,
+      ...(starred && { starred }),
+      doneAt: null,
+      releasedAt: null,
+      releasedReason: null,
+      createdAt: new Date().toISOString(),
+      order,
+    });
+  });
+  plan.habits.push({
+    ...sampleHabit,
+    pillarId: null,
+    goalId: null,
+    projectId: null,
+    timesPerWeek: 7,
+    recurrence: { kind: 'fixed', days: [0, 1, 2, 3, 4, 5, 6] },
+    status: 'tracking',
+    graduatedAt: null,
+    createdAt: today,
+    order: 0,
+  });
+}

@@ -1,0 +1,106 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { todayKey } from '#foundation/dates.ts';
+import type { BoardFields, TaskDefaults } from '#plan/document/board-types.ts';
+import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { ensureInbox } from '#plan/lists/inbox.ts';
+import type { FilledPlan } from './steps.ts';
+
+/** Whether a task was for work, in earlier versions. */
+interface WithWork {
+  work?: unknown;
+}
+
+/** Every board once had defaults for its tasks. */
+interface WithDefaults {
+  taskDefaults?: (TaskDefaults & WithWork) | null;
+}
+
+/** Gives tasks the fields that they once lacked, and a home to those whose list is gone. */
+export function mendTasks(plan: FilledPlan): void {
+  const inbox = ensureInbox(plan);
+  const lists = new Set(plan.lists.map((list) => list.id));
+  for (const task of plan.tasks) {
+    if (!task.kind || task.kind === 'decision') task.kind = 'action';
+    task.decision ??= null;
+    task.waiting ??= null;
+    if (!lists.has(task.listId)) task.listId = inbox.id;
+  }
+}
+
+/** Gives habits the fields that they once lacked, and a rule made of their old number of times a week. */
+export function mendHabits(plan: FilledPlan): void {
+  for (const habit of plan.habits) {
+    habit.timesPerWeek ??= 7;
+    habit.status ??= 'tracking';
+    habit.graduatedAt ??= null;
+    habit.projectId ??= null;
+    habit.recurrence = currentRecurrence(habit);
+  }
+}
+
+function currentRecurrence({ recurrence, timesPerWeek }: Habit): HabitRecurrence {
+  if (!recurrence) {
+    return timesPerWeek >= 7
+      ? { kind: 'fixed', days: [0, 1, 2, 3, 4, 5, 6] }
+      : { kind: 'quota', times: Math.max(1, timesPerWeek), per: 'week' };
+  }
+  if (recurrence.kind !== 'quota' || recurrence.per) return recurrence;
+  const { timesPerWeek: times = timesPerWeek, ...rest }: typeof recurrence & { timesPerWeek?: number } =
+    recurrence;
+  return { ...rest, times: Math.max(1, times), per: 'week' };
+}
+
+/** Turns the marks of earlier versions, which could only say "done", into entries. */
+export function turnMarksIntoEntries(plan: FilledPlan): void {
+  if (!plan.habitMarks.length) return;
+  const entries = plan.habitEntries;
+  const keyOf = (mark: { habitId: string; date: DayKey }) => `${mark.habitId}|${mark.date}`;
+  const marked = new Set(entries.map(keyOf));
+  for (const mark of plan.habitMarks) {
+    if (marked.has(keyOf(mark))) continue;
+    marked.add(keyOf(mark));
+    entries.push({ habitId: mark.habitId, date: mark.date, state: 'done' });
+  }
+  plan.habitEntries = entries;
+  plan.habitMarks = [];
+}
+
+/** A habit begins no later than its first entry. */
+export function startHabitsAtFirstEntry(plan: FilledPlan): void {
+  const first = new Map<string, DayKey>();
+  for (const { habitId, date } of plan.habitEntries) {
+    const known = first.get(habitId);
+    if (known === undefined || date < known) first.set(habitId, date);
+  }
+  for (const habit of plan.habits) {
+    const date = first.get(habit.id);
+    if (!habit.createdAt) habit.createdAt = date ?? todayKey();
+    else if (date !== undefined && date < habit.createdAt) habit.createdAt = date;
+  }
+}
+
+/** Impact was once called priority. */
+export function nameImpact(plan: FilledPlan): void {
+  const nameIn = (items: (Task | Habit)[]) => {
+    for (const item of items) if (item.impact === undefined && item.priority) item.impact = item.priority;
+  };
+  nameIn(plan.tasks);
+  nameIn(plan.habits);
+}
+
+/** Takes off whether a task was for work. */
+export function dropWorkMarks(plan: FilledPlan): void {
+  for (const task of plan.tasks as (Task & WithWork)[]) delete task.work;
+  const boards: (BoardFields & WithDefaults)[] = [...plan.lists, ...plan.goals, ...plan.projects];
+  for (const board of boards) {
+    if (!board.taskDefaults) continue;
+    delete board.taskDefaults.work;
+    if (!Object.keys(board.taskDefaults).length) delete board.taskDefaults;
+  }
+}
+
+/** Lets open tasks notify as their board says; earlier versions wrote it on every task. */
+export function letTasksNotifyAsTheirBoard(plan: FilledPlan): void {
+  for (const task of plan.tasks) if (task.status === 'open') delete task.notify;
+}

@@ -1,0 +1,116 @@
+import '#foundation/theme.css';
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { setChildren } from '#foundation/ui/element.ts';
+import { makeList, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import { cells } from '#shell/cells.ts';
+import type { ToastHook } from '#shell/hooks.ts';
+import { registerOpeners } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { closeFindPalette, openFindPalette } from './find-palette.ts';
+
+afterEach(() => {
+  closeFindPalette();
+  cells.paletteDraftText = '';
+  setChildren(document.body);
+});
+
+/** Opens the palette over a plan, and tells where it leads. */
+function open(store: PlanStore, pages: readonly string[] = ['today', 'tasks', 'list', 'settings']) {
+  const went: string[] = [];
+  const toasts: Parameters<ToastHook>[] = [];
+  const shell = {
+    store,
+    pages,
+    allowed(page: string) {
+      return this.pages.includes(page);
+    },
+    go: (page: string, query = '') => void went.push([page, query].filter(Boolean).join(' ')),
+    goRaw: (route: string) => void went.push(route),
+    rerender: vi.fn(),
+    toast: (...toast: Parameters<ToastHook>) => void toasts.push(toast),
+  };
+  const reopen = () => openFindPalette(shell);
+  reopen();
+  return { went, toasts, shell, reopen };
+}
+
+const overlays = () => document.querySelectorAll('.overlay').length;
+const field = () => document.querySelector<HTMLInputElement>('.overlay input');
+const titles = () => [...document.querySelectorAll('.capture-title')].map((title) => title.textContent);
+const hint = () => document.querySelector('.capture-hint')?.textContent;
+
+test('an empty palette offers the places that can be opened, and Enter opens none unasked', async () => {
+  const lists = [makeList('Inbox', { isInbox: true, isDefault: true }), makeList('Home')];
+  const { went, reopen } = open(makeStore({ lists }));
+  expect(titles()).toEqual(['Today', 'All tasks', 'Home', 'Global Settings']);
+  await userEvent.keyboard('{Enter}');
+  expect([overlays(), went]).toEqual([0, []]);
+
+  reopen();
+  reopen();
+  expect(overlays()).toBe(1);
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowDown}{Enter}');
+  expect([overlays(), went]).toEqual([0, ['list?q=l-home']]);
+});
+
+test('a typed word finds, and Enter opens the first or the chosen one', async () => {
+  const openTaskWindow = vi.fn();
+  registerOpeners({ openTaskWindow });
+  const store = makeStore({ tasks: [makeTask('Buy milk'), makeTask('Call about the milk bill')] });
+  const { went, reopen } = open(store);
+  await userEvent.keyboard('milk{Enter}');
+  expect([went, openTaskWindow.mock.calls[0]?.[1]]).toEqual([['tasks'], 't-buy-milk']);
+  reopen();
+  await userEvent.keyboard('milk{ArrowDown}{ArrowDown}{ArrowDown}{ArrowUp}{ArrowDown}{Enter}');
+  expect(openTaskWindow.mock.calls[1]?.[1]).toBe('t-call-about-the-milk-bill');
+  reopen();
+  await userEvent.keyboard('xyz');
+  expect([titles(), hint()]).toEqual([[], 'nothing matchesEsc to cancel']);
+});
+
+test('the text stays for the next time unless it was given up or has led somewhere', async () => {
+  const { reopen } = open(makeStore());
+  await userEvent.keyboard('mil');
+  history.back();
+  await vi.waitFor(() => expect(overlays()).toBe(0));
+  reopen();
+  expect([field()?.value, field()?.selectionEnd]).toEqual(['mil', 3]);
+  await userEvent.keyboard('{Escape}');
+  reopen();
+  expect(field()?.value).toBe('');
+});
+
+test('filter tokens are offered with what they find, and warn when they name nothing', async () => {
+  const store = makeStore({ tasks: [makeTask('Buy milk'), makeTask('Pay rent', { status: 'done' })] });
+  open(store);
+  await userEvent.keyboard('is:o');
+  const [chip] = document.querySelectorAll<HTMLElement>('.capture-chip');
+  expect(chip?.textContent).toBe('is:open1');
+  await userEvent.click(chip ?? document.body);
+  expect([field()?.value, document.activeElement, titles()]).toEqual(['is:open ', field(), ['Buy milk']]);
+  await userEvent.keyboard('g:moon');
+  expect(document.querySelector('.is-warn')?.textContent).toBe('no “g:moon” — nothing matches');
+  await userEvent.fill(field() ?? document.body, 'is:waiting');
+  expect(hint()).toBe('nothing is in that stateEsc to cancel');
+});
+
+test('a task is ticked in the palette, and Undo there brings it back', async () => {
+  const store = makeStore({ tasks: [makeTask('Buy milk')] });
+  const { toasts, shell } = open(store);
+  await userEvent.keyboard('milk');
+  const box = () => document.querySelector<HTMLElement>('.capture-tick');
+  expect(box()?.ariaLabel).toBe('Mark done: Buy milk');
+  await userEvent.click(box() ?? document.body);
+  expect([store.data.tasks[0]?.status, box()?.textContent, document.activeElement]).toEqual([
+    'done',
+    '✓',
+    field(),
+  ]);
+  expect(shell.rerender).toHaveBeenCalled();
+  const [text, label, undo] = toasts[0] ?? [];
+  expect([text, label]).toEqual(['Marked done', 'Undo']);
+  undo?.();
+  expect([store.data.tasks[0]?.status, box()?.textContent]).toEqual(['open', '']);
+});

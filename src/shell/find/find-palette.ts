@@ -1,0 +1,331 @@
+import './find-palette.css';
+import { todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import {
+  buildElement,
+  type Child,
+  makeButton,
+  makeDiv,
+  makeSpan,
+  setChildren,
+} from '#foundation/ui/element.ts';
+import { giveFocusBack, holdTab } from '#foundation/ui/focus.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import {
+  describeSearchFilters,
+  isTypingFilterToken,
+  suggestSearchFilters,
+} from '#plan/search/filter-suggestions.ts';
+import { matchSearchFilters, parseSearchFilters, type SearchFilters } from '#plan/search/filter-tokens.ts';
+import { findAnything, type SearchResult } from '#plan/search/search.ts';
+import { cells, onLeavePage } from '#shell/cells.ts';
+import {
+  canShowResult,
+  openResult,
+  type PaletteShell,
+  paletteKindLabels,
+  paletteStartItems,
+} from './palette-items.ts';
+
+const mostResults = 12;
+const mostSuggestions = 6;
+
+const keyCap = (key: string) => buildElement('kbd', null, key);
+
+/** The filters of a query in words, with a warning for each that names nothing. */
+function previewOf(filters: SearchFilters, text: string): Child {
+  if (!filters.filtered && !filters.unknown.length) return null;
+  const sentence = describeSearchFilters(filters);
+  return [
+    sentence && makeSpan('chip', sentence),
+    filters.unknown.map((token) => makeSpan('chip is-warn', `no “${token}” — nothing matches`)),
+    text && makeSpan('chip', `matching “${text}”`),
+  ];
+}
+
+/** The box in which anything can be found, over the page. */
+class FindPalette {
+  readonly overlay: HTMLElement;
+  readonly #shell: PaletteShell;
+  readonly #input = buildElement('input', {
+    class: 'capture-input',
+    type: 'text',
+    role: 'combobox',
+    placeholder: 'Find anything…',
+    autocomplete: 'off',
+    spellcheck: 'false',
+    enterkeyhint: 'go',
+    'aria-label': 'Find anything',
+    'aria-autocomplete': 'list',
+    'aria-haspopup': 'grid',
+    'aria-controls': 'palette-results',
+  });
+  readonly #preview = makeDiv('capture-preview');
+  readonly #results = buildElement('div', {
+    class: 'capture-results',
+    id: 'palette-results',
+    role: 'grid',
+    'aria-label': 'Results',
+  });
+  readonly #suggestions = makeDiv('capture-suggestions');
+  readonly #hint = makeDiv('capture-hint');
+
+  #items: readonly SearchResult[] = [];
+  #rows: readonly HTMLElement[] = [];
+  #highlighted = -1;
+
+  constructor(shell: PaletteShell, typed: string) {
+    this.#shell = shell;
+    this.#input.value = typed;
+    this.#input.addEventListener('input', () => this.#onInput());
+    const close = makeButton('icon-btn capture-x', closeFindPalette, buildIcon(iconPaths.x, 18));
+    close.ariaLabel = 'Close';
+    const box = buildElement(
+      'div',
+      {
+        class: 'capture',
+        role: 'dialog',
+        'aria-modal': 'true',
+        'aria-label': 'Find anything',
+        // The field keeps the focus, and a phone its keyboard, while something in the box is pressed.
+        onMouseDown: (event) => {
+          if (event.target !== this.#input) event.preventDefault();
+        },
+        onKeyDown: (event) => {
+          event.stopPropagation();
+          if (event.isComposing) return;
+          if (this.#onKey(event)) event.preventDefault();
+          else holdTab(box, event);
+        },
+      },
+      makeDiv('capture-field', buildIcon(iconPaths.search, 20), this.#input, close),
+      this.#preview,
+      this.#results,
+      this.#suggestions,
+      this.#hint,
+    );
+    this.overlay = makeDiv('overlay', box);
+    // A press that begins in the box, as in marking the text, does not close it where it ends.
+    let isPressBeside = false;
+    this.overlay.addEventListener('pointerdown', (event) => {
+      isPressBeside = event.target === this.overlay;
+    });
+    this.overlay.addEventListener('click', (event) => {
+      if (isPressBeside && event.target === this.overlay) closeFindPalette();
+    });
+    this.refresh();
+  }
+
+  focus(): void {
+    this.#input.focus();
+    if (this.#input.value) this.#input.select();
+  }
+
+  #onKey({ key, ctrlKey, target }: KeyboardEvent): boolean {
+    const last = this.#items.length - 1;
+    if (key === 'Escape') leavePalette(this.overlay);
+    else if (key === 'ArrowDown' || (ctrlKey && key === 'n')) {
+      this.#highlight(Math.min(this.#highlighted + 1, last));
+    } else if (key === 'ArrowUp' || (ctrlKey && key === 'p')) {
+      this.#highlight(Math.max(this.#highlighted - 1, -1));
+    } else if (key === 'Enter' && target === this.#input) {
+      const isAsked = this.#highlighted >= 0 || this.#input.value.trim() !== '';
+      this.#open(isAsked ? this.#items[Math.max(0, this.#highlighted)] : undefined);
+    } else return false;
+    return true;
+  }
+
+  #onInput(): void {
+    this.#highlight(-1);
+    this.refresh();
+    this.#results.scrollTop = 0;
+  }
+
+  /** Looks again for what is typed, in the plan as it is now. */
+  refresh(): void {
+    const { data } = this.#shell.store;
+    const typed = this.#input.value.trim();
+    const filters = parseSearchFilters(data, typed);
+    const text = filters.text.trim();
+    this.#items = this.#find(filters, text);
+    if (this.#highlighted >= this.#items.length) this.#highlighted = -1;
+    setChildren(this.#preview, previewOf(filters, text));
+    this.#drawRows();
+    this.#drawSuggestions(typed);
+    this.#drawHint(text ? 'nothing matches' : filters.filtered && 'nothing is in that state');
+  }
+
+  #find(filters: SearchFilters, text: string): readonly SearchResult[] {
+    const isFiltered = filters.filtered || filters.unknown.length > 0;
+    if (!text && !isFiltered) return paletteStartItems(this.#shell);
+    const { data } = this.#shell.store;
+    const day = todayKey();
+    const only = (task: Task) => matchSearchFilters(data, task, filters, day);
+    return findAnything(data, text, mostResults, isFiltered ? { only } : {}).filter((result) =>
+      canShowResult(this.#shell, result),
+    );
+  }
+
+  #highlight(index: number): void {
+    if (index === this.#highlighted) return;
+    this.#rows[this.#highlighted]?.classList.remove('on');
+    this.#highlighted = index;
+    this.#markHighlighted();
+    this.#rows[index]?.scrollIntoView({ block: 'nearest' });
+    this.#drawHint();
+  }
+
+  #markHighlighted(): void {
+    const row = this.#rows[this.#highlighted];
+    row?.classList.add('on');
+    if (row) this.#input.setAttribute('aria-activedescendant', row.id);
+    else this.#input.removeAttribute('aria-activedescendant');
+  }
+
+  #drawRows(): void {
+    const ticks = this.#items.map((item) => this.#tickBox(item));
+    const hasTicks = ticks.some((box) => box instanceof HTMLButtonElement);
+    this.#rows = this.#items.map((item, index) => {
+      const kind = paletteKindLabels[item.kind];
+      return buildElement(
+        'div',
+        {
+          class: item.muted ? 'capture-row is-muted' : 'capture-row',
+          id: `palette-row-${index}`,
+          role: 'row',
+          onClick: (event) => {
+            if (!(event.target instanceof Element && event.target.closest('.capture-tick'))) this.#open(item);
+          },
+          // Only when the pointer moves: rows that appear under a resting one are not meant by it.
+          onMouseMove: () => this.#highlight(index),
+        },
+        hasTicks && buildElement('span', { role: 'gridcell' }, ticks[index]),
+        buildElement('span', { class: 'capture-kind', role: 'gridcell' }, kind),
+        buildElement(
+          'span',
+          { class: 'capture-what', role: 'gridcell' },
+          makeSpan('capture-title', item.title),
+          // Many are told by their kind alone.
+          item.detail &&
+            item.detail.toLowerCase() !== kind.toLowerCase() &&
+            makeSpan('capture-detail', item.detail),
+        ),
+      );
+    });
+    setChildren(this.#results, this.#rows);
+    this.#results.hidden = this.#rows.length === 0;
+    this.#input.ariaExpanded = String(this.#rows.length > 0);
+    this.#markHighlighted();
+  }
+
+  #tickBox({ kind, id, title }: SearchResult): HTMLElement {
+    const status = kind === 'task' ? recordById(this.#shell.store.data.tasks, id)?.status : undefined;
+    if (status !== 'open' && status !== 'done') return makeSpan('capture-gap');
+    const isDone = status === 'done';
+    const name = isDone ? 'Mark not done' : 'Mark done';
+    const className = isDone ? 'capture-tick on' : 'capture-tick';
+    const box = makeButton(className, () => this.#tick(id, isDone), isDone && '✓');
+    box.title = name;
+    box.ariaLabel = `${name}: ${title}`;
+    box.tabIndex = -1;
+    return box;
+  }
+
+  #tick(taskId: string, wasDone: boolean): void {
+    const { store, rerender, toast } = this.#shell;
+    store.toggleTaskDone(taskId);
+    rerender();
+    this.refresh();
+    this.#input.focus();
+    toast(wasDone ? 'Marked not done' : 'Marked done', 'Undo', () => {
+      store.undo();
+      rerender();
+      if (this.overlay.isConnected) this.refresh();
+    });
+  }
+
+  #drawSuggestions(typed: string): void {
+    const offered = isTypingFilterToken(typed)
+      ? suggestSearchFilters(this.#shell.store.data, typed, todayKey(), mostSuggestions)
+      : [];
+    const chips = offered.map(({ label, insert, count, hint }) => {
+      const complete = () => {
+        this.#input.value = `${insert} `;
+        this.#input.focus();
+        this.#onInput();
+      };
+      const className = count ? 'capture-chip' : 'capture-chip is-empty';
+      const chip = makeButton(className, complete, label, makeSpan('capture-count', count));
+      chip.title = hint;
+      return chip;
+    });
+    setChildren(this.#suggestions, chips);
+  }
+
+  /** Tells which keys do what, or why nothing was found. */
+  #drawHint(reason?: string | false): void {
+    const cancel = makeSpan('', keyCap('Esc'), ' to cancel');
+    if (!this.#items.length) {
+      setChildren(this.#hint, reason && makeSpan('capture-none', reason), cancel);
+      return;
+    }
+    // Nothing typed and nothing chosen: Enter then opens nothing.
+    const opens = this.#highlighted >= 0 ? ' to open' : this.#input.value.trim() && ' to open the first';
+    setChildren(
+      this.#hint,
+      opens && makeSpan('', keyCap('Enter'), opens),
+      makeSpan('', keyCap('↑↓'), ' to choose'),
+      cancel,
+    );
+  }
+
+  #open(item: SearchResult | undefined): void {
+    if (!item) {
+      leavePalette(this.overlay);
+      return;
+    }
+    removePalette(this.overlay);
+    openResult(this.#shell, item);
+  }
+}
+
+let openedFrom: Element | null = null;
+
+function removePalette(overlay: Element): void {
+  overlay.remove();
+  const release = cells.paletteBackRelease;
+  cells.paletteBackRelease = undefined;
+  release?.();
+}
+
+/** Closes the palette where it has led nowhere: what had the focus before has it again. */
+function leavePalette(overlay: Element): void {
+  removePalette(overlay);
+  giveFocusBack(openedFrom);
+}
+
+/** Closes the palette and keeps what was typed for the next time. */
+export function closeFindPalette(): void {
+  const overlay = document.querySelector('.overlay');
+  if (!overlay) return;
+  cells.paletteDraftText = overlay.querySelector('input')?.value ?? '';
+  leavePalette(overlay);
+}
+
+/** Opens the box in which anything can be found, unless it is open. */
+export function openFindPalette(shell: PaletteShell): void {
+  if (document.querySelector('.overlay')) return;
+  openedFrom = document.activeElement;
+  const palette = new FindPalette(shell, cells.paletteDraftText);
+  cells.paletteDraftText = '';
+  document.body.append(palette.overlay);
+  cells.paletteBackRelease = pushOverlayHistory(() => {
+    cells.paletteBackRelease = undefined;
+    closeFindPalette();
+  });
+  palette.focus();
+}
+
+onLeavePage(closeFindPalette);

@@ -1,0 +1,114 @@
+import { experimentalViewBlocked } from '#foundation/build-settings.ts';
+import { recordById } from '#foundation/records.ts';
+import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
+import { pageLabel } from '#plan/pages/page-labels.ts';
+import { type SearchResult, type SearchResultKind, searchResultRoute } from '#plan/search/search.ts';
+import { isPlannerTab, plannerTabEntries } from '#planning/planner-tab.ts';
+import { parseRoute, routeText } from '#shell/hooks.ts';
+import { canOpen, type Openers, openScreen } from '#shell/openers.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
+import { type ModeId, modeTable } from '#shell/tables/modes.ts';
+
+/** What the palette asks of the shell. */
+export type PaletteShell = Pick<ShellCore, 'store' | 'allowed' | 'go' | 'goRaw' | 'rerender' | 'toast'>;
+
+/** What stands before the title of each kind of result. */
+export const paletteKindLabels: Readonly<Record<SearchResultKind, string>> = {
+  task: 'Task',
+  note: 'Note',
+  goal: 'Goal',
+  project: 'Project',
+  pillar: 'Pillar',
+  habit: 'Habit',
+  list: 'List',
+  view: 'Page',
+  dashboard: 'View',
+  page: 'Page',
+  help: 'Help',
+  tag: 'Tag',
+};
+
+/** Begins the ids of the entries that open a tab of the planner. */
+const planShortcutPrefix = '__plan:';
+
+const startPages: readonly (readonly [mode: ModeId, pages: readonly string[]])[] = [
+  ['orvane', ['reviewnow', 'habitreview', 'belt', 'balance', 'vision', 'goals', 'pillars']],
+  ['do', ['today', 'matrix', 'week', 'tasks', 'habits']],
+  ['notes', ['notes']],
+  ['calendar', ['calendar']],
+];
+
+const mostLists = 8;
+const mostViews = 6;
+
+/** The places where people go most, for a palette in which nothing is typed. */
+export function paletteStartItems(shell: Pick<PaletteShell, 'store' | 'allowed'>): SearchResult[] {
+  const { store } = shell;
+  const { data: plan } = store;
+  const allowed = (page: string) => shell.allowed(page);
+  const item = (kind: SearchResultKind, id: string, title: string, detail: string): SearchResult => ({
+    kind,
+    id,
+    title,
+    detail,
+    score: 0,
+    muted: false,
+  });
+  const modeLabel = (mode: ModeId) => modeTable.find(({ id }) => id === mode)?.label ?? '';
+  const isOffered = (page: string) =>
+    allowed(page) && !store.isViewHidden(page) && !experimentalViewBlocked(plan, page);
+  return [
+    ...(allowed('planner') ? plannerTabEntries : []).map(({ tab, label }) =>
+      item('view', planShortcutPrefix + tab, label, 'Orvane'),
+    ),
+    ...startPages.flatMap(([mode, pages]) =>
+      pages.filter(isOffered).map((page) => item('view', page, pageLabel(page), modeLabel(mode))),
+    ),
+    ...(allowed('list') ? (plan.lists ?? []) : [])
+      .filter(({ isDefault, archivedAt }) => !isDefault && !archivedAt)
+      .slice(0, mostLists)
+      .map(({ id, name }) => item('list', id, name.trim() || 'Untitled list', 'List')),
+    ...(allowed('views') ? dashboardsFor(plan, ownViewKey) : [])
+      .slice(0, mostViews)
+      .map(({ id, name }) => item('dashboard', id, name.trim() || 'Untitled view', 'View')),
+    ...(allowed('settings') ? [item('view', 'settings', pageLabel('settings'), '')] : []),
+  ];
+}
+
+const windowOfKind: Readonly<Partial<Record<SearchResultKind, keyof Openers>>> = {
+  task: 'openTaskWindow',
+  habit: 'openHabitWindow',
+  note: 'openNote',
+};
+
+/** Whether there is a screen that shows a result. */
+export function canShowResult(shell: Pick<PaletteShell, 'allowed'>, result: SearchResult): boolean {
+  const window = windowOfKind[result.kind];
+  return (
+    (window !== undefined && canOpen(window)) || shell.allowed(parseRoute(searchResultRoute(result)).page)
+  );
+}
+
+/** The route of a page in a notebook, which then opens at it. */
+function notebookPageRoute({ store }: PaletteShell, noteId: string): string {
+  const { notebookId, sectionId } = recordById(store.data.notes, noteId) ?? {};
+  if (!notebookId) return 'notepads';
+  openScreen('presetNotebookPage', notebookId, sectionId ?? '', noteId);
+  return routeText('notepad', notebookId);
+}
+
+/** Opens what the person has chosen in the palette. */
+export function openResult(shell: PaletteShell, result: SearchResult): void {
+  const { store, go, goRaw, rerender } = shell;
+  const { kind, id } = result;
+  const tab = id.startsWith(planShortcutPrefix) ? id.slice(planShortcutPrefix.length) : '';
+  const route = searchResultRoute(result);
+  if (isPlannerTab(tab)) go('planner', tab);
+  else if (kind === 'page') goRaw(notebookPageRoute(shell, id));
+  else if (kind === 'help') go('start', 'customize');
+  else if (shell.allowed(parseRoute(route).page)) goRaw(route);
+
+  if (kind === 'task') openScreen('openTaskWindow', store, id, rerender);
+  else if (kind === 'habit') openScreen('openHabitWindow', store, id, rerender);
+  else if (kind === 'note') openScreen('openNote', store, id, rerender, undefined, { large: true });
+}

@@ -1,0 +1,30 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { removeSheets } from '#foundation/ui/sheet.ts';
+import { makeStore } from '#kit/stores.ts';
+import { showBetaWelcome } from './beta-welcome.ts';
+import { brandMark } from './brand-marks.ts';
+
+afterEach(() => removeSheets());
+
+test('the beta is explained once; feedback leads on from there', async () => {
+  const store = makeStore();
+  const openFeedback = vi.fn();
+  const show = () => showBetaWelcome(store, openFeedback, brandMark);
+  show();
+  show();
+  const sheet = page.getByRole('dialog', { name: 'Welcome to the Orvane beta' });
+  await expect.element(sheet).toBeVisible();
+  await expect.element(page.getByRole('button', { name: 'Get started' })).toHaveFocus();
+  await page.getByRole('button', { name: 'Send feedback' }).click();
+  expect([openFeedback.mock.calls.length, store.data.settings.betaNoticeSeen]).toEqual([1, true]);
+  show();
+  expect(sheet.query()).toBeNull();
+});
+
+test('Escape closes the welcome as well, and it stays closed', async () => {
+  const store = makeStore();
+  showBetaWelcome(store, () => {}, brandMark);
+  await userEvent.keyboard('{Escape}');
+  expect(store.data.settings.betaNoticeSeen).toBe(true);
+});

@@ -1,0 +1,269 @@
+import { failureMessage, outOfReach, tooManyTries, wordFailure } from '#cloud/failure-words.ts';
+import { codeInput } from '#cloud/second-step-form.ts';
+import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { namedField } from '#foundation/ui/named-field.ts';
+import type { AccountSync } from '#shell/start/engines.ts';
+
+type SignInSync = Pick<
+  AccountSync,
+  | 'signInWithPassword'
+  | 'signUp'
+  | 'confirmSignUp'
+  | 'resendSignUp'
+  | 'sendPasswordCode'
+  | 'resetPassword'
+  | 'emailEnabled'
+>;
+
+type StepName = 'signin' | 'create' | 'confirm' | 'forgot' | 'reset';
+type FieldName = 'email' | 'code' | 'password';
+
+/** What was typed so far, and where a code went. */
+interface Typed extends Record<FieldName, string> {
+  sentTo: string;
+}
+
+interface Step {
+  readonly title: string;
+  readonly submit: string;
+  readonly fields: readonly FieldName[];
+  readonly send: (sync: SignInSync, typed: Typed) => Promise<unknown>;
+  /** Where a success leads; without one the person is signed in. */
+  readonly next?: StepName;
+  readonly links: readonly { readonly label: string; readonly to: StepName }[];
+  /** Sends another code, where one was sent. */
+  readonly sendAgain?: (sync: SignInSync, typed: Typed) => Promise<unknown>;
+}
+
+const back = { label: 'Back', to: 'signin' } as const;
+
+const steps: Readonly<Record<StepName, Step>> = {
+  signin: {
+    title: 'Sign in',
+    submit: 'Sign in',
+    fields: ['email', 'password'],
+    send: (sync, { email, password }) => sync.signInWithPassword(email, password),
+    links: [
+      { label: 'Create account', to: 'create' },
+      { label: 'Forgot password', to: 'forgot' },
+    ],
+  },
+  create: {
+    title: 'Create account',
+    submit: 'Create account',
+    fields: ['email', 'password'],
+    send: (sync, { email, password }) => sync.signUp(email, password),
+    next: 'confirm',
+    links: [{ label: 'Sign in', to: 'signin' }],
+  },
+  confirm: {
+    title: 'Confirm your email',
+    submit: 'Confirm',
+    fields: ['code'],
+    send: (sync, { sentTo, code }) => sync.confirmSignUp(sentTo, code),
+    links: [back],
+    sendAgain: (sync, { sentTo }) => sync.resendSignUp(sentTo),
+  },
+  forgot: {
+    title: 'Reset your password',
+    submit: 'Send code',
+    fields: ['email'],
+    send: (sync, { email }) => sync.sendPasswordCode(email),
+    next: 'reset',
+    links: [back],
+  },
+  reset: {
+    title: 'Reset your password',
+    submit: 'Set password',
+    fields: ['code', 'password'],
+    send: (sync, { sentTo, code, password }) => sync.resetPassword(sentTo, code, password),
+    links: [back],
+    sendAgain: (sync, { sentTo }) => sync.sendPasswordCode(sentTo),
+  },
+};
+
+const notConfirmed = { message: /email not confirmed/i, text: 'Confirm your email first.' };
+const failures = [
+  { message: /invalid login credentials/i, text: 'Wrong email or password.' },
+  notConfirmed,
+  {
+    message: /token has expired|invalid.*(otp|token)|otp.*(expired|invalid)/i,
+    text: 'That code didn’t work.',
+  },
+  tooManyTries,
+  outOfReach,
+  {
+    message: /(email|signup|login).*(disabled|not enabled)/i,
+    text: 'Email sign-in isn’t switched on yet.',
+  },
+];
+
+function makeField(name: FieldName, step: StepName, typed: Typed): HTMLInputElement {
+  const keep = ({ target }: Event) => {
+    const { value } = target as HTMLInputElement;
+    typed[name] = name === 'email' ? value.trim() : value;
+  };
+  if (name === 'code') {
+    return codeInput(typed.code, (code) => {
+      typed.code = code;
+    });
+  }
+  if (name === 'email') {
+    return buildElement('input', {
+      type: 'email',
+      value: typed.email,
+      placeholder: 'Email',
+      autocomplete: 'email',
+      inputMode: 'email',
+      autocapitalize: 'none',
+      spellcheck: 'false',
+      onInput: keep,
+    });
+  }
+  return buildElement('input', {
+    type: 'password',
+    value: typed.password,
+    placeholder: step === 'reset' ? 'New password' : 'Password',
+    autocomplete: step === 'signin' ? 'current-password' : 'new-password',
+    spellcheck: 'false',
+    onInput: keep,
+  });
+}
+
+/** Tells password managers whose new password it is. */
+function accountOfPassword(email: string): HTMLInputElement {
+  return buildElement('input', { type: 'email', autocomplete: 'username', value: email, hidden: true });
+}
+
+/**
+ * The form that signs in by e-mail: with a password, as a new account, or after a forgotten password. It is one form
+ * that changes from step to step; `done` follows once somebody is signed in.
+ */
+export function renderEmailSignInForm(sync: SignInSync, done: () => void): HTMLElement {
+  const container = makeDiv('gate-pw');
+  const typed: Typed = { email: '', code: '', password: '', sentTo: '' };
+  let stepName: StepName = 'signin';
+  let fields = new Map<FieldName, HTMLInputElement>();
+  let isBusy = false;
+  let turn = 0;
+  const submit = buildElement('button', { class: 'gate-go', type: 'submit' });
+  const error = buildElement('p', { class: 'gate-err', role: 'alert' });
+
+  const focusField = () => {
+    // Not while the person is in a field already.
+    if (isBusy || document.activeElement instanceof HTMLInputElement) return;
+    const name = fields.has('code') ? 'code' : typed.email && fields.has('password') ? 'password' : 'email';
+    fields.get(name)?.focus();
+  };
+  const show = (errorText = '') => {
+    const { submit: label } = steps[stepName];
+    submit.disabled = isBusy;
+    submit.textContent = isBusy ? '…' : label;
+    submit.ariaLabel = label;
+    error.textContent = errorText;
+    error.hidden = errorText === '';
+    setTimeout(focusField);
+  };
+
+  const moveTo = (next: StepName) => {
+    turn += 1;
+    isBusy = false;
+    stepName = next;
+    typed.password = '';
+    typed.code = '';
+    draw();
+  };
+
+  const showFailure = (failure: unknown, email: string) => {
+    if (notConfirmed.message.test(failureMessage(failure))) {
+      typed.sentTo = email;
+      moveTo('confirm');
+      sync.resendSignUp(email).catch(() => {});
+    }
+    show(wordFailure(failure, failures));
+  };
+
+  const run = async (action: Step['send'], success: (email: string) => void) => {
+    if (isBusy) return;
+    isBusy = true;
+    turn += 1;
+    const [mine, { email }] = [turn, typed];
+    show();
+    const failed = await action(sync, typed).then(
+      () => undefined,
+      (reason: unknown) => ({ reason }),
+    );
+    // The person has gone on to another step meanwhile.
+    if (mine !== turn) return;
+    isBusy = false;
+    if (failed) showFailure(failed.reason, email);
+    else {
+      show();
+      success(email);
+    }
+  };
+
+  const send = () => {
+    for (const [name, field] of fields) {
+      // Some password managers fill in without a word.
+      if (field.value && name !== 'code') typed[name] = name === 'email' ? field.value.trim() : field.value;
+      if (typed[name]) continue;
+      field.ariaInvalid = 'true';
+      field.addEventListener('input', () => field.removeAttribute('aria-invalid'), { once: true });
+      field.focus();
+      return;
+    }
+    const { send: action, next } = steps[stepName];
+    void run(action, (email) => {
+      if (!next) return done();
+      typed.sentTo = email;
+      moveTo(next);
+    });
+  };
+
+  const draw = () => {
+    const step = steps[stepName];
+    const { sendAgain } = step;
+    fields = new Map(step.fields.map((name) => [name, makeField(name, stepName, typed)]));
+    container.dataset.step = stepName;
+    const title = container.closest('.gate-card')?.querySelector('.gate-title');
+    if (title) title.textContent = step.title;
+    setChildren(
+      container,
+      buildElement(
+        'form',
+        {
+          class: 'gate-form',
+          noValidate: true,
+          onSubmit: (event) => {
+            event.preventDefault();
+            send();
+          },
+        },
+        sendAgain && buildElement('p', { class: 'gate-note' }, `Code sent to ${typed.sentTo}`),
+        stepName === 'reset' && accountOfPassword(typed.sentTo),
+        [...fields.values()].map(namedField),
+        error,
+        submit,
+        makeDiv(
+          'gate-links',
+          sendAgain && makeButton('gate-link', () => void run(sendAgain, () => {}), 'Send a new code'),
+          step.links.map(({ label, to }) => makeButton('gate-link', () => moveTo(to), label)),
+        ),
+      ),
+    );
+    show();
+  };
+  draw();
+  return container;
+}
+
+/** The place of the e-mail form on the sign-in gate. It stays empty unless the backend signs in by e-mail. */
+export function emailSignInSlot(sync: SignInSync, done: () => void): HTMLElement {
+  const slot = makeDiv('gate-pw-slot');
+  const fill = (isOn: boolean) => {
+    if (isOn) slot.append(makeDiv('gate-or', 'or'), renderEmailSignInForm(sync, done));
+  };
+  sync.emailEnabled().then(fill, () => {});
+  return slot;
+}

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { emptyPlan } from '#plan/document/empty-plan.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import { PlanStore } from '#store/plan-store.ts';
+import { seedDemoPlan } from './demo-plan.ts';
+
+function demoOn(day: string): PlanStore {
+  setClock(`${day}T10:00:00Z`);
+  const store = new PlanStore(upgradePlan(emptyPlan()), { save: async () => {} });
+  seedDemoPlan(store);
+  return store;
+}
+
+// A Wednesday.
+const today = '2024-05-15';
+
+test('the demo shows a life in the middle of things, and nothing of it can be undone or is in the trash', () => {
+  const store = demoOn(today);
+  const { data } = store;
+  expect([store.canUndo, store.trash]).toEqual([false, []]);
+  expect(data.tasks).toHaveLength(16);
+  const listed = store.visibleLists().map(({ name, lanes = [] }) => [name, lanes.map((lane) => lane.name)]);
+  expect(listed).toEqual([
+    ['PMP Certification', ['To do', 'Doing', 'Done']],
+    ['Lose 30', ['To do', 'Doing', 'Done']],
+    ['Home', ['To do', 'Done']],
+  ]);
+  const doing = data.tasks.filter((task) => task.status === 'done');
+  expect(doing).toHaveLength(4);
+  expect(data.tasks.find((task) => task.scheduledStart === '15:15')?.repeat?.days).toEqual([1, 2, 3, 4, 5]);
+  expect(data.goals.map(({ status }) => status)).toEqual([
+    ...['active', 'active', 'dormant', 'maintaining'],
+    'achieved',
+  ]);
+});
+
+test('habits have marks up to today, and the three weeks before in full', () => {
+  const { data } = demoOn(today);
+  const daily = data.habits.at(-1);
+  const days = data.habitEntries?.filter(({ habitId }) => habitId === daily?.id).map(({ date }) => date);
+  expect(days).toHaveLength(3 * 7 + 3);
+  expect(days?.toSorted().at(-1)).toBe(today);
+});
+
+test('work fills the workdays of three weeks, and the exam is on the next last day of June', () => {
+  const { data } = demoOn(today);
+  const work = (data.events ?? []).filter(({ title }) => title === 'Work').map(({ date }) => date);
+  expect([work.length, work[0], work.at(-1)]).toEqual([15, '2024-05-08', '2024-05-28']);
+  expect(data.goals[0]?.targetDate).toBe('2024-06-30');
+  expect(demoOn('2024-06-30').data.goals[0]?.targetDate).toBe('2024-06-30');
+  expect(demoOn('2024-07-01').data.goals[0]?.targetDate).toBe('2025-06-30');
+});

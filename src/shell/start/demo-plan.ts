@@ -1,0 +1,262 @@
+import type { ClockTime, DayKey, Impact, Photo } from '#foundation/basic-types.ts';
+import { buildConfig } from '#foundation/build-settings.ts';
+import { addDays, todayKey, weekdayOf, weekStart } from '#foundation/dates.ts';
+import type { CalendarEvent, CalendarSource } from '#plan/document/calendar-types.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
+import { onboardingTasks, sampleHabit, sampleTaskId } from '#plan/document/plan-constants.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** A task of the sample plan; days are counted from today. */
+interface SampleTask {
+  title: string;
+  lane?: string;
+  day?: number;
+  at?: ClockTime;
+  minutes?: number;
+  impact?: Impact;
+  onWorkdays?: boolean;
+  done?: boolean;
+}
+
+const boardLanes = ['To do', 'Doing', 'Done'];
+
+const certificationTasks: readonly SampleTask[] = [
+  { title: 'Ask Dana which mock exams she liked' },
+  { title: 'Book the exam date', lane: 'To do', day: 1, impact: 'high' },
+  { title: 'Practice exam, second half', lane: 'To do', day: 3, minutes: 90 },
+  { title: 'Flashcards for the risk chapter', lane: 'To do', minutes: 60 },
+  { title: 'Read chapter 7: stakeholders', lane: 'Doing', day: 0, at: '19:30', minutes: 45 },
+  { title: 'Read chapter 6: communication', lane: 'Doing', done: true },
+  { title: 'Set up a study corner', lane: 'Doing', done: true },
+];
+
+const weightTasks: readonly SampleTask[] = [
+  { title: 'Plan next week’s lunches', lane: 'To do', day: 2 },
+  { title: 'Walk after dinner', lane: 'To do', day: 0, minutes: 30 },
+  { title: 'Find a swimming class', lane: 'Doing' },
+  { title: 'Swap soda for sparkling water', lane: 'Doing', done: true },
+  { title: 'Get a kitchen scale', lane: 'Done', done: true },
+];
+
+const homeTasks: readonly SampleTask[] = [
+  { title: 'Call the plumber about the tap', lane: 'To do', day: -1, impact: 'medium' },
+  { title: 'Pick up the kids', lane: 'To do', day: 0, at: '15:15', minutes: 30, onWorkdays: true },
+  { title: 'Sort the photos from spring', lane: 'To do', impact: 'low' },
+  { title: 'Buy a birthday present for Grandma', lane: 'To do', day: 4 },
+];
+
+const visions = [
+  {
+    pillar: 'life',
+    picture: 'table',
+    title: 'Long dinners',
+    description: 'Everyone at one table, nobody in a hurry.',
+  },
+  {
+    pillar: 'work',
+    picture: 'desk',
+    title: 'Leading my own team',
+    description: 'Work that others grow by, too.',
+  },
+  {
+    pillar: 'health',
+    picture: 'trail',
+    title: 'Up the mountain',
+    description: 'A day’s hike, and dancing in the evening.',
+  },
+  {
+    pillar: 'health',
+    picture: 'lake',
+    title: 'Swimming every summer',
+    description: 'Across the lake and back again.',
+  },
+] as const;
+
+/** The picture of a vision: one of this deployment's stock photos, else a drawing that comes with the application. */
+function pictureOf(index: number, name: string): Photo {
+  const photo = buildConfig.demoPhotos[index];
+  return { url: photo ? `${photo}?w=1200&q=70&auto=format&fit=crop` : `${location.origin}/demo/${name}.svg` };
+}
+
+/** The exam is on the last day of June: this year's, as long as it is not over. */
+function endOfJune(today: DayKey): DayKey {
+  const year = Number(today.slice(0, 4));
+  return today.slice(5) <= '06-30' ? `${year}-06-30` : `${year + 1}-06-30`;
+}
+
+function removeStarterContent(store: PlanStore): void {
+  for (const id of [sampleTaskId, ...onboardingTasks.map((task) => task.id)]) store.deleteTask(id);
+  store.deleteHabit(sampleHabit.id);
+}
+
+function addTasks(store: PlanStore, listId: string, tasks: readonly SampleTask[]): void {
+  const today = todayKey();
+  const lanes = store.lists.find(({ id }) => id === listId)?.lanes ?? [];
+  for (const { title, lane, day, at, minutes, impact, onWorkdays, done } of tasks) {
+    const { id } = store.addTask(title, { listId, estimateMin: minutes });
+    const laneId = lanes.find(({ name }) => name === lane)?.id;
+    if (laneId) store.setTaskLane(id, laneId);
+    if (day !== undefined) store.scheduleTask(id, addDays(today, day), at);
+    if (impact) store.updateTask(id, { impact });
+    if (onWorkdays) store.setTaskRepeat(id, { unit: 'week', n: 1, days: [1, 2, 3, 4, 5], from: 'scheduled' });
+    if (done) store.toggleTaskDone(id);
+  }
+}
+
+/** Adds a habit with marks on some days of this week and of the three weeks before; days count from the week's first. */
+function addHabit(
+  store: PlanStore,
+  label: string,
+  recurrence: HabitRecurrence | undefined,
+  days: readonly number[],
+  serves: Partial<Habit>,
+): void {
+  const today = todayKey();
+  const firstWeek = addDays(weekStart(today), -21);
+  const { id } = store.addHabit(label, {
+    createdAt: firstWeek,
+    ...(recurrence && { recurrence }),
+    ...serves,
+  });
+  for (const week of [0, 7, 14, 21]) {
+    for (const offset of days) {
+      const day = addDays(firstWeek, week + offset);
+      if (day <= today) store.setHabitState(id, 'done', day);
+    }
+  }
+}
+
+function addNotes(store: PlanStore, goalId: string): void {
+  const lines = (...text: string[]) => text.join('\n');
+  store.addNote({
+    title: 'This week',
+    body: lines('Exam date is the thing.', 'Early nights.', 'Something fun on Saturday.'),
+    pinned: true,
+    colour: 'yellow',
+  });
+  store.addNote({
+    title: 'What the exam asks',
+    body: lines('180 questions in 230 minutes, two breaks.'),
+    attachedToType: 'goal',
+    attachedToId: goalId,
+  });
+  store.addNote({
+    title: 'Soup that everyone eats',
+    body: lines('Lentils, carrots, cumin.'),
+    colour: 'green',
+  });
+  store.addNotepad('Family', {
+    section: 'Summer trip',
+    title: 'Packing',
+    body: lines('Tent and pegs', 'Rain jackets', 'The good deck of cards'),
+  });
+}
+
+function addCalendars(store: PlanStore): void {
+  const today = todayKey();
+  const syncedAt = new Date().toISOString();
+  const source = (id: string, name: string, hue: number): CalendarSource => ({
+    id,
+    name,
+    hue,
+    enabled: true,
+    consumesCapacity: true,
+  });
+  Object.assign(store.calendar, {
+    connectedAs: 'Sample calendars',
+    lastSyncedAt: syncedAt,
+    sources: [
+      ...store.calendar.sources,
+      source('demo-family', 'Family', 140),
+      source('demo-work', 'Work', 220),
+    ],
+  });
+  const add = (
+    sourceId: string,
+    title: string,
+    offset: number,
+    start: ClockTime | null,
+    end: ClockTime | null,
+  ) => {
+    const date = addDays(today, offset);
+    const event: CalendarEvent = {
+      id: `demo-ev-${title}-${date}`,
+      sourceId,
+      title,
+      date,
+      start,
+      end,
+      allDay: start === null,
+      free: false,
+      seriesId: null,
+      eventType: 'default',
+      location: null,
+      description: null,
+      syncedAt,
+    };
+    store.events.push(event);
+  };
+  for (let offset = -7; offset <= 13; offset++) {
+    const weekday = weekdayOf(addDays(today, offset));
+    if (weekday >= 1 && weekday <= 5) add('demo-work', 'Work', offset, '08:00', '17:00');
+  }
+  add('demo-family', 'Dinner at Grandma’s', 0, '18:00', '19:00');
+  add('demo-family', 'Dentist with Leo', 2, '10:30', '11:15');
+  add('demo-family', 'School trip', 5, null, null);
+  add('demo-work', 'Team evening', 3, '19:00', '20:00');
+}
+
+function fill(store: PlanStore): void {
+  const today = todayKey();
+  removeStarterContent(store);
+  const pillars = {
+    life: store.addPillar('Everyday Life', { glyph: '🏡', hue: 160, satisfaction: 3 }).id,
+    work: store.addPillar('Work', { glyph: '💼', hue: 220, satisfaction: 2 }).id,
+    health: store.addPillar('Health', { glyph: '💪', hue: 10, satisfaction: 2 }).id,
+  };
+  const addGoal = (title: string, pillarId: string, fields: Partial<Goal> = {}) =>
+    store.addGoal({ title, pillarId, why: '', cadencePerWeek: null, targetDate: null, ...fields }).id;
+  const certification = addGoal('Earn the PMP certificate', pillars.work, {
+    outcome: 'Pass the exam at the first try',
+    why: 'It opens the door to bigger projects.',
+    targetDate: endOfJune(today),
+  });
+  const weight = addGoal('Lose 30 pounds', pillars.health, {
+    why: 'To keep up with the kids, and with myself.',
+    measure: { kind: 'quantity', unit: 'lb', start: 210, current: 203.5, target: 180, milestoneStep: 5 },
+  });
+  addGoal('Learn to play the cello', pillars.life, { status: 'dormant' });
+  addGoal('One evening a week without screens', pillars.life, { status: 'maintaining' });
+  addGoal('Run five kilometers', pillars.health, { status: 'achieved', achievedAt: addDays(today, -40) });
+
+  visions.forEach(({ pillar, picture, title, description }, index) => {
+    store.addPillarVision(pillars[pillar], { title, description, photo: pictureOf(index, picture) });
+  });
+
+  const addList = (
+    name: string,
+    glyph: string,
+    laneNames: string[],
+    serves: object,
+    tasks: readonly SampleTask[],
+  ) => addTasks(store, store.addList(name, { glyph, laneNames, ...serves }).id, tasks);
+  addList('PMP Certification', '📘', boardLanes, { servesGoalId: certification }, certificationTasks);
+  addList('Lose 30', '🥗', boardLanes, { servesGoalId: weight }, weightTasks);
+  addList('Home', '🏠', ['To do', 'Done'], { pillarId: pillars.life }, homeTasks);
+
+  addHabit(store, 'Study for half an hour', { kind: 'quota', times: 5, per: 'week' }, [0, 2, 3], {
+    goalId: certification,
+  });
+  addHabit(store, 'Eat a real breakfast', undefined, [0, 1, 2, 3, 4, 5], { goalId: weight });
+  addHabit(store, 'Weigh in', { kind: 'fixed', days: [1] }, [0], { goalId: weight });
+  addHabit(store, 'Go to bed by eleven', undefined, [0, 1, 2, 3, 4, 5, 6], { pillarId: pillars.health });
+
+  addNotes(store, certification);
+  addCalendars(store);
+}
+
+/** Fills a fresh plan with the life of somebody who could exist. Nothing of it can be taken back as a step. */
+export function seedDemoPlan(store: PlanStore): void {
+  store.applying(() => fill(store));
+}

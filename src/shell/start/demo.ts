@@ -1,0 +1,41 @@
+import './demo.css';
+import { buildConfig, isNewUserDemo } from '#foundation/build-settings.ts';
+import { buildElement } from '#foundation/ui/element.ts';
+import { watchSelects } from '#foundation/ui/select-buttons.ts';
+import { emptyPlan } from '#plan/document/empty-plan.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import { AppShell, appElement } from '#shell/app-shell.ts';
+import { followThemeHours } from '#shell/preferences.ts';
+import { PlanStore } from '#store/plan-store.ts';
+import { seedDemoPlan } from './demo-plan.ts';
+
+function demoBar(isPreview: boolean): HTMLElement {
+  const name = isPreview ? 'New account preview' : 'Demo';
+  const title = buildElement('b', null, name);
+  const bar = { class: 'demo-bar', 'aria-label': name };
+  if (isPreview) {
+    const text = ' What a new account sees. Nothing is saved. Refresh to start over.';
+    return buildElement('aside', bar, title, text);
+  }
+  return buildElement(
+    'aside',
+    bar,
+    title,
+    ' Try anything — nothing is saved. Refresh to start over. ',
+    buildElement('a', { href: buildConfig.siteUrl }, 'Get Orvane'),
+  );
+}
+
+/** Runs the application on a sample plan, or on that of a new account. All of it is gone with the page. */
+export function startDemo(): void {
+  const start = isNewUserDemo();
+  const store = new PlanStore(upgradePlan(emptyPlan()), { save: async () => {} });
+  if (!start) seedDemoPlan(store);
+  const app = appElement();
+  watchSelects();
+  document.documentElement.classList.add('is-demo');
+  document.body.append(demoBar(start));
+  const shell = new AppShell(store, app, undefined, undefined, { demo: true, start });
+  shell.start();
+  followThemeHours(store, shell.rerender);
+}

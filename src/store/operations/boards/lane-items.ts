@@ -1,0 +1,96 @@
+import type { BoardKind } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
+import type { Lane } from '#plan/document/board-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { boardRecord, captureList, rootOfTask } from '#plan/lists/board-reads.ts';
+import { columnDropPatch } from '#plan/rules/column-rules.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** Puts a task into a column that pulls tasks by a rule, by making it fit the rule where that can be done. */
+function fitIntoRuleLane(store: PlanStore, task: Task, laneId: string, rule: string): void {
+  const drop = columnDropPatch(rule, task);
+  if (!drop) return;
+  const { scheduledFor, starred } = drop;
+  store.batch('Moved', () => {
+    if (task.status === 'done') store.toggleTaskDone(task.id, { keepLane: true });
+    if (scheduledFor !== undefined) store.moveToDay([task.id], scheduledFor);
+    store.updateTask(task.id, { laneId, doneFromLaneId: null, ...(starred && { starred }) });
+  });
+}
+
+/**
+ * The lanes of the board that has the given one. A task that serves a goal is on the goal's board and on that of its
+ * list, each with lanes of its own.
+ */
+function lanesAround({ data }: PlanStore, task: Task, laneId: string): readonly Lane[] {
+  const root = boardRecord(data, rootOfTask(data, task)) ?? captureList(data);
+  const boards = [root, recordById(data.lists, task.listId)];
+  const board = boards.find((each) => each?.lanes?.some((lane) => lane.id === laneId)) ?? root;
+  return board?.lanes ?? [];
+}
+
+/** What becomes of the tasks of a lane that is deleted: they are deleted too, or move to another lane. */
+export type LaneTasksChoice = { remove: true } | { move: string };
+
+/** Putting tasks and notes into the lanes of their boards. */
+export const laneItemOperations = {
+  laneTasks(this: PlanStore, laneId: string): Task[] {
+    return this.data.tasks.filter((task) => task.laneId === laneId);
+  },
+
+  /**
+   * Puts a task into a lane of its board. A column with a rule changes the task so that it fits, or refuses it; the
+   * done column marks it done, and leaving that opens it again.
+   */
+  setTaskLane(this: PlanStore, taskId: string, laneId: string): void {
+    const task = recordById(this.data.tasks, taskId);
+    if (!task) return;
+    const lanes = lanesAround(this, task, laneId);
+    const lane = lanes.find((each) => each.id === laneId);
+    if (lane?.rule && !lane.done) {
+      fitIntoRuleLane(this, task, laneId, lane.rule);
+      return;
+    }
+    const doneLane = lanes.find((each) => each.done)?.id;
+    const entersDone = laneId === doneLane && task.laneId !== laneId;
+    const changes = { laneId, doneFromLaneId: entersDone ? (task.laneId ?? null) : null };
+    const turnsOver = laneId === doneLane ? task.status === 'open' : doneLane && task.status === 'done';
+    if (!turnsOver) {
+      this.updateTask(taskId, changes);
+      return;
+    }
+    this.batch('Marked done', () => {
+      this.updateTask(taskId, changes);
+      this.toggleTaskDone(taskId, { keepLane: true });
+    });
+  },
+
+  setTaskBand(this: PlanStore, taskId: string, bandId: string): void {
+    this.updateTask(taskId, { bandId });
+  },
+
+  setNoteBand(this: PlanStore, noteId: string, bandId: string): void {
+    this.updateNote(noteId, { bandId });
+  },
+
+  /** Deletes a lane with its tasks, or after they moved to another lane. */
+  deleteLaneWith(
+    this: PlanStore,
+    kind: BoardKind,
+    boardId: string,
+    laneId: string,
+    choice: LaneTasksChoice,
+  ): void {
+    const tasks = this.laneTasks(laneId);
+    const removes = 'remove' in choice && tasks.length > 0;
+    this.batch(removes ? 'Deleted the column and its tasks' : 'Deleted the column', () => {
+      for (const { id, status } of tasks) {
+        if ('remove' in choice) this.deleteTask(id);
+        // Done tasks stay done, also when it is the done column that goes.
+        else if (status === 'done') this.updateTask(id, { laneId: choice.move, doneFromLaneId: null });
+        else this.setTaskLane(id, choice.move);
+      }
+      this.deleteLane(kind, boardId, laneId);
+    });
+  },
+};

@@ -1,0 +1,95 @@
+import type { BoardKind } from '#foundation/basic-types.ts';
+import { appendLane, mainSlot } from '#plan/boards/lanes.ts';
+import type { Lane } from '#plan/document/board-types.ts';
+import type { RuleGroup } from '#plan/document/rule-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { boardRecord, captureList, rootOfTask } from '#plan/lists/board-reads.ts';
+import { columnRules, filterRule } from '#plan/rules/column-rules.ts';
+import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const doneRule = 'done';
+const defaultRule = 'default';
+
+/** A lane that follows a rule, or none; its filter stays with it for the day it filters again. */
+function withRule({ done: _done, rule: _rule, ...lane }: Lane, rule: string | null): Lane {
+  if (rule === doneRule) return { ...lane, done: true };
+  if (rule === filterRule) return { ...lane, rule, filter: lane.filter ?? newRuleGroup() };
+  return rule ? { ...lane, rule } : lane;
+}
+
+/** A board has one done lane and one default lane: the others give way to a lane that becomes it. */
+function besideRule(lane: Lane, rule: string | null): Lane {
+  const gives = rule === doneRule ? 'done' : rule === defaultRule && lane.rule === rule && 'rule';
+  if (!gives) return lane;
+  const { [gives]: _, ...others } = lane;
+  return others;
+}
+
+/** The rules of a board's lanes, and the lanes that completed tasks move through. */
+export const laneRuleOperations = {
+  /** The lane in which the done tasks of a task's board gather, if it has one. */
+  doneLaneOf(this: PlanStore, task: Pick<Task, 'goalId' | 'listId'>): Lane | null {
+    const board = boardRecord(this.data, rootOfTask(this.data, task)) ?? captureList(this.data);
+    return board?.lanes?.find((lane) => lane.done) ?? null;
+  },
+
+  /** Where the next occurrence of a task goes: out of the done lane, back to where this one came from. */
+  laneForNext(this: PlanStore, task: Task): { laneId: string | null; doneFromLaneId: null } {
+    const doneLane = this.doneLaneOf(task)?.id;
+    const laneId = doneLane && task.laneId === doneLane ? task.doneFromLaneId : task.laneId;
+    return { laneId: laneId && laneId !== doneLane ? laneId : null, doneFromLaneId: null };
+  },
+
+  /** Makes a lane collect tasks by a rule, or makes it a plain one. */
+  setLaneRule(this: PlanStore, kind: BoardKind, boardId: string, laneId: string, rule: string | null): void {
+    const board = boardRecord(this.data, { kind, id: boardId });
+    const lanes = board ? this.laneBase(board, laneId) : [];
+    if (!board || !lanes.some((lane) => lane.id === laneId)) return;
+    this.checkpoint('Changed the column');
+    board.lanes = lanes.map((lane) => (lane.id === laneId ? withRule(lane, rule) : besideRule(lane, rule)));
+    this.commit();
+  },
+
+  /** Adds a lane that follows a rule, or a plain one, at the end of the columns. */
+  addRuleLane(
+    this: PlanStore,
+    kind: BoardKind,
+    boardId: string,
+    rule: string | null,
+    name?: string,
+    { beside = false }: { beside?: boolean } = {},
+  ): string | null {
+    const board = boardRecord(this.data, { kind, id: boardId });
+    if (!board) return null;
+    const id = this.id('ln');
+    const usualName = columnRules.find((each) => each.id === rule)?.name ?? 'New column';
+    this.batch('Added a column', () => {
+      const lanes = appendLane(this.laneBase(board, undefined, mainSlot), id, name ?? usualName);
+      board.lanes = beside ? lanes.map((lane) => (lane.id === id ? { ...lane, beside } : lane)) : lanes;
+      if (rule) this.setLaneRule(kind, boardId, id, rule);
+    });
+    return id;
+  },
+
+  /** Makes a lane collect what a filter finds. */
+  setLaneFilter(this: PlanStore, kind: BoardKind, boardId: string, laneId: string, filter: RuleGroup): void {
+    const board = boardRecord(this.data, { kind, id: boardId });
+    if (!board) return;
+    board.lanes = this.laneBase(board, laneId).map((lane) =>
+      lane.id === laneId ? { ...lane, rule: filterRule, filter } : lane,
+    );
+    this.commit();
+  },
+
+  /** Makes a stored lane the one in which done tasks gather; with null they stay where they are. */
+  setDoneLane(this: PlanStore, kind: BoardKind, boardId: string, laneId: string | null): void {
+    const board = boardRecord(this.data, { kind, id: boardId });
+    if (!board?.lanes) return;
+    for (const lane of board.lanes) {
+      if (lane.id === laneId) lane.done = true;
+      else delete lane.done;
+    }
+    this.commit();
+  },
+};

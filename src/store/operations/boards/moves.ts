@@ -1,0 +1,55 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import type { Task, TaskStatus } from '#plan/document/task-types.ts';
+import type { TaskMove } from '#plan/tasks/task-move.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const isBetween = (day: DayKey, from: DayKey | undefined, to: DayKey | undefined): boolean =>
+  from !== undefined && day >= from && (!to || day <= to);
+
+/** Whether a task is on a day already that the move leaves alone. */
+function keepsDay({ scheduledFor: day }: Task, { keepInWeek, keepFrom, keepTo }: TaskMove): boolean {
+  if (!day) return false;
+  return (
+    isBetween(day, keepFrom, keepTo) || (!!keepInWeek && isBetween(day, keepInWeek, addDays(keepInWeek, 6)))
+  );
+}
+
+function changeFields(store: PlanStore, task: Task, move: TaskMove): void {
+  const { id } = task;
+  const { scheduledFor, startTime, deadline } = move;
+  if (scheduledFor !== undefined && scheduledFor !== task.scheduledFor && !keepsDay(task, move)) {
+    store.scheduleTask(id, scheduledFor, task.scheduledStart);
+  }
+  if (move.shortlisted !== undefined && move.shortlisted !== task.shortlisted) store.toggleShortlist(id);
+  if (move.addTag) store.addTagTo('task', id, move.addTag);
+  if (startTime) store.scheduleTask(id, task.scheduledFor ?? todayKey(), startTime);
+  else if (startTime === null) store.updateTask(id, { scheduledStart: null });
+  if (move.impact) store.updateTask(id, { impact: move.impact });
+  const keepsDeadline = task.deadline && isBetween(task.deadline, move.keepDeadlineFrom, move.keepDeadlineTo);
+  if (deadline !== undefined && !keepsDeadline) store.setTaskDeadline(id, deadline);
+}
+
+function moveToStatus(store: PlanStore, task: Task, status: TaskStatus): void {
+  if (task.status === status) return;
+  if (status === 'released') store.releaseTask(task.id, 'Moved here on a list');
+  else if (status === 'done' || task.status === 'done') store.toggleTaskDone(task.id);
+  else store.updateTask(task.id, { status, doneAt: null, releasedAt: null });
+}
+
+/** Dropping a task where columns stand for a day, a goal, a status and so on. */
+export const moveOperations = {
+  /** Does everything that a move says to a task, in one step. */
+  applyMove(this: PlanStore, taskId: string, move: TaskMove): void {
+    const task = recordById(this.data.tasks, taskId);
+    if (!task) return;
+    this.batch(move.label, () => {
+      if (move.listId) this.moveTaskToList(taskId, move.listId);
+      if (move.pillarId) this.fileTaskUnder(taskId, 'pillar', move.pillarId);
+      if (move.goalId) this.fileTaskUnder(taskId, 'goal', move.goalId);
+      changeFields(this, task, move);
+      if (move.status) moveToStatus(this, task, move.status);
+    });
+  },
+};

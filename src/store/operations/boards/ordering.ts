@@ -1,0 +1,73 @@
+import { recordById } from '#foundation/records.ts';
+import { dropIndex, moveInList, orderValuesFor } from '#plan/pages/reorder.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+interface Ordered {
+  id: string;
+  order: number;
+}
+
+const named = (records: readonly Ordered[], ids: readonly string[]): Ordered[] =>
+  ids.flatMap((id) => recordById(records, id) ?? []);
+
+/** Deals the order values that some records have out along a sequence of their ids. */
+function dealOrders(store: PlanStore, records: readonly Ordered[], ids: readonly string[]): void {
+  const shown = named(records, ids);
+  if (shown.length < 2) return;
+  const orders = orderValuesFor(shown, ids);
+  for (const record of shown) record.order = orders.get(record.id) ?? record.order;
+  store.commit();
+}
+
+/** Puts a record before another one among records of which several can have one order. */
+function reorderSpread(
+  store: PlanStore,
+  records: readonly Ordered[],
+  shownIds: readonly string[],
+  movedId: string,
+  index: number,
+): void {
+  if (!shownIds.includes(movedId)) return;
+  let last = Number.NEGATIVE_INFINITY;
+  for (const record of named(records, shownIds)) {
+    if (record.order <= last) record.order = last + 0.001;
+    last = record.order;
+  }
+  store.reorderOrdered(records, shownIds, movedId, index);
+}
+
+/** Arranging records by hand; those that are not shown keep their places. */
+export const orderingOperations = {
+  /** Puts a record before the one shown at `index`, which counts the moved one in its old place. */
+  reorderOrdered(
+    this: PlanStore,
+    records: readonly Ordered[],
+    shownIds: readonly string[],
+    movedId: string,
+    index: number,
+  ): void {
+    const from = shownIds.indexOf(movedId);
+    if (from >= 0) dealOrders(this, records, moveInList(shownIds, movedId, dropIndex(from, index)));
+  },
+
+  /** Gives tasks the sequence of their ids. */
+  sequenceTasks(this: PlanStore, ids: readonly string[]): void {
+    dealOrders(this, this.data.tasks, ids);
+  },
+
+  reorderPillar(this: PlanStore, shownIds: readonly string[], movedId: string, index: number): void {
+    this.reorderOrdered(this.data.pillars, shownIds, movedId, index);
+  },
+
+  reorderFilter(this: PlanStore, shownIds: readonly string[], movedId: string, index: number): void {
+    this.reorderOrdered(this.data.filters ?? [], shownIds, movedId, index);
+  },
+
+  reorderGoal(this: PlanStore, shownIds: readonly string[], movedId: string, index: number): void {
+    reorderSpread(this, this.data.goals, shownIds, movedId, index);
+  },
+
+  reorderPillarVision(this: PlanStore, shownIds: readonly string[], movedId: string, index: number): void {
+    reorderSpread(this, this.data.pillarVisions ?? [], shownIds, movedId, index);
+  },
+};

@@ -1,0 +1,51 @@
+import type { BoardKind } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
+import type { LegacySchedule } from '#plan/document/settings-types.ts';
+import type { SchedulingPreference } from '#plan/document/task-types.ts';
+import { boardRecord } from '#plan/lists/board-reads.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** When the tasks of a board may be scheduled, and on which calendar. */
+export const boardSchedulingOperations = {
+  /** Lets the tasks of a board go into any open time, or only into its dedicated zones. */
+  setOutsideZones(this: PlanStore, kind: BoardKind, id: string, anytime: boolean): void {
+    const board = boardRecord(this.data, { kind, id });
+    if (!board) return;
+    if (anytime) delete board.outsideZones;
+    else board.outsideZones = false;
+    this.commit();
+  },
+
+  setBoardCalendar(this: PlanStore, kind: BoardKind, id: string, calendarId: string | null): void {
+    const board = boardRecord(this.data, { kind, id });
+    if (!board) return;
+    board.calendarId = calendarId || null;
+    this.commit();
+  },
+
+  /** Sets hours in the older way, which the upgrade turns into dedicated zones. */
+  setSchedPref(
+    this: PlanStore,
+    kind: BoardKind | 'task' | 'habit',
+    id: string,
+    preference: SchedulingPreference | null,
+  ): void {
+    const { tasks, habits } = this.data;
+    const record =
+      kind === 'task' || kind === 'habit'
+        ? recordById<{ id: string; schedPref?: SchedulingPreference | null }>(
+            kind === 'task' ? tasks : habits,
+            id,
+          )
+        : boardRecord(this.data, { kind, id });
+    if (!record) return;
+    record.schedPref = preference?.windows.length ? preference : null;
+    this.commit();
+  },
+
+  /** Sets the hours of all boards in the older way. */
+  setGeneralSchedule(this: PlanStore, schedule: LegacySchedule): void {
+    this.data.settings.schedule = schedule;
+    this.commit();
+  },
+};

@@ -1,0 +1,129 @@
+import { recordById } from '#foundation/records.ts';
+import {
+  googleSources,
+  icsSources,
+  isLocalCalendarId,
+  localCalendarId,
+  ownCalendarSource,
+} from '#plan/calendar/calendar-sources.ts';
+import { sameJson } from '#plan/changes/change-lists.ts';
+import type { CalendarEvent, CalendarSource } from '#plan/document/calendar-types.ts';
+import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** A subscribed calendar that was taken out, with its events and its place among the calendars. */
+export interface RemovedCalendar {
+  source: CalendarSource;
+  events: CalendarEvent[];
+  at: number;
+}
+
+/** The calendars of the plan, and how fetching them went. */
+export const calendarSourceOperations = {
+  /** The application's own calendar, made when the plan has not stored it; the caller commits. */
+  ensureLocalCalendar(this: PlanStore): CalendarSource {
+    const { sources } = this.calendar;
+    const stored = recordById(sources, localCalendarId);
+    if (stored) return stored;
+    const made = { ...ownCalendarSource };
+    sources.push(made);
+    return made;
+  },
+
+  /** Takes over the list of the person's Google calendars; what they chose for each one stays. */
+  setCalendarSources(this: PlanStore, incoming: readonly CalendarSource[]): void {
+    const known = googleSources(this.data);
+    const google = incoming
+      .filter((source) => !isLocalCalendarId(source.id))
+      .map((source) => {
+        const old = recordById(known, source.id);
+        if (!old) return source;
+        const { name, writable, defaultReminders } = source;
+        const fresh = { name, writable, ...(defaultReminders && { defaultReminders }) };
+        return { ...old, ...fresh } as CalendarSource;
+      });
+    const others = this.calendar.sources.filter((source) => !known.includes(source));
+    const sources = [...google, ...others];
+    if (sameJson(sources, this.calendar.sources)) return;
+    this.calendar.sources = sources;
+    this.commit();
+  },
+
+  /** Turns fetching a calendar on, or off, and then its events go. The own calendar is always on. */
+  setSourceSync(this: PlanStore, id: string, on: boolean): void {
+    const isLocal = isLocalCalendarId(id);
+    const source = isLocal ? this.ensureLocalCalendar() : recordById(this.calendar.sources, id);
+    if (!source) return;
+    source.enabled = on || isLocal;
+    if (!source.enabled) this.data.events = this.events.filter((event) => event.sourceId !== id);
+    this.commit();
+  },
+
+  /** Changes what the person chose for a calendar. */
+  updateSource(this: PlanStore, id: string, changes: Changes<CalendarSource>): void {
+    const source = isLocalCalendarId(id) ? this.ensureLocalCalendar() : recordById(this.calendar.sources, id);
+    if (!source) return;
+    assignChanges(source, changes);
+    this.commit();
+  },
+
+  /** Subscribes to a calendar by its address. */
+  addIcsSource(this: PlanStore, name: string, address: string): CalendarSource {
+    this.checkpoint('Added a calendar');
+    const source: CalendarSource = {
+      id: this.id('ics'),
+      name: name.trim() || 'Subscribed calendar',
+      ics: address.trim(),
+      hue: (icsSources(this.data).length * 47 + 30) % 360,
+      enabled: true,
+      consumesCapacity: true,
+      defaultType: 'appointment',
+      writable: false,
+    };
+    this.calendar.sources.push(source);
+    this.commit();
+    return source;
+  },
+
+  /** Takes out a subscribed calendar with its events; returns what `restoreIcsSource` needs. */
+  removeIcsSource(this: PlanStore, id: string): RemovedCalendar | null {
+    const source = recordById(icsSources(this.data), id);
+    if (!source) return null;
+    this.checkpoint('Removed a calendar');
+    const at = this.calendar.sources.indexOf(source);
+    const events = this.events.filter((event) => event.sourceId === id);
+    this.calendar.sources.splice(at, 1);
+    this.data.events = this.events.filter((event) => event.sourceId !== id);
+    this.commit();
+    return { source, events, at };
+  },
+
+  /** Puts a subscribed calendar back, unless there is one of its id again. */
+  restoreIcsSource(this: PlanStore, { source, events, at }: RemovedCalendar): void {
+    const { sources } = this.calendar;
+    if (recordById(sources, source.id)) return;
+    sources.splice(at, 0, source);
+    this.events.push(...events);
+    this.commit();
+  },
+
+  /** Notes how a fetch of the Google calendars ended; only news are told to the screens. */
+  markSynced(this: PlanStore, account: string | null, error: string | null = null): void {
+    const { calendar } = this;
+    const isNews = calendar.connectedAs !== account || calendar.lastError !== error;
+    Object.assign(calendar, { connectedAs: account, lastError: error });
+    if (!error) calendar.lastSyncedAt = new Date().toISOString();
+    if (isNews) this.commit();
+    else this.commitQuiet();
+  },
+
+  /** Lets go of the Google calendars; the own and the subscribed ones stay with their events. */
+  disconnectCalendar(this: PlanStore): void {
+    const google = new Set(googleSources(this.data).map((source) => source.id));
+    const sources = this.calendar.sources.filter((source) => !google.has(source.id));
+    const kept = new Set([localCalendarId, ...sources.map((source) => source.id)]);
+    this.data.events = this.events.filter((event) => kept.has(event.sourceId));
+    this.data.calendar = { connectedAs: null, sources, lastSyncedAt: null, lastError: null };
+    this.commit();
+  },
+};

@@ -1,0 +1,107 @@
+import { beforeEach, expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeEvent, makeList, makePillar, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { CalendarSource } from '#plan/document/calendar-types.ts';
+
+beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
+
+const today = '2026-03-04';
+const inbox = makeList('Inbox', { isInbox: true, isDefault: true, order: -1 });
+
+test('a task takes the time of its event, and its length only when it has none', () => {
+  const store = makeStore({
+    events: [
+      makeEvent('Call', today, { end: '09:10' }),
+      makeEvent('Fair', '2026-03-07', { start: null, end: null }),
+    ],
+    tasks: [makeTask('Notes', { estimateMin: 0, reviewOff: true })],
+  });
+  const [notes] = store.data.tasks;
+  store.linkTaskToEvent('t-notes', 'ev-call');
+  expect(notes).toMatchObject({
+    scheduledFor: today,
+    scheduledStart: '09:00',
+    estimateMin: 15,
+    reviewOff: false,
+  });
+  store.linkTaskToEvent('t-notes', 'ev-fair');
+  expect(notes).toMatchObject({ scheduledFor: '2026-03-07', scheduledStart: null, estimateMin: 15 });
+
+  store.data.events = [makeEvent('Fair', '2026-03-08')];
+  store.followLinkedEvents();
+  expect(notes).toMatchObject({ scheduledFor: '2026-03-08', scheduledStart: '09:00' });
+  store.unlinkTaskFromEvent('t-notes');
+  expect(store.tasksOfEvent('ev-fair')).toEqual([]);
+});
+
+test('completing an event completes the tasks that follow it, or marks the event itself', () => {
+  const tied = { eventId: 'ev-call', scheduledFor: today };
+  const store = makeStore({
+    events: [makeEvent('Call', today), makeEvent('Lunch', today)],
+    tasks: [
+      makeTask('Done', { ...tied, status: 'done' }),
+      makeTask('Own', { ...tied, eventOwnTime: true }),
+      makeTask('Open', tied),
+    ],
+  });
+  expect(store.completeEvent('ev-call').map((task) => task.title)).toEqual(['Open']);
+  expect(store.completeEvent('ev-call')).toEqual([]);
+  expect(store.isEventDone('ev-call')).toBe(false);
+  expect(store.data.tasks.map((task) => task.status)).toEqual(['done', 'open', 'done']);
+
+  expect(store.completeEvent('ev-lunch')).toEqual([]);
+  expect(store.isEventDone('ev-lunch')).toBe(true);
+  store.setEventDone('ev-lunch', false);
+  expect(store.isEventDone('ev-lunch')).toBe(false);
+  setClock('2026-04-04T10:00:00.000Z');
+  store.setEventDone('ev-call', true);
+  expect(Object.keys(store.data.settings.eventsDone ?? {})).toEqual(['ev-call']);
+});
+
+test('deleting the tasks of an event is one step', () => {
+  const store = makeStore({
+    events: [makeEvent('Call', today)],
+    tasks: [
+      makeTask('One', { eventId: 'ev-call' }),
+      makeTask('Two', { eventId: 'ev-call' }),
+      makeTask('Three'),
+    ],
+  });
+  store.deleteTasksOfEvent('ev-call');
+  expect(store.data.tasks.map((task) => task.title)).toEqual(['Three']);
+  expect(store.undo()).toBe('Deleted the tasks with the event');
+  expect(store.data.tasks).toHaveLength(3);
+});
+
+test('a task made from an event goes where its calendar or its pillar points', () => {
+  const work: CalendarSource = {
+    id: 'home',
+    name: 'Home',
+    hue: 0,
+    enabled: true,
+    pillarId: 'p-health',
+    taskListId: 'l-old',
+  };
+  const store = makeStore({
+    calendar: { connectedAs: null, sources: [work], lastSyncedAt: null, lastError: null },
+    pillars: [makePillar('Health')],
+    lists: [
+      inbox,
+      makeList('Old', { archivedAt: '2026-01-01T00:00:00.000Z' }),
+      makeList('Sport', { pillarId: 'p-health', taskDefaults: { impact: 'high' } }),
+    ],
+    events: [makeEvent('Run', today, { tags: ['out'] })],
+  });
+  expect(store.taskFromEvent('ev-run')).toMatchObject({
+    title: 'Run',
+    listId: 'l-sport',
+    pillarId: 'p-health',
+    estimateMin: 60,
+    impact: 'high',
+    tags: ['out'],
+    eventId: 'ev-run',
+    scheduledStart: '09:00',
+  });
+  expect(store.taskFromEvent('gone')).toBeUndefined();
+});

@@ -1,0 +1,127 @@
+import { recordById } from '#foundation/records.ts';
+import { eventTasks, followsEventTime } from '#plan/calendar/event-tasks.ts';
+import { eventMinutes, eventTiming, isAtTimeOf } from '#plan/calendar/event-timing.ts';
+import { stampAfter } from '#plan/document/stamps.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { eventPillars } from '#plan/goals/pillar-time.ts';
+import { pillarFields } from '#plan/links/record-links.ts';
+import { calendarList } from '#plan/tasks/plan-reads.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const dayMs = 86_400_000;
+const doneMarkLifeMs = 366 * dayMs;
+const notDoneMarkLifeMs = 30 * dayMs;
+const notDone = '-';
+
+function isMarkCurrent(mark: string): boolean {
+  const life = mark.startsWith(notDone) ? notDoneMarkLifeMs : doneMarkLifeMs;
+  return Date.now() - Date.parse(mark.replace(notDone, '')) <= life;
+}
+
+/** Tasks that are tied to events of the calendar. */
+export const eventLinkOperations = {
+  /** Ties a task to an event; from now on it follows the event's day and start. */
+  linkTaskToEvent(this: PlanStore, taskId: string, eventId: string): void {
+    const task = recordById(this.data.tasks, taskId);
+    const event = recordById(this.data.events, eventId);
+    if (!task || !event) return;
+    const minutes = task.estimateMin ? undefined : eventMinutes(event);
+    this.updateTask(taskId, {
+      eventId,
+      ...eventTiming(event),
+      ...(minutes && { estimateMin: minutes }),
+      ...(task.reviewOff && { reviewOff: false }),
+    });
+  },
+
+  unlinkTaskFromEvent(this: PlanStore, taskId: string): void {
+    this.updateTask(taskId, { eventId: null });
+  },
+
+  /** Makes a task for an event, on the list that its calendar or its pillar points to. */
+  taskFromEvent(
+    this: PlanStore,
+    eventId: string,
+    { title, listId }: { title?: string; listId?: string } = {},
+  ): Task | undefined {
+    const event = recordById(this.data.events, eventId);
+    if (!event) return undefined;
+    const source = recordById(this.data.calendar?.sources, event.sourceId);
+    const pillars = pillarFields(eventPillars(event, new Map([[event.sourceId, source?.pillarId]])));
+    const task = this.addTask(title ?? event.title, {
+      eventId,
+      ...eventTiming(event),
+      estimateMin: eventMinutes(event),
+      ...(pillars.pillarId && pillars),
+      tags: event.tags?.length ? [...event.tags] : undefined,
+    });
+    const home = listId ?? calendarList(this.data, pillars.pillarId, event.sourceId)?.id;
+    if (home) this.moveTaskToList(task.id, home);
+    return task;
+  },
+
+  /** The tasks of an event, those still to do first. */
+  tasksOfEvent(this: PlanStore, eventId: string): Task[] {
+    return eventTasks(this.data, eventId);
+  },
+
+  /** Marks the tasks that follow an event done, or the event itself when it has none; returns the tasks. */
+  completeEvent(this: PlanStore, eventId: string): Task[] {
+    if (!recordById(this.data.events, eventId)) return [];
+    const followers = this.tasksOfEvent(eventId).filter(followsEventTime);
+    if (!followers.length) this.setEventDone(eventId, true);
+    const open = followers.filter((task) => task.status === 'open');
+    for (const task of open) this.toggleTaskDone(task.id);
+    return open;
+  },
+
+  /** Whether an event was marked done by itself. */
+  isEventDone(this: PlanStore, eventId: string): boolean {
+    const mark = this.data.settings.eventsDone?.[eventId];
+    return mark !== undefined && !mark.startsWith(notDone);
+  },
+
+  setEventDone(this: PlanStore, eventId: string, done: boolean): void {
+    const { eventsDone = {} } = this.data.settings;
+    const marks = Object.entries(eventsDone);
+    const now = stampAfter(eventsDone[eventId]?.replace(notDone, ''), new Date().toISOString());
+    this.updateSettings({
+      eventsDone: {
+        ...Object.fromEntries(marks.filter(([, mark]) => isMarkCurrent(mark))),
+        [eventId]: done ? now : notDone + now,
+      },
+    });
+  },
+
+  /** Brings open tasks to where their events are now, except those with a day or time of their own. */
+  followLinkedEvents(this: PlanStore): void {
+    const events = new Map(this.data.events?.map((event) => [event.id, event]));
+    let moved = false;
+    for (const task of this.data.tasks) {
+      if (!task.eventId || task.eventOwnTime || task.status !== 'open') continue;
+      const event = events.get(task.eventId);
+      if (!event || isAtTimeOf(event, task)) continue;
+      Object.assign(task, eventTiming(event));
+      moved = true;
+    }
+    if (moved) this.commit();
+  },
+
+  /** Leaves the tasks of an event without it. */
+  unlinkEvent(this: PlanStore, eventId: string): void {
+    const tied = this.data.tasks.filter((task) => task.eventId === eventId);
+    for (const task of tied) {
+      task.eventId = null;
+      delete task.eventOwnTime;
+    }
+    if (tied.length) this.commit();
+  },
+
+  deleteTasksOfEvent(this: PlanStore, eventId: string): void {
+    const tied = this.data.tasks.filter((task) => task.eventId === eventId);
+    if (!tied.length) return;
+    this.batch('Deleted the tasks with the event', () => {
+      for (const task of tied) this.deleteTask(task.id);
+    });
+  },
+};

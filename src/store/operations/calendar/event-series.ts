@@ -1,0 +1,208 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import {
+  makeSeriesCopy,
+  type OwnEventFields,
+  ownEventFields,
+  ownEventTitle,
+} from '#plan/calendar/own-events.ts';
+import { expandRecurrence, hasRRule, seriesHorizonDays } from '#plan/calendar/recurrence-lines.ts';
+import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
+import { parseSeriesCopyId, seriesCopyId } from '#plan/document/ids.ts';
+import { assignChanges, withoutAbsent } from '#plan/document/record-fields.ts';
+import { pruneTombs } from '#plan/document/tombs.ts';
+import { currentSpaceId } from '#plan/lists/current-space.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const filledDaysBack = 30;
+
+/** What can be said of a repeating event. */
+export type SeriesFields = OwnEventFields & { recurrence?: string[] };
+
+/** Repeating events of the application's own calendar. Each has a copy among the events for every day near today. */
+export const seriesOperations = {
+  addLocalSeries(
+    this: PlanStore,
+    fields: SeriesFields & { date: DayKey; recurrence: string[] },
+    id: string = this.id('lser'),
+  ): LocalSeries {
+    this.ensureLocalCalendar();
+    const now = new Date().toISOString();
+    const series: LocalSeries = {
+      ...withoutAbsent({ ...fields, spaceId: fields.spaceId ?? currentSpaceId() }),
+      id,
+      title: ownEventTitle(fields.title),
+      createdAt: now,
+      updatedAt: now,
+    };
+    this.localSeries.push(series);
+    this.fillSeries(series);
+    this.commit();
+    return series;
+  },
+
+  /**
+   * Changes a repeating event with all copies that were not changed by themselves. One that repeats no longer
+   * becomes a single event on its first day, which is then returned.
+   */
+  updateLocalSeries(
+    this: PlanStore,
+    id: string,
+    changes: SeriesFields,
+  ): LocalSeries | CalendarEvent | undefined {
+    const series = recordById(this.localSeries, id);
+    if (!series) return undefined;
+    assignChanges(series, changes);
+    if (!series.boardId) delete series.boardId;
+    series.updatedAt = new Date().toISOString();
+    if (!hasRRule(series.recurrence)) return endRepeating(this, series, changes);
+    this.fillSeries(series);
+    this.commit();
+    this.followLinkedEvents();
+    return series;
+  },
+
+  /** Deletes a repeating event with all its copies. */
+  deleteLocalSeries(this: PlanStore, id: string): void {
+    this.dropSeries(id);
+    this.bury(id);
+    this.commit();
+  },
+
+  /** Removes a repeating event and its copies, except one if asked; the caller commits. */
+  dropSeries(this: PlanStore, id: string, keptId?: string): void {
+    this.data.localSeries = this.localSeries.filter((series) => series.id !== id);
+    removeCopies(
+      this,
+      copiesOf(this, id).filter((copy) => copy.id !== keptId),
+    );
+  },
+
+  /** Deletes one copy of a repeating event for good, or a single event. */
+  skipLocalCopy(this: PlanStore, id: string): void {
+    const series = this.seriesOf(id);
+    const day = parseSeriesCopyId(id)?.day;
+    if (series && day) {
+      series.skip = [...new Set([...(series.skip ?? []), day])].sort();
+      series.updatedAt = new Date().toISOString();
+    }
+    this.deleteLocalEvent(id);
+  },
+
+  /** Lets an own event repeat; what belongs to it goes on with the first copy. */
+  makeLocalSeries(
+    this: PlanStore,
+    eventId: string,
+    recurrence: string[],
+    changes: OwnEventFields = {},
+  ): LocalSeries | undefined {
+    const event = recordById(this.events, eventId);
+    if (!event || !isLocalCalendarId(event.sourceId)) return undefined;
+    const fields = { ...ownEventFields(event), ...changes, date: changes.date ?? event.date, recurrence };
+    this.data.events = this.events.filter((other) => other !== event);
+    // The series takes over the id, so it must be newer than the tomb.
+    this.bury(eventId, new Date(Date.now() - 1).toISOString());
+
+    const [firstDay = fields.date] = expandRecurrence(recurrence, fields.date, addDays(fields.date, 366));
+    const firstId = seriesCopyId(eventId, firstDay);
+    for (const task of this.data.tasks) if (task.eventId === eventId) task.eventId = firstId;
+    const thread = this.threadOf('event', eventId);
+    if (thread) {
+      const { comments = [], history = [] } = thread;
+      Object.assign(this.threadOf('event', firstId, true) ?? {}, { comments, history });
+      Object.assign(thread, { comments: [], history: [] });
+    }
+    const series = this.addLocalSeries(fields, eventId);
+    this.followLinkedEvents();
+    return series;
+  },
+
+  /** Changes one copy of a repeating event, which from then on keeps its own fields. */
+  updateLocalCopy(this: PlanStore, id: string, changes: OwnEventFields): CalendarEvent | undefined {
+    const copy = recordById(this.events, id);
+    if (copy?.seriesId && isLocalCalendarId(copy.sourceId)) copy.seriesOwn = true;
+    return this.updateLocalEvent(id, changes);
+  },
+
+  /** The repeating event that a copy's id names. */
+  seriesOf(this: PlanStore, copyId: string): LocalSeries | undefined {
+    return recordById(this.localSeries, parseSeriesCopyId(copyId)?.seriesId);
+  },
+
+  /**
+   * Gives a repeating event its copies near a day and removes those that its rule no longer has. True when copies
+   * came or went; the caller commits.
+   */
+  fillSeries(this: PlanStore, series: LocalSeries, day: DayKey = todayKey(), refresh = true): boolean {
+    const [first, last] = [addDays(day, -filledDaysBack), addDays(day, seriesHorizonDays)];
+    const copies = new Map(copiesOf(this, series.id).map((copy) => [copy.id, copy]));
+    // A device whose day is an earlier one must not remove what another has filled ahead.
+    const filled = [...copies.keys()].map((id) => parseSeriesCopyId(id)?.day ?? '');
+    const until = [last, ...filled].sort().at(-1) ?? last;
+    const skipped = new Set(series.skip);
+    const days = expandRecurrence(series.recurrence, series.date, until).filter((each) => !skipped.has(each));
+    const dayById = new Map(days.map((each) => [seriesCopyId(series.id, each), each]));
+
+    const stale = [...copies.values()].filter((copy) => !dayById.has(copy.id));
+    removeCopies(this, stale);
+    const now = new Date().toISOString();
+    const changedAt = series.updatedAt ?? series.createdAt;
+    const missing: CalendarEvent[] = [];
+    for (const [id, date] of dayById) {
+      const copy = copies.get(id);
+      if (copy) {
+        if (refresh && !copy.seriesOwn) replaceFields(copy, makeSeriesCopy(series, id, date, now));
+        continue;
+      }
+      // A copy deleted since the series last changed stays deleted.
+      const deletedAt = this.data.tombs?.[id];
+      if (date < first || date > last || (deletedAt && deletedAt >= changedAt)) continue;
+      delete this.data.tombs?.[id];
+      missing.push(makeSeriesCopy(series, id, date, now));
+    }
+    this.events.push(...missing);
+    return stale.length + missing.length > 0;
+  },
+
+  /** Gives all repeating events the copies that a new day calls for. */
+  fillLocalSeries(this: PlanStore, day: DayKey = todayKey()): void {
+    const filled = this.localSeries.map((series) => this.fillSeries(series, day, false));
+    if (filled.includes(true)) this.commit();
+  },
+};
+
+/** Leaves of a repeating event the one on its first day, with the changes that came along. */
+function endRepeating(
+  store: PlanStore,
+  series: LocalSeries,
+  { recurrence: _, ...changes }: SeriesFields,
+): CalendarEvent | undefined {
+  const firstId = seriesCopyId(series.id, series.date);
+  const first = recordById(store.events, firstId);
+  store.dropSeries(series.id, firstId);
+  if (!first) return store.addLocalEvent(series);
+  first.seriesId = null;
+  delete first.seriesOwn;
+  return store.updateLocalEvent(firstId, changes);
+}
+
+function copiesOf(store: PlanStore, seriesId: string): CalendarEvent[] {
+  return store.events.filter((event) => event.seriesId === seriesId && isLocalCalendarId(event.sourceId));
+}
+
+function removeCopies(store: PlanStore, copies: readonly CalendarEvent[]): void {
+  if (!copies.length) return;
+  const gone = new Set(copies);
+  store.data.events = store.events.filter((event) => !gone.has(event));
+  for (const { id } of copies) store.bury(id, undefined, false);
+  pruneTombs(store.data);
+}
+
+function replaceFields(record: CalendarEvent, fields: CalendarEvent): void {
+  for (const field of Object.keys(record) as (keyof CalendarEvent)[]) {
+    if (!(field in fields)) delete record[field];
+  }
+  Object.assign(record, fields);
+}

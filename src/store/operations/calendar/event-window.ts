@@ -1,0 +1,87 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
+import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { keepLastById, sameEventList } from '#plan/calendar/event-lists.ts';
+import { eventActivity, pillarOfEvent } from '#plan/changes/activity.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const calendarKey = ({ sourceId, id }: CalendarEvent): string => `${sourceId}|${id}`;
+
+/** The events that the plan holds of all calendars. */
+export const eventWindowOperations = {
+  /** Takes over what calendars hold between two days; other days and other calendars stay as they are. */
+  replaceEventWindow(
+    this: PlanStore,
+    from: DayKey,
+    to: DayKey,
+    events: readonly CalendarEvent[],
+    sourceIds: readonly string[],
+  ): void {
+    // An event whose deletion can still be taken back is not deleted in its calendar yet.
+    const fetched = events.filter((event) => !this.pendingEventDrops.some((drops) => drops(event)));
+    const fetchedIds = new Set(fetched.map((event) => event.id));
+    const read = new Set(sourceIds);
+    const on = new Set(this.calendar.sources.filter(({ enabled }) => enabled).map(({ id }) => id));
+    const kept = this.events.filter((event) => {
+      const { id, sourceId, date } = event;
+      // Nothing but the plan has these, even while it lacks the record of their calendar.
+      if (isLocalCalendarId(sourceId)) return true;
+      return on.has(sourceId) && !fetchedIds.has(id) && (!read.has(sourceId) || date < from || date > to);
+    });
+    const replaced = keepLastById([...kept, ...fetched]);
+    if (sameEventList(replaced, this.events)) return;
+    this.data.events = [...replaced];
+    this.commit();
+    this.followLinkedEvents();
+  },
+
+  /** Takes out the events that pass a test and returns them. */
+  takeEvents(this: PlanStore, test: (event: CalendarEvent) => boolean): CalendarEvent[] {
+    const taken = this.events.filter(test);
+    if (!taken.length) return taken;
+    const gone = new Set(taken);
+    this.data.events = this.events.filter((event) => !gone.has(event));
+    for (const { id, sourceId } of taken) if (isLocalCalendarId(sourceId)) this.bury(id);
+    this.commit();
+    return taken;
+  },
+
+  /** Puts events back that are not there any more. */
+  restoreEvents(this: PlanStore, events: readonly CalendarEvent[]): void {
+    const present = new Set(this.events.map(calendarKey));
+    const missing = events.filter((event) => !present.has(calendarKey(event)));
+    if (!missing.length) return;
+    const syncedAt = new Date().toISOString();
+    for (const event of missing) {
+      if (!isLocalCalendarId(event.sourceId)) continue;
+      delete this.data.tombs?.[event.id];
+      event.syncedAt = syncedAt;
+    }
+    this.events.push(...missing);
+    this.commit();
+  },
+
+  /** Shows a change of an event at once, before its calendar has it; its tasks follow. */
+  patchEvent(this: PlanStore, id: string, changes: Changes<CalendarEvent>): void {
+    const event = recordById(this.events, id);
+    if (!event) return;
+    const from = event.date;
+    assignChanges(event, changes);
+    if (isLocalCalendarId(event.sourceId)) event.syncedAt = new Date().toISOString();
+    if (event.date !== from) {
+      const { title, sourceId, date: to } = event;
+      eventActivity(this.data, 'moved', {
+        id,
+        title,
+        sourceId,
+        pillarId: pillarOfEvent(this.data, event),
+        from,
+        to,
+      });
+    }
+    this.commit();
+    this.followLinkedEvents();
+  },
+};

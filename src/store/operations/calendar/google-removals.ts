@@ -1,0 +1,164 @@
+import { recordById } from '#foundation/records.ts';
+import { goneInGoogle } from '#plan/calendar/google-removals.ts';
+import { tasksByGoogleId } from '#plan/calendar/google-task-links.ts';
+import type { GtaskCopy } from '#plan/calendar/google-tasks-sync.ts';
+import type { GtaskGoneEntry } from '#plan/document/task-types.ts';
+import { logEvent } from '#plan/document/usage-hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** A Google task to be deleted there. */
+export interface GtaskRemoval {
+  id: string;
+  list: string | null;
+  /** The person deleted it, so no budget holds it back. */
+  byHand: boolean;
+}
+
+const queueOf = (store: PlanStore): GtaskGoneEntry[] => store.data.gtaskGone ?? [];
+const waits = ({ sent, kept }: GtaskGoneEntry): boolean => !sent && !kept;
+const isByHand = ({ why, chosen }: GtaskGoneEntry): boolean => why === 'deleted' || chosen === true;
+
+/** Google tasks that are to go, or that the person is asked about. */
+export const googleRemovalOperations = {
+  /** The Google tasks that no task may be made for: those that have one, and those in the queue. */
+  knownGtaskIds(this: PlanStore): Set<string> {
+    return new Set([...tasksByGoogleId(this.data).keys(), ...queueOf(this).map(({ id }) => id)]);
+  },
+
+  pendingGtaskGone(this: PlanStore): { id: string; list: string | null }[] {
+    return queueOf(this)
+      .filter(waits)
+      .map(({ id, list = null }) => ({ id, list }));
+  },
+
+  /** Whether a queued removal still holds; `fallbackList` is where the Google task was seen. */
+  gtaskGoneValid(this: PlanStore, id: string, fallbackList: string | null = null): boolean {
+    const entry = recordById(this.data.gtaskGone, id);
+    if (!entry || !waits(entry) || tasksByGoogleId(this.data).has(id)) return false;
+    const task = recordById(this.data.tasks, entry.task);
+    if (entry.why === 'deleted') return !task;
+    if (entry.why === 'copy') return Boolean(task?.gtaskId) && task?.gtaskId !== id;
+    const list = entry.list ?? fallbackList;
+    if (entry.why !== 'moved' || !task || !list) return false;
+    const ownList = this.gtaskListOf(task);
+    return (
+      ownList !== null && ownList !== list && this.linkedGtaskBoards().some((board) => board.listId === list)
+    );
+  },
+
+  /** The removals to send now: all that the person made, and up to `limit` others. */
+  sendableGtaskGone(this: PlanStore, limit = 5): GtaskRemoval[] {
+    const entries = queueOf(this).filter((entry) => waits(entry) && !isStale(this, entry));
+    const others = entries
+      .filter((entry) => !isByHand(entry))
+      // What has no list can only be deleted once it is seen in one, and must not hold up the rest.
+      .sort((a, b) => Number(!a.list) - Number(!b.list) || (a.at < b.at ? -1 : a.at > b.at ? 1 : 0));
+    return [...entries.filter(isByHand), ...others.slice(0, Math.max(0, limit))].map((entry) => ({
+      id: entry.id,
+      list: entry.list ?? null,
+      byHand: isByHand(entry),
+    }));
+  },
+
+  /** Retires the queued removals that hold no more. */
+  settleGtaskGone(this: PlanStore): void {
+    const stale = queueOf(this).filter((entry) => waits(entry) && isStale(this, entry));
+    for (const { id } of stale) this.dropGtaskGone(id);
+  },
+
+  /** Retires a queued removal: its task gets the Google task back if it can, else that one is kept. */
+  dropGtaskGone(this: PlanStore, id: string): void {
+    const entry = recordById(this.data.gtaskGone, id);
+    if (!entry || !waits(entry)) return;
+    const leaveQueue = () => {
+      this.data.gtaskGone = queueOf(this).filter((other) => other !== entry);
+    };
+    const { why, list } = entry;
+    const task = recordById(this.data.tasks, entry.task);
+    if (tasksByGoogleId(this.data).has(id)) leaveQueue();
+    else if (why === 'moved' && task && !task.gtaskId && list && this.gtaskListOf(task) === list) {
+      this.applying(() => {
+        Object.assign(task, { gtaskId: id, gtaskList: list });
+        leaveQueue();
+      });
+      return;
+    } else entry.kept = true;
+    this.commitQuiet();
+  },
+
+  /** Queues the Google task that was missing when a task was written to it, and got a new one. */
+  gtaskReplaced(this: PlanStore, taskId: string, oldId: string): void {
+    const at = new Date().toISOString();
+    goneInGoogle(this.data, { id: oldId, list: null, at, why: 'moved', task: taskId });
+    this.commitQuiet();
+  },
+
+  markGtaskGoneSent(this: PlanStore, ids: readonly string[]): void {
+    if (!ids.length) return;
+    for (const entry of queueOf(this)) if (ids.includes(entry.id)) entry.sent = true;
+    this.commitQuiet();
+  },
+
+  /** The Google tasks that are not to be taken for new copies. */
+  gtaskCopySkip(this: PlanStore): Set<string> {
+    const settled = queueOf(this).filter(({ sent, kept, keepCopy, ask }) => sent || !kept || keepCopy || ask);
+    return new Set(settled.map(({ id }) => id));
+  },
+
+  /** Notes Google tasks that say the same as a task here, to ask the person about them. */
+  noteGtaskCopies(this: PlanStore, copies: readonly GtaskCopy[], listId: string): void {
+    const skip = this.gtaskCopySkip();
+    const found = copies.filter(({ id }) => !skip.has(id));
+    for (const { id, task } of found) {
+      const question = { list: listId, why: 'copy', task, ask: true } as const;
+      const entry = recordById(this.data.gtaskGone, id);
+      if (entry) Object.assign(entry, question);
+      else goneInGoogle(this.data, { id, at: new Date().toISOString(), kept: true, ...question });
+      logEvent('gtask_copy_found', { via: 'google_sync' }, { type: 'task', id: task });
+    }
+    if (found.length) this.commitQuiet();
+  },
+
+  /** Drops the questions about copies that a Google list does not hold any more. */
+  settleGtaskCopies(this: PlanStore, listId: string, presentIds: readonly string[]): void {
+    const present = new Set(presentIds);
+    const gone = queueOf(this).filter(({ id, list, ask }) => ask && list === listId && !present.has(id));
+    for (const entry of gone) {
+      delete entry.ask;
+      entry.sent = true;
+    }
+    if (gone.length) this.commitQuiet();
+  },
+
+  /** The copies that the person is to be asked about. */
+  gtaskCopiesToAsk(this: PlanStore): { id: string; list: string | null; task: string; title: string }[] {
+    return queueOf(this).flatMap(({ id, list = null, ask, sent, kept, task: taskId }) => {
+      const task = ask && !sent && kept ? recordById(this.data.tasks, taskId) : undefined;
+      const isCopy = task?.status === 'open' && task.gtaskId && task.gtaskId !== id;
+      return isCopy ? [{ id, list, task: task.id, title: task.title }] : [];
+    });
+  },
+
+  /** Takes the person's answer about all copies in question; returns how many there were. */
+  decideGtaskCopies(this: PlanStore, remove: boolean): number {
+    const asked = this.gtaskCopiesToAsk();
+    if (!asked.length) return 0;
+    logEvent('gtask_copies_answered', { answer: remove ? 'delete' : 'keep', count: asked.length });
+    this.checkpoint(remove ? 'Delete extra copies' : 'Keep both');
+    for (const { id } of asked) {
+      const entry = recordById(this.data.gtaskGone, id);
+      if (!entry) continue;
+      delete entry.ask;
+      delete entry.kept;
+      Object.assign(entry, remove ? { why: 'copy', chosen: true } : { kept: true, keepCopy: true });
+    }
+    this.commit();
+    return asked.length;
+  },
+};
+
+/** Whether a waiting removal holds no more; one without a list holds while no task has its Google task. */
+function isStale(store: PlanStore, { id, why, list }: GtaskGoneEntry): boolean {
+  if (why === 'moved' && !list) return tasksByGoogleId(store.data).has(id);
+  return !store.gtaskGoneValid(id);
+}

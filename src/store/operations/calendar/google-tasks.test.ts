@@ -1,0 +1,156 @@
+import { beforeEach, expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeList, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import { type GoogleTask, gtaskFieldsOfTask, taskToGooglePush } from '#plan/calendar/google-tasks-fields.ts';
+import { type GtaskPlan, planGoogleTasksSync } from '#plan/calendar/google-tasks-sync.ts';
+import { stableId } from '#plan/document/ids.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const now = '2026-03-04T10:00:00.000Z';
+const [earlier, later] = ['2026-03-03T10:00:00.000Z', '2026-03-04T09:00:00.000Z'];
+beforeEach(() => setClock(now));
+
+const home = makeList('Home', { gtaskListId: 'G-home', gtaskSyncedAt: earlier });
+const work = makeList('Work', { gtaskListId: 'G-work' });
+
+/** A task on Home that is as its Google task was last seen. */
+function mirrored(title: string, fields: Partial<Task> = {}): Task {
+  const task = makeTask(title, { listId: home.id, ...fields });
+  const link = { gtaskId: `g-${title}`, gtaskList: 'G-home', gtaskSeen: earlier };
+  return { ...task, ...link, gtaskBase: gtaskFieldsOfTask(task), ...fields };
+}
+
+const makeLinkedStore = (...tasks: Task[]) => makeStore({ lists: structuredClone([home, work]), tasks });
+const google = (id: string, fields: Partial<GoogleTask> = {}): GoogleTask => ({
+  id: `g-${id}`,
+  title: id,
+  status: 'needsAction',
+  updated: later,
+  ...fields,
+});
+
+/** Plans a sync of Home with what changed in Google. */
+const planOf = (store: PlanStore, ...changed: GoogleTask[]) =>
+  planGoogleTasksSync(store.tasksForGoogle('list', home.id), changed, earlier, {
+    gone: new Set(),
+    known: store.knownGtaskIds(),
+  });
+const apply = (store: PlanStore, plan: GtaskPlan) =>
+  store.applyGtaskPlan('list', home.id, plan, new Map(), now, new Map());
+
+test('a board linked to another Google list begins anew there', () => {
+  const store = makeLinkedStore(mirrored('Call'));
+  store.setGtaskList('list', home.id, 'G-home');
+  expect(store.revision).toBe(0);
+  store.setGtaskList('list', home.id, 'G-new');
+  expect(store.data.tasks[0]).not.toHaveProperty('gtaskId');
+  expect(store.data.tasks[0]).not.toHaveProperty('gtaskBase');
+  expect(store.lists[0]).toMatchObject({ gtaskListId: 'G-new', gtaskSyncedAt: null, gtaskLinkedAt: now });
+  store.setGtaskList('list', home.id, null);
+  expect(store.lists[0]).toMatchObject({ gtaskListId: null, gtaskUnlinkedAt: now });
+  expect(store.canUndo).toBe(false);
+});
+
+test('changes from Google arrive, except in what the person changed meanwhile', () => {
+  const weekly = { repeat: { unit: 'week', n: 1, from: 'scheduled' }, scheduledFor: '2026-03-04' } as const;
+  const store = makeLinkedStore(
+    mirrored('Call', { scheduledFor: '2026-03-04', scheduledStart: '09:00' }),
+    mirrored('Water', weekly),
+  );
+  const plan = planOf(
+    store,
+    google('Call', { title: 'Call Ann', notes: 'Now', due: '2026-03-06T00:00:00.000Z' }),
+    google('Water', { status: 'completed', due: '2026-03-04T00:00:00.000Z' }),
+  );
+  store.updateTask('t-call', { title: 'Call Bob' });
+  apply(store, plan);
+  const [call, water, next] = store.data.tasks;
+  expect(call).toMatchObject({
+    title: 'Call Bob',
+    note: 'Now',
+    scheduledFor: '2026-03-06',
+    scheduledStart: '09:00',
+  });
+  expect(water?.status).toBe('done');
+  expect(next).toMatchObject({ title: 'Water', scheduledFor: '2026-03-11' });
+  // What was typed meanwhile goes to Google with the next sync.
+  expect(planOf(store).push).toContainEqual(taskToGooglePush(call as Task));
+  expect(store.lists[0]?.gtaskSyncedAt).toBe(now);
+});
+
+test('a task made in Google is made here once, and not again after it was deleted', () => {
+  const store = makeLinkedStore();
+  const plan = planOf(
+    store,
+    google('Bread', { due: '2026-03-06T00:00:00.000Z' }),
+    google('Milk', { status: 'completed' }),
+  );
+  apply(store, plan);
+  apply(store, plan);
+  const id = stableId('t', 'g:g-Bread');
+  expect(store.data.tasks.map(({ title, status }) => `${title} ${status}`)).toEqual([
+    'Milk done',
+    'Bread open',
+  ]);
+  expect(store.data.tasks[1]).toMatchObject({
+    id,
+    listId: home.id,
+    scheduledFor: '2026-03-06',
+    gtaskList: 'G-home',
+  });
+  expect(planOf(store).push).toEqual([]);
+  store.deleteTask(id);
+  apply(store, plan);
+  expect(store.data.tasks).toHaveLength(1);
+});
+
+test('a task deleted in Google is set aside, but what is done stays done', () => {
+  const store = makeLinkedStore(mirrored('Call'), mirrored('Milk', { status: 'done', doneAt: earlier }));
+  apply(store, planOf(store, google('Call', { deleted: true }), google('Milk', { deleted: true })));
+  expect(store.data.tasks).toMatchObject([
+    { status: 'released', releasedReason: 'Deleted in Google Tasks' },
+    { status: 'done' },
+  ]);
+  expect(planOf(store).push).toEqual([]);
+});
+
+test('what was written to Google becomes the copy that both sides agree on', () => {
+  const store = makeLinkedStore(mirrored('Call'), makeTask('New', { listId: home.id }));
+  store.updateTask('t-call', { title: 'Call Ann' });
+  const plan = planOf(store);
+  expect(plan.push).toHaveLength(2);
+  const made = new Map([['t-new', { gtaskId: 'g-new', updated: now }]]);
+  store.applyGtaskPlan('list', home.id, plan, made, now, new Map([['t-call', now]]));
+  expect(store.data.tasks[1]).toMatchObject({ gtaskId: 'g-new', gtaskList: 'G-home', gtaskSeen: now });
+  expect(planOf(store).push).toEqual([]);
+  const { revision } = store;
+  apply(store, planOf(store));
+  expect(store.revision).toBe(revision);
+});
+
+test('a sync that ends after its board was unlinked changes nothing', () => {
+  const store = makeLinkedStore();
+  const plan = planOf(store, google('Bread'));
+  store.setGtaskList('list', home.id, null);
+  apply(store, plan);
+  expect(store.data.tasks).toEqual([]);
+});
+
+test('a task that moved between linked boards leaves its old Google task to be removed', () => {
+  const store = makeLinkedStore(mirrored('Call'), mirrored('Stay'));
+  expect(store.unlinkMovedGtasks()).toBe(0);
+  store.moveTaskToList('t-call', work.id);
+  expect(store.unlinkMovedGtasks()).toBe(1);
+  expect(store.data.tasks[0]).not.toHaveProperty('gtaskId');
+  expect(store.sendableGtaskGone()).toEqual([{ id: 'g-Call', list: 'G-home', byHand: false }]);
+});
+
+test('of two tasks with one Google task the one in its place keeps it, and nothing is deleted', () => {
+  const twin = mirrored('Twin', { gtaskId: 'g-Call', listId: work.id });
+  const store = makeLinkedStore(twin, mirrored('Call'));
+  expect(store.unlinkMovedGtasks()).toBe(1);
+  expect(store.data.tasks.map(({ gtaskId }) => gtaskId)).toEqual([undefined, 'g-Call']);
+  expect(store.data.gtaskGone ?? []).toEqual([]);
+});

@@ -1,0 +1,208 @@
+import type { BoardKind, IsoTime } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
+import { forgetGoogleTask, goneInGoogle } from '#plan/calendar/google-removals.ts';
+import {
+  type GoogleBoard,
+  googleBoardKey,
+  googleBoardOf,
+  googleBoardRecord,
+  tasksByGoogleBoard,
+  tasksByGoogleId,
+} from '#plan/calendar/google-task-links.ts';
+import { gtaskFieldsOfTask, snapshotOfGoogleFields } from '#plan/calendar/google-tasks-fields.ts';
+import type { GtaskAdoption, GtaskLocalChange, GtaskPlan } from '#plan/calendar/google-tasks-sync.ts';
+import { stableId } from '#plan/document/ids.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+type GoogleBoardKind = GoogleBoard['kind'];
+
+/** The Google task that was just made for a task. */
+export interface NewGoogleLink {
+  gtaskId: string;
+  updated: IsoTime;
+}
+
+/** Which boards and tasks are mirrored in Google Tasks. */
+export const googleTaskOperations = {
+  /** The Google list that a board or pillar is linked to. */
+  gtaskList(this: PlanStore, kind: GoogleBoardKind, id: string): string | null {
+    return googleBoardRecord(this.data, { kind, id })?.gtaskListId ?? null;
+  },
+
+  /** When a board was last in step with its Google list. */
+  gtaskSyncedAt(this: PlanStore, kind: GoogleBoardKind, id: string): IsoTime | null {
+    return googleBoardRecord(this.data, { kind, id })?.gtaskSyncedAt ?? null;
+  },
+
+  linkedGtaskBoards(
+    this: PlanStore,
+  ): { kind: 'list'; id: string; listId: string; syncedAt: IsoTime | null }[] {
+    return this.lists.flatMap(({ id, gtaskListId, gtaskSyncedAt }) =>
+      gtaskListId ? [{ kind: 'list', id, listId: gtaskListId, syncedAt: gtaskSyncedAt ?? null }] : [],
+    );
+  },
+
+  /** The tasks on a list, or on any list of a goal or project. */
+  tasksOnBoard(this: PlanStore, kind: BoardKind, id: string): Task[] {
+    const owner = { list: 'id', goal: 'goalId', project: 'projectId' } as const;
+    const lists = new Set(this.lists.filter((list) => list[owner[kind]] === id).map((list) => list.id));
+    return this.data.tasks.filter((task) => lists.has(task.listId));
+  },
+
+  /** The tasks that a board shares with its Google list. */
+  tasksForGoogle(this: PlanStore, kind: GoogleBoardKind, id: string): Task[] {
+    return [...(tasksByGoogleBoard(this.data).get(googleBoardKey({ kind, id })) ?? [])];
+  },
+
+  /** The board whose Google list a task belongs to. */
+  gtaskOwnerOf(this: PlanStore, task: Task): GoogleBoard | null {
+    return googleBoardOf(this.data, task);
+  },
+
+  /** The Google list that a task belongs to. */
+  gtaskListOf(this: PlanStore, task: Task): string | null {
+    const owner = this.gtaskOwnerOf(task);
+    return owner && this.gtaskList(owner.kind, owner.id);
+  },
+
+  /** Links a board to a Google list, where its tasks then begin anew, or to none. */
+  setGtaskList(this: PlanStore, kind: GoogleBoardKind, id: string, listId: string | null): void {
+    const record = googleBoardRecord(this.data, { kind, id });
+    if (!record || (record.gtaskListId ?? null) === listId) return;
+    const tasks = this.tasksForGoogle(kind, id);
+    this.applying(() => {
+      const now = new Date().toISOString();
+      Object.assign(record, { gtaskListId: listId, gtaskSyncedAt: null });
+      record[listId ? 'gtaskLinkedAt' : 'gtaskUnlinkedAt'] = now;
+      for (const task of tasks) forgetGoogleTask(task);
+    });
+  },
+
+  /** Lets the next sync of a board read its whole Google list. */
+  forgetGtaskSync(this: PlanStore, kind: GoogleBoardKind, id: string): void {
+    const record = googleBoardRecord(this.data, { kind, id });
+    if (!record?.gtaskSyncedAt) return;
+    this.applying(() => {
+      record.gtaskSyncedAt = null;
+    });
+  },
+
+  /**
+   * Carries out what a sync of a board decided for this side, after Google has its own part: `linkedNow` has the
+   * Google tasks that were made, `seen` when Google changed the ones that were updated, by the ids of tasks here.
+   */
+  applyGtaskPlan(
+    this: PlanStore,
+    kind: GoogleBoardKind,
+    id: string,
+    plan: GtaskPlan,
+    linkedNow: ReadonlyMap<string, NewGoogleLink>,
+    syncedAt: IsoTime,
+    seen: ReadonlyMap<string, IsoTime>,
+  ): void {
+    const record = googleBoardRecord(this.data, { kind, id });
+    const listId = record?.gtaskListId;
+    // The person may have unlinked the board while the sync was under way.
+    if (!record || !listId) return;
+    const pushed = new Map(plan.push.map(({ localId, fields }) => [localId, snapshotOfGoogleFields(fields)]));
+    const noteWrite = (taskId: string, link: Partial<Task>) => {
+      const task = recordById(this.data.tasks, taskId);
+      const gtaskBase = pushed.get(taskId);
+      if (task) Object.assign(task, link, gtaskBase && { gtaskBase });
+    };
+    const isSeen =
+      plan.adopt.length + plan.release.length + linkedNow.size > 0 || plan.local.some(changesWhatIsShown);
+    this.applying(() => {
+      for (const change of plan.local) takeFromGoogle(this, change, listId);
+      for (const [taskId, gtaskSeen] of seen) noteWrite(taskId, { gtaskSeen });
+      for (const adoption of plan.adopt) adoptFromGoogle(this, adoption, { kind, id }, listId);
+      for (const taskId of plan.release) releaseFromGoogle(this, taskId);
+      for (const [taskId, { gtaskId, updated }] of linkedNow) {
+        noteWrite(taskId, { gtaskId, gtaskSeen: updated, gtaskList: listId });
+      }
+      record.gtaskSyncedAt = syncedAt;
+    }, !isSeen);
+  },
+
+  /**
+   * Unlinks tasks that are no longer where their Google task is, so that the next sync makes new ones, and queues
+   * the old Google tasks for removal; returns how many it unlinked.
+   */
+  unlinkMovedGtasks(this: PlanStore): number {
+    const linkedLists = new Set(this.linkedGtaskBoards().map((board) => board.listId));
+    const unlinked: Task[] = [];
+    const moved: Task[] = [];
+    for (const tasks of tasksByGoogleId(this.data).values()) {
+      const inPlace = tasks.find((task) => task.gtaskList && task.gtaskList === this.gtaskListOf(task));
+      const kept = inPlace ?? tasks[0];
+      unlinked.push(...tasks.filter((task) => task !== kept));
+      if (!kept?.gtaskList || inPlace || !this.gtaskListOf(kept)) continue;
+      unlinked.push(kept);
+      if (linkedLists.has(kept.gtaskList)) moved.push(kept);
+    }
+    if (!unlinked.length) return 0;
+    this.applying(() => {
+      const at = new Date().toISOString();
+      for (const { id, gtaskId, gtaskList } of moved) {
+        if (gtaskId)
+          goneInGoogle(this.data, { id: gtaskId, list: gtaskList ?? null, at, why: 'moved', task: id });
+      }
+      for (const task of unlinked) forgetGoogleTask(task);
+    });
+    return unlinked.length;
+  },
+};
+
+function changesWhatIsShown({ title, note, scheduledFor, status, gtaskId }: GtaskLocalChange): boolean {
+  return [title, note, scheduledFor, status, gtaskId].some((value) => value !== undefined);
+}
+
+/** Takes Google's values, except where the person changed the task while the sync was under way. */
+function takeFromGoogle(store: PlanStore, change: GtaskLocalChange, listId: string): void {
+  const task = recordById(store.data.tasks, change.id);
+  if (!task) return;
+  const { id, was, title, note, scheduledFor: day, status, gtaskId, gtaskSeen, gtaskBase } = change;
+  const now = gtaskFieldsOfTask(task);
+  if (title !== undefined && now.title === was.title) store.updateTask(id, { title });
+  if (note !== undefined && now.notes === was.notes) store.updateTask(id, { note });
+  if (day !== undefined && now.due === was.due && day !== now.due) {
+    store.scheduleTask(id, day, day && task.scheduledStart);
+  }
+  if (status && now.done === was.done && task.status !== status && task.status !== 'released') {
+    store.toggleTaskDone(id);
+  }
+  Object.assign(task, { gtaskSeen, gtaskBase }, gtaskId && { gtaskId, gtaskList: listId });
+}
+
+/** Makes the task for one that was made in Google, under an id that every device gives it. */
+function adoptFromGoogle(
+  store: PlanStore,
+  { gtask, title, note, scheduledFor, done }: GtaskAdoption,
+  { kind, id: boardId }: GoogleBoard,
+  gtaskList: string,
+): void {
+  const id = stableId('t', `g:${gtask.id}`);
+  if (recordById(store.data.tasks, id) || store.data.tombs?.[id]) return;
+  store.addTask(title, {
+    id,
+    note: note || undefined,
+    scheduledFor,
+    listId: kind === 'list' ? boardId : undefined,
+    pillarId: kind === 'pillar' ? boardId : undefined,
+    gtaskId: gtask.id,
+    gtaskSeen: gtask.updated ?? null,
+    gtaskList,
+    gtaskBase: { title: title.trim(), notes: note, due: scheduledFor, done },
+  });
+  if (kind === 'goal' || kind === 'project') store.fileTaskUnder(id, kind, boardId);
+  if (done) store.toggleTaskDone(id);
+}
+
+/** Sets a task aside whose Google task was deleted. One that is done stays so: people tidy up what they have done. */
+function releaseFromGoogle(store: PlanStore, id: string): void {
+  const task = recordById(store.data.tasks, id);
+  if (!task) return;
+  if (task.status === 'open') store.releaseTask(id, 'Deleted in Google Tasks');
+  forgetGoogleTask(task);
+}

@@ -1,0 +1,51 @@
+import { todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { makeOwnEvent, type OwnEventFields } from '#plan/calendar/own-events.ts';
+import { addHistoryEntries, fieldChanges } from '#plan/changes/history.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { assignChanges } from '#plan/document/record-fields.ts';
+import { currentSpaceId } from '#plan/lists/current-space.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** Single events of the application's own calendar, and single copies of its repeating ones. */
+export const ownEventOperations = {
+  addLocalEvent(this: PlanStore, fields: OwnEventFields): CalendarEvent {
+    this.ensureLocalCalendar();
+    const spaceId = fields.spaceId ?? currentSpaceId();
+    const now = new Date().toISOString();
+    const event = makeOwnEvent(this.id('lev'), fields.date ?? todayKey(), { ...fields, spaceId }, now);
+    this.events.push(event);
+    this.commit();
+    return event;
+  },
+
+  /** Changes an own event, notes it in the event's history and takes its tasks along. */
+  updateLocalEvent(this: PlanStore, id: string, changes: OwnEventFields): CalendarEvent | undefined {
+    const event = recordById(this.events, id);
+    if (!event || !isLocalCalendarId(event.sourceId)) return undefined;
+    const before = { ...event };
+    assignChanges(event, changes);
+    if (!event.boardId) delete event.boardId;
+    if ('start' in changes) event.allDay = !event.start;
+    const now = new Date().toISOString();
+    event.syncedAt = now;
+
+    const edits = fieldChanges('event', before, event, this.data);
+    const thread = edits.length ? this.threadOf('event', id, true) : undefined;
+    if (thread) {
+      thread.history = addHistoryEntries(thread.history, edits, this.actor, now, this.id);
+      thread.updatedAt = now;
+    }
+    this.commit();
+    this.followLinkedEvents();
+    return event;
+  },
+
+  deleteLocalEvent(this: PlanStore, id: string): void {
+    const isGone = (event: CalendarEvent) => event.id === id && isLocalCalendarId(event.sourceId);
+    this.data.events = this.events.filter((event) => !isGone(event));
+    this.bury(id);
+    this.commit();
+  },
+};

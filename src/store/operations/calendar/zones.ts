@@ -1,0 +1,81 @@
+import type { ClockTime, DayKey, Weekday } from '#foundation/basic-types.ts';
+import { weekdayOf } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { occurrenceKey } from '#plan/calendar/zones.ts';
+import type { TimeBlock } from '#plan/document/calendar-types.ts';
+import { assignChanges, type Changes, withoutAbsent } from '#plan/document/record-fields.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** When a zone is held after it was moved. */
+export interface ZoneTime {
+  date: DayKey;
+  start: ClockTime;
+  end: ClockTime;
+}
+
+/** Dedicated zones: hours kept for some lists, pillars or habits. */
+export const zoneOperations = {
+  addTimeBlock(this: PlanStore, fields: Omit<TimeBlock, 'id' | 'hue'> & { hue?: number }): TimeBlock {
+    this.checkpoint('Made a dedicated zone');
+    const zone: TimeBlock = { hue: 160, ...withoutAbsent(fields), id: this.id('tb') };
+    this.data.timeBlocks ??= [];
+    this.data.timeBlocks.push(zone);
+    this.commit();
+    return zone;
+  },
+
+  updateTimeBlock(this: PlanStore, id: string, changes: Changes<TimeBlock>): void {
+    const zone = recordById(this.data.timeBlocks, id);
+    if (!zone) return;
+    this.checkpoint('Changed a dedicated zone');
+    assignChanges(zone, changes);
+    this.commit();
+  },
+
+  /** Moves a zone that is held on a day, or one of its windows, to another day and time: always or only once. */
+  moveTimeBlock(
+    this: PlanStore,
+    id: string,
+    from: DayKey,
+    to: ZoneTime,
+    scope: 'all' | 'one',
+    windowId?: string,
+  ): void {
+    const zone = recordById(this.data.timeBlocks, id);
+    if (!zone) return;
+    this.checkpoint('Moved a dedicated zone');
+    const { date, start, end } = to;
+    const window = recordById(zone.windows, windowId);
+    const moved = window ?? zone;
+    if (scope !== 'all' && (window || zone.repeat?.length)) {
+      const key = window ? occurrenceKey(from, window.id) : from;
+      zone.moved = { ...zone.moved, [key]: { date, start, end } };
+    } else {
+      Object.assign(moved, { start, end });
+      if (date !== from) {
+        if (window) window.day = weekdayOf(date);
+        else if (zone.repeat?.length) zone.repeat = shiftWeekdays(zone.repeat, from, date);
+      }
+      if (!window && !zone.repeat?.length) zone.date = date;
+    }
+    this.commit();
+  },
+
+  /** Deletes a zone, or leaves it out on one day; the built-in zone can only be left out. */
+  deleteTimeBlock(this: PlanStore, id: string, day?: DayKey, windowId?: string): void {
+    const zone = recordById(this.data.timeBlocks, id);
+    if (!zone || (zone.dns && !day)) return;
+    this.checkpoint('Deleted a dedicated zone');
+    if (day && (zone.windows || zone.repeat?.length)) {
+      const key = zone.windows && windowId ? occurrenceKey(day, windowId) : day;
+      zone.skip = [...new Set([...(zone.skip ?? []), key])];
+      if (!zone.windows) delete zone.moved?.[day];
+    } else this.data.timeBlocks = this.data.timeBlocks?.filter((other) => other !== zone) ?? [];
+    this.commit();
+  },
+};
+
+function shiftWeekdays(days: readonly Weekday[], from: DayKey, to: DayKey): Weekday[] {
+  const ahead = weekdayOf(to) - weekdayOf(from) + 7;
+  return [...new Set(days.map((day) => ((day + ahead) % 7) as Weekday))].sort((a, b) => a - b);
+}

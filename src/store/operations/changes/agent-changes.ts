@@ -1,0 +1,58 @@
+import type { IsoTime } from '#foundation/basic-types.ts';
+import { identityOf } from '#plan/changes/change-lists.ts';
+import type { AgentChangeUndo } from '#plan/document/change-types.ts';
+import { findHomes } from '#plan/lists/homes.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+interface Restorable {
+  id: string;
+  updatedAt?: IsoTime;
+}
+
+const kinds = { task: 'tasks', note: 'notes', goal: 'goals', habit: 'habits' } as const;
+
+const dayOfHabit = (entry: { habitId: string; date: string }): string => identityOf('mark', entry);
+
+// Everything that comes back counts as changed now: older than on the server, it would be overwritten again.
+function putBack(records: Restorable[], before: readonly Restorable[], now: IsoTime): void {
+  for (const record of before) {
+    const restored = { ...structuredClone(record), updatedAt: now };
+    const position = records.findIndex(({ id }) => id === record.id);
+    if (position < 0) records.unshift(restored);
+    else records[position] = restored;
+  }
+}
+
+function putBackHabitDays(
+  store: PlanStore,
+  { keys, before }: NonNullable<AgentChangeUndo['habitEntries']>,
+  now: IsoTime,
+): void {
+  const changed = new Set(keys.map(dayOfHabit));
+  const restored = before.map((entry) => ({ ...structuredClone(entry), markedAt: now }));
+  const kept = (store.data.habitEntries ?? []).filter((entry) => !changed.has(dayOfHabit(entry)));
+  store.data.habitEntries = [...kept, ...restored];
+  for (const entry of restored) changed.delete(dayOfHabit(entry));
+  for (const day of changed) store.bury(day, now);
+}
+
+/** Taking back what outside AI apps did. */
+export const agentChangeOperations = {
+  /** Puts back what an AI app's change replaced, and removes what it made. */
+  restoreAgentChange(this: PlanStore, undo: AgentChangeUndo): void {
+    this.batch('Undid an AI app’s change', () => {
+      const now = new Date().toISOString();
+      const created = undo.created ?? [];
+      for (const [kind, collection] of Object.entries(kinds)) {
+        const made = new Set(created.filter((entry) => entry.kind === kind).map(({ id }) => id));
+        if (kind === 'task') for (const id of made) this.deletedByHand.add(id);
+        const records: Restorable[] = this.data[collection];
+        putBack(records, undo.before?.[collection] ?? [], now);
+        if (made.size) records.splice(0, records.length, ...records.filter(({ id }) => !made.has(id)));
+      }
+      findHomes(this.data);
+      if (undo.habitEntries?.keys.length) putBackHabitDays(this, undo.habitEntries, now);
+      this.quietActivity = true;
+    });
+  },
+};

@@ -1,0 +1,127 @@
+import type { IsoTime } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
+import { sameJson } from '#plan/changes/change-lists.ts';
+import { mentionsIn, mergeCommentLists } from '#plan/changes/comments.ts';
+import { type HistoryKind, historyLimit, samePerson } from '#plan/changes/history.ts';
+import type { Comment, HistoryEntry } from '#plan/document/history-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** Whatever carries comments and a history: a record, or the thread of an event. */
+interface Thread {
+  id: string;
+  comments?: Comment[];
+  history?: HistoryEntry[];
+  updatedAt?: IsoTime;
+}
+
+/** Turns a name that a comment mentions into what the person is found by, such as their e-mail address. */
+type MapName = (name: string) => string;
+
+const collections = { task: 'tasks', note: 'notes', goal: 'goals', habit: 'habits' } as const;
+
+/** No commit stamps a note, and a merge reads the stamp of a thread that may be new to it. */
+function touch(kind: HistoryKind, thread: Thread, now: IsoTime): void {
+  if (kind === 'event' || kind === 'note') thread.updatedAt = now;
+}
+
+/** Talking about items, and bringing together what people said on different devices. */
+export const commentOperations = {
+  /** What holds the comments and history of an item; for an event it is made when asked. */
+  threadOf(this: PlanStore, kind: HistoryKind, id: string, create = false): Thread | undefined {
+    if (kind !== 'event') return recordById<Thread>(this.data[collections[kind]], id);
+    const thread = recordById(this.data.threads, id);
+    if (thread || !create) return thread;
+    this.data.threads ??= [];
+    const made: Thread = { id };
+    this.data.threads.push(made);
+    return made;
+  },
+
+  /** Adds a comment in the name of whoever acts; `names` are the people whom it can mention. */
+  addComment(
+    this: PlanStore,
+    kind: HistoryKind,
+    id: string,
+    typed: string,
+    names: readonly string[] = [],
+    mapName: MapName = (name) => name,
+  ): Comment | undefined {
+    const text = typed.trim();
+    const thread = text ? this.threadOf(kind, id, true) : undefined;
+    if (!thread) return undefined;
+    const at = new Date().toISOString();
+    const mentions = mentionsIn(text, names).map(mapName);
+    const comment: Comment = {
+      id: this.id('cm'),
+      at,
+      by: this.actor,
+      text,
+      ...(mentions.length > 0 && { mentions }),
+    };
+    thread.comments = [...(thread.comments ?? []), comment];
+    touch(kind, thread, at);
+    this.commit();
+    return comment;
+  },
+
+  /** Changes a comment of whoever acts; false when it is not theirs or would become empty. */
+  editComment(
+    this: PlanStore,
+    kind: HistoryKind,
+    id: string,
+    commentId: string,
+    typed: string,
+    names: readonly string[] = [],
+    mapName: MapName = (name) => name,
+  ): boolean {
+    const thread = this.threadOf(kind, id);
+    const comment = recordById(thread?.comments, commentId);
+    const text = typed.trim();
+    if (!thread || !comment || comment.deletedAt || !text || !samePerson(comment.by, this.actor))
+      return false;
+    const now = new Date().toISOString();
+    const mentions = mentionsIn(text, names).map(mapName);
+    Object.assign(comment, { text, editedAt: now });
+    if (mentions.length > 0) comment.mentions = mentions;
+    else delete comment.mentions;
+    touch(kind, thread, now);
+    this.commit();
+    return true;
+  },
+
+  /** Deletes a comment; the plan's own person may delete anybody's, others only their own. */
+  deleteComment(this: PlanStore, kind: HistoryKind, id: string, commentId: string): boolean {
+    const thread = this.threadOf(kind, id);
+    const comment = recordById(thread?.comments, commentId);
+    if (!thread?.comments || !comment || comment.deletedAt) return false;
+    if (this.actsForAnother && !samePerson(comment.by, this.actor)) return false;
+    const { at, by } = comment;
+    const now = new Date().toISOString();
+    const stub: Comment = { id: commentId, at, by, text: '', deletedAt: now };
+    thread.comments = thread.comments.map((other) => (other === comment ? stub : other));
+    touch(kind, thread, now);
+    this.commit();
+    return true;
+  },
+
+  /** Takes in the comments and history that came with another person's copy of an item. */
+  mergeComments(
+    this: PlanStore,
+    kind: HistoryKind,
+    id: string,
+    comments: readonly Comment[] | undefined,
+    history: readonly HistoryEntry[] | undefined,
+  ): void {
+    const thread = comments?.length || history?.length ? this.threadOf(kind, id, true) : undefined;
+    if (!thread) return;
+    const merged = {
+      comments: mergeCommentLists(thread.comments, comments),
+      history: mergeCommentLists(thread.history, history, historyLimit),
+    };
+    if (sameJson(merged.comments, thread.comments) && sameJson(merged.history, thread.history)) return;
+    this.applying(() => {
+      if (merged.comments) thread.comments = merged.comments;
+      if (merged.history) thread.history = merged.history;
+    }, true);
+  },
+};

@@ -1,0 +1,99 @@
+import type { ItemLink } from '#foundation/basic-types.ts';
+import { todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import type { PlanList } from '#plan/document/board-types.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import { assignChanges, type Changes, withoutAbsent } from '#plan/document/record-fields.ts';
+import { trackEvent } from '#plan/document/usage-hooks.ts';
+import { goalCategory } from '#plan/goals/goal-categories.ts';
+import { logMeasure } from '#plan/goals/measure-log.ts';
+import { linkIdsOf, pillarFields, pillarIdsOf, updatedLinks } from '#plan/links/record-links.ts';
+import { currentSpaceId } from '#plan/lists/current-space.ts';
+import { deleteOwnedLists, hiddenListOf } from '#store/operations/lists/owned-lists.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** Ties a list that served a goal to the next goal it is linked to, else to the goal's pillar. */
+function leaveGoal(list: PlanList, goal: Goal): void {
+  const next = linkIdsOf(list, 'goal').find((id) => id !== goal.id);
+  if (next) {
+    list.servesGoalId = next;
+    unlink(list, { kind: 'goal', id: next });
+    return;
+  }
+  delete list.servesGoalId;
+  if (!pillarIdsOf(list).length) Object.assign(list, pillarFields([goal.pillarId]));
+}
+
+/** Takes a further link off a record; true when it had it. */
+function unlink(record: { links?: ItemLink[] }, link: ItemLink): boolean {
+  if (!linkIdsOf(record, link.kind).includes(link.id)) return false;
+  assignChanges(record, { links: updatedLinks(record, link, false) });
+  return true;
+}
+
+/** Adding, changing and deleting goals. */
+export const goalOperations = {
+  /** Adds a goal as the last one; its title gets a number when another goal has it. */
+  addGoal(this: PlanStore, fields: Changes<Goal> = {}): Goal {
+    const given = withoutAbsent(fields);
+    const spaceId = given.spaceId ?? currentSpaceId();
+    const goal: Goal = {
+      pillarId: null,
+      measure: { kind: 'binary', done: false },
+      status: 'active',
+      ...given,
+      ...(spaceId && { spaceId }),
+      id: this.id('g'),
+      title: this.freeName('vision', given.title ?? ''),
+      createdAt: todayKey(),
+      order: this.data.goals.length,
+    };
+    this.data.goals.push(goal);
+    trackEvent('vision_created', { stage: goalCategory(goal) ?? 'dream' }, { type: 'goal', id: goal.id });
+    this.commit();
+    return goal;
+  },
+
+  /** Changes a goal and notes a new measured value; a title that another goal has is left out. */
+  updateGoal(this: PlanStore, id: string, changes: Changes<Goal>): void {
+    const goal = recordById(this.data.goals, id);
+    if (!goal) return;
+    const { title, ...others } = changes;
+    const measure = { ...goal.measure };
+    assignChanges(goal, others);
+    if (title !== undefined && !this.nameRefused('vision', title, id, goal.title)) goal.title = title;
+    logMeasure(goal, measure);
+    this.commit();
+  },
+
+  renameGoal(this: PlanStore, id: string, name: string): void {
+    const goal = recordById(this.data.goals, id);
+    if (!goal || this.nameRefused('vision', name, id, goal.title)) return;
+    goal.title = name.trim();
+    const list = hiddenListOf(this, 'goalId', id);
+    if (list) list.name = goal.title;
+    this.commit();
+  },
+
+  /** Deletes a goal. What served it stays, without the goal; its notes stay attached to it. */
+  deleteGoal(this: PlanStore, id: string): void {
+    this.checkpoint('Deleted the goal');
+    const goal = recordById(this.data.goals, id);
+    if (!goal) return;
+    const { tasks, habits, notes } = this.data;
+    const lists = this.data.lists ?? [];
+    const link: ItemLink = { kind: 'goal', id };
+
+    for (const project of this.projects) if (project.goalId === id) project.goalId = null;
+    for (const list of lists) if (list.servesGoalId === id) leaveGoal(list, goal);
+    for (const record of [...tasks, ...habits, ...lists]) unlink(record, link);
+    const now = new Date().toISOString();
+    for (const note of notes) if (unlink(note, link)) note.updatedAt = now;
+
+    deleteOwnedLists(this, (list) => list.goalId === id, goal.pillarId);
+    for (const record of [...tasks, ...habits]) if (record.goalId === id) record.goalId = null;
+    this.data.goals = this.data.goals.filter((other) => other !== goal);
+    this.pruneShortcuts();
+    this.commit();
+  },
+};

@@ -1,0 +1,75 @@
+import { beforeEach, expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeGoal } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { Goal, QuantityMeasure } from '#plan/document/goal-types.ts';
+
+beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
+
+const quantity = (start: number, target: number): QuantityMeasure => ({
+  kind: 'quantity',
+  unit: 'km',
+  start,
+  current: start,
+  target,
+  milestoneStep: null,
+});
+
+function runner(fields: Partial<Goal> = {}) {
+  const store = makeStore({ goals: [makeGoal('Run', { measure: quantity(0, 10), ...fields })] });
+  const logged = () => store.data.goals[0]?.measureLog?.map(({ value }) => value) ?? [];
+  return { store, logged, status: () => store.data.goals[0]?.status };
+}
+
+test('the log of a goal begins where it stood and notes progress only', () => {
+  const { store, logged } = runner();
+  store.updateGoal('g-run', { measure: { ...quantity(2, 10), current: 3 } });
+  expect(logged()).toEqual([]);
+  store.setGoalCurrent('g-run', 4);
+  store.setGoalCurrent('g-run', 4);
+  expect(store.data.goals[0]?.measureLog).toEqual([
+    { at: '2026-03-04T09:59:59.000Z', value: 3, kind: 'quantity', unit: 'km' },
+    { at: '2026-03-04T10:00:00.000Z', value: 4, kind: 'quantity', unit: 'km' },
+  ]);
+  store.addToMeasure('g-run', 2);
+  store.addToMeasure('g-run', Number.NaN);
+  expect(logged()).toEqual([3, 4, 6]);
+  for (let value = 1; value <= 201; value++) store.setGoalCurrent('g-run', -value);
+  expect(logged()).toHaveLength(200);
+  expect(logged().at(-1)).toBe(-201);
+});
+
+test.each<[string, Partial<Goal>, value: number | boolean, Goal['status']]>([
+  ['a number that goes up', {}, 10, 'achieved'],
+  ['a number that goes down', { measure: quantity(100, 80) }, 79, 'achieved'],
+  ['a number on its way down', { measure: quantity(100, 80) }, 81, 'active'],
+  ['a number without a way to go', { measure: quantity(5, 5) }, 9, 'active'],
+  ['a goal kept up', { status: 'maintaining' }, 10, 'maintaining'],
+  ['done or not', { measure: { kind: 'binary', done: false } }, true, 'achieved'],
+])('%s: an active goal is achieved when its measure is', (_, fields, value, expected) => {
+  const { store, status } = runner(fields);
+  store.setGoalCurrent('g-run', value);
+  expect(status()).toBe(expected);
+});
+
+test('an achieved goal that is measured in another way is active until that is reached', () => {
+  const { store, logged, status } = runner();
+  store.addToMeasure('g-run', 10);
+  expect(status()).toBe('achieved');
+  store.setMeasureKind('g-run', 'quantity');
+  expect(store.canUndo).toBe(false);
+  store.setMeasureKind('g-run', 'criteria');
+  expect([status(), logged()]).toEqual(['active', [0, 10]]);
+
+  const criterion = { id: 'c-far', text: 'Far', met: false };
+  store.updateGoal('g-run', {
+    measure: { kind: 'criteria', question: '', criteria: [criterion], feltMet: null, lastAskedAt: null },
+  });
+  store.toggleCriterion('g-run', 'c-far');
+  expect(status()).toBe('active');
+  store.setFeltMet('g-run', true);
+  expect(store.data.goals[0]).toMatchObject({
+    status: 'achieved',
+    measure: { criteria: [{ met: true }], feltMet: true, lastAskedAt: '2026-03-04' },
+  });
+});

@@ -1,0 +1,78 @@
+import { todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import type { Goal, GoalMeasure } from '#plan/document/goal-types.ts';
+import { measureReached } from '#plan/goals/goal-measures.ts';
+import { logMeasure } from '#plan/goals/measure-log.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+function newMeasure(kind: GoalMeasure['kind'], question: string): GoalMeasure {
+  switch (kind) {
+    case 'binary':
+      return { kind, done: false };
+    case 'quantity':
+      return { kind, unit: '', start: 0, current: 0, target: 0, milestoneStep: null, mode: 'level' };
+    case 'state':
+      return { kind, question, start: 3, current: 3, target: 5 };
+    case 'criteria':
+      return { kind, question, criteria: [], feltMet: null, lastAskedAt: null };
+  }
+}
+
+/** Makes an active goal an achieved one when its measure has come to its end; true when it did. */
+function achieveWhenReached(goal: Goal): boolean {
+  if (goal.status !== 'active' || !measureReached(goal.measure)) return false;
+  goal.status = 'achieved';
+  return true;
+}
+
+/** Measuring the progress of goals. */
+export const measureOperations = {
+  /** Sets where a goal stands; a goal that is done or not takes a truth value. */
+  setGoalCurrent(this: PlanStore, id: string, value: number | boolean): void {
+    const goal = recordById(this.data.goals, id);
+    if (!goal || goal.measure.kind === 'criteria') return;
+    const { measure } = goal;
+    const before = { ...measure };
+    if (measure.kind === 'binary') measure.done = Boolean(value);
+    else measure.current = Number(value);
+    achieveWhenReached(goal);
+    logMeasure(goal, before);
+    this.commit();
+  },
+
+  /** Measures a goal in another way, from the beginning; what was noted before stays. */
+  setMeasureKind(this: PlanStore, id: string, kind: GoalMeasure['kind']): void {
+    const goal = recordById(this.data.goals, id);
+    if (!goal || goal.measure.kind === kind) return;
+    this.checkpoint('Changed how a goal is measured');
+    goal.measure = newMeasure(kind, goal.title);
+    if (goal.status === 'achieved' && !measureReached(goal.measure)) goal.status = 'active';
+    this.commit();
+  },
+
+  /** Adds to the number by which a goal is measured. */
+  addToMeasure(this: PlanStore, id: string, amount: number): void {
+    const goal = recordById(this.data.goals, id);
+    if (goal?.measure.kind !== 'quantity' || !Number.isFinite(amount) || amount === 0) return;
+    this.updateGoal(id, { measure: { ...goal.measure, current: goal.measure.current + amount } });
+    if (achieveWhenReached(goal)) this.commit();
+  },
+
+  /** Ticks one of the things that must be true, or takes the tick off. */
+  toggleCriterion(this: PlanStore, id: string, criterionId: string): void {
+    const measure = recordById(this.data.goals, id)?.measure;
+    const criterion = measure?.kind === 'criteria' && recordById(measure.criteria, criterionId);
+    if (!criterion) return;
+    criterion.met = !criterion.met;
+    this.commit();
+  },
+
+  /** Keeps the person's answer to whether a goal feels reached. */
+  setFeltMet(this: PlanStore, id: string, feltMet: boolean | null): void {
+    const goal = recordById(this.data.goals, id);
+    if (goal?.measure.kind !== 'criteria') return;
+    Object.assign(goal.measure, { feltMet, lastAskedAt: todayKey() });
+    achieveWhenReached(goal);
+    this.commit();
+  },
+};

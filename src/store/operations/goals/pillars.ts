@@ -1,0 +1,113 @@
+import { recordById } from '#foundation/records.ts';
+import { firstCharacter } from '#foundation/text.ts';
+import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
+import type { Pillar } from '#plan/document/goal-types.ts';
+import { assignChanges, type Changes, withoutAbsent } from '#plan/document/record-fields.ts';
+import { trackEvent } from '#plan/document/usage-hooks.ts';
+import { goalCategory } from '#plan/goals/goal-categories.ts';
+import { pillarFamily } from '#plan/goals/pillars.ts';
+import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
+import { deleteOwnedLists } from '#store/operations/lists/owned-lists.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** Takes a pillar off a record; true when it had it. */
+function leavePillar(record: { pillarId?: string | null; pillarIds?: string[] }, id: string): boolean {
+  if (record.pillarId !== id && !record.pillarIds?.includes(id)) return false;
+  Object.assign(record, pillarFields(pillarIdsOf(record).filter((other) => other !== id)));
+  return true;
+}
+
+/** Adding, changing and deleting the pillars of a life. */
+export const pillarOperations = {
+  /** Adds a pillar as the last one; its name gets a number when another pillar has it. */
+  addPillar(this: PlanStore, typedName: string, fields: Changes<Pillar> = {}): Pillar {
+    const name = this.freeName('pillar', typedName);
+    const order = this.data.pillars.length;
+    const pillar: Pillar = {
+      id: this.id('p'),
+      name,
+      glyph: firstCharacter(name).toUpperCase(),
+      hue: (order * 47 + 160) % 360,
+      satisfaction: null,
+      desiredSatisfaction: null,
+      energy: 'low',
+      desiredEnergy: 'medium',
+      targetHoursPerWeek: null,
+      stance: 'maintaining',
+      deferredUntil: null,
+      missing: false,
+      notes: [],
+      order,
+      system: null,
+      ...withoutAbsent(fields),
+    };
+    this.data.pillars.push(pillar);
+    trackEvent('pillar_created', undefined, { type: 'pillar', id: pillar.id });
+    this.commit();
+    return pillar;
+  },
+
+  renamePillar(this: PlanStore, id: string, name: string): void {
+    const pillar = recordById(this.data.pillars, id);
+    if (!pillar || this.nameRefused('pillar', name, id, pillar.name)) return;
+    pillar.name = name.trim();
+    this.commit();
+  },
+
+  updatePillar(this: PlanStore, id: string, changes: Changes<Pillar>): void {
+    const pillar = recordById(this.data.pillars, id);
+    if (!pillar) return;
+    assignChanges(pillar, changes);
+    this.commit();
+  },
+
+  /** Rates a pillar from 1 to 5, or takes its rating off. */
+  setSatisfaction(this: PlanStore, id: string, satisfaction: number | null): void {
+    this.updatePillar(id, { satisfaction });
+  },
+
+  /** The pillars that an operation on a pillar covers. */
+  pillarFamilyIds(this: PlanStore, id: string): Set<string> {
+    return new Set(pillarFamily(this.data, id));
+  },
+
+  /** Why a pillar cannot be deleted, or null when it can. */
+  canDeletePillar(this: PlanStore, id: string): string | null {
+    if (!recordById(this.data.pillars, id)) return 'That pillar no longer exists.';
+    const family = this.pillarFamilyIds(id);
+    const held = this.data.goals.filter(
+      (goal) => family.has(goal.pillarId ?? '') && goalCategory(goal),
+    ).length;
+    if (!held) return null;
+    return held === 1
+      ? 'It still holds 1 vision. Move or delete it on the Vision board first.'
+      : `It still holds ${held} visions. Move or delete them on the Vision board first.`;
+  },
+
+  /** Deletes a pillar with its visions; what else belonged to it stays. Returns why not when it cannot go. */
+  deletePillar(this: PlanStore, id: string): string | null {
+    const refusal = this.canDeletePillar(id);
+    if (refusal) return refusal;
+    this.checkpoint('Deleted the pillar');
+    // The Inbox may be linked to a pillar, but never goes with it.
+    deleteOwnedLists(this, (list) => list.isDefault && !list.isInbox && list.pillarId === id);
+
+    const { tasks, habits, notes, lists = [], notepads = [], events = [], localSeries = [] } = this.data;
+    // The copies of a repeating event take their pillars from it.
+    for (const record of [...tasks, ...habits, ...lists, ...notepads, ...localSeries])
+      leavePillar(record, id);
+    const now = new Date().toISOString();
+    for (const note of notes) if (leavePillar(note, id)) note.updatedAt = now;
+    for (const event of events) {
+      if (event.sourceId !== localCalendarId || !event.pillarIds) continue;
+      if (leavePillar(event, id)) event.syncedAt = now;
+    }
+
+    for (const project of this.projects) if (project.pillarId === id) project.pillarId = '';
+    this.data.pillarVisions = this.pillarVisions.filter((vision) => vision.pillarId !== id);
+    this.data.pillars = this.data.pillars.filter((pillar) => pillar.id !== id);
+    this.pruneShortcuts();
+    this.commit();
+    return null;
+  },
+};

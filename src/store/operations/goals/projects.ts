@@ -1,0 +1,59 @@
+import { todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import type { Project } from '#plan/document/goal-types.ts';
+import { assignChanges, type Changes, withoutAbsent } from '#plan/document/record-fields.ts';
+import { deleteOwnedLists, hiddenListOf } from '#store/operations/lists/owned-lists.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** Adding, changing and deleting projects. */
+export const projectOperations = {
+  /** Adds a project as the last one; its title gets a number when another board has it. */
+  addProject(this: PlanStore, title: string, pillarId: string, fields: Changes<Project> = {}): Project {
+    const project: Project = {
+      id: this.id('pr'),
+      pillarId,
+      goalId: null,
+      title: this.freeName('board', title),
+      definitionOfDone: '',
+      status: 'active',
+      targetDate: null,
+      createdAt: todayKey(),
+      order: this.projects.length,
+      ...withoutAbsent(fields),
+    };
+    this.projects.push(project);
+    this.commit();
+    return project;
+  },
+
+  /** Changes a project; a title that another board has is left out. */
+  updateProject(this: PlanStore, id: string, changes: Changes<Project>): void {
+    const project = recordById(this.projects, id);
+    if (!project) return;
+    const { title, ...others } = changes;
+    assignChanges(project, others);
+    if (title !== undefined && !this.nameRefused('board', title, id, project.title)) project.title = title;
+    this.commit();
+  },
+
+  renameProject(this: PlanStore, id: string, name: string): void {
+    const project = recordById(this.projects, id);
+    if (!project || this.nameRefused('board', name, id, project.title)) return;
+    project.title = name.trim();
+    const list = hiddenListOf(this, 'projectId', id);
+    if (list) list.name = project.title;
+    this.commit();
+  },
+
+  /** Deletes a project; its tasks and habits stay. */
+  deleteProject(this: PlanStore, id: string): void {
+    this.checkpoint('Deleted the project');
+    const project = recordById(this.projects, id);
+    if (!project) return;
+    deleteOwnedLists(this, (list) => list.projectId === id, project.pillarId);
+    for (const habit of this.data.habits) if (habit.projectId === id) habit.projectId = null;
+    this.data.projects = this.projects.filter((other) => other !== project);
+    this.pruneShortcuts();
+    this.commit();
+  },
+};

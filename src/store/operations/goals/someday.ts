@@ -1,0 +1,98 @@
+import { recordById } from '#foundation/records.ts';
+import { cutText } from '#foundation/text.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import { swapWithNeighbour } from '#plan/document/neighbours.ts';
+import { assignChanges } from '#plan/document/record-fields.ts';
+import type { PlanSettings, SomedayColumn } from '#plan/document/settings-types.ts';
+import { isSomedayGoal } from '#plan/goals/goal-categories.ts';
+import { moveInList } from '#plan/pages/reorder.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const columnName = (typed: string): string => cutText(typed.trim(), 40);
+
+const columnsOf = (store: PlanStore): readonly SomedayColumn[] =>
+  store.data.settings.goalsSomeday?.columns ?? [];
+
+function storeColumns(store: PlanStore, label: string, columns: readonly SomedayColumn[]): void {
+  store.checkpoint(label);
+  store.somedaySetup().columns = [...columns];
+  store.commit();
+}
+
+/** The columns in which goals for some day are sorted. */
+export const somedayOperations = {
+  somedaySetup(this: PlanStore): NonNullable<PlanSettings['goalsSomeday']> {
+    this.data.settings.goalsSomeday ??= {};
+    return this.data.settings.goalsSomeday;
+  },
+
+  addSomedayColumn(this: PlanStore, typed: string): string | null {
+    const name = columnName(typed);
+    if (!name) return null;
+    const id = `${this.id('sc')}${Date.now().toString(36)}`;
+    storeColumns(this, 'Added a column', [...columnsOf(this), { id, name }]);
+    return id;
+  },
+
+  renameSomedayColumn(this: PlanStore, id: string, typed: string): void {
+    const name = columnName(typed);
+    const column = recordById(columnsOf(this), id);
+    if (!column || !name || column.name === name) return;
+    const renamed = columnsOf(this).map((other) => (other === column ? { ...column, name } : other));
+    storeColumns(this, 'Renamed the column', renamed);
+  },
+
+  /** Moves a column some places to a side. */
+  moveSomedayColumn(this: PlanStore, id: string, step: number): void {
+    const moved = swapWithNeighbour(columnsOf(this), id, step);
+    if (moved) storeColumns(this, 'Moved the column', moved);
+  },
+
+  /** Puts a column before another one, or at the end. */
+  reorderSomedayColumn(this: PlanStore, id: string, beforeId?: string | null): void {
+    const columns = columnsOf(this);
+    const column = recordById(columns, id);
+    if (!column || id === beforeId) return;
+    const others = columns.filter((other) => other !== column);
+    const position = others.findIndex((other) => other.id === beforeId);
+    const moved = moveInList(columns, column, position < 0 ? others.length : position);
+    if (moved.some((other, index) => other !== columns[index])) storeColumns(this, 'Moved the column', moved);
+  },
+
+  /** Puts a goal into a column, or into none. */
+  setSomedayColumn(this: PlanStore, goalId: string, columnId: string | null): void {
+    const goal = recordById(this.data.goals, goalId);
+    if (!goal || (goal.somedayCol ?? null) === columnId) return;
+    this.checkpoint('Moved the goal');
+    assignChanges(goal, { somedayCol: columnId ?? undefined });
+    this.commit();
+  },
+
+  /** The goals shown in a column; the first also has those that are in none. */
+  somedayColumnGoals(this: PlanStore, columnId: string): Goal[] {
+    const columns = columnsOf(this);
+    const columnOf = (goal: Goal) => recordById(columns, goal.somedayCol) ?? columns[0];
+    return this.data.goals.filter((goal) => isSomedayGoal(goal) && columnOf(goal)?.id === columnId);
+  },
+
+  /** Deletes a column; its goals go with it, or to another column. */
+  deleteSomedayColumn(
+    this: PlanStore,
+    id: string,
+    choice: { remove: true } | { move?: string | null | undefined },
+  ): void {
+    const others = columnsOf(this).filter((column) => column.id !== id);
+    if (others.length === columnsOf(this).length) return;
+    const goals = this.somedayColumnGoals(id);
+    const removes = 'remove' in choice && goals.length > 0;
+    this.batch(removes ? 'Deleted the column and its goals' : 'Deleted the column', () => {
+      if ('remove' in choice) for (const goal of goals) this.deleteGoal(goal.id);
+      else {
+        const target = recordById(others, choice.move) ?? others[0];
+        for (const goal of goals) assignChanges(goal, { somedayCol: target?.id });
+      }
+      for (const goal of this.data.goals) if (goal.somedayCol === id) delete goal.somedayCol;
+      this.somedaySetup().columns = others;
+    });
+  },
+};

@@ -1,0 +1,39 @@
+import { recordById } from '#foundation/records.ts';
+import type { PillarVision } from '#plan/document/goal-types.ts';
+import { assignChanges, type Changes, withoutAbsent } from '#plan/document/record-fields.ts';
+import { trackEvent } from '#plan/document/usage-hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** The pictures of how life in a pillar is to be. */
+export const visionOperations = {
+  addPillarVision(this: PlanStore, pillarId: string, fields: Changes<PillarVision> = {}): PillarVision {
+    this.checkpoint('Added a vision');
+    const vision: PillarVision = {
+      id: this.id('pv'),
+      pillarId,
+      title: '',
+      description: '',
+      order: this.pillarVisions.filter((other) => other.pillarId === pillarId).length,
+      createdAt: new Date().toISOString(),
+      ...withoutAbsent(fields),
+    };
+    this.pillarVisions.push(vision);
+    trackEvent('vision_created');
+    this.commit();
+    return vision;
+  },
+
+  updatePillarVision(this: PlanStore, id: string, changes: Changes<PillarVision>): void {
+    const vision = recordById(this.pillarVisions, id);
+    if (!vision) return;
+    this.checkpoint('Changed a vision');
+    assignChanges(vision, changes);
+    this.commit();
+  },
+
+  deletePillarVision(this: PlanStore, id: string): void {
+    this.checkpoint('Deleted a vision');
+    this.data.pillarVisions = this.pillarVisions.filter((vision) => vision.id !== id);
+    this.commit();
+  },
+};

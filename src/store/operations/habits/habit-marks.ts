@@ -1,0 +1,101 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import type { HabitMark } from '#plan/document/habit-types.ts';
+import { habitEntryCount, habitEntryOn, habitEntryState } from '#plan/habits/habit-marks.ts';
+import {
+  habitRule,
+  habitStateForCount,
+  isBeforeStart,
+  isDoneState,
+  timesPerDay,
+} from '#plan/habits/habit-rules.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** Writes the one mark that a habit has on a day. */
+function writeMark(store: PlanStore, habitId: string, date: DayKey, state: HabitMark, count?: number): void {
+  const habit = recordById(store.data.habits, habitId);
+  if (habit && (!habit.createdAt || isBeforeStart(habit, date))) habit.createdAt = date;
+  const markedAt = new Date().toISOString();
+  const entry = habitEntryOn(store.data, habitId, date);
+  if (entry) {
+    delete entry.count;
+    Object.assign(entry, { state, markedAt }, count !== undefined && { count });
+  } else {
+    store.entries.push({ habitId, date, state, markedAt, ...(count !== undefined && { count }) });
+  }
+}
+
+/** Takes the mark of a day off, on other devices too. */
+function eraseMark(store: PlanStore, habitId: string, date: DayKey): void {
+  if (!habitEntryOn(store.data, habitId, date)) return;
+  store.data.habitEntries = store.entries.filter((entry) => entry.habitId !== habitId || entry.date !== date);
+  store.bury(`${habitId}|${date}`);
+}
+
+const nextState: Partial<Record<HabitMark | 'unknown', HabitMark | 'unknown'>> = {
+  done: 'missed',
+  missed: 'unknown',
+};
+
+/** Marking the days of habits. */
+export const habitMarkOperations = {
+  habitState(this: PlanStore, id: string, day: DayKey = todayKey()): HabitMark | 'unknown' {
+    return habitEntryState(this.data, id, day);
+  },
+
+  isHabitMarked(this: PlanStore, id: string, day: DayKey = todayKey()): boolean {
+    return isDoneState(this.habitState(id, day));
+  },
+
+  /** On how many of the last days a habit was done; null when all of them were skipped. */
+  habitRate(
+    this: PlanStore,
+    id: string,
+    days = 28,
+    day: DayKey = todayKey(),
+  ): { hit: number; of: number } | null {
+    const counted = Array.from({ length: days }, (_, back) =>
+      this.habitState(id, addDays(day, -back)),
+    ).filter((state) => state !== 'skipped');
+    return counted.length ? { hit: counted.filter(isDoneState).length, of: counted.length } : null;
+  },
+
+  /** Marks a day, or takes its mark off when the state is "unknown". */
+  setHabitState(this: PlanStore, id: string, state: HabitMark | 'unknown', day: DayKey = todayKey()): void {
+    if (state === 'unknown') eraseMark(this, id, day);
+    else writeMark(this, id, day, state);
+    this.commit();
+  },
+
+  /** Marks a day as done so many times. */
+  setHabitCount(this: PlanStore, id: string, times: number, day: DayKey = todayKey()): void {
+    const habit = recordById(this.data.habits, id);
+    if (!habit) return;
+    const count = Math.max(0, Math.floor(times));
+    const state = habitStateForCount(habitRule(habit), count);
+    if (state === 'unknown') eraseMark(this, id, day);
+    else writeMark(this, id, day, state, count);
+    this.commit();
+  },
+
+  /** Steps the mark of a day: done, missed and none, or one time more until all are done. */
+  toggleHabit(this: PlanStore, id: string, day: DayKey = todayKey()): void {
+    const habit = recordById(this.data.habits, id);
+    if (!habit) return;
+    const rule = habitRule(habit);
+    const isLimit = rule.kind === 'limit';
+    const most = isLimit ? rule.atMost + 1 : timesPerDay(rule);
+    if (!isLimit && most === 1) {
+      this.setHabitState(id, nextState[this.habitState(id, day)] ?? 'done', day);
+      return;
+    }
+    const count = habitEntryCount(this.data, id, day);
+    this.setHabitCount(id, count >= most ? 0 : count + 1, day);
+  },
+
+  /** Skips a day, or takes the skip back. */
+  skipHabit(this: PlanStore, id: string, day: DayKey = todayKey()): void {
+    this.setHabitState(id, this.habitState(id, day) === 'skipped' ? 'unknown' : 'skipped', day);
+  },
+};

@@ -1,0 +1,103 @@
+import { beforeEach, expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeGoal, makeHabit, makeList } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { HabitRecurrence } from '#plan/document/habit-types.ts';
+
+const today = '2026-03-04';
+const now = `${today}T10:00:00.000Z`;
+
+beforeEach(() => setClock(now));
+
+test.each<[string, HabitRecurrence, marks: (unknown[] | undefined)[]]>([
+  ['once a day', { kind: 'fixed', days: [3] }, [['done'], ['missed'], undefined, ['done']]],
+  [
+    'three times a day',
+    { kind: 'quota', times: 2, per: 'week', timesPerDay: 3 },
+    [['partial', 1], ['partial', 2], ['done', 3], undefined],
+  ],
+  [
+    'at most two',
+    { kind: 'limit', atMost: 2, per: 'day' },
+    [['slipped', 1], ['slipped', 2], ['slipped', 3], undefined],
+  ],
+])('a habit that is due %s steps through its marks', (_, recurrence, marks) => {
+  const store = makeStore({ habits: [makeHabit('Run', { recurrence })] });
+  const step = () => {
+    store.toggleHabit('hb-run');
+    const [entry, ...others] = store.entries;
+    expect(others).toEqual([]);
+    return entry && [entry.state, entry.count].filter((part) => part !== undefined);
+  };
+  expect(marks.map(step)).toEqual(marks);
+  expect(store.data.tombs).toHaveProperty(`hb-run|${today}`);
+
+  // The same presses in one step see each other.
+  store.setHabitState('hb-run', 'unknown');
+  store.batch('Marked', () => marks.map(step));
+  expect(store.entries.map(({ state }) => state)).toEqual(marks.slice(-1).flatMap((mark) => mark?.[0] ?? []));
+});
+
+test('a mark before its beginning moves the beginning of a habit, no mark does not', () => {
+  const store = makeStore({ habits: [makeHabit('Run', { createdAt: today })] });
+  store.setHabitState('hb-run', 'unknown', '2026-03-01');
+  expect(store.data.habits[0]?.createdAt).toBe(today);
+  store.setHabitCount('hb-run', 1, '2026-03-02');
+  expect(store.data.habits[0]?.createdAt).toBe('2026-03-02');
+
+  store.skipHabit('hb-run', '2026-03-03');
+  expect(store.habitRate('hb-run', 3)).toEqual({ hit: 1, of: 2 });
+  expect(store.habitRate('hb-run', 1, '2026-03-03')).toBeNull();
+  store.skipHabit('hb-run', '2026-03-03');
+  expect(store.habitState('hb-run', '2026-03-03')).toBe('unknown');
+});
+
+test('a deleted habit comes back with its marks', () => {
+  const store = makeStore({ habits: [makeHabit('Run'), makeHabit('Read')] });
+  for (const id of ['hb-run', 'hb-read']) store.setHabitState(id, 'done');
+  store.deleteHabit('hb-run');
+  expect(store.entries.map((entry) => entry.habitId)).toEqual(['hb-read']);
+  expect(store.data.tombs).toHaveProperty(`hb-run|${today}`);
+  expect(store.undo()).toBe('Deleted the habit');
+  expect(store.isHabitMarked('hb-run')).toBe(true);
+  expect(store.data.tombs).toEqual({});
+  expect(store.data.habits).toHaveLength(2);
+});
+
+test('the number of times a week follows the rule', () => {
+  const store = makeStore();
+  const habit = store.addHabit('  ', { recurrence: { kind: 'quota', times: 3, per: 'week' } });
+  expect(habit).toMatchObject({ label: 'New habit', letter: 'N', timesPerWeek: 3 });
+  const timesFor = (recurrence: HabitRecurrence) => {
+    store.updateHabit(habit.id, { recurrence, impact: 'high' });
+    return habit.timesPerWeek;
+  };
+  expect(timesFor({ kind: 'quota', times: 8, per: 'month' })).toBe(2);
+  expect(timesFor({ kind: 'quota', times: 1, per: 'month' })).toBe(1);
+  expect(timesFor({ kind: 'fixed', days: [1, 2, 3, 4, 5] })).toBe(5);
+  expect(habit.priority).toBe('high');
+  expect(store.addHabit('🏃 run').letter).toBe('🏃');
+});
+
+test('a habit takes the pillars of its board and leaves its column', () => {
+  const store = makeStore({
+    goals: [makeGoal('Move', { pillarId: 'p-home' })],
+    lists: [makeList('Plain'), makeList('Garden', { pillarId: 'p-work', pillarIds: ['p-work', 'p-home'] })],
+    habits: [makeHabit('Run', { laneId: 'ln-1', bandId: 'ln-2' })],
+  });
+  const [habit] = store.data.habits;
+  store.moveHabitToBoard('hb-run', 'list', 'l-gone');
+  expect(habit?.laneId).toBe('ln-1');
+  store.setHabitBoard('hb-run', 'goal', 'g-move');
+  expect(habit).toMatchObject({ goalId: 'g-move', pillarIds: ['p-home'], laneId: null, bandId: null });
+  store.moveHabitToBoard('hb-run', 'list', 'l-plain');
+  expect(habit).toMatchObject({ goalId: null, listId: 'l-plain', pillarIds: ['p-home'] });
+  store.moveHabitToBoard('hb-run', 'list', 'l-garden');
+  expect(habit).toMatchObject({ pillarId: 'p-work', pillarIds: ['p-work', 'p-home'] });
+  store.setHabitHome('hb-run', 'goal', 'g-move');
+  expect(habit).toMatchObject({ goalId: 'g-move', projectId: null, pillarId: 'p-home' });
+
+  const { revision } = store;
+  store.setHabitLane('hb-run', null);
+  expect(store.revision).toBe(revision);
+});

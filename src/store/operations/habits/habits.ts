@@ -1,0 +1,169 @@
+import type { BoardKind } from '#foundation/basic-types.ts';
+import { todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { firstCharacter } from '#foundation/text.ts';
+import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
+import { stepRecord } from '#plan/document/neighbours.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { assignChanges, type Changes, syncImpactAlias, withoutAbsent } from '#plan/document/record-fields.ts';
+import { trackEvent } from '#plan/document/usage-hooks.ts';
+import { isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
+import { currentSpaceId } from '#plan/lists/current-space.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** What older readers take for the rule: how many times a week a habit is due. */
+function timesPerWeek(rule: HabitRecurrence): number {
+  if (rule.kind === 'fixed') return rule.days.length;
+  if (rule.kind !== 'quota') return 7;
+  return rule.per === 'week' ? rule.times : Math.max(1, Math.round(rule.times / 4));
+}
+
+interface BoardWithPillars {
+  id: string;
+  pillarId: string | null;
+  pillarIds?: string[];
+}
+
+const boardsOfKind = (plan: PlanDocument): Record<BoardKind, readonly BoardWithPillars[]> => ({
+  goal: plan.goals,
+  project: plan.projects ?? [],
+  list: plan.lists ?? [],
+});
+
+/** Adding, changing and deleting habits, and putting them on boards. */
+export const habitOperations = {
+  trackedHabits(this: PlanStore): Habit[] {
+    return this.data.habits.filter(isHabitTracking);
+  },
+
+  /** Adds a habit as the last one; without other fields it is to be done every day. */
+  addHabit(this: PlanStore, name: string, fields: Changes<Habit> = {}): Habit {
+    const label = name.trim() || 'New habit';
+    const given = syncImpactAlias(withoutAbsent(fields));
+    const recurrence = given.recurrence ?? { kind: 'fixed', days: [0, 1, 2, 3, 4, 5, 6] };
+    const spaceId = given.listId || given.goalId ? undefined : currentSpaceId();
+    const habit: Habit = {
+      id: this.id('hb'),
+      label,
+      letter: firstCharacter(label).toUpperCase(),
+      pillarId: null,
+      goalId: null,
+      projectId: null,
+      listId: null,
+      recurrence,
+      timesPerWeek: timesPerWeek(recurrence),
+      status: 'tracking',
+      graduatedAt: null,
+      createdAt: todayKey(),
+      order: this.data.habits.length,
+      ...(spaceId && { spaceId }),
+      ...given,
+    };
+    this.data.habits.push(habit);
+    trackEvent('habit_created', undefined, { type: 'habit', id: habit.id });
+    this.commit();
+    return habit;
+  },
+
+  updateHabit(this: PlanStore, id: string, changes: Changes<Habit>): void {
+    const habit = recordById(this.data.habits, id);
+    if (!habit) return;
+    assignChanges(habit, syncImpactAlias(changes));
+    if (habit.recurrence) habit.timesPerWeek = timesPerWeek(habit.recurrence);
+    this.commit();
+  },
+
+  /** Puts the offer to graduate a habit off. */
+  keepTrackingHabit(this: PlanStore, id: string): void {
+    this.updateHabit(id, { gradSnoozedAt: todayKey() });
+  },
+
+  /** Ends the tracking of a habit that has become automatic. */
+  graduateHabit(this: PlanStore, id: string): void {
+    this.updateHabit(id, { status: 'graduated', graduatedAt: new Date().toISOString() });
+  },
+
+  resumeHabit(this: PlanStore, id: string): void {
+    this.updateHabit(id, { status: 'tracking', graduatedAt: null });
+  },
+
+  /** Lets a habit go without deleting it. */
+  releaseHabit(this: PlanStore, id: string): void {
+    this.updateHabit(id, { status: 'released' });
+  },
+
+  setHabitLane(this: PlanStore, id: string, laneId: string | null): void {
+    const habit = recordById(this.data.habits, id);
+    if (habit && (habit.laneId ?? null) !== laneId) this.updateHabit(id, { laneId });
+  },
+
+  setHabitBand(this: PlanStore, id: string, bandId: string | null): void {
+    const habit = recordById(this.data.habits, id);
+    if (habit && (habit.bandId ?? null) !== bandId) this.updateHabit(id, { bandId });
+  },
+
+  /** Puts a habit on a board, whose pillars it takes; it keeps its own when a list has none. */
+  moveHabitToBoard(this: PlanStore, id: string, kind: BoardKind, boardId: string): void {
+    const habit = recordById(this.data.habits, id);
+    const board = recordById(boardsOfKind(this.data)[kind], boardId);
+    if (!habit || !board) return;
+    const pillars = pillarIdsOf(board);
+    this.updateHabit(id, {
+      goalId: kind === 'goal' ? boardId : null,
+      projectId: kind === 'project' ? boardId : null,
+      listId: kind === 'list' ? boardId : null,
+      ...pillarFields(pillars.length || kind !== 'list' ? pillars : [habit.pillarId]),
+      laneId: null,
+      bandId: null,
+    });
+  },
+
+  /** Puts a habit on a board, or takes it off when none is given. */
+  setHabitBoard(this: PlanStore, id: string, kind?: BoardKind | null, boardId?: string | null): void {
+    if (kind && boardId) this.moveHabitToBoard(id, kind, boardId);
+    else {
+      const none = { goalId: null, projectId: null, listId: null, pillarId: null };
+      this.updateHabit(id, { ...none, laneId: null, bandId: null });
+    }
+  },
+
+  /** Files a habit under a goal, a project or a pillar, or under nothing. */
+  setHabitHome(
+    this: PlanStore,
+    id: string,
+    kind: 'goal' | 'project' | 'pillar' | null,
+    homeId?: string,
+  ): void {
+    const home = { goalId: null, projectId: null, pillarId: null };
+    if (!kind) {
+      this.updateHabit(id, home);
+      return;
+    }
+    if (kind === 'pillar') {
+      if (recordById(this.data.pillars, homeId)) this.updateHabit(id, { ...home, pillarId: homeId });
+      return;
+    }
+    const board = recordById(boardsOfKind(this.data)[kind], homeId);
+    if (board) this.updateHabit(id, { ...home, pillarId: board.pillarId || null, [`${kind}Id`]: board.id });
+  },
+
+  /** Moves a habit up or down among all habits. */
+  moveHabit(this: PlanStore, id: string, step: -1 | 1): void {
+    if (stepRecord(this.data.habits, id, step)) this.commit();
+  },
+
+  /** Deletes a habit with all its marks. */
+  deleteHabit(this: PlanStore, id: string): void {
+    this.checkpoint('Deleted the habit');
+    const { data } = this;
+    data.habits = data.habits.filter((habit) => habit.id !== id);
+    // No commit leaves tombs for marks, and without them another device brings the marks back.
+    for (const { habitId, date } of this.entries) {
+      if (habitId === id) this.bury(`${id}|${date}`, undefined, false);
+    }
+    data.habitEntries = this.entries.filter((entry) => entry.habitId !== id);
+    data.habitMarks = data.habitMarks.filter((mark) => mark.habitId !== id);
+    this.commit();
+  },
+};

@@ -1,0 +1,149 @@
+import type { BoardKind, BoardRef, DayKey } from '#foundation/basic-types.ts';
+import { todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import type { BoardFields, PlanList } from '#plan/document/board-types.ts';
+import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
+import { sortedPillars } from '#plan/goals/pillars.ts';
+import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
+import { boardRecord, boardTitleOf, captureList } from '#plan/lists/board-reads.ts';
+import { moveBoardReferences } from '#plan/lists/board-references.ts';
+import { defaultListFor } from '#plan/lists/inbox.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** What a board can bring along into another kind; each kind of record has some of it. */
+interface ConvertedBoard extends BoardFields {
+  id: string;
+  pillarId?: string | null;
+  pillarIds?: string[];
+  order?: number;
+  createdAt?: DayKey;
+  targetDate?: DayKey | null;
+  context?: string;
+  plan?: string;
+  description?: string;
+  why?: string;
+  outcome?: string;
+  definitionOfDone?: string;
+}
+
+const lookFields = ['lanes', 'glyph', 'hue', 'folderId'] as const;
+const linkFields = ['gtaskListId', 'gtaskSyncedAt', 'gtaskLinkedAt', 'features', 'calendarId'] as const;
+const keptFields = [
+  ...lookFields,
+  ...linkFields,
+  'archivedAt',
+  'tags',
+  'spaceId',
+  'notify',
+  'outsideZones',
+] as const;
+
+type KeptFields = Pick<BoardFields, (typeof keptFields)[number]>;
+
+function keptBy(board: BoardFields): KeptFields {
+  const kept = keptFields.filter((field) => board[field] !== undefined);
+  return structuredClone(Object.fromEntries(kept.map((field) => [field, board[field]])));
+}
+
+const without = <Field extends string>(fields: readonly Field[]) =>
+  Object.fromEntries(fields.map((field) => [field, undefined])) as Record<Field, undefined>;
+
+/** Moves the tasks of a goal to a list from where the new tasks of goals land; those filed elsewhere stay there. */
+function gatherTasks(store: PlanStore, goalId: string, listId: string): void {
+  const capture = captureList(store.data);
+  for (const task of store.data.tasks) {
+    if (task.goalId !== goalId) continue;
+    const home = recordById(store.data.lists, task.listId);
+    if (!home || home.isInbox || home === capture) task.listId = listId;
+  }
+}
+
+/** Makes the goal or project that a board becomes; its tasks stay on a list that is hidden behind it. */
+function makeOwner(
+  store: PlanStore,
+  kind: 'goal' | 'project',
+  board: ConvertedBoard,
+  title: string,
+  list: PlanList,
+): BoardRef {
+  const pillarId = board.pillarId ?? sortedPillars(store.data)[0]?.id ?? null;
+  const common = {
+    ...keptBy(board),
+    title,
+    why: board.why ?? board.description ?? '',
+    status: 'active' as const,
+    targetDate: board.targetDate ?? null,
+    createdAt: board.createdAt ?? todayKey(),
+    order: board.order ?? 0,
+    ...(board.context && { context: board.context }),
+  };
+  const id = store.id(kind === 'goal' ? 'g' : 'pr');
+  if (kind === 'goal') {
+    const outcome = board.definitionOfDone;
+    store.data.goals.push({
+      ...common,
+      id,
+      pillarId,
+      measure: { kind: 'binary', done: false },
+      ...(outcome && { outcome }),
+    });
+    for (const task of store.data.tasks) if (task.listId === list.id) task.goalId ??= id;
+  } else {
+    const definitionOfDone = board.outcome ?? '';
+    store.projects.push({ ...common, id, pillarId: pillarId ?? '', goalId: null, definitionOfDone });
+  }
+  assignChanges<Changes<PlanList>>(list, {
+    ...without([...lookFields, ...linkFields]),
+    // Quick capture would fill what nobody sees as a list any more.
+    isCapture: undefined,
+    name: title,
+    isDefault: true,
+    goalId: kind === 'goal' ? id : null,
+    projectId: kind === 'project' ? id : null,
+  });
+  if (kind === 'goal') delete list.servesGoalId;
+  return { kind, id };
+}
+
+/** Makes the hidden list of a goal or project a plain one that looks as the board did. */
+function showList(board: ConvertedBoard, name: string, list: PlanList): BoardRef {
+  const written = [board.outcome, board.definitionOfDone, board.why, board.plan].filter(Boolean).join('\n\n');
+  assignChanges<Changes<PlanList>>(list, {
+    ...without(keptFields),
+    ...keptBy(board),
+    ...pillarFields(pillarIdsOf(board)),
+    name,
+    description: list.description || written || undefined,
+    order: board.order ?? 0,
+    isDefault: false,
+    goalId: null,
+    projectId: null,
+  });
+  return { kind: 'list', id: list.id };
+}
+
+/** Making a board one of another kind. */
+export const boardConversionOperations = {
+  /**
+   * Makes a list, goal or project one of another kind, with its tasks, columns, notes and name; returns the board
+   * that it is then. The Inbox stays a list.
+   */
+  convertBoard(this: PlanStore, kind: BoardKind, id: string, newKind: BoardKind): BoardRef {
+    const from: BoardRef = { kind, id };
+    const board: ConvertedBoard | undefined = boardRecord(this.data, from);
+    const own = kind === 'list' ? recordById(this.data.lists, id) : undefined;
+    if (!board || kind === newKind || own?.isInbox) return from;
+    const name = boardTitleOf(this.data, id).trim() || 'List';
+
+    return this.batch(`Changed what ${name} is`, () => {
+      const list = own ?? defaultListFor(this.data, { type: kind as 'goal' | 'project', id, name });
+      if (kind === 'goal') gatherTasks(this, id, list.id);
+      const to =
+        newKind === 'list' ? showList(board, name, list) : makeOwner(this, newKind, board, name, list);
+      moveBoardReferences(this.data, { from, to, listId: list.id }, new Date().toISOString());
+      if (kind === 'goal') this.deleteGoal(id);
+      if (kind === 'project') this.deleteProject(id);
+      return to;
+    });
+  },
+};

@@ -1,0 +1,93 @@
+import { todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { lanesOf } from '#plan/boards/lanes.ts';
+import { copyName } from '#plan/document/names.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+// They tell of the day, the past or the Google task of the one that is copied.
+const ownFields = [
+  'repeat',
+  'seriesId',
+  'seriesDone',
+  'spawnedFrom',
+  'history',
+  'eventId',
+  'eventOwnTime',
+  'remindAt',
+  'remindRule',
+  'remindOffset',
+  'followUpAt',
+  'gtaskId',
+  'gtaskSeen',
+  'gtaskList',
+  'gtaskBase',
+  'fieldAt',
+] as const;
+
+/** An open task as it stands on a copy of its list; `copiedLanes` leads from each lane to its copy. */
+function copyTask(
+  store: PlanStore,
+  task: Task,
+  listId: string,
+  copiedLanes: ReadonlyMap<string | null | undefined, string>,
+): Task {
+  const copy: Task = {
+    ...structuredClone(task),
+    id: store.id('t'),
+    listId,
+    createdAt: todayKey(),
+    scheduledFor: null,
+    scheduledStart: null,
+    shortlisted: false,
+    doneAt: null,
+    releasedAt: null,
+    releasedReason: null,
+    laneId: copiedLanes.get(task.laneId) ?? null,
+  };
+  if (task.bandId) copy.bandId = copiedLanes.get(task.bandId) ?? null;
+  if (copy.steps) copy.steps = copy.steps.map((step) => ({ ...step, id: store.id('st'), done: false }));
+  for (const field of ownFields) delete copy[field];
+  return copy;
+}
+
+/** Lets a copied list feed the same pages as the list it was made from. */
+function placeLike(store: PlanStore, listId: string, copyId: string): void {
+  for (const placement of Object.values(store.data.settings.placeLists ?? {})) {
+    if (placement.ids.includes(listId)) placement.ids.push(copyId);
+  }
+}
+
+/** Copying lists. */
+export const listCopyOperations = {
+  /** Copies a list with its columns and, if asked, its open tasks; returns the id of the copy. */
+  duplicateList(
+    this: PlanStore,
+    id: string,
+    { tasks: withTasks = false }: { tasks?: boolean } = {},
+  ): string | undefined {
+    const list = recordById(this.data.lists, id);
+    if (!list) return undefined;
+    return this.batch('Duplicated the list', () => {
+      const { pillarId, goalId, projectId, folderId, glyph, hue } = list;
+      const name = copyName(
+        list.name,
+        this.lists.map((each) => each.name),
+      );
+      const copy = this.addList(name, { pillarId, goalId, projectId, folderId, glyph, hue });
+      placeLike(this, id, copy.id);
+
+      const copiedLanes = new Map<string | null | undefined, string>();
+      copy.lanes = lanesOf(list).map((lane) => {
+        const laneId = this.id('ln');
+        copiedLanes.set(lane.id, laneId);
+        return { ...structuredClone(lane), id: laneId };
+      });
+      if (withTasks) {
+        const open = this.data.tasks.filter((task) => task.listId === id && task.status === 'open');
+        this.data.tasks.push(...open.map((task) => copyTask(this, task, copy.id, copiedLanes)));
+      }
+      return copy.id;
+    });
+  },
+};

@@ -1,0 +1,79 @@
+import { recordById } from '#foundation/records.ts';
+import type { PlanList } from '#plan/document/board-types.ts';
+import { assignChanges } from '#plan/document/record-fields.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const listGone = 'That list no longer exists.';
+
+/** Takes a list out of the plan with what is left on it. */
+function removeList(store: PlanStore, list: PlanList): void {
+  const plan = store.data;
+  plan.tasks = plan.tasks.filter((task) => task.listId !== list.id);
+  const now = new Date().toISOString();
+  for (const note of plan.notes) {
+    if (note.attachedToType !== 'list' || note.attachedToId !== list.id) continue;
+    assignChanges(note, { attachedToType: null, attachedToId: null, laneId: undefined, updatedAt: now });
+  }
+  for (const habit of plan.habits) if (habit.listId === list.id) habit.listId = null;
+  plan.lists = store.lists.filter((other) => other !== list);
+  store.pruneShortcuts();
+}
+
+/** Makes another list the Inbox; it takes over quick capture unless a third list has that. */
+function handInboxOver(store: PlanStore, inbox: PlanList, heir: PlanList): void {
+  if (inbox.isCapture || !store.lists.some((list) => list.isCapture)) heir.isCapture = true;
+  heir.isInbox = true;
+  // New tasks go there now, so it cannot rest.
+  delete heir.someday;
+  inbox.isInbox = false;
+  inbox.isDefault = false;
+  delete inbox.isCapture;
+}
+
+/** Deleting lists. */
+export const listRemovalOperations = {
+  /**
+   * Deletes a list. Its tasks and habits move to the target list; without one the tasks are deleted with it. The
+   * Inbox goes only when another list takes its place: the one named for that, else the target.
+   *
+   * Returns why the list cannot be deleted, or nothing when it was.
+   */
+  deleteList(
+    this: PlanStore,
+    id: string,
+    targetId?: string | null,
+    newInboxId?: string | null,
+  ): string | undefined {
+    const list = recordById(this.data.lists, id);
+    const target = recordById(this.data.lists, targetId);
+    // A target that is gone must not cost the tasks that were to move there.
+    if (!list || (targetId && (!target || target === list))) return listGone;
+
+    if (list.isInbox) {
+      const heir = recordById(this.data.lists, newInboxId || targetId);
+      if (!heir || heir === list || heir.isDefault || heir.archivedAt) {
+        return `Pick the list that takes ${list.name}’s place first: new tasks need somewhere to go.`;
+      }
+      return this.batch('Deleted the list and made another one the default', () => {
+        handInboxOver(this, list, heir);
+        return this.deleteList(id, targetId);
+      });
+    }
+    if (list.isDefault) return 'That list belongs to its pillar, goal or project and goes with it.';
+
+    if (!target) {
+      this.checkpoint('Deleted the list');
+      removeList(this, list);
+      this.commit();
+      return undefined;
+    }
+    this.batch('Moved its tasks and habits and deleted the list', () => {
+      for (const task of this.data.tasks) if (task.listId === id) this.moveTaskToList(task.id, target.id);
+      for (const habit of this.data.habits) {
+        if (habit.listId === id) this.moveHabitToBoard(habit.id, 'list', target.id);
+      }
+      removeList(this, list);
+    });
+    return undefined;
+  },
+};

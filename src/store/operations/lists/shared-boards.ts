@@ -1,0 +1,142 @@
+import type { BoardKind } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
+import { laneSlot, lanesOf, mainSlot } from '#plan/boards/lanes.ts';
+import type { Lane } from '#plan/document/board-types.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { boardRecord, boardTitleOf } from '#plan/lists/board-reads.ts';
+import { isColumnRule } from '#plan/rules/column-rules.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** What others see of a board. */
+export interface BoardInfo {
+  name: string;
+  lanes: Lane[];
+  glyph: string | undefined;
+  hue: number | undefined;
+}
+
+/** A column as co-owners tell it to each other. */
+export interface SharedLane {
+  id: string;
+  name: string;
+  order: number;
+  done?: boolean;
+  rule?: string | undefined;
+}
+
+/** How a co-owner looks at a shared list. */
+export interface SharedLook {
+  shape?: string;
+  group?: string;
+  sort?: string;
+  dir?: string;
+  pinnedFirst?: boolean;
+}
+
+/** A column of a list as a co-owner has it; what they cannot know of it stays. */
+function takeLane(shared: SharedLane, own: Lane | undefined, order: number): Lane {
+  const { done: _done, rule: _rule, filter, ...kept } = own ?? {};
+  const rule = shared.rule !== 'done' && isColumnRule(shared.rule) ? shared.rule : undefined;
+  return {
+    ...kept,
+    id: shared.id,
+    name: shared.name,
+    order,
+    slot: mainSlot,
+    ...(shared.done && { done: true }),
+    ...(rule && { rule }),
+    ...(rule === 'filter' && filter && { filter }),
+  };
+}
+
+/** What sharing reads of boards, and what it brings in from others. */
+export const sharedBoardOperations = {
+  boardInfo(this: PlanStore, kind: BoardKind, id: string): BoardInfo | undefined {
+    const board = boardRecord(this.data, { kind, id });
+    if (!board) return undefined;
+    return { name: boardTitleOf(this.data, id), lanes: lanesOf(board), glyph: board.glyph, hue: board.hue };
+  },
+
+  /** Sets a task aside that was deleted on a shared list. */
+  releaseSharedTask(this: PlanStore, id: string): void {
+    const task = recordById(this.data.tasks, id);
+    if (task && task.status !== 'released') this.releaseTask(id, 'Deleted on a shared list');
+  },
+
+  /** Adds a task that somebody else made on a shared board, under the id that it has for all. */
+  adoptSharedTask(
+    this: PlanStore,
+    id: string,
+    kind: BoardKind,
+    boardId: string,
+    { title = '', ...fields }: Changes<Task>,
+  ): void {
+    if (recordById(this.data.tasks, id)) return;
+    const listId =
+      kind === 'list'
+        ? boardId
+        : this.lists.find((list) => (kind === 'goal' ? list.goalId : list.projectId) === boardId)?.id;
+    // A goal mostly has no list of its own: its tasks are those that name it.
+    const goalId = kind === 'goal' ? boardId : undefined;
+    this.addTask(title, { ...fields, id, ...(listId && { listId }), ...(goalId && { goalId }) });
+  },
+
+  /** Adds a note that somebody else wrote in a shared notebook, as the last page of a section. */
+  adoptSharedNote(
+    this: PlanStore,
+    id: string,
+    notebookId: string,
+    sectionId: string | null,
+    { title, body, html }: Pick<Changes<Note>, 'title' | 'body' | 'html'>,
+  ): void {
+    if (recordById(this.data.notes, id) || !recordById(this.data.notepads, notebookId)) return;
+    this.applying(() => {
+      const note = this.addNote({ title, body, html });
+      note.id = id;
+      this.fileNote(id, notebookId, sectionId ?? undefined);
+    });
+  },
+
+  /** Takes over how a co-owner arranged a list: its columns and how they are shown. */
+  applySharedLook(this: PlanStore, listId: string, lanes: readonly SharedLane[], look: SharedLook): void {
+    const list = recordById(this.data.lists, listId);
+    if (!list) return;
+    this.batch('A co-owner changed the list', () => {
+      const stored = this.laneBase(list);
+      const others = stored.filter((lane) => laneSlot(lane) !== mainSlot);
+      const own = new Map(
+        stored.filter((lane) => laneSlot(lane) === mainSlot).map((lane) => [lane.id, lane] as const),
+      );
+      const shared = lanes.filter(({ id }) => !others.some((lane) => lane.id === id));
+      if (shared.length) {
+        const main = shared
+          .toSorted((a, b) => a.order - b.order)
+          .map((lane, order) => takeLane(lane, own.get(lane.id), order));
+        list.lanes = [...main, ...others];
+      }
+      const { shape, group, sort, dir = 'asc', pinnedFirst } = look;
+      this.setMainBlockView('list', listId, {
+        ...(group && { group }),
+        ...(sort && { sort }),
+        dir,
+        pinnedFirst: pinnedFirst === false ? false : undefined,
+        ...(shape && { shape }),
+      });
+    });
+  },
+
+  /** Removes columns whose id a lane of another strip has too; returns how many there were. */
+  healRowCopies(this: PlanStore, listId: string): number {
+    const list = recordById(this.data.lists, listId);
+    const lanes = lanesOf(list);
+    const elsewhere = new Set(lanes.filter((lane) => laneSlot(lane) !== mainSlot).map(({ id }) => id));
+    const healed = lanes.filter((lane) => laneSlot(lane) !== mainSlot || !elsewhere.has(lane.id));
+    if (!list || healed.length === lanes.length) return 0;
+    let order = 0;
+    list.lanes = healed.map((lane) => (laneSlot(lane) === mainSlot ? { ...lane, order: order++ } : lane));
+    this.commit();
+    return lanes.length - healed.length;
+  },
+};

@@ -1,0 +1,51 @@
+import { earnedHiddenViews } from '#plan/navigation/earned-views.ts';
+import { mergeNavOrder } from '#plan/navigation/nav-order.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** What pages are called, where they stand in the navigation and which of them are hidden. */
+export const navigationOperations = {
+  isViewHidden(this: PlanStore, page: string): boolean {
+    return this.data.settings.hiddenViews?.includes(page) ?? false;
+  },
+
+  /** The name that the person gave a page, else the usual one. */
+  viewName(this: PlanStore, page: string, usual: string): string {
+    return this.data.settings.viewNames?.[page] || usual;
+  },
+
+  /** Gives a page a name of its own, or its usual one back. */
+  setViewName(this: PlanStore, page: string, typed: string): void {
+    const { [page]: _, ...others } = this.data.settings.viewNames ?? {};
+    const name = typed.trim();
+    this.data.settings.viewNames = name ? { ...others, [page]: name } : others;
+    this.commit();
+  },
+
+  /** Stores a new order of what was on screen. */
+  setNavOrder(this: PlanStore, keys: readonly string[]): void {
+    this.data.settings.navOrder = mergeNavOrder(this.data.settings.navOrder, keys);
+    this.commit();
+  },
+
+  /** Hides a page from the navigation or shows it; from then on the plan leaves that to the person. */
+  toggleViewHidden(this: PlanStore, page: string): void {
+    const { settings } = this.data;
+    const hidden = settings.hiddenViews ?? [];
+    const others = hidden.filter((other) => other !== page);
+    settings.hiddenViews = others.length < hidden.length ? others : [...hidden, page];
+    if (settings.autoHidden) settings.autoHidden = settings.autoHidden.filter((other) => other !== page);
+    this.commit();
+  },
+
+  /** Shows the pages that the plan hid while they were empty and that have something to show now. */
+  revealEarnedViews(this: PlanStore): string[] {
+    const earned = earnedHiddenViews(this.data);
+    if (!earned.length) return earned;
+    const { settings } = this.data;
+    const others = (pages: readonly string[] = []) => pages.filter((page) => !earned.includes(page));
+    settings.hiddenViews = others(settings.hiddenViews);
+    settings.autoHidden = others(settings.autoHidden);
+    this.commit();
+    return earned;
+  },
+};

@@ -1,0 +1,131 @@
+import { recordById } from '#foundation/records.ts';
+import { normalizeWebAddress, shortWebLabel } from '#foundation/web-addresses.ts';
+import type { Shortcut, ShortcutFolder } from '#plan/document/layout-types.ts';
+import { stepRecord } from '#plan/document/neighbours.ts';
+import { isLinkIcon } from '#plan/navigation/link-icons.ts';
+import { linkedRecordName } from '#plan/navigation/link-targets.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const inFolder = (store: PlanStore, folderId: string | null | undefined): Shortcut[] =>
+  store.shortcuts.filter((shortcut) => (shortcut.folderId ?? null) === (folderId ?? null));
+
+/** The person's own links in the sidebar, and their folders. */
+export const shortcutOperations = {
+  /** Adds a link as the last of its folder, unless the folder has one to the same target. */
+  addShortcut(
+    this: PlanStore,
+    targetType: string,
+    targetId: string,
+    options: Partial<Pick<Shortcut, 'folderId' | 'label' | 'icon'>> = {},
+  ): Shortcut | null {
+    const neighbours = inFolder(this, options.folderId);
+    const isThere = (other: Shortcut) => other.targetType === targetType && other.targetId === targetId;
+    if (neighbours.some(isThere)) return null;
+    const shortcut: Shortcut = {
+      id: this.id('sc'),
+      targetType,
+      targetId,
+      label: null,
+      icon: null,
+      folderId: null,
+      order: neighbours.length,
+      ...options,
+    };
+    this.shortcuts.push(shortcut);
+    this.commit();
+    return shortcut;
+  },
+
+  /** Gives a link a name of its own; without one it has the name of its target. */
+  renameShortcut(this: PlanStore, id: string, label: string | null): void {
+    const shortcut = recordById(this.shortcuts, id);
+    if (!shortcut) return;
+    shortcut.label = label?.trim() || null;
+    this.commit();
+  },
+
+  /** Changes the address of a link to the web; false when it is no address. */
+  setShortcutUrl(this: PlanStore, id: string, typed: string): boolean {
+    const shortcut = recordById(this.shortcuts, id);
+    const address = shortcut?.targetType === 'link' ? normalizeWebAddress(typed) : null;
+    if (!shortcut || !address) return false;
+    shortcut.targetId = address;
+    this.commit();
+    return true;
+  },
+
+  setShortcutIcon(this: PlanStore, id: string, icon: string | null): void {
+    const shortcut = recordById(this.shortcuts, id);
+    if (!shortcut || (icon !== null && !isLinkIcon(icon))) return;
+    shortcut.icon = icon;
+    this.commit();
+  },
+
+  /** Puts a link into a folder, or out of any. */
+  moveShortcut(this: PlanStore, id: string, folderId: string | null): void {
+    const shortcut = recordById(this.shortcuts, id);
+    if (!shortcut || (folderId && !recordById(this.shortcutFolders, folderId))) return;
+    shortcut.folderId = folderId || null;
+    this.commit();
+  },
+
+  /** Moves a link some places within its folder. */
+  reorderShortcut(this: PlanStore, id: string, step: number): void {
+    const neighbours = inFolder(this, recordById(this.shortcuts, id)?.folderId);
+    if (stepRecord(neighbours, id, step)) this.commit();
+  },
+
+  removeShortcut(this: PlanStore, id: string): void {
+    this.data.shortcuts = this.shortcuts.filter((shortcut) => shortcut.id !== id);
+    this.commit();
+  },
+
+  addShortcutFolder(this: PlanStore, name: string): ShortcutFolder {
+    const folder: ShortcutFolder = {
+      id: this.id('f'),
+      name: name.trim() || 'New folder',
+      collapsed: false,
+      order: this.shortcutFolders.length,
+    };
+    this.shortcutFolders.push(folder);
+    this.commit();
+    return folder;
+  },
+
+  renameShortcutFolder(this: PlanStore, id: string, name: string): void {
+    const folder = recordById(this.shortcutFolders, id);
+    if (!folder || !name.trim()) return;
+    folder.name = name.trim();
+    this.commit();
+  },
+
+  toggleShortcutFolder(this: PlanStore, id: string): void {
+    const folder = recordById(this.shortcutFolders, id);
+    if (!folder) return;
+    folder.collapsed = !folder.collapsed;
+    this.commit();
+  },
+
+  /** Deletes a folder; its links stay, outside any. */
+  deleteShortcutFolder(this: PlanStore, id: string): void {
+    for (const shortcut of this.shortcuts) if (shortcut.folderId === id) shortcut.folderId = null;
+    this.data.shortcutFolders = this.shortcutFolders.filter((folder) => folder.id !== id);
+    this.commit();
+  },
+
+  /** What a link is called, and whether what it points to is gone. */
+  shortcutTarget(
+    this: PlanStore,
+    { targetType, targetId, label }: Pick<Shortcut, 'targetType' | 'targetId' | 'label'>,
+  ): { name: string; missing: boolean } {
+    if (targetType === 'view') return { name: label || targetId, missing: false };
+    if (targetType === 'link') return { name: label || shortWebLabel(targetId), missing: false };
+    const name = linkedRecordName(this.data, targetType, targetId);
+    return { name: label || (name ?? 'Missing'), missing: name === undefined };
+  },
+
+  /** Removes the links whose record is gone; the caller commits. */
+  pruneShortcuts(this: PlanStore): void {
+    this.data.shortcuts = this.shortcuts.filter((shortcut) => !this.shortcutTarget(shortcut).missing);
+  },
+};

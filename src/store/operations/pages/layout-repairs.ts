@@ -1,0 +1,135 @@
+import { derived } from '#plan/document/derived.ts';
+import type { Block, Dashboard, RowPart } from '#plan/document/layout-types.ts';
+import { captureList } from '#plan/lists/board-reads.ts';
+import { renewLayoutIds } from '#plan/pages/layout-copies.ts';
+import { newLayoutRow } from '#plan/pages/layout-edits.ts';
+import { ownViewKey } from '#plan/pages/layout-keys.ts';
+import { allLayoutBlocks, layoutColumns, tabsOfBlock } from '#plan/pages/layout-model.ts';
+import { convertLegacyListBlock } from '#plan/pages/legacy-blocks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** Mends what it finds, without a commit; true when it changed something. */
+type Repair = (store: PlanStore) => boolean;
+
+// Every redraw asks for all repairs. One that found nothing to mend is done with until the plan changes.
+const settledRepairs = derived(() => new Set<Repair>());
+
+function runRepair(store: PlanStore, repair: Repair): boolean {
+  const settled = settledRepairs(store.data);
+  if (settled.has(repair)) return false;
+  const changed = repair(store);
+  if (changed) store.commit();
+  else settled.add(repair);
+  return changed;
+}
+
+function convertListBlocks(store: PlanStore): boolean {
+  const inboxId = captureList(store.data)?.id;
+  let changed = false;
+  for (const block of store.dashboards.flatMap(allLayoutBlocks)) {
+    const converted = convertLegacyListBlock(block, inboxId);
+    if (converted) Object.assign(block, converted);
+    changed ||= Boolean(converted);
+  }
+  return changed;
+}
+
+/** Takes the blocks that a test names out of all columns. */
+function removeColumnBlocks(store: PlanStore, goes: (block: Block) => boolean): boolean {
+  const columns = store.dashboards.flatMap(layoutColumns).filter(({ blocks }) => blocks.some(goes));
+  for (const column of columns) column.blocks = column.blocks.filter((block) => !goes(block));
+  return columns.length > 0;
+}
+
+function removeHeaderBoxes(store: PlanStore): boolean {
+  return removeColumnBlocks(store, ({ kind, config }) => kind === 'items' && config?.slot === 'band');
+}
+
+const isRetiredPlay = ({ kind }: Block): boolean => kind === 'starfield' || kind === 'climb';
+
+function removePlayBlocks(store: PlanStore): boolean {
+  const tabs = store.dashboards.flatMap(allLayoutBlocks).flatMap(tabsOfBlock);
+  const emptied = tabs.filter(({ block }) => block && isRetiredPlay(block));
+  for (const tab of emptied) tab.block = null;
+  return removeColumnBlocks(store, isRetiredPlay) || emptied.length > 0;
+}
+
+function forgetViewsKey({ data: { settings } }: PlanStore): boolean {
+  let changed = false;
+  for (const picks of [settings.layouts, settings.layoutsPhone]) {
+    if (!picks || !('views' in picks)) continue;
+    delete picks.views;
+    changed = true;
+  }
+  return changed;
+}
+
+function renewRepeatedIds(store: PlanStore): boolean {
+  const seen = new Set<string>();
+  let changed = false;
+  store.dashboards.forEach((layout, index) => {
+    if (seen.has(layout.id)) {
+      store.dashboards[index] = renewLayoutIds(structuredClone(layout), store.id);
+      changed = true;
+    }
+    seen.add(layout.id);
+  });
+  return changed;
+}
+
+const partsOf = (layout: Dashboard): object[] => [layout.rows, ...layout.rows, ...layoutColumns(layout)];
+
+// Layouts that hold the same row would both change when one of them is arranged.
+function separateSharedRows(store: PlanStore): boolean {
+  const seen = new Set<object>();
+  let changed = false;
+  for (const layout of store.dashboards) {
+    if (partsOf(layout).some((part) => seen.has(part))) {
+      layout.rows = structuredClone(layout.rows);
+      changed = true;
+    }
+    for (const part of partsOf(layout)) seen.add(part);
+  }
+  return changed;
+}
+
+function completeOwnViews(store: PlanStore): boolean {
+  let changed = false;
+  for (const { target = ownViewKey, rows } of store.dashboards) {
+    if (target !== ownViewKey) continue;
+    const lacks = (part: RowPart) => !rows.some((row) => row.part === part);
+    const hiddenRow = (part: RowPart) => ({ ...newLayoutRow(store.id, part), hidden: true });
+    changed ||= lacks('header') || lacks('footer');
+    if (lacks('header')) rows.unshift(hiddenRow('header'));
+    if (lacks('footer')) rows.push(hiddenRow('footer'));
+  }
+  return changed;
+}
+
+function mendSkeleton(store: PlanStore): boolean {
+  const steps = [forgetViewsKey, renewRepeatedIds, separateSharedRows, completeOwnViews];
+  return steps.map((step) => step(store)).includes(true);
+}
+
+/** Repairs of layouts, run before pages are drawn; each tells whether it changed something. */
+export const layoutRepairOperations = {
+  /** Turns the task and habit blocks of earlier versions into Feed Boxes. */
+  retireListBlocks(this: PlanStore): boolean {
+    return runRepair(this, convertListBlocks);
+  },
+
+  /** Makes sure that layouts share nothing, and that every own view has a header and a footer. */
+  ensureViewSkeleton(this: PlanStore): boolean {
+    return runRepair(this, mendSkeleton);
+  },
+
+  /** Takes out the boxes that showed a board's header items. */
+  removeHeaderItems(this: PlanStore): boolean {
+    return runRepair(this, removeHeaderBoxes);
+  },
+
+  /** Takes out the games that are no longer there; a tab that held one stays, empty. */
+  removeRetiredPlayBlocks(this: PlanStore): boolean {
+    return runRepair(this, removePlayBlocks);
+  },
+};

@@ -1,0 +1,109 @@
+import { expect, test } from 'vitest';
+import { makeStore } from '#kit/stores.ts';
+import type { Dashboard } from '#plan/document/layout-types.ts';
+import { allLayoutBlocks, layoutColumns } from '#plan/pages/layout-model.ts';
+
+const layout = (name: string, fields: Partial<Dashboard> = {}): Dashboard => ({
+  id: `db-${name}`,
+  name,
+  order: 0,
+  rows: [
+    { id: 'dr-1', height: 0, columns: [{ id: 'dc-1', blocks: [{ id: 'bl-1', kind: 'text', config: {} }] }] },
+  ],
+  ...fields,
+});
+
+const idsIn = ({ id, rows }: Dashboard): string[] => [
+  id,
+  ...rows.map((row) => row.id),
+  ...layoutColumns({ rows }).flatMap((column) => [column.id, ...column.blocks.map((block) => block.id)]),
+];
+
+test('a page shows the layout picked for it, else its default, and a board else that of its kind', () => {
+  const dashboards = [
+    layout('shared', { target: 'list', isDefault: true }),
+    layout('own', { target: 'list:l-1', isDefault: true }),
+    layout('other', { target: 'list:l-1', order: 1 }),
+  ];
+  const store = makeStore({ dashboards });
+  const shown = (target: string) => store.activeLayout(target)?.name;
+  expect([shown('list:l-1'), shown('list:l-2'), shown('today')]).toEqual(['own', 'shared', undefined]);
+  expect(store.layoutsOffered('list:l-1').map(({ name }) => name)).toEqual(['own', 'other', 'shared']);
+
+  store.setActiveLayout('list:l-1', 'db-other');
+  store.setActiveLayout('list:l-1', 'db-shared', 'phone');
+  store.setActiveLayout('list:l-2', 'db-other');
+  expect([shown('list:l-1'), shown('list:l-2')]).toEqual(['other', 'other']);
+
+  store.deleteDashboard('db-other');
+  expect([shown('list:l-1'), shown('list:l-2')]).toEqual(['own', 'shared']);
+  store.undo();
+  expect([shown('list:l-1'), shown('list:l-2')]).toEqual(['other', 'other']);
+});
+
+test('arranging a board without a layout of its own starts from that of its kind and leaves it alone', () => {
+  const store = makeStore({ dashboards: [layout('shared', { target: 'list', isDefault: true })] });
+  const before = structuredClone(store.dashboards);
+  const own = store.editableDefault('list:l-1');
+  expect(own).toMatchObject({ name: 'Default Preset', target: 'list:l-1', isDefault: true, order: 1 });
+  expect(store.editableDefault('list:l-1')).toBe(own);
+
+  own.rows[0]?.columns[0]?.blocks.pop();
+  expect(store.dashboards[0]).toEqual(before[0]);
+  expect(idsIn(own).filter((id) => before.flatMap(idsIn).includes(id))).toEqual([]);
+  expect(store.data.settings.layouts).toEqual({ 'list:l-1': own.id });
+
+  store.resetDefaultLayout('list:l-1');
+  expect(store.activeLayout('list:l-1')?.name).toBe('shared');
+});
+
+test('the default of a page is made once, also within one step, and an old one gets the blocks of today', () => {
+  const view = layout('old', { target: 'week', isDefault: true });
+  view.rows[0]?.columns[0]?.blocks.splice(0, 1, { id: 'bl-1', kind: 'view', config: { view: 'week' } });
+  const store = makeStore({ dashboards: [view] });
+  expect(allLayoutBlocks(store.editableDefault('week')).length).toBeGreaterThan(1);
+  store.batch('Arranged', () => expect(store.editableDefault('today')).toBe(store.editableDefault('today')));
+  expect(store.dashboards.map(({ target }) => target)).toEqual(['week', 'today']);
+});
+
+test('a copied layout is a view of its own with a free name', () => {
+  const store = makeStore({
+    dashboards: [layout('Plan', { target: 'today', isDefault: true, mobile: true })],
+  });
+  const messages: string[] = [];
+  store.onNameClash = (message) => messages.push(message);
+
+  const copy = store.duplicateAsView({ target: 'today' }, ' plan ', 'thisWeek');
+  expect(copy).toMatchObject({ name: 'plan 2', dates: 'thisWeek', order: 1 });
+  expect(['target', 'isDefault', 'mobile'].filter((field) => field in copy)).toEqual([]);
+  expect(allLayoutBlocks(copy).map(({ kind }) => kind)).toEqual(['text']);
+  expect(idsIn(copy).filter((id) => idsIn(store.dashboards[0] as Dashboard).includes(id))).toEqual([]);
+
+  store.updateDashboard(copy.id, { name: 'PLAN', width: 'wide' });
+  expect(copy).toMatchObject({ name: 'plan 2', width: 'wide' });
+  expect(messages).toEqual([
+    'You already have a view called “plan”, so this one is “plan 2”.',
+    'You already have a view called “PLAN”. Pick another name.',
+  ]);
+  expect(store.addDashboard(' ').name).toBe('My view');
+});
+
+test('an old phone layout goes with its pick, in one step, unless a page shows it', () => {
+  const store = makeStore({ dashboards: [layout('Today', { target: 'today', isDefault: true })] });
+  const phone = store.forkPhoneLayout('today');
+  expect(store.forkPhoneLayout('today')).toBe(phone);
+  expect(store.activeLayout('today')?.name).toBe('Today');
+  const [block] = allLayoutBlocks(phone);
+  expect(store.otherScreenTwin(phone.id, block?.id ?? '')).toMatchObject({
+    screen: 'Desktop',
+    block: { id: 'bl-1' },
+  });
+
+  store.resetPhoneLayout('today');
+  expect([store.dashboards.length, store.data.settings.layoutsPhone]).toEqual([1, {}]);
+  store.undo();
+  expect([store.dashboards.length, store.data.settings.layoutsPhone]).toEqual([2, { today: phone.id }]);
+  store.setActiveLayout('week', phone.id);
+  store.resetPhoneLayout('today');
+  expect([store.dashboards.length, store.data.settings.layoutsPhone]).toEqual([2, {}]);
+});

@@ -1,0 +1,112 @@
+import { recordById } from '#foundation/records.ts';
+import type { Dashboard, ScreenKind } from '#plan/document/layout-types.ts';
+import { buildDefaultLayout, hasDefaultLayout } from '#plan/pages/default-layouts.ts';
+import { copyLayout } from '#plan/pages/layout-copies.ts';
+import { dashboardsFor, isItemLayoutKey, layoutKeyKind } from '#plan/pages/layout-keys.ts';
+import { layoutColumns } from '#plan/pages/layout-model.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const defaultName = 'Default Preset';
+
+/** Whether a layout is nothing but the built-in page in one block, as the first versions made it. */
+function isBuiltInPage(layout: Dashboard, target: string): boolean {
+  const [block, ...others] = layoutColumns(layout).flatMap((column) => column.blocks);
+  return block?.kind === 'view' && !others.length && block.config?.view === layoutKeyKind(target);
+}
+
+/** The default layout of a page that has none: a copy of its kind's, or the page as it is built. */
+function newDefault(store: PlanStore, target: string): Dashboard {
+  const inherited = store.inheritedDefault(target);
+  const layout = inherited
+    ? copyLayout(inherited, store.id, defaultName)
+    : buildDefaultLayout(store.id, target, defaultName);
+  return { ...layout, target, isDefault: true };
+}
+
+// A page is named by its layout key: a page id, "<kind>:<id>" for the page of one board, or a bare kind of board for
+// what all boards of that kind share.
+
+/** The layouts of pages and boards, and which of them a page shows. */
+export const layoutOperations = {
+  /** The layouts of a page, in their order. */
+  layouts(this: PlanStore, target: string): readonly Dashboard[] {
+    return dashboardsFor(this.data, target);
+  },
+
+  defaultLayout(this: PlanStore, target: string): Dashboard | null {
+    return this.layouts(target).find((layout) => layout.isDefault) ?? null;
+  },
+
+  /** The default layout of a page, or for a board without one that of its kind. */
+  inheritedDefault(this: PlanStore, target: string): Dashboard | null {
+    const own = this.defaultLayout(target);
+    return own ?? (isItemLayoutKey(target) ? this.defaultLayout(layoutKeyKind(target)) : null);
+  },
+
+  /** The layouts that a page can show: its own, and for a board those of its kind. */
+  layoutsOffered(this: PlanStore, target: string): Dashboard[] {
+    const shared = isItemLayoutKey(target) ? this.layouts(layoutKeyKind(target)) : [];
+    return [...this.layouts(target), ...shared];
+  },
+
+  /** The id of the layout that was picked for a page. */
+  pickedLayout(this: PlanStore, target: string): string | null {
+    return this.data.settings.layouts?.[target] ?? null;
+  },
+
+  /** The layout that a page shows, on every screen; without one it draws itself. */
+  activeLayout(this: PlanStore, target: string): Dashboard | null {
+    return recordById(this.dashboards, this.pickedLayout(target)) ?? this.inheritedDefault(target);
+  },
+
+  /** Whether a page can have a layout for a screen alone: a phone shows that of the desktop. */
+  hasOwnLayout(this: PlanStore, _target: string, screen: ScreenKind): boolean {
+    return screen === 'desktop';
+  },
+
+  setActiveLayout(this: PlanStore, target: string, id: string | null, screen: ScreenKind = 'desktop'): void {
+    const key = screen === 'phone' ? 'layoutsPhone' : 'layouts';
+    this.data.settings[key] = { ...this.data.settings[key], [target]: id };
+    this.commit();
+  },
+
+  /** Puts a layout behind the others; the caller commits. */
+  appendLayout(this: PlanStore, layout: Dashboard): Dashboard {
+    layout.order = this.dashboards.length;
+    this.dashboards.push(layout);
+    return layout;
+  },
+
+  /** Adds a layout that starts as the page does, and shows it. */
+  addLayout(this: PlanStore, target: string, name = 'My layout'): Dashboard {
+    const layout = this.appendLayout(buildDefaultLayout(this.id, target, name));
+    this.setActiveLayout(target, layout.id);
+    return layout;
+  },
+
+  /** The default layout of a page as one that can be arranged; it is made when missing, and shown from now on. */
+  editableDefault(this: PlanStore, target: string): Dashboard {
+    const layout = this.defaultLayout(target) ?? this.appendLayout(newDefault(this, target));
+    if (isBuiltInPage(layout, target) && hasDefaultLayout(target)) {
+      layout.rows = buildDefaultLayout(this.id, target, layout.name).rows;
+    }
+    this.setActiveLayout(target, layout.id);
+    return layout;
+  },
+
+  /** Goes back to the page as it was before it was arranged. */
+  resetDefaultLayout(this: PlanStore, target: string): void {
+    const layout = this.defaultLayout(target);
+    if (layout) this.deleteDashboard(layout.id);
+  },
+
+  /** Copies a layout; its page shows the copy from now on. */
+  duplicateLayout(this: PlanStore, id: string, name = ''): Dashboard | null {
+    const source = recordById(this.dashboards, id);
+    if (!source) return null;
+    const copy = this.appendLayout(copyLayout(source, this.id, name.trim() || `${source.name} copy`));
+    if (copy.target) this.setActiveLayout(copy.target, copy.id);
+    else this.commit();
+    return copy;
+  },
+};

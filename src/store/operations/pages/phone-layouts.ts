@@ -1,0 +1,66 @@
+import { recordById } from '#foundation/records.ts';
+import type { Block, Dashboard } from '#plan/document/layout-types.ts';
+import { assignChanges } from '#plan/document/record-fields.ts';
+import { copyLayout } from '#plan/pages/layout-copies.ts';
+import { singleColumnRows } from '#plan/pages/layout-edits.ts';
+import { findLayoutBlock } from '#plan/pages/layout-model.ts';
+import { findTwinBlock } from '#plan/pages/twins.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const phonePick = (store: PlanStore, target: string): Dashboard | undefined =>
+  recordById(store.dashboards, store.data.settings.layoutsPhone?.[target]);
+
+/** A block that stands for another one on the other screen. */
+export interface ScreenTwin {
+  board: Dashboard;
+  block: Block;
+  screen: 'Desktop' | 'Mobile';
+}
+
+/**
+ * Layouts for the phone alone, which earlier versions had. Plans still hold some; today a page shows one layout on
+ * every screen.
+ */
+export const phoneLayoutOperations = {
+  clearPhoneLayout(this: PlanStore, target: string): void {
+    const picks = this.data.settings.layoutsPhone;
+    if (!picks || !(target in picks)) return;
+    delete picks[target];
+    this.commit();
+  },
+
+  /** The phone layout of a page; it is made from what the page shows when it has none. */
+  forkPhoneLayout(this: PlanStore, target: string): Dashboard {
+    const shown = this.activeLayout(target);
+    const own = phonePick(this, target);
+    if (own && own !== shown && !own.isDefault) return own;
+    const copy = singleColumnRows(copyLayout(shown ?? this.editableDefault(target), this.id, 'Mobile'));
+    assignChanges(copy, { target, isDefault: undefined, mobile: true });
+    this.appendLayout(copy);
+    this.setActiveLayout(target, copy.id, 'phone');
+    return copy;
+  },
+
+  /** Gives the phone layout of a page up, and deletes it unless something else shows it. */
+  resetPhoneLayout(this: PlanStore, target: string): void {
+    const own = phonePick(this, target);
+    const picks = Object.values(this.data.settings.layouts ?? {});
+    if (!own || own.isDefault || picks.includes(own.id)) {
+      this.clearPhoneLayout(target);
+      return;
+    }
+    this.batch('Deleted the view', () => {
+      this.clearPhoneLayout(target);
+      this.deleteDashboard(own.id);
+    });
+  },
+
+  /** The block that stands for a block of a layout on the other screen. */
+  otherScreenTwin(this: PlanStore, layoutId: string, blockId: string): ScreenTwin | null {
+    const layout = recordById(this.dashboards, layoutId);
+    const board = layout?.target ? this.activeLayout(layout.target) : null;
+    const block = layout && findLayoutBlock(layout, blockId);
+    const twin = block && board && board !== layout && findTwinBlock(board, block);
+    return twin ? { board, block: twin, screen: layout.mobile ? 'Desktop' : 'Mobile' } : null;
+  },
+};

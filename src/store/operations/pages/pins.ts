@@ -1,0 +1,73 @@
+import { recordById } from '#foundation/records.ts';
+import { sameJson } from '#plan/changes/change-lists.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const mostEvents = 2000;
+
+const pinLabel = (pin: boolean): string => (pin ? 'Added a Priority Pin' : 'Removed a Priority Pin');
+
+/** Ids with one of them added at the end or taken out. */
+function toggled(ids: readonly string[] = [], id: string, on: boolean): string[] {
+  const others = ids.filter((other) => other !== id);
+  return on ? [...others, id] : others;
+}
+
+/** Which events a hide covers, beside the event itself. */
+export interface HideOptions {
+  seriesId?: string | null | undefined;
+  /** The whole series. */
+  all?: boolean;
+}
+
+/** The Priority Pin of events, habits, goals and milestones, and hiding events. */
+export const pinOperations = {
+  /** Hides an event or its whole series, or shows it; a hidden series shows again with any of its events. */
+  setEventHidden(
+    this: PlanStore,
+    eventId: string,
+    hide: boolean,
+    { seriesId, all = false }: HideOptions = {},
+  ): void {
+    const { settings } = this.data;
+    const stored = settings.hiddenEvents ?? [];
+    const seriesKey = seriesId ? `series:${seriesId}` : undefined;
+    const others = stored.filter((key) => key !== eventId && (key !== seriesKey || (hide && !all)));
+    const added = hide ? [(all && seriesKey) || eventId] : [];
+    const hidden = [...others, ...added].slice(-mostEvents);
+    if (sameJson(hidden, stored)) return;
+    this.checkpoint(hide ? `Hide ${all ? 'series' : 'event'}` : 'Show event');
+    settings.hiddenEvents = hidden;
+    if (!hidden.length) settings.showHiddenEvents = false;
+    this.commit();
+  },
+
+  setEventPinned(this: PlanStore, eventId: string, pin: boolean): void {
+    const pinned = this.data.settings.pinnedEvents ?? [];
+    if (pinned.includes(eventId) === pin) return;
+    this.checkpoint(pinLabel(pin));
+    this.data.settings.pinnedEvents = toggled(pinned, eventId, pin).slice(-mostEvents);
+    this.commit();
+  },
+
+  setHabitPinned(this: PlanStore, habitId: string, pin: boolean): void {
+    const habit = recordById(this.data.habits, habitId);
+    if (!habit || Boolean(habit.pinned) === pin) return;
+    this.checkpoint(pinLabel(pin));
+    this.updateHabit(habitId, { pinned: pin || undefined });
+  },
+
+  setGoalPinned(this: PlanStore, goalId: string, pin: boolean): void {
+    const goal = recordById(this.data.goals, goalId);
+    if (!goal || Boolean(goal.pinned) === pin) return;
+    this.checkpoint(pinLabel(pin));
+    this.updateGoal(goalId, { pinned: pin || undefined });
+  },
+
+  setMilestonePinned(this: PlanStore, goalId: string, milestoneId: string, pin: boolean): void {
+    const goal = recordById(this.data.goals, goalId);
+    if (!goal || Boolean(goal.pinnedMilestones?.includes(milestoneId)) === pin) return;
+    this.checkpoint(pinLabel(pin));
+    const pinned = toggled(goal.pinnedMilestones, milestoneId, pin);
+    this.updateGoal(goalId, { pinnedMilestones: pinned.length ? pinned : undefined });
+  },
+};

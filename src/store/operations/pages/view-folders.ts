@@ -1,0 +1,76 @@
+import { recordById } from '#foundation/records.ts';
+import type { ViewFolder } from '#plan/document/board-types.ts';
+import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
+import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
+import { dropIndex, moveInList } from '#plan/pages/reorder.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** Moves a record before the one at a position and numbers all of them anew; false when it is not among them. */
+function renumberMoved(
+  records: readonly { id: string; order: number }[],
+  id: string,
+  position: number,
+): boolean {
+  const from = records.findIndex((record) => record.id === id);
+  const moved = records[from];
+  if (!moved) return false;
+  for (const [order, record] of moveInList(records, moved, dropIndex(from, position)).entries()) {
+    record.order = order;
+  }
+  return true;
+}
+
+/** The sidebar's folders of own views, and the order of folders and views. */
+export const viewFolderOperations = {
+  addViewFolder(this: PlanStore, name = ''): ViewFolder {
+    this.data.viewFolders ??= [];
+    const folders = this.data.viewFolders;
+    const folder: ViewFolder = {
+      id: this.id('vf'),
+      name: name.trim() || 'New folder',
+      hue: (folders.length * 67 + 214) % 360,
+      order: Math.max(-1, ...folders.map((each) => each.order)) + 1,
+      open: true,
+    };
+    folders.push(folder);
+    this.commit();
+    return folder;
+  },
+
+  updateViewFolder(this: PlanStore, id: string, changes: Changes<Omit<ViewFolder, 'id'>>): void {
+    const folder = recordById(this.data.viewFolders, id);
+    if (!folder) return;
+    assignChanges<Omit<ViewFolder, 'id'>>(folder, changes);
+    this.commit();
+  },
+
+  /** Deletes a folder; its views stay, in no folder. */
+  deleteViewFolder(this: PlanStore, id: string): void {
+    const folder = recordById(this.data.viewFolders, id);
+    if (!folder) return;
+    this.checkpoint('Deleted the folder');
+    for (const view of this.data.dashboards ?? []) if (view.folderId === id) view.folderId = null;
+    this.data.viewFolders = this.data.viewFolders?.filter((other) => other !== folder) ?? [];
+    this.commit();
+  },
+
+  /** Puts a view into a folder and opens that, or takes it out of any. */
+  fileView(this: PlanStore, viewId: string, folderId: string | null): void {
+    const view = recordById(this.data.dashboards, viewId);
+    const folder = recordById(this.data.viewFolders, folderId);
+    if (!view || (folderId && !folder)) return;
+    view.folderId = folderId;
+    if (folder) folder.open = true;
+    this.commit();
+  },
+
+  /** Moves a folder before the one at a position. */
+  moveViewFolder(this: PlanStore, id: string, position: number): void {
+    if (renumberMoved(this.viewFolders, id, position)) this.commit();
+  },
+
+  /** Moves one of the person's own views before the one at a position. */
+  moveDashboard(this: PlanStore, id: string, position: number): void {
+    if (renumberMoved(dashboardsFor(this.data, ownViewKey), id, position)) this.commit();
+  },
+};

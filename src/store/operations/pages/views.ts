@@ -1,0 +1,94 @@
+import { recordById } from '#foundation/records.ts';
+import type { Dashboard } from '#plan/document/layout-types.ts';
+import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
+import { trackEvent } from '#plan/document/usage-hooks.ts';
+import type { BoardSide } from '#plan/lists/board-reads.ts';
+import { buildDefaultLayout } from '#plan/pages/default-layouts.ts';
+import { renewLayoutIds } from '#plan/pages/layout-copies.ts';
+import { newOwnView } from '#plan/pages/own-views.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const newViewName = 'My view';
+
+/** What a view is copied from: a layout, or what a page shows now. */
+export interface ViewSource {
+  board?: Dashboard | undefined;
+  target?: string | undefined;
+}
+
+function addView(store: PlanStore, view: Dashboard, name: string): Dashboard {
+  view.name = store.freeName('view', name.trim() || newViewName);
+  store.appendLayout(view);
+  trackEvent('view_created', undefined, { type: 'view', id: view.id });
+  store.commit();
+  return view;
+}
+
+/** Making, changing and deleting the person's own views; what changes a view changes the layout of a page too. */
+export const viewOperations = {
+  /** Adds a view; a name that is taken gets a number. */
+  addDashboard(this: PlanStore, name = newViewName): Dashboard {
+    return addView(this, newOwnView(this.id), name);
+  },
+
+  /** Adds a view that starts as a copy of a layout, or as a new one where there is nothing to copy. */
+  duplicateAsView(
+    this: PlanStore,
+    { board, target }: ViewSource,
+    name = newViewName,
+    dates?: string,
+  ): Dashboard {
+    const shown = board ?? (target ? this.activeLayout(target) : null);
+    const source = shown ?? (target ? buildDefaultLayout(this.id, target, name) : newOwnView(this.id));
+    const copy = renewLayoutIds(structuredClone(source), this.id);
+    const ofPage = { target: undefined, isDefault: undefined, mobile: undefined, folderId: undefined };
+    assignChanges(copy, { ...ofPage, dates });
+    return addView(this, copy, name);
+  },
+
+  /** Changes a view or layout; a name that another one has is left out. */
+  updateDashboard(this: PlanStore, id: string, changes: Changes<Dashboard>): void {
+    const dashboard = recordById(this.dashboards, id);
+    if (!dashboard) return;
+    const { name, ...others } = changes;
+    assignChanges(dashboard, others);
+    if (name !== undefined && !this.nameRefused('view', name, id, dashboard.name)) dashboard.name = name;
+    this.commit();
+  },
+
+  setViewSide(this: PlanStore, id: string, side: NonNullable<Dashboard['side']>): void {
+    this.updateDashboard(id, { side });
+  },
+
+  setLayoutWidth(this: PlanStore, id: string, width: NonNullable<Dashboard['width']>): void {
+    this.updateDashboard(id, { width });
+  },
+
+  setLayoutHeight(this: PlanStore, id: string, height: NonNullable<Dashboard['height']>): void {
+    this.updateDashboard(id, { height });
+  },
+
+  /** Runs an edit on a view or layout itself. */
+  editDashboard(this: PlanStore, id: string, edit: (dashboard: Dashboard) => void): void {
+    const dashboard = recordById(this.dashboards, id);
+    if (!dashboard) return;
+    edit(dashboard);
+    this.commit();
+  },
+
+  /** Deletes a view or layout; pages that showed it go back to their default. */
+  deleteDashboard(this: PlanStore, id: string): void {
+    this.checkpoint('Deleted the view');
+    this.data.dashboards = this.dashboards.filter((dashboard) => dashboard.id !== id);
+    const picks = this.data.settings.layouts ?? {};
+    for (const [target, picked] of Object.entries(picks)) if (picked === id) picks[target] = null;
+    this.commit();
+  },
+
+  /** Chooses in which half of the application a board is listed. */
+  setBoardSide(this: PlanStore, boardId: string, side: BoardSide): void {
+    const { [boardId]: _, ...others } = this.data.settings.boardSide ?? {};
+    this.data.settings.boardSide = side === 'do' ? others : { ...others, [boardId]: side };
+    this.commit();
+  },
+};

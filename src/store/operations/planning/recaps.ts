@@ -1,0 +1,125 @@
+import { recordById } from '#foundation/records.ts';
+import { numberRecords, stepRecord } from '#plan/document/neighbours.ts';
+import type { Recap, RecapRun, RecapStep } from '#plan/document/review-types.ts';
+import { trackEvent } from '#plan/document/usage-hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const now = () => new Date().toISOString();
+
+/** Reviews that come back, and going through one. */
+export const recapOperations = {
+  /** When a daily review was finished last. */
+  lastDailyClose(this: PlanStore): string | null {
+    const runs = this.recaps.flatMap((recap) => (recap.cadence === 'daily' && recap.lastRunAt) || []);
+    return runs.sort().at(-1) ?? null;
+  },
+
+  addRecap(this: PlanStore, name: string, cadence: Recap['cadence'], anchor: number | null = null): Recap {
+    const recap: Recap = {
+      id: this.id('rc'),
+      name: name.trim() || 'New recap',
+      cadence,
+      anchor,
+      enabled: true,
+      steps: [],
+      lastRunAt: null,
+      order: this.recaps.length,
+    };
+    this.recaps.push(recap);
+    this.commit();
+    return recap;
+  },
+
+  updateRecap(this: PlanStore, id: string, changes: Partial<Omit<Recap, 'id'>>): void {
+    const recap = recordById(this.recaps, id);
+    if (!recap) return;
+    Object.assign(recap, changes);
+    this.commit();
+  },
+
+  deleteRecap(this: PlanStore, id: string): void {
+    this.checkpoint('Deleted the recap');
+    this.data.recaps = this.recaps.filter((recap) => recap.id !== id);
+    this.commit();
+  },
+
+  /** Adds a section to a review, which has each at most once. */
+  addRecapStep(this: PlanStore, recapId: string, scope: string): RecapStep | null {
+    const recap = recordById(this.recaps, recapId);
+    if (!recap || recap.steps.some((other) => other.scope === scope)) return null;
+    const order = recap.steps.length;
+    const step: RecapStep = { id: this.id('rs'), scope, enabled: true, staleDays: null, limit: 10, order };
+    recap.steps.push(step);
+    this.commit();
+    return step;
+  },
+
+  updateRecapStep(
+    this: PlanStore,
+    recapId: string,
+    stepId: string,
+    changes: Partial<Omit<RecapStep, 'id'>>,
+  ): void {
+    const step = recordById(recordById(this.recaps, recapId)?.steps, stepId);
+    if (!step) return;
+    Object.assign(step, changes);
+    this.commit();
+  },
+
+  removeRecapStep(this: PlanStore, recapId: string, stepId: string): void {
+    const recap = recordById(this.recaps, recapId);
+    if (!recap || !recordById(recap.steps, stepId)) return;
+    recap.steps = recap.steps.filter((step) => step.id !== stepId);
+    numberRecords(recap.steps.toSorted((a, b) => a.order - b.order));
+    this.commit();
+  },
+
+  /** Moves a section of a review some places up or down. */
+  moveRecapStep(this: PlanStore, recapId: string, stepId: string, step: number): void {
+    if (stepRecord(recordById(this.recaps, recapId)?.steps ?? [], stepId, step)) this.commit();
+  },
+
+  startRecapRun(this: PlanStore, recapId: string): RecapRun {
+    const run: RecapRun = {
+      id: this.id('rr'),
+      recapId,
+      startedAt: now(),
+      finishedAt: null,
+      decisions: [],
+      note: '',
+    };
+    this.recapRuns.unshift(run);
+    trackEvent('review_started', { kind: 'recap' });
+    this.commit();
+    return run;
+  },
+
+  /** Notes what was decided about a record, which is reviewed with that. */
+  recordDecision(this: PlanStore, runId: string, scope: string, objectId: string, action: string): void {
+    recordById(this.recapRuns, runId)?.decisions.push({ scope, objectId, action, at: now() });
+    this.markReviewed(objectId);
+  },
+
+  markReviewed(this: PlanStore, id: string): void {
+    this.data.reviewedAt ??= {};
+    this.data.reviewedAt[id] = now();
+    this.commit();
+  },
+
+  finishRecapRun(this: PlanStore, runId: string, note = ''): void {
+    const run = recordById(this.recapRuns, runId);
+    if (!run) return;
+    const finishedAt = now();
+    Object.assign(run, { finishedAt, note });
+    const recap = recordById(this.recaps, run.recapId);
+    if (recap) recap.lastRunAt = finishedAt;
+    trackEvent('review_completed', { kind: 'recap', cadence: recap?.cadence ?? 'none' });
+    this.commit();
+  },
+
+  abandonRecapRun(this: PlanStore, runId: string): void {
+    trackEvent('review_skipped', { kind: 'recap' });
+    this.data.recapRuns = this.recapRuns.filter((run) => run.id !== runId);
+    this.commit();
+  },
+};

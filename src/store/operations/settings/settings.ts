@@ -1,0 +1,38 @@
+import { setClockPrefs } from '#foundation/dates.ts';
+import { reminderDefaults } from '#plan/document/plan-constants.ts';
+import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
+import type { CoachPrefs, PlanSettings, ReminderPrefs } from '#plan/document/settings-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const clockSettings = ['timeZone', 'clock', 'weekStartsOn'] as const;
+
+/** The person's settings. */
+export const settingsOperations = {
+  updateSettings(this: PlanStore, changes: Changes<PlanSettings>): void {
+    const { settings } = this.data;
+    assignChanges(settings, changes);
+    if (clockSettings.some((key) => key in changes)) {
+      setClockPrefs(settings.timeZone, settings.clock, settings.weekStartsOn);
+    }
+    this.commit();
+  },
+
+  /** Changes how the Assistant may act and speak. */
+  updateCoach(this: PlanStore, changes: Changes<CoachPrefs>): void {
+    const coach = { ...this.data.settings.coach };
+    assignChanges(coach, changes);
+    this.updateSettings({ coach });
+  },
+
+  setReminders(this: PlanStore, changes: Partial<ReminderPrefs>): void {
+    this.updateSettings({ reminders: { ...reminderDefaults, ...this.data.settings.reminders, ...changes } });
+  },
+
+  /** Remembers that a notice was shown, so that it shows once. */
+  markNotified(this: PlanStore, key: string): void {
+    this.data.notified ??= {};
+    if (this.data.notified[key]) return;
+    this.data.notified[key] = new Date().toISOString();
+    this.commitQuiet();
+  },
+};

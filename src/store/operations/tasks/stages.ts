@@ -1,0 +1,85 @@
+import { recordById } from '#foundation/records.ts';
+import { defaultStages } from '#plan/document/plan-constants.ts';
+import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
+import type { Stage, Task } from '#plan/document/task-types.ts';
+import { moveInList } from '#plan/pages/reorder.ts';
+import { taskStage, taskStages } from '#plan/tasks/task-queries.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const renumbered = (stages: readonly Stage[]): Stage[] => stages.map((stage, order) => ({ ...stage, order }));
+
+/** The workflow statuses of the plan, and giving them to tasks. */
+export const stageOperations = {
+  stageById(this: PlanStore, id: string | null | undefined): Stage | null {
+    return taskStage(this.data, { stageId: id ?? null });
+  },
+
+  /** The plan's own statuses; until it has any, the usual ones become its own. */
+  ownStages(this: PlanStore): Stage[] {
+    const { settings } = this.data;
+    if (!settings.stages?.length) settings.stages = structuredClone([...defaultStages]);
+    return settings.stages;
+  },
+
+  /** Adds a status before the one that means done, or at the end. */
+  addStage(this: PlanStore, label: string, hue: number): Stage | null {
+    const name = label.trim();
+    if (!name) return null;
+    const stages = taskStages(this.data);
+    const done = stages.findIndex((stage) => stage.means === 'done');
+    const order = done < 0 ? stages.length : done;
+    const stage: Stage = { id: this.id('stage'), label: name, hue, order };
+    this.data.settings.stages = renumbered(stages.toSpliced(order, 0, stage));
+    this.commit();
+    return this.stageById(stage.id);
+  },
+
+  updateStage(this: PlanStore, id: string, changes: Changes<Omit<Stage, 'id'>>): void {
+    const stage = recordById(this.ownStages(), id);
+    if (!stage) return;
+    assignChanges(stage, changes);
+    this.commit();
+  },
+
+  /** Deletes a status; its tasks then have none. */
+  deleteStage(this: PlanStore, id: string): void {
+    if (!this.stageById(id)) return;
+    this.checkpoint('Removed the status');
+    const others = taskStages(this.data).filter((stage) => stage.id !== id);
+    this.data.settings.stages = renumbered(others);
+    this.commit();
+  },
+
+  /** Puts a status at another place among the statuses. */
+  moveStage(this: PlanStore, id: string, position: number): void {
+    const stages = taskStages(this.data);
+    const stage = recordById(stages, id);
+    const moved = stage ? moveInList(stages, stage, position) : stages;
+    if (moved.every((each, index) => each === stages[index])) return;
+    this.data.settings.stages = renumbered(moved);
+    this.commit();
+  },
+
+  /** Gives a task a status, or none; one that means waiting or done makes the task so. */
+  setTaskStage(this: PlanStore, taskId: string, stageId: string | null): void {
+    const task = recordById(this.data.tasks, taskId);
+    if (!task) return;
+    const stage = this.stageById(stageId);
+    const wasDone = taskStage(this.data, task)?.means === 'done';
+    const completes = stage?.means === 'done' && task.status === 'open';
+    const reopens = wasDone && stage?.means !== 'done' && task.status === 'done';
+    // First, so that the undo step it opens takes back the status as well.
+    if (completes || reopens) this.toggleTaskDone(taskId);
+    task.stageId = stage?.id ?? null;
+    if (stage?.means === 'waiting' && task.kind !== 'waiting') this.setTaskKind(taskId, 'waiting');
+    else this.commit();
+  },
+
+  /** Gives a done task the status that means done, and takes it from one that is not; the caller commits. */
+  mirrorStage(this: PlanStore, task: Task): void {
+    const done = taskStages(this.data).find((stage) => stage.means === 'done');
+    if (!done) return;
+    if (task.status === 'done') task.stageId = done.id;
+    else if (task.stageId === done.id) task.stageId = null;
+  },
+};

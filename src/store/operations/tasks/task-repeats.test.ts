@@ -1,0 +1,143 @@
+import { beforeEach, expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeEvent, makeList, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { RepeatRule, Task } from '#plan/document/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
+
+const daily: RepeatRule = { unit: 'day', n: 1, from: 'scheduled' };
+const weekly: RepeatRule = { unit: 'week', n: 1, from: 'scheduled' };
+const monthly: RepeatRule = { unit: 'month', n: 1, from: 'scheduled' };
+
+const storeWith = (fields: Partial<Task>, events = [makeEvent('Class', '2026-03-02')]) =>
+  makeStore({ tasks: [makeTask('Water', fields)], events });
+const openTasks = (store: PlanStore) => store.data.tasks.filter((task) => task.status === 'open');
+const onlyOpen = (store: PlanStore): Task => {
+  const [task, ...others] = openTasks(store);
+  expect(others).toEqual([]);
+  return task as Task;
+};
+
+test('the next occurrence is the same task on its next day, with nothing done yet', () => {
+  const store = storeWith({
+    repeat: weekly,
+    scheduledFor: '2026-03-02',
+    scheduledStart: '09:00',
+    deadline: '2026-03-05',
+    shortlisted: true,
+    steps: [{ id: 'st-1', text: 'Roses', done: true, order: 0 }],
+    remindRule: { at: 'start', minutesBefore: 15 },
+    gtaskId: 'google',
+    eventId: 'ev-class',
+  });
+  store.toggleTaskDone('t-water');
+  const next = onlyOpen(store);
+  expect(next).toMatchObject({
+    title: 'Water',
+    scheduledFor: '2026-03-09',
+    scheduledStart: '09:00',
+    deadline: '2026-03-12',
+    shortlisted: false,
+    steps: [{ id: 'st-1', text: 'Roses', done: false, order: 0 }],
+    remindAt: '2026-03-09T08:45',
+    seriesId: 't-water',
+    seriesDone: 1,
+    spawnedFrom: 't-water',
+  });
+  expect(next).not.toHaveProperty('gtaskId');
+  store.followLinkedEvents();
+  expect(next.scheduledFor).toBe('2026-03-09');
+
+  const twin = storeWith({ repeat: weekly, scheduledFor: '2026-03-02' });
+  twin.toggleTaskDone('t-water');
+  expect(onlyOpen(twin).id).toBe(next.id);
+});
+
+test('the next occurrence leaves the done column for the one its task came from', () => {
+  const lanes = [
+    { id: 'now', name: 'Now', order: 0 },
+    { id: 'done', name: 'Done', order: 1, done: true as const },
+  ];
+  const store = makeStore({
+    lists: [makeList('Inbox', { isInbox: true, lanes })],
+    tasks: [makeTask('Water', { repeat: daily, laneId: 'now' })],
+  });
+  store.toggleTaskDone('t-water');
+  expect(onlyOpen(store)).toMatchObject({ laneId: 'now', doneFromLaneId: null });
+});
+
+test('a series of three has three occurrences, also when one was reopened and done again', () => {
+  const store = storeWith({ repeat: { ...daily, count: 3 }, scheduledFor: '2026-03-04' });
+  store.toggleTaskDone('t-water');
+  store.toggleTaskDone('t-water');
+  expect(onlyOpen(store)).toMatchObject({ id: 't-water' });
+  for (let done = 0; openTasks(store).length; done++) {
+    expect(done).toBeLessThan(4);
+    store.toggleTaskDone(onlyOpen(store).id);
+  }
+  expect(store.data.tasks).toHaveLength(3);
+});
+
+test.each([
+  ['2026-03-04', '2026-03-04T10:00:00.000Z'],
+  ['2026-12-01', '2026-12-01T10:00:00.000Z'],
+])('reopening on %s drops the next occurrence only while nobody used it', (_day, moment) => {
+  setClock(moment);
+  const uses: ((store: PlanStore, next: Task) => void)[] = [
+    (store, next) => store.updateTask(next.id, { title: 'Water the roses' }),
+    (store, next) => store.toggleShortlist(next.id),
+    (store, next) => {
+      setClock(moment.replace(':00.000', ':30.000'));
+      next.comments = [{ id: 'c-1', at: new Date().toISOString(), by: { name: 'Ann' }, text: 'Use the can' }];
+      store.commit();
+    },
+  ];
+  for (const use of [undefined, ...uses]) {
+    const store = storeWith({ repeat: daily });
+    store.toggleTaskDone('t-water');
+    const next = onlyOpen(store);
+    // The commit writes its stamps a moment after the task was made.
+    next.updatedAt = new Date(Date.parse(next.createdAt) + 40).toISOString();
+    use?.(store, next);
+    store.toggleTaskDone('t-water');
+    expect(openTasks(store), String(use)).toHaveLength(use ? 2 : 1);
+    store.toggleTaskDone('t-water');
+    expect(onlyOpen(store).id).toBe(next.id);
+  }
+});
+
+test('a monthly task keeps to the day it stands for', () => {
+  const nextDay = (fields: Partial<Task>) => {
+    const store = storeWith(fields);
+    store.toggleTaskDone('t-water');
+    return onlyOpen(store).scheduledFor;
+  };
+  expect(nextDay({ repeat: { ...monthly, dayOfMonth: 31 }, scheduledFor: '2026-04-30' })).toBe('2026-05-31');
+  expect(nextDay({ repeat: { ...monthly, dayOfMonth: 10 }, scheduledFor: '2026-04-12' })).toBe('2026-05-12');
+
+  const store = storeWith({ scheduledFor: '2026-03-15' });
+  store.setTaskRepeat('t-water', monthly);
+  expect(store.data.tasks[0]).toMatchObject({
+    repeat: { dayOfMonth: 15, weekOfMonth: 3 },
+    seriesId: 't-water',
+  });
+});
+
+test('skipping goes where it says, counts as an occurrence, and can be taken back', () => {
+  const store = storeWith({ repeat: weekly, scheduledFor: '2026-03-02', seriesDone: 4 });
+  expect(store.skipTarget('t-water')).toBe('2026-03-09');
+  store.skipOccurrence('t-water');
+  expect(store.data.tasks[0]).toMatchObject({ status: 'released', releasedReason: 'Skipped this one' });
+  expect(onlyOpen(store)).toMatchObject({ scheduledFor: '2026-03-09', seriesDone: 5 });
+  expect(store.undo()).toBe('Skipped');
+  expect(onlyOpen(store).id).toBe('t-water');
+});
+
+test('ending a series leaves its tasks, and done ones their rule', () => {
+  const store = storeWith({ repeat: weekly, scheduledFor: '2026-03-02' });
+  store.toggleTaskDone('t-water');
+  store.endSeries('t-water');
+  expect(store.data.tasks.map((task) => Boolean(task.repeat))).toEqual([true, false]);
+});

@@ -1,0 +1,119 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { markOwnTime } from '#plan/calendar/event-timing.ts';
+import { stableId } from '#plan/document/ids.ts';
+import type { RepeatRule, Task } from '#plan/document/task-types.ts';
+import { anchorRepeatToDate, normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
+import { reminderAtForRule } from '#plan/tasks/task-reminders.ts';
+import { isUntouchedNext, nextInSeries, seriesIdOf, seriesOf } from '#plan/tasks/task-series.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+// They belong to the one occurrence, not to the next.
+const ownFields = ['gtaskId', 'gtaskSeen', 'gtaskList', 'gtaskBase', 'fieldAt'] as const;
+
+/** Repeating tasks: each one stands for one occurrence, and the next is made when it is done or skipped. */
+export const repeatOperations = {
+  /** Sets how a task repeats, for every open occurrence of its series, or ends that. */
+  setTaskRepeat(this: PlanStore, id: string, rule: RepeatRule | null): void {
+    const task = recordById(this.data.tasks, id);
+    if (!task) return;
+    const repeat = rule && normalizeRepeatRule(anchorRepeatToDate(rule, task.scheduledFor));
+    for (const each of seriesOf(this.data, task)) {
+      if (each === task || each.status === 'open') each.repeat = structuredClone(repeat);
+    }
+    task.seriesId ??= task.id;
+    this.commit();
+  },
+
+  /** Ends the repeating of a series; its occurrences stay. */
+  endSeries(this: PlanStore, id: string): void {
+    const task = recordById(this.data.tasks, id);
+    if (!task) return;
+    this.checkpoint('Stopped repeating');
+    for (const each of seriesOf(this.data, task)) if (each.status === 'open') each.repeat = null;
+    this.commit();
+  },
+
+  /** Sets an occurrence aside and makes the next one. */
+  skipOccurrence(this: PlanStore, id: string): void {
+    const task = recordById(this.data.tasks, id);
+    if (!task?.repeat || task.status !== 'open') return;
+    this.checkpoint('Skipped');
+    task.status = 'released';
+    task.releasedAt = new Date().toISOString();
+    task.releasedReason = 'Skipped this one';
+    task.shortlisted = false;
+    this.spawnNext(task, todayKey());
+    this.commit();
+  },
+
+  /** The day of the next occurrence if this one were skipped today, or null when there would be none. */
+  skipTarget(this: PlanStore, id: string): DayKey | null {
+    const task = recordById(this.data.tasks, id);
+    return (task && nextInSeries(this.data, task, todayKey())?.date) ?? null;
+  },
+
+  /**
+   * Makes the occurrence after one that was done or skipped on a day; the caller commits.
+   *
+   * Its id is made of the id before it: devices that complete the same occurrence make the same next one.
+   */
+  spawnNext(this: PlanStore, task: Task, doneOn: DayKey): void {
+    const next = nextInSeries(this.data, task, doneOn);
+    const id = stableId('t', `next:${task.id}`);
+    if (!next || recordById(this.data.tasks, id)) return;
+    const { rule, date, doneCount } = next;
+    const now = new Date().toISOString();
+    const seriesId = seriesIdOf(task);
+    const remindRule = task.remindRule?.every === false ? null : structuredClone(task.remindRule ?? null);
+    const when = { scheduledFor: date, scheduledStart: task.scheduledStart };
+
+    const made: Task = {
+      ...structuredClone(task),
+      ...when,
+      ...this.laneForNext(task),
+      id,
+      status: 'open',
+      doneAt: null,
+      releasedAt: null,
+      releasedReason: null,
+      createdAt: now,
+      updatedAt: now,
+      shortlisted: false,
+      repeat: structuredClone(rule),
+      deadline:
+        task.deadline && task.scheduledFor
+          ? addDays(task.deadline, daysBetween(task.scheduledFor, date))
+          : null,
+      seriesId,
+      seriesDone: doneCount,
+      spawnedFrom: task.id,
+      remindRule,
+      remindAt: remindRule && reminderAtForRule(when, remindRule),
+      remindOffset: null,
+      followUpAt: null,
+    };
+    for (const field of ownFields) delete made[field];
+    if (made.steps) made.steps = made.steps.map((step) => ({ ...step, done: false }));
+    markOwnTime(this.data, made);
+
+    task.seriesId = seriesId;
+    task.seriesDone = doneCount;
+    this.data.tasks.push(made);
+  },
+
+  /** Takes the next occurrence back when its task is not done after all, unless somebody used it; the caller commits. */
+  dropUntouchedNext(this: PlanStore, task: Task): void {
+    const next = this.data.tasks.find(
+      (other) => other.spawnedFrom === task.id && isUntouchedNext(other, task),
+    );
+    if (!next) return;
+    if (next.gtaskId) this.deletedByHand.add(next.id);
+    this.data.tasks = this.data.tasks.filter((other) => other !== next);
+    // The task is again the one that comes after those before it.
+    const doneBefore = (next.seriesDone ?? 0) - 1;
+    if (doneBefore > 0) task.seriesDone = doneBefore;
+    else delete task.seriesDone;
+  },
+};

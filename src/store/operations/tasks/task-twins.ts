@@ -1,0 +1,108 @@
+import type { ItemLink } from '#foundation/basic-types.ts';
+import { sameName } from '#foundation/text.ts';
+import { mergeCommentLists } from '#plan/changes/comments.ts';
+import { derived } from '#plan/document/derived.ts';
+import type { IdMaker } from '#plan/document/ids.ts';
+import { numberRecords } from '#plan/document/neighbours.ts';
+import { assignChanges } from '#plan/document/record-fields.ts';
+import type { Task, TaskStep } from '#plan/document/task-types.ts';
+import { trackEvent } from '#plan/document/usage-hooks.ts';
+import { findTwinTasks, type TwinGroup, twinHasOtherGoogleId } from '#plan/tasks/twin-tasks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+// Asked for at every redraw, worked out once after a change.
+const twinGroups = derived((plan) => findTwinTasks(plan.tasks));
+
+const noGoogleTask = { gtaskId: undefined, gtaskSeen: undefined, gtaskList: undefined, gtaskBase: undefined };
+
+/**
+ * Prepares tasks for coming back: should the person take the merge back, they must not be merged again at the next
+ * redraw. So they are kept apart on purpose, and only the kept task stands for a Google task that both had.
+ */
+function keepApart({ keep, drop }: TwinGroup): void {
+  for (const task of drop) {
+    task.twinKept = true;
+    if (task.gtaskId === keep.gtaskId) assignChanges(task, noGoogleTask);
+  }
+}
+
+/** The items of one list and those of another that it lacks; none when both are empty. */
+function joined<T>(
+  mine: readonly T[] | undefined,
+  theirs: readonly T[] | undefined,
+  keyOf: (item: T) => string,
+): T[] | undefined {
+  const own = mine ?? [];
+  const keys = new Set(own.map(keyOf));
+  const items = [...own, ...(theirs ?? []).filter((item) => !keys.has(keyOf(item)))];
+  return items.length ? items : undefined;
+}
+
+/** The steps of two tasks; one that both have is there once, and done when it is done in either. */
+function joinedSteps(mine: TaskStep[], theirs: readonly TaskStep[], makeId: IdMaker): TaskStep[] {
+  const steps = mine.map((step) => ({ ...step }));
+  const unmatched = [...steps];
+  for (const step of theirs) {
+    const match = unmatched.findIndex(({ text }) => sameName(text, step.text));
+    const [own] = match < 0 ? [] : unmatched.splice(match, 1);
+    if (own) own.done ||= step.done;
+    else steps.push({ ...step, id: makeId('st') });
+  }
+  numberRecords(steps);
+  return steps;
+}
+
+function takeOver(keep: Task, dropped: Task, makeId: IdMaker): void {
+  const { noteId, links = [], steps } = dropped;
+  const note: ItemLink[] = noteId && noteId !== keep.noteId ? [{ kind: 'note', id: noteId }] : [];
+  assignChanges(keep, {
+    tags: joined(keep.tags, dropped.tags, (tag) => tag),
+    attachments: joined(keep.attachments, dropped.attachments, ({ id }) => id),
+    links: joined(keep.links, [...links, ...note], ({ kind, id }) => `${kind}:${id}`),
+    comments: mergeCommentLists(keep.comments, dropped.comments),
+    ...(steps?.length && { steps: joinedSteps(keep.steps ?? [], steps, makeId) }),
+  });
+}
+
+/** Points everything that names a dropped task at the one that was kept for it. */
+function repoint({ data, checkIns }: PlanStore, keptFor: ReadonlyMap<string, string>): void {
+  const now = new Date().toISOString();
+  for (const task of data.tasks) {
+    const seriesId = keptFor.get(task.seriesId ?? '');
+    if (seriesId) task.seriesId = seriesId;
+  }
+  for (const note of data.notes) {
+    const kept = note.attachedToType === 'task' && keptFor.get(note.attachedToId ?? '');
+    if (kept) Object.assign(note, { attachedToId: kept, updatedAt: now });
+  }
+  for (const checkIn of checkIns) {
+    const kept = checkIn.targetType === 'task' && keptFor.get(checkIn.targetId);
+    if (kept) checkIn.targetId = kept;
+  }
+}
+
+/** Tasks that came into the plan more than once. */
+export const taskTwinOperations = {
+  /** Makes one task of those that say the same, and returns how many went. */
+  mergeTwinTasks(this: PlanStore): number {
+    const groups = twinGroups(this.data);
+    if (!groups.length) return 0;
+    groups.forEach(keepApart);
+    this.commitQuiet();
+
+    this.checkpoint('Merged duplicate tasks');
+    const keptFor = new Map<string, string>();
+    for (const group of groups) {
+      for (const dropped of group.drop) {
+        keptFor.set(dropped.id, group.keep.id);
+        if (twinHasOtherGoogleId(group, dropped)) this.deletedByHand.add(dropped.id);
+        takeOver(group.keep, dropped, this.id);
+      }
+    }
+    this.data.tasks = this.data.tasks.filter((task) => !keptFor.has(task.id));
+    repoint(this, keptFor);
+    trackEvent('task_twins_merged');
+    this.commit();
+    return keptFor.size;
+  },
+};

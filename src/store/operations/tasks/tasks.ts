@@ -1,0 +1,204 @@
+import type { ClockTime, DayKey, MinuteStamp } from '#foundation/basic-types.ts';
+import { dateKeyOf, todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { markOwnTime } from '#plan/calendar/event-timing.ts';
+import { assignChanges, type Changes, syncImpactAlias, withoutAbsent } from '#plan/document/record-fields.ts';
+import type { Task, TaskKind } from '#plan/document/task-types.ts';
+import { logEvent, trackEvent, type UsageSubject } from '#plan/document/usage-hooks.ts';
+import { defaultImpactLevel, storedImpact } from '#plan/tasks/impact.ts';
+import { noteReschedule } from '#plan/tasks/reschedules.ts';
+import { defaultEstimate } from '#plan/tasks/task-queries.ts';
+import { rederiveReminder } from '#plan/tasks/task-reminders.ts';
+import { seriesOf } from '#plan/tasks/task-series.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const subjectOf = ({ id }: Task): UsageSubject => ({ type: 'task', id });
+
+const ghostAfterDays = 14;
+
+/** Adding, changing, completing and deleting tasks. */
+export const taskOperations = {
+  /** Makes a task and puts it first; without a list it goes where new tasks go. */
+  addTask(this: PlanStore, title: string, fields: Changes<Task> = {}): Task {
+    const given = withoutAbsent(fields);
+    const home = () => (given.goalId ? this.inbox() : this.taskHome());
+    const task: Task = {
+      id: this.id('t'),
+      title: title.trim(),
+      kind: 'action',
+      listId: given.listId ?? home().id,
+      goalId: null,
+      pillarId: null,
+      estimateMin: defaultEstimate(this.data),
+      scheduledFor: null,
+      scheduledStart: null,
+      shortlisted: false,
+      status: 'open',
+      doneAt: null,
+      releasedAt: null,
+      releasedReason: null,
+      context: 'anytime',
+      createdAt: new Date().toISOString(),
+      order: this.data.tasks.length,
+      waiting: null,
+      decision: null,
+      ...syncImpactAlias(given),
+    };
+    if (!storedImpact(task)) {
+      task.impact = task.priority = defaultImpactLevel(this.data);
+      this.impactDefaulted.add(task.id);
+    }
+    this.data.tasks.unshift(task);
+    trackEvent('task_created', undefined, subjectOf(task));
+    this.milestone('first_task');
+
+    // While the code that makes it runs, a task still takes the defaults of a list that it is moved to.
+    this.fresh.add(task.id);
+    setTimeout(() => {
+      this.fresh.delete(task.id);
+      this.impactDefaulted.delete(task.id);
+    });
+    if (given.listId) this.applyTaskDefaults(task, given.listId, given);
+    this.commit();
+    return task;
+  },
+
+  /** Lays the defaults of a list over a new task, except where its maker gave a value; the caller commits. */
+  applyTaskDefaults(this: PlanStore, task: Task, listId: string, given: Changes<Task> = {}): void {
+    this.fresh.delete(task.id);
+    const defaults = recordById(this.data.lists, listId)?.taskDefaults;
+    const hasOwnImpact = storedImpact(task) && !this.impactDefaulted.has(task.id);
+    if (defaults?.impact && !(given.impact ?? given.priority) && !hasOwnImpact) {
+      task.impact = task.priority = defaults.impact;
+    }
+    const hasOwnEstimate = task.estimateMin !== defaultEstimate(this.data);
+    if (defaults?.estimateMin && !given.estimateMin && !hasOwnEstimate) {
+      task.estimateMin = defaults.estimateMin;
+    }
+  },
+
+  /** Changes a task; its reminder and its tie to an event follow a new day or start. */
+  updateTask(this: PlanStore, id: string, changes: Changes<Task>): void {
+    const task = recordById(this.data.tasks, id);
+    if (!task) return;
+    noteReschedule(task, changes.scheduledFor);
+    if (changes.listId && changes.listId !== task.listId && !this.fresh.has(id)) {
+      logEvent('task_moved', { from: task.listId, to: changes.listId }, subjectOf(task));
+    }
+    assignChanges(task, syncImpactAlias(changes));
+
+    const retimed = 'scheduledFor' in changes || 'scheduledStart' in changes;
+    if (!('eventOwnTime' in changes)) {
+      if ('eventId' in changes) delete task.eventOwnTime;
+      else if (retimed) markOwnTime(this.data, task);
+    }
+    // A reminder set by hand ends the rule that the last one came from.
+    if ('remindAt' in changes && !('remindRule' in changes)) task.remindRule = null;
+    if (retimed && !('remindAt' in changes)) Object.assign(task, rederiveReminder(task));
+    this.commit();
+  },
+
+  /** Sets the day by which a task must be done, or takes it off. */
+  setTaskDeadline(this: PlanStore, id: string, day: DayKey | null, time?: ClockTime | null): void {
+    if (!day) this.updateTask(id, { deadline: null, deadlineTime: null });
+    else this.updateTask(id, { deadline: day, ...(time && { deadlineTime: time }) });
+  },
+
+  /** Makes a task one that the person does, or one that waits for somebody else. */
+  setTaskKind(this: PlanStore, id: string, kind: Exclude<TaskKind, 'decision'>): void {
+    const task = recordById(this.data.tasks, id);
+    if (!task) return;
+    task.kind = kind;
+    if (kind === 'waiting') task.waiting ??= { person: '', since: todayKey(), nudgeOn: null, ghostAfterDays };
+    this.commit();
+  },
+
+  /** Gives a task or a note the Priority Pin, or takes it away. */
+  setStarred(this: PlanStore, kind: 'task' | 'note', id: string, on: boolean): void {
+    const note = kind === 'note' ? recordById(this.data.notes, id) : undefined;
+    const record = note ?? (kind === 'task' ? recordById(this.data.tasks, id) : undefined);
+    if (!record || Boolean(record.starred) === on) return;
+    this.checkpoint(on ? 'Added a Priority Pin' : 'Removed a Priority Pin');
+    if (on) record.starred = true;
+    else delete record.starred;
+    if (note) note.pinned = on;
+    record.updatedAt = new Date().toISOString();
+    this.commit();
+  },
+
+  /** Marks a task done, or a done one not done; `keepLane` leaves it in its column. */
+  toggleTaskDone(this: PlanStore, id: string, { keepLane = false }: { keepLane?: boolean } = {}): void {
+    this.checkpoint('Marked done');
+    const task = recordById(this.data.tasks, id);
+    if (!task) return;
+    const doneLane = keepLane ? undefined : this.doneLaneOf(task)?.id;
+    if (task.status === 'done') {
+      logEvent('task_uncompleted', undefined, subjectOf(task));
+      task.status = 'open';
+      task.doneAt = null;
+      if (doneLane && task.laneId === doneLane) {
+        task.laneId = task.doneFromLaneId === doneLane ? null : (task.doneFromLaneId ?? null);
+      }
+      task.doneFromLaneId = null;
+      this.dropUntouchedNext(task);
+    } else {
+      task.status = 'done';
+      task.doneAt = new Date().toISOString();
+      if (doneLane && task.laneId !== doneLane) {
+        task.doneFromLaneId = task.laneId ?? null;
+        task.laneId = doneLane;
+      }
+      trackEvent('task_completed', undefined, subjectOf(task));
+      this.spawnNext(task, dateKeyOf(task.doneAt));
+    }
+    this.mirrorStage(task);
+    this.commit();
+  },
+
+  /** Moves a task to a day and time unless it is there or later already; true when it moved. */
+  pushTaskWith(this: PlanStore, id: string, day: DayKey, time: ClockTime): boolean {
+    const task = recordById(this.data.tasks, id);
+    if (!task?.scheduledFor) return false;
+    const start = task.scheduledStart;
+    const isEarlier =
+      task.scheduledFor < day || (task.scheduledFor === day && start !== null && start < time);
+    if (isEarlier) this.scheduleTask(id, day, start && time);
+    return isEarlier;
+  },
+
+  /** Reminds of a task again at a minute; a task planned for earlier moves there. */
+  snoozeReminder(this: PlanStore, id: string, until: MinuteStamp): void {
+    const task = recordById(this.data.tasks, id);
+    if (!task) return;
+    const day = until.slice(0, 10);
+    this.pushTaskWith(id, day, until.slice(11, 16));
+    task.remindAt = until;
+    task.remindOffset = null;
+    delete this.data.notified?.[`task:${id}:${day}`];
+    this.commit();
+  },
+
+  /** Sets a task aside, for a reason that is kept with it. */
+  releaseTask(this: PlanStore, id: string, reason: string): void {
+    this.checkpoint('Deleted');
+    const task = recordById(this.data.tasks, id);
+    if (!task) return;
+    task.status = 'released';
+    task.releasedAt = new Date().toISOString();
+    task.releasedReason = reason;
+    task.shortlisted = false;
+    this.commit();
+  },
+
+  /** Deletes a task; an open repeating one goes with its whole series. */
+  deleteTask(this: PlanStore, id: string): void {
+    this.checkpoint('Deleted the task');
+    const task = recordById(this.data.tasks, id);
+    if (!task) return;
+    const gone = new Set(task.repeat && task.status === 'open' ? seriesOf(this.data, task) : [task]);
+    trackEvent('task_deleted', gone.size > 1 ? { count: gone.size } : undefined, subjectOf(task));
+    for (const each of gone) this.deletedByHand.add(each.id);
+    this.data.tasks = this.data.tasks.filter((each) => !gone.has(each));
+    this.commit();
+  },
+};

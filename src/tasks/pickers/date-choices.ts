@@ -1,0 +1,65 @@
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { addDays, clockText, shortDayLabel, todayKey, weekStart } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { decisionDate } from '#plan/planning/planner-choices.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { changeTask, planTask } from '#tasks/change-task.ts';
+
+export type DateChoice = 'today' | 'tomorrow' | 'nextWeek' | 'someday' | 'noDate' | 'date';
+
+/** The quick answers to when a task is for, in the order in which they are offered. */
+export const dateChoices: readonly { id: DateChoice; label: string }[] = [
+  { id: 'today', label: 'Today' },
+  { id: 'tomorrow', label: 'Tomorrow' },
+  { id: 'nextWeek', label: 'Next week' },
+  { id: 'someday', label: 'Someday' },
+  { id: 'noDate', label: 'No date' },
+  { id: 'date', label: 'Pick a date' },
+];
+
+/** What a choice is called; nothing for another text. */
+export function dateChoiceLabel(id: string): string {
+  return dateChoices.find((choice) => choice.id === id)?.label ?? '';
+}
+
+/** The choice that a task's day stands for now. */
+export function currentDateChoice(
+  { scheduledFor: day, reviewOff }: Pick<Task, 'scheduledFor' | 'reviewOff'>,
+  today: DayKey = todayKey(),
+): DateChoice {
+  if (!day) return reviewOff ? 'someday' : 'noDate';
+  if (day === today) return 'today';
+  if (day === addDays(today, 1)) return 'tomorrow';
+  return day === addDays(weekStart(today), 7) ? 'nextWeek' : 'date';
+}
+
+/** Gives a task the day of a choice, and keeps its time; "Pick a date" brings the day along. */
+export function applyDateChoice(
+  store: PlanStore,
+  taskId: string,
+  choice: string,
+  picked: DayKey | null = null,
+): void {
+  const task = recordById(store.data.tasks, taskId);
+  if (!task) return;
+  if (choice === 'someday') {
+    const away = { reviewOff: true, scheduledFor: null, scheduledStart: null, shortlisted: false };
+    changeTask(store, taskId, 'Moved to Someday', away);
+    return;
+  }
+  const day = choice === 'date' ? picked : decisionDate(choice);
+  if (day !== undefined) planTask(store, taskId, day, day && task.scheduledStart);
+}
+
+/** A day as it is said, with its time. */
+export function dayTimeLabel(day: DayKey, time?: ClockTime | null): string {
+  const today = todayKey();
+  const near = new Map([
+    [today, 'Today'],
+    [addDays(today, 1), 'Tomorrow'],
+    [addDays(today, -1), 'Yesterday'],
+  ]);
+  const label = near.get(day) ?? shortDayLabel(day);
+  return time ? `${label}, ${clockText(time)}` : label;
+}

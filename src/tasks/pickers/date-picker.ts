@@ -1,0 +1,200 @@
+import './date-picker.css';
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import {
+  addDays,
+  addMonths,
+  dayNumber,
+  monthEnd,
+  monthName,
+  monthStart,
+  todayKey,
+  weekdayInitials,
+  weekStart,
+} from '#foundation/dates.ts';
+import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { openFieldPopover } from '#foundation/ui/field-popover.ts';
+
+/** What a date picker offers beside the days. */
+export interface DatePickerOptions {
+  /** Leaves out the time. */
+  dateOnly?: boolean;
+  /** Takes the day off. */
+  clear?: (() => void) | undefined;
+  /** Looks for a free time by itself. */
+  find?: (() => void) | undefined;
+}
+
+const stepByKey: Readonly<Record<string, (day: DayKey) => DayKey>> = {
+  ArrowLeft: (day) => addDays(day, -1),
+  ArrowRight: (day) => addDays(day, 1),
+  ArrowUp: (day) => addDays(day, -7),
+  ArrowDown: (day) => addDays(day, 7),
+  PageUp: (day) => addMonths(day, -1),
+  PageDown: (day) => addMonths(day, 1),
+};
+
+/** The days of the weeks that a month touches. */
+function daysAround(month: DayKey): DayKey[] {
+  const days: DayKey[] = [];
+  const last = addDays(weekStart(monthEnd(month)), 6);
+  for (let day = weekStart(monthStart(month)); day <= last; day = addDays(day, 1)) days.push(day);
+  return days;
+}
+
+/** A month of which one day is selected, by pointer or by the arrow keys. */
+class MonthGrid {
+  readonly element: HTMLElement;
+  selected: DayKey;
+  readonly #onSelect: () => void;
+  readonly #title = makeDiv('date-title');
+  readonly #days = makeDiv('date-grid');
+  #shown: DayKey;
+
+  /** Enter on a day selects it and is told as well. */
+  constructor(selected: DayKey, onSelect: () => void, onEnter: () => void) {
+    this.selected = selected;
+    this.#shown = monthStart(selected);
+    this.#onSelect = onSelect;
+    this.#title.ariaLive = 'polite';
+    this.#days.addEventListener('keydown', (event) => {
+      const day = event.target instanceof HTMLButtonElement ? event.target.value : '';
+      const step = stepByKey[event.key];
+      if (!day || (!step && event.key !== 'Enter')) return;
+      event.preventDefault();
+      this.#select(step ? step(day) : day);
+      if (!step) onEnter();
+    });
+    this.element = makeDiv(
+      'date-month',
+      makeDiv(
+        'date-head',
+        this.#turnButton('Previous month', '‹', -1),
+        this.#title,
+        this.#turnButton('Next month', '›', 1),
+      ),
+      this.#days,
+    );
+    this.#draw();
+  }
+
+  focus(): void {
+    this.#days.querySelector<HTMLElement>('.on')?.focus({ preventScroll: true });
+  }
+
+  #turnButton(label: string, sign: string, by: number): HTMLButtonElement {
+    const turn = () => {
+      this.#shown = addMonths(this.#shown, by);
+      this.#draw();
+    };
+    const button = makeButton('icon-btn', turn, sign);
+    button.ariaLabel = label;
+    return button;
+  }
+
+  #select(day: DayKey): void {
+    this.selected = day;
+    this.#shown = monthStart(day);
+    this.#draw();
+    this.focus();
+    this.#onSelect();
+  }
+
+  #draw(): void {
+    this.#title.textContent = `${monthName(this.#shown)} ${this.#shown.slice(0, 4)}`;
+    const initials = weekdayInitials().map((initial) => makeSpan('date-weekday', initial));
+    for (const initial of initials) initial.ariaHidden = 'true';
+    const days = daysAround(this.#shown);
+    // Where the selected day is not in sight, the first of the month takes the Tab key.
+    const stop = days.includes(this.selected) ? this.selected : this.#shown;
+    const buttons = days.map((day) => this.#dayButton(day, day === stop));
+    setChildren(this.#days, initials, buttons);
+  }
+
+  #dayButton(day: DayKey, isTabStop: boolean): HTMLButtonElement {
+    const today = todayKey();
+    const marks = [
+      'date-day',
+      day.slice(0, 7) !== this.#shown.slice(0, 7) && 'is-outside',
+      day < today && 'is-past',
+      day === today && 'is-today',
+      day === this.selected && 'on',
+    ];
+    return buildElement('button', {
+      class: marks.filter(Boolean).join(' '),
+      type: 'button',
+      value: day,
+      'aria-label': day,
+      'aria-pressed': String(day === this.selected),
+      'aria-current': day === today && 'date',
+      tabIndex: isTabStop ? 0 : -1,
+      // Shown by the style sheet: the name is the whole date.
+      dataset: { number: dayNumber(day) },
+      onClick: () => this.#select(day),
+    });
+  }
+}
+
+/**
+ * Lets the person choose a day and a time beside the control that shows them. A press elsewhere keeps what was
+ * changed; Escape does not.
+ */
+export function openDatePicker(
+  anchor: HTMLElement,
+  { date, time }: { date: DayKey | null | undefined; time?: ClockTime | null | undefined },
+  onSave: (day: DayKey, time: ClockTime | null) => void,
+  { dateOnly = false, clear, find }: DatePickerOptions = {},
+): void {
+  let isTouched = false;
+  const touch = () => {
+    isTouched = true;
+  };
+  const save = () => onSave(month.selected, dateOnly ? null : clock.value || null);
+  let close = () => {};
+  const closing = (action: () => void) => () => {
+    close();
+    action();
+  };
+
+  const month = new MonthGrid(date ?? todayKey(), touch, closing(save));
+  const clock = buildElement('input', {
+    class: 'cmp-input',
+    type: 'time',
+    value: time ?? '',
+    'aria-label': 'Time (optional)',
+    onInput: touch,
+    onKeyDown: (event) => {
+      if (event.key === 'Enter') closing(save)();
+    },
+  });
+  const noTime = makeButton(
+    'icon-btn',
+    () => {
+      clock.value = '';
+    },
+    '×',
+  );
+  noTime.ariaLabel = 'No time';
+
+  const build = (closePicker: () => void) => {
+    close = closePicker;
+    return makeDiv(
+      'date-picker',
+      month.element,
+      !dateOnly && makeDiv('date-time', clock, noTime),
+      makeDiv(
+        'field-pop-acts',
+        makeDiv(
+          'is-start',
+          clear && makeButton('mini-btn', closing(clear), 'No date'),
+          find && makeButton('mini-btn', closing(find), 'Find a time'),
+        ),
+        makeButton('mini-btn', closePicker, 'Cancel'),
+        makeButton('mini-btn is-main', closing(save), 'Save'),
+      ),
+    );
+  };
+  openFieldPopover(anchor, build, 'Choose a date and time', 'left', () => {
+    if (isTouched) save();
+  });
+  month.focus();
+}

@@ -1,0 +1,161 @@
+import './glyph-picker.css';
+import { glyphGroups, glyphWords, searchGlyphs } from '#foundation/glyphs.ts';
+import { huePicker } from '#foundation/ui/colours.ts';
+import { buildElement, type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { openFloating, takeEscape } from '#foundation/ui/floating.ts';
+import { moveFocusInRows } from '#foundation/ui/focus.ts';
+import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { isTouchScreen } from '#foundation/ui/screen-mode.ts';
+import { hueColor } from '#plan/goals/hues.ts';
+
+/** What is picked, and who is told of it. */
+export interface GlyphPickerOptions {
+  value?: string | null | undefined;
+  hue?: number | null | undefined;
+  /** Given nothing when the glyph is taken off. */
+  onPick: (glyph: string | undefined) => void;
+  /** With this the picker also offers colours. */
+  onHue?: (hue: number | null) => void;
+  /** What having no colour of one's own means; null when there must be one. */
+  hueNone?: string | null;
+  /** Called after every pick. */
+  onChange?: () => void;
+}
+
+/** Offers glyphs by theme and by search, and colours for them. */
+export function buildGlyphPicker(options: GlyphPickerOptions): HTMLElement {
+  const { onPick, onHue, onChange, hueNone = 'Match the pillar' } = options;
+  let glyph = options.value;
+  let hue = options.hue ?? null;
+
+  const search = buildElement('input', {
+    class: 'cmp-input glyph-search',
+    type: 'search',
+    placeholder: 'house, gym, money…',
+    'aria-label': 'Find an icon',
+    autocomplete: 'off',
+    spellcheck: 'false',
+  });
+  const grid = makeDiv('glyph-grid');
+  const hues = makeDiv('glyph-hues');
+  const buttons = () => [...grid.querySelectorAll('button')];
+
+  const pick = (picked: string) => {
+    glyph = picked === glyph ? undefined : picked;
+    markPicked();
+    onPick(glyph);
+    onChange?.();
+  };
+  const markPicked = () => {
+    const all = buttons();
+    const stop = all.find((button) => button.value === glyph) ?? all[0];
+    for (const button of all) {
+      button.classList.toggle('on', button.value === glyph);
+      button.ariaPressed = String(button.value === glyph);
+      // The Tab key passes the whole grid in one step; arrows move within it.
+      button.tabIndex = button === stop ? 0 : -1;
+    }
+  };
+  const row = (glyphs: readonly string[]) =>
+    makeDiv(
+      'glyph-row',
+      glyphs.map((each) =>
+        buildElement(
+          'button',
+          {
+            class: 'glyph-choice',
+            type: 'button',
+            value: each,
+            title: glyphWords(each),
+            'aria-label': glyphWords(each),
+            onClick: () => pick(each),
+          },
+          renderGlyph(each, undefined, 17),
+        ),
+      ),
+    );
+  const drawGrid = () => {
+    const found = searchGlyphs(search.value);
+    const sets = glyphGroups.map(({ label, glyphs }) => [makeDiv('glyph-heading', label), row(glyphs)]);
+    const none = makeDiv('glyph-none', 'Nothing by that name.');
+    setChildren(grid, search.value.trim() ? (found.length ? row(found) : none) : sets);
+    markPicked();
+  };
+  const drawHues = () => {
+    grid.style.setProperty('--glyph', hue === null ? 'var(--ink-soft)' : hueColor(hue));
+    if (!onHue) return;
+    const onPickHue = (picked: number | null) => {
+      hue = picked;
+      drawHues();
+      onHue(hue);
+      onChange?.();
+    };
+    setChildren(hues, huePicker({ value: hue, onPick: onPickHue, inherit: hueNone ?? undefined }));
+  };
+
+  search.addEventListener('input', drawGrid);
+  search.addEventListener('keydown', (event) => {
+    const first = buttons()[0];
+    if (event.key === 'ArrowDown') (buttons().find(({ tabIndex }) => tabIndex === 0) ?? first)?.focus();
+    else if (event.key === 'Enter' && !event.isComposing && search.value.trim()) first?.click();
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  });
+  grid.addEventListener('keydown', (event) => {
+    const isFirstRow = event.key === 'ArrowUp' && document.activeElement === buttons()[0];
+    if (isFirstRow) search.focus();
+    else if (!moveFocusInRows(buttons(), event.key)) return;
+    event.preventDefault();
+  });
+  takeEscape(search, () => {
+    if (!search.value) return false;
+    search.value = '';
+    drawGrid();
+    return true;
+  });
+  drawGrid();
+  drawHues();
+  queueMicrotask(() => {
+    if (!isTouchScreen()) search.focus({ preventScroll: true });
+  });
+  return makeDiv('glyph-picker', search, grid, onHue && hues);
+}
+
+/** Opens the icon and colour picker beside what it was opened from. */
+export function openGlyphPicker(anchor: HTMLElement, options: GlyphPickerOptions, done?: () => void): void {
+  const dialog = buildElement(
+    'div',
+    {
+      class: 'glyph-pop',
+      role: 'dialog',
+      'aria-modal': 'true',
+      'aria-label': 'Icon and color',
+      tabIndex: -1,
+    },
+    buildGlyphPicker(options),
+  );
+  openFloating({ element: dialog, anchor, onClose: done });
+  dialog.focus({ preventScroll: true });
+}
+
+/** A button that shows a glyph and lets the person change it. */
+export function makeGlyphButton(
+  className: string,
+  face: Child,
+  options: GlyphPickerOptions,
+  done?: () => void,
+): HTMLButtonElement {
+  const button = makeButton(
+    `${className} glyph-btn`.trim(),
+    (event) => {
+      event.preventDefault();
+      event.stopPropagation();
+      openGlyphPicker(button, options, done);
+    },
+    face,
+  );
+  button.title = 'Change icon';
+  button.ariaLabel = 'Change icon';
+  return button;
+}

@@ -1,0 +1,36 @@
+import { compareKeys, compareNames } from '#foundation/ordering.ts';
+import { cutText } from '#foundation/text.ts';
+import type { LinkChoices } from '#foundation/ui/link-chips.ts';
+import { derived } from '#plan/document/derived.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { noteLabel } from '#tasks/note-label.ts';
+
+const mostNotes = 20;
+const longestLabel = 60;
+
+const openGoals = derived((plan: PlanDocument) =>
+  plan.goals
+    .filter(({ status, archivedAt }) => !archivedAt && status !== 'released')
+    .sort((a, b) => compareNames(a.title, b.title)),
+);
+
+const writtenNotes = derived((plan: PlanDocument) =>
+  plan.notes
+    .filter(({ title, body }) => title.trim() || body.trim())
+    .sort((a, b) => compareKeys(b.updatedAt ?? b.createdAt, a.updatedAt ?? a.createdAt)),
+);
+
+/** The goals that something can still be linked to. */
+export function goalChoices(plan: PlanDocument, linkedIds: ReadonlySet<string>): LinkChoices {
+  const goals = openGoals(plan).filter(({ id }) => !linkedIds.has(id));
+  return { kind: 'Goal', options: goals.map(({ id, title }) => ({ key: `goal:${id}`, label: title })) };
+}
+
+/** The notes that something can still be linked to, the ones last written in first. */
+export function noteChoices(plan: PlanDocument, linkedIds: ReadonlySet<string>): LinkChoices {
+  const notes = writtenNotes(plan)
+    .filter(({ id }) => !linkedIds.has(id))
+    .slice(0, mostNotes);
+  const label = (note: (typeof notes)[number]) => cutText(noteLabel(note, longestLabel), longestLabel);
+  return { kind: 'Note', options: notes.map((note) => ({ key: `note:${note.id}`, label: label(note) })) };
+}

@@ -1,0 +1,202 @@
+import './reminder-panel.css';
+import type { ClockTime, DayKey, MinuteStamp } from '#foundation/basic-types.ts';
+import { addDays, clockText, nowStamp, shiftStamp, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { buildSwitchSelect } from '#foundation/ui/choices.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import type { ReminderRule, Task } from '#plan/document/task-types.ts';
+import { dayTimeOf } from '#plan/tasks/day-times.ts';
+import {
+  defaultReminderClock,
+  laterTodayChoices,
+  type RuledReminder,
+  reminderAtForRule,
+  reminderRuleChoices,
+} from '#plan/tasks/task-reminders.ts';
+import { settledField } from '#tasks/settled-field.ts';
+import { dayTimeLabel } from './date-choices.ts';
+import { openDatePicker } from './date-picker.ts';
+
+const clockOfStamp = (stamp: MinuteStamp): ClockTime => stamp.slice(11, 16);
+const dayOfStamp = (stamp: MinuteStamp) => stamp.slice(0, 10);
+
+function timeField(
+  label: string,
+  value: ClockTime | undefined,
+  onPick: (time: ClockTime) => void,
+): HTMLInputElement {
+  const field = settledField('time', value, label, (time) => {
+    if (time) onPick(time);
+  });
+  if (value) field.classList.add('on');
+  return field;
+}
+
+function chip(label: string, isOn: boolean, run: () => void): HTMLButtonElement {
+  const button = makeButton(isOn ? 'mini-btn on' : 'mini-btn', run, label);
+  button.ariaPressed = String(isOn);
+  return button;
+}
+
+/** One of the reminders that can be chosen from a list. */
+export interface ReminderOption {
+  label: string;
+  detail?: string;
+  isOn: boolean;
+  isPast?: boolean;
+  run: () => void;
+}
+
+/** A reminder in a list of which one is chosen. */
+export function reminderOption(option: ReminderOption): HTMLButtonElement {
+  const { label, detail, isOn, isPast, run } = option;
+  return buildElement(
+    'button',
+    {
+      class: isOn ? 'remind-rule on' : 'remind-rule',
+      type: 'button',
+      role: 'radio',
+      'aria-checked': String(isOn),
+      disabled: isPast,
+      title: isPast && 'Already past',
+      onClick: run,
+    },
+    makeSpan('remind-rule-name', label),
+    detail && makeSpan('remind-rule-detail', detail),
+  );
+}
+
+/** The task that a panel is about, its reminder, and who is told of another one. */
+interface Panel {
+  task: Pick<Task, 'scheduledFor' | 'scheduledStart'> & { repeats?: boolean };
+  current: RuledReminder;
+  onPick: (reminder: RuledReminder) => void;
+}
+
+/** The minutes that can be chosen with one press while the task has no later day. */
+function soonChoices(): { label: string; remindAt: MinuteStamp }[] {
+  const morning = dayTimeOf('morning');
+  return [
+    ...laterTodayChoices(),
+    { label: `Tomorrow ${clockText(morning)}`, remindAt: `${addDays(todayKey(), 1)}T${morning}` },
+  ];
+}
+
+function soonSection({ current, onPick }: Panel): HTMLElement {
+  const today = todayKey();
+  const { remindAt, remindRule } = current;
+  const exact = remindRule ? null : remindAt;
+  const choices = soonChoices();
+  const isOther = exact?.startsWith(today) && !choices.some((choice) => choice.remindAt === exact);
+  const pick = (minute: MinuteStamp) => onPick({ remindAt: minute, remindRule: null });
+  const custom = timeField('Custom time today', isOther ? clockOfStamp(exact ?? '') : undefined, (time) =>
+    pick(`${today}T${time}`),
+  );
+  custom.title = 'Custom time';
+  return makeDiv(
+    'remind-section',
+    makeDiv('remind-heading', 'Later today'),
+    makeDiv(
+      'remind-chips',
+      choices.map(({ label, remindAt: minute }) => chip(label, minute === exact, () => pick(minute))),
+    ),
+    buildElement('label', { class: 'remind-field' }, 'Custom time', custom),
+  );
+}
+
+function ruleOptions({ task, current, onPick }: Panel, day: DayKey): Child[] {
+  const { remindRule: rule } = current;
+  const { scheduledStart: start } = task;
+  const now = nowStamp();
+  const clock = rule && rule.at !== 'start' ? rule.at : defaultReminderClock;
+  const keepEvery = rule?.every === false && { every: false as const };
+  const before = rule?.at === 'start' ? (rule.minutesBefore ?? 0) : 0;
+
+  return reminderRuleChoices.map(({ id, label, daysBefore }) => {
+    const isAtStart = id === 'start';
+    if (isAtStart && !start) return null;
+    const next: ReminderRule = { daysBefore, at: isAtStart ? 'start' : clock, ...keepEvery };
+    const isOn = isAtStart
+      ? rule?.at === 'start' && !before
+      : rule !== null && rule.at !== 'start' && (rule.daysBefore ?? 0) === daysBefore;
+    const remindAt = reminderAtForRule(task, next);
+    const option = reminderOption({
+      label,
+      detail: isAtStart ? clockText(start) : shortDayLabel(addDays(day, -daysBefore)),
+      isOn,
+      isPast: !isOn && remindAt !== null && remindAt <= now,
+      run: () => onPick({ remindAt, remindRule: next }),
+    });
+    if (!isAtStart || !before) return option;
+    // Some time before the start, as it is set elsewhere.
+    const own = reminderOption({
+      label: before % 60 ? `${before} min before` : `${before / 60} hr before`,
+      detail: clockText(clockOfStamp(shiftStamp(`${day}T${start}`, -before))),
+      isOn: true,
+      run: () => {},
+    });
+    return [option, own];
+  });
+}
+
+function relativeSection(panel: Panel, day: DayKey): HTMLElement {
+  const { task, current, onPick } = panel;
+  const { remindAt, remindRule: rule } = current;
+  const clockField = (present: ReminderRule) =>
+    timeField('Reminder time', present.at, (at) => {
+      const next = { ...present, at };
+      onPick({ remindAt: reminderAtForRule(task, next), remindRule: next });
+    });
+  const everyRepeat = ({ every, ...rest }: ReminderRule) =>
+    buildSwitchSelect({
+      label: 'Every repeat gets this reminder',
+      on: every !== false,
+      flip: () => onPick({ remindAt, remindRule: every === false ? rest : { ...rest, every: false } }),
+    });
+  return makeDiv(
+    'remind-section',
+    makeDiv(
+      'remind-heading',
+      day === todayKey() ? 'Or relative to the scheduled day' : 'Relative to the scheduled day',
+    ),
+    buildElement(
+      'div',
+      { class: 'remind-rules', role: 'radiogroup', 'aria-label': 'Remind' },
+      ruleOptions(panel, day),
+    ),
+    rule && rule.at !== 'start' && buildElement('label', { class: 'remind-field' }, 'At', clockField(rule)),
+    rule && task.repeats && makeDiv('remind-field', 'Every repeat gets this reminder', everyRepeat(rule)),
+  );
+}
+
+/** Everything that a reminder can be: later today, some time before the task, or an exact moment. */
+export function reminderPanel(
+  task: Panel['task'],
+  current: RuledReminder,
+  onPick: Panel['onPick'],
+): HTMLElement {
+  const panel: Panel = { task, current, onPick };
+  const { scheduledFor: day } = task;
+  const { remindAt, remindRule } = current;
+  const isSoon = !day || day === todayKey();
+  const isExact =
+    !remindRule && remindAt && !(isSoon && soonChoices().some((choice) => choice.remindAt === remindAt));
+
+  const present = remindAt
+    ? { date: dayOfStamp(remindAt), time: clockOfStamp(remindAt) }
+    : { date: day ?? todayKey() };
+  const exact = makeButton(
+    'remind-link',
+    () =>
+      openDatePicker(exact, present, (pickedDay, time) =>
+        onPick({ remindAt: `${pickedDay}T${time ?? defaultReminderClock}`, remindRule: null }),
+      ),
+    isExact ? `Exact: ${dayTimeLabel(present.date, present.time)} · change` : 'Pick exact date and time',
+  );
+  const remove = () => onPick({ remindAt: null, remindRule: null });
+  return makeDiv(
+    'remind-panel',
+    isSoon && soonSection(panel),
+    day && relativeSection(panel, day),
+    makeDiv('remind-foot', exact, makeButton('remind-link', remove, 'Remove reminder')),
+  );
+}

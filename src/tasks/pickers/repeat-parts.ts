@@ -1,0 +1,217 @@
+import type { DayKey, Weekday } from '#foundation/basic-types.ts';
+import { addDays, dayNumber, longDayNames, ordinalText, weekdayOf } from '#foundation/dates.ts';
+import {
+  type Attributes,
+  buildElement,
+  type Child,
+  makeButton,
+  makeDiv,
+  makeSpan,
+} from '#foundation/ui/element.ts';
+import type { RepeatRule } from '#plan/document/task-types.ts';
+import {
+  monthWeeks,
+  pickerDayText,
+  type RepeatShape,
+  repeatPresets,
+  shapeOfUnit,
+} from '#plan/tasks/repeat-choices.ts';
+import { upcomingRepeatDates } from '#plan/tasks/repeat-rules.ts';
+import { weekdayButtons } from './weekday-buttons.ts';
+
+/** A rule that is being edited, for something on a day. */
+export interface RuleEditor {
+  /** The rule as it is now. */
+  readonly rule: RepeatRule;
+  readonly day: DayKey;
+  /** Changes some fields of the rule and draws its controls anew. */
+  change(changes: Partial<RepeatRule>): void;
+  /** Changes some fields while the person types in a control, which stays as it is. */
+  note(changes: Partial<RepeatRule>): void;
+  /** Puts another shape in place of the rule's; when it ends stays, and what it counts from unless the
+   * shape says so. */
+  reshape(shape: RepeatShape & { from?: RepeatRule['from'] }): void;
+}
+
+const units = ['day', 'week', 'month', 'year'] as const;
+const usualCount = 12;
+const usualEndAfterDays = 90;
+const weekdays: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
+
+function menu(
+  label: string,
+  choices: readonly (readonly [value: string | number, label: string])[],
+  value: string | number,
+  onPick: (value: string) => void,
+): HTMLSelectElement {
+  const select = buildElement(
+    'select',
+    { class: 'cmp-input', 'aria-label': label, onChange: () => onPick(select.value) },
+    choices.map(([id, name]) => buildElement('option', { value: String(id) }, name)),
+  );
+  select.value = String(value);
+  return select;
+}
+
+function numberField(
+  label: string,
+  value: number,
+  [min, max]: readonly [number, number],
+  onPick: (value: number) => void,
+): HTMLInputElement {
+  const field: HTMLInputElement = buildElement('input', {
+    class: 'cmp-input repeat-number',
+    type: 'number',
+    min,
+    max,
+    value,
+    'aria-label': label,
+    onInput: () => onPick(Math.max(1, Math.round(Number(field.value) || 1))),
+  } satisfies Attributes);
+  return field;
+}
+
+function row(label: string, ...content: Child[]): HTMLElement {
+  return makeDiv('repeat-row', makeSpan('repeat-label', label), makeDiv('repeat-parts', content));
+}
+
+function presets({ rule, day, reshape }: RuleEditor): HTMLElement {
+  const chips = repeatPresets(day).map(({ label, shape, isChosen }) => {
+    const isOn = isChosen(rule);
+    const chip = makeButton(isOn ? 'mini-btn on' : 'mini-btn', () => reshape(shape), label);
+    chip.ariaPressed = String(isOn);
+    return chip;
+  });
+  return makeDiv('repeat-presets', chips);
+}
+
+function dateLabel(dayOfMonth: number): string {
+  return `date: the ${ordinalText(dayOfMonth)}`;
+}
+
+/** Which day of the month, as a menu of weeks, the last day and the date. */
+function monthDay(editor: RuleEditor): Child {
+  const { rule, day, change, note, reshape } = editor;
+  const pick = (value: string) => {
+    const month = { unit: 'month', n: editor.rule.n, fixed: true } as const;
+    const { dayOfMonth = dayNumber(day), weekday = weekdayOf(day) } = editor.rule;
+    if (value === 'lastDay') reshape({ ...month, monthMode: 'lastDay' });
+    else if (value === 'date') reshape({ ...month, monthMode: 'date', dayOfMonth });
+    else reshape({ ...month, monthMode: 'weekday', weekOfMonth: Number(value), weekday });
+  };
+  const mode = rule.monthMode ?? 'date';
+  const choices = [
+    ...monthWeeks.map((word, index) => [index + 1, word] as const),
+    ['lastDay', 'last day of the month'] as const,
+    ['date', dateLabel(rule.dayOfMonth ?? dayNumber(day))] as const,
+  ];
+  const which = menu('Which', choices, mode === 'weekday' ? (rule.weekOfMonth ?? 1) : mode, pick);
+  const setDate = (typed: number) => {
+    const dayOfMonth = Math.min(31, typed);
+    note({ fixed: true, monthMode: 'date', dayOfMonth });
+    const [chosen] = which.selectedOptions;
+    if (chosen) chosen.text = dateLabel(dayOfMonth);
+  };
+  return [
+    'on the',
+    which,
+    mode === 'weekday' &&
+      menu(
+        'Weekday',
+        weekdays.map((weekday) => [weekday, longDayNames[weekday] ?? '']),
+        rule.weekday ?? 0,
+        (weekday) => change({ weekday: Number(weekday) as Weekday }),
+      ),
+    mode === 'date' && numberField('Day of the month', rule.dayOfMonth ?? 1, [1, 31], setDate),
+  ];
+}
+
+function every(editor: RuleEditor): HTMLElement {
+  const { rule, day, note, reshape } = editor;
+  const unitLabel = (unit: string, n: number) => (n === 1 ? unit : `${unit}s`);
+  const unit = menu(
+    'Unit',
+    units.map((each) => [each, unitLabel(each, rule.n)]),
+    rule.unit,
+    (picked) => reshape(shapeOfUnit(picked as RepeatRule['unit'], editor.rule.n, day)),
+  );
+  const setCount = (n: number) => {
+    note({ n });
+    for (const option of unit.options) option.text = unitLabel(option.value, n);
+  };
+  return row(
+    'Every',
+    numberField('Every how many', rule.n, [1, 99], setCount),
+    unit,
+    rule.unit === 'month' && monthDay(editor),
+  );
+}
+
+function ends(editor: RuleEditor): HTMLElement {
+  const { day, change, note } = editor;
+  const { until, count } = editor.rule;
+  const end = count ? 'after' : until ? 'date' : 'never';
+  const choices = [
+    ['never', 'Never'],
+    ['date', 'On a date'],
+    ['after', 'After'],
+  ] as const;
+  const pick = (picked: string) =>
+    change({
+      count: picked === 'after' ? (count ?? usualCount) : null,
+      until: picked === 'date' ? (until ?? addDays(day, usualEndAfterDays)) : null,
+    });
+  const lastDay: HTMLInputElement = buildElement('input', {
+    class: 'cmp-input',
+    type: 'date',
+    value: until,
+    'aria-label': 'Ends on',
+    onInput: () => note({ until: lastDay.value || null }),
+  });
+  return row(
+    'Ends',
+    menu('Ends', choices, end, pick),
+    end === 'date' && lastDay,
+    end === 'after' && [
+      numberField('How many times', count ?? usualCount, [1, 999], (times) => note({ count: times })),
+      'times',
+    ],
+  );
+}
+
+function countFrom({ rule, change }: RuleEditor): HTMLElement {
+  const choices = [
+    ['scheduled', 'Scheduled date'],
+    ['completed', 'When I finish it'],
+  ] as const;
+  const pick = (from: string) => change({ from: from as RepeatRule['from'] });
+  return row('Count from', menu('Count from', choices, rule.from, pick));
+}
+
+/** The next days that a rule gives. */
+export function repeatPreview({ rule, day }: Pick<RuleEditor, 'rule' | 'day'>): HTMLElement {
+  const [next, ...later] = upcomingRepeatDates(rule, day).map((each) => pickerDayText(each));
+  return makeDiv(
+    'repeat-preview',
+    next && ['Next: ', buildElement('b', null, next), later.length > 0 && `, then ${later.join(', ')}`],
+  );
+}
+
+/** The controls for all that a rule says. */
+export function repeatParts(editor: RuleEditor): HTMLElement[] {
+  const { rule, change } = editor;
+  return [
+    presets(editor),
+    every(editor),
+    ...(rule.unit === 'week'
+      ? [
+          row(
+            'On',
+            weekdayButtons(rule.days ?? [], (days) => change({ days })),
+          ),
+        ]
+      : []),
+    ends(editor),
+    countFrom(editor),
+  ];
+}

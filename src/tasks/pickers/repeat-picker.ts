@@ -1,0 +1,162 @@
+import './repeat-picker.css';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { todayKey, weekdayOf } from '#foundation/dates.ts';
+import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { openFieldPopover } from '#foundation/ui/field-popover.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { keepFocus } from '#foundation/ui/focus.ts';
+import { buildIcon } from '#foundation/ui/icons.ts';
+import type { RepeatRule } from '#plan/document/task-types.ts';
+import { anchorForPicker, pickerDayText, type RepeatShape, ruleDayText } from '#plan/tasks/repeat-choices.ts';
+import {
+  defaultRepeatRule,
+  firstRepeatDayFrom,
+  isRepeatDay,
+  nextRepeatDate,
+  normalizeRepeatRule,
+} from '#plan/tasks/repeat-rules.ts';
+import { describeRepeatRule, parseRepeatRule } from '#plan/tasks/repeat-words.ts';
+import { type RuleEditor, repeatParts, repeatPreview } from './repeat-parts.ts';
+
+/** A repeat that can be changed: of a task, or of something not made yet. */
+export interface RepeatBinding {
+  value: RepeatRule | null | undefined;
+  /** Given the new rule, or null when it is to repeat no more. */
+  set: (rule: RepeatRule | null) => void;
+  /** Moves what repeats to another day and gives it the rule. */
+  move?: ((day: DayKey, rule: RepeatRule) => void) | undefined;
+}
+
+/** Two arrows that follow each other round. */
+export const repeatIconPath =
+  'M4 11a8 8 0 0 1 14-4.4L20 8.5M20 4v4.5h-4.5M20 13a8 8 0 0 1-14 4.4L4 15.5M4 20v-4.5h4.5';
+
+const notUnderstood = 'Didn\'t get that. Try "every 2nd tuesday" or "every 3 weeks on mon".';
+
+/** A field that reads a rule typed in plain words, and says when it can't. */
+function typedRule(
+  day: DayKey,
+  onRead: (shape: RepeatShape & Pick<RepeatRule, 'from'>) => void,
+): HTMLElement {
+  const field = textInput('Type a rule: every 1st sunday, every weekday…');
+  field.ariaLabel = 'Type a repeat rule';
+  const error = makeDiv('name-error');
+  error.role = 'alert';
+  const read = () => {
+    const rule = field.value.trim() ? parseRepeatRule(field.value) : undefined;
+    error.textContent = rule === null ? notUnderstood : '';
+    if (!rule) return;
+    field.value = '';
+    onRead(rule.unit === 'week' && !rule.days ? { ...rule, days: [weekdayOf(day)] } : rule);
+  };
+  field.addEventListener('change', read);
+  field.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    read();
+  });
+  return makeDiv('', field, error);
+}
+
+/** Tells that a task is on a day that its rule leaves out, with the ways to bring the two together. */
+function dayWarning(
+  rule: RepeatRule,
+  day: DayKey,
+  { set, move }: RepeatBinding,
+  close: () => void,
+): HTMLElement | undefined {
+  if (isRepeatDay(rule, day)) return undefined;
+  const own = pickerDayText(day, true);
+  const next = move && firstRepeatDayFrom(rule, day);
+  const following = move && nextRepeatDate(rule, day);
+  const keep = () => {
+    close();
+    set(rule);
+  };
+  const moveTo = (to: DayKey) => () => {
+    close();
+    move?.(to, rule);
+  };
+  return makeDiv(
+    'repeat-warning',
+    makeDiv('', `This task is on ${own}, which is not ${ruleDayText(rule)}.`),
+    next && makeButton('mini-btn', moveTo(next), `Move to ${pickerDayText(next, true)}`),
+    following && makeButton('mini-btn', keep, `Keep ${own}, repeat from ${pickerDayText(following, true)}`),
+  );
+}
+
+/** Lets the person say how something repeats, beside the control that shows it. */
+export function openRepeatPicker(anchor: HTMLElement, binding: RepeatBinding, taskDay: DayKey | null): void {
+  const day = taskDay ?? todayKey();
+  let rule: RepeatRule = binding.value
+    ? anchorForPicker(binding.value, day)
+    : { ...defaultRepeatRule, days: [weekdayOf(day)] };
+
+  const build = (close: () => void) => {
+    const parts = makeDiv('repeat-body');
+    const outcome = makeDiv('repeat-body');
+    const showOutcome = () =>
+      setChildren(
+        outcome,
+        repeatPreview({ rule, day }),
+        taskDay && dayWarning(rule, taskDay, binding, close),
+      );
+    const editor: RuleEditor = {
+      get rule() {
+        return rule;
+      },
+      day,
+      note(changes) {
+        rule = normalizeRepeatRule({ ...rule, ...changes });
+        showOutcome();
+      },
+      change(changes) {
+        editor.note(changes);
+        keepFocus(parts, draw);
+      },
+      reshape(shape) {
+        const { from, until, count } = rule;
+        rule = normalizeRepeatRule({ from, until, count, ...shape });
+        editor.change({});
+      },
+    };
+    const draw = () => setChildren(parts, repeatParts(editor));
+    const finish = (result: () => RepeatRule | null) => () => {
+      close();
+      binding.set(result());
+    };
+    const remove = finish(() => null);
+    const save = finish(() => rule);
+
+    draw();
+    showOutcome();
+    return makeDiv(
+      'repeat-picker',
+      buildElement('h2', null, 'Repeat'),
+      typedRule(day, editor.reshape),
+      parts,
+      outcome,
+      makeDiv(
+        'field-pop-acts',
+        binding.value && makeButton('mini-btn is-start', remove, 'Remove repeat'),
+        makeButton('mini-btn', close, 'Cancel'),
+        makeButton('mini-btn is-main', save, 'Save'),
+      ),
+    );
+  };
+  openFieldPopover(anchor, build, 'Repeat');
+}
+
+/** A small button that shows whether something repeats and lets the person change it. */
+export function repeatChip(binding: RepeatBinding, day: DayKey | null): HTMLButtonElement {
+  const text = binding.value && describeRepeatRule(binding.value, day);
+  const chip = makeButton(
+    text ? 'mini-btn repeat-chip on' : 'mini-btn repeat-chip',
+    () => openRepeatPicker(chip, binding, day),
+    buildIcon(repeatIconPath, 14),
+  );
+  chip.title = text || 'Repeat';
+  chip.ariaLabel = text ? `Repeats: ${text}. Change` : 'Repeat';
+  chip.ariaHasPopup = 'dialog';
+  return chip;
+}

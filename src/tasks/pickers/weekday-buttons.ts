@@ -1,0 +1,26 @@
+import './weekday-buttons.css';
+import type { Weekday } from '#foundation/basic-types.ts';
+import { longDayNames } from '#foundation/dates.ts';
+import { makeButton } from '#foundation/ui/element.ts';
+
+const fromSunday: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
+
+/** The weekdays in the order in which habits and dedicated zones name them. */
+export const fromMonday: readonly Weekday[] = [1, 2, 3, 4, 5, 6, 0];
+
+/** A button for each weekday; pressing one gives the picked days with that one added or taken out. */
+export function weekdayButtons(
+  picked: readonly Weekday[],
+  onChange: (days: Weekday[]) => void,
+  order: readonly Weekday[] = fromSunday,
+): HTMLButtonElement[] {
+  return order.map((weekday) => {
+    const name = longDayNames[weekday] ?? '';
+    const isOn = picked.includes(weekday);
+    const press = () => onChange(isOn ? picked.filter((other) => other !== weekday) : [...picked, weekday]);
+    const button = makeButton(isOn ? 'weekday-btn on' : 'weekday-btn', press, name.charAt(0));
+    button.ariaLabel = button.title = name;
+    button.ariaPressed = String(isOn);
+    return button;
+  });
+}

@@ -1,0 +1,99 @@
+import { recordById } from '#foundation/records.ts';
+import { buildElement, makeButton, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { pillarOfList } from '#plan/goals/pillars.ts';
+import { groupedListOptions } from '#plan/lists/grouped-lists.ts';
+import { listChoices } from '#plan/lists/list-choices.ts';
+import { listLabel, userPillars } from '#plan/tasks/plan-reads.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { listGlyphMark, openListPicker } from './list-picker.ts';
+
+/** Where something is to live, and who is told when the person changes it. */
+export interface WhereOptions {
+  listId?: string | null | undefined;
+  onChange?: ((listId: string) => void) | undefined;
+  /** The style of the controls. */
+  cls?: string;
+  /** A habit may be on no list, and never on the Inbox. */
+  forHabit?: boolean;
+}
+
+/** Three controls for one choice: a pillar and a list under it, or one button for any list. */
+export interface WherePickers {
+  pillar: HTMLSelectElement;
+  board: HTMLSelectElement;
+  where: HTMLButtonElement;
+  /** The chosen list; empty for none. */
+  value: () => string;
+  /** Shows another list without telling anybody. */
+  set: (listId: string) => void;
+}
+
+function option(value: string, label: string): HTMLOptionElement {
+  return buildElement('option', { value }, label);
+}
+
+/** Makes the controls that choose the list of a task or habit. */
+export function buildWherePickers(store: Pick<PlanStore, 'data'>, options: WhereOptions = {}): WherePickers {
+  const { onChange, cls = 'cmp-input', forHabit = false } = options;
+  const { data } = store;
+  const inbox = data.lists?.find(({ isInbox }) => isInbox);
+  const usual = forHabit ? '' : (inbox?.id ?? '');
+  let chosen = options.listId || usual;
+
+  const pillar = buildElement(
+    'select',
+    // Short menus turn into buttons by themselves; here their number changes with the plan.
+    { class: cls, 'aria-label': 'Pillar', dataset: { keepSelect: '' } },
+    option('', 'None'),
+    userPillars(data).map(({ id, name }) => option(id, name)),
+  );
+  const board = buildElement('select', { class: cls, 'aria-label': 'List', dataset: { keepSelect: '' } });
+  const where = makeButton(`${cls} where-btn`, () => {
+    openListPicker(where, store, chosen, (listId) => pick(listId), { forHabit });
+  });
+  where.ariaHasPopup = 'dialog';
+
+  const fillBoard = () => {
+    const choices = listChoices(data, pillar.value, { forHabit });
+    if (!choices.length && !forHabit && inbox) choices.push({ id: inbox.id, label: inbox.name });
+    setChildren(
+      board,
+      choices.map(({ id, label }) => option(id, label)),
+    );
+  };
+  const showWhere = () => {
+    const shown = groupedListOptions(data, { forHabit })
+      .flatMap(({ lists }) => lists)
+      .find(({ id }) => id === chosen);
+    const list = recordById(data.lists, chosen);
+    const label = shown?.label ?? (list && listLabel(data, list)) ?? (forHabit ? 'No list' : inbox?.name);
+    setChildren(where, listGlyphMark(data, shown ?? {}), makeSpan('list-option-name', label ?? ''));
+    where.ariaLabel = `List: ${label}`;
+  };
+  const set = (listId: string) => {
+    chosen = listId || usual;
+    pillar.value = pillarOfList(data, chosen) ?? '';
+    fillBoard();
+    const list = recordById(data.lists, chosen);
+    if (list && ![...board.options].some(({ value }) => value === chosen)) {
+      board.append(option(chosen, listLabel(data, list)));
+    }
+    board.value = chosen;
+    if (board.selectedIndex < 0) board.selectedIndex = 0;
+    showWhere();
+  };
+  const pick = (listId: string) => {
+    set(listId);
+    onChange?.(chosen);
+  };
+
+  pillar.addEventListener('change', () => {
+    fillBoard();
+    chosen = board.value;
+    showWhere();
+    onChange?.(chosen);
+  });
+  board.addEventListener('change', () => pick(board.value));
+  set(chosen);
+  return { pillar, board, where, value: () => chosen, set };
+}

@@ -1,0 +1,235 @@
+import type { MinuteStamp } from '#foundation/basic-types.ts';
+import { stagesOn } from '#foundation/build-settings.ts';
+import { clockText, daysBetween, relativeDay, todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { impactChip } from '#foundation/ui/impact.ts';
+import { closeRowMenu, openRowMenu } from '#foundation/ui/row-menu.ts';
+import { eventOfTask } from '#plan/calendar/event-tasks.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { hueColor, pillarColor } from '#plan/goals/hues.ts';
+import { pillarById } from '#plan/goals/pillars.ts';
+import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
+import { pillarsOfTask } from '#plan/tasks/plan-reads.ts';
+import { describeRepeatRule, repeatBadge } from '#plan/tasks/repeat-words.ts';
+import { isGhosting, taskServes, taskStage } from '#plan/tasks/task-queries.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { changeDeadline } from '#tasks/change-task.ts';
+import { moveToListWithUndo } from '#tasks/move-task.ts';
+import { applyDateChoice, currentDateChoice, dateChoices } from '#tasks/pickers/date-choices.ts';
+import { openListPicker } from '#tasks/pickers/list-picker.ts';
+import { settledField } from '#tasks/settled-field.ts';
+import { taskParts } from '#tasks/task-parts.ts';
+
+/** Which chips a task's line has. */
+export interface ChipOptions {
+  onChange?: (() => void) | undefined;
+  /** Where the task lies; shown unless it is false. */
+  showWhere?: boolean | undefined;
+  showWhen?: boolean | undefined;
+  /** The day that the page itself shows. */
+  pageDay?: string | undefined;
+  /** What the task's hours serve. */
+  showKind?: boolean | undefined;
+}
+
+interface ChipView extends ChipOptions {
+  store: PlanStore;
+  task: Task;
+}
+
+const dayWord = (count: number) => (count === 1 ? 'day' : 'days');
+
+function pressChip(className: string, title: string, run: (chip: HTMLElement) => void, ...face: Child[]) {
+  const chip = buildElement(
+    'button',
+    {
+      class: `chip ${className}`.trim(),
+      type: 'button',
+      title,
+      onClick: (event) => {
+        event.stopPropagation();
+        run(chip);
+      },
+    },
+    face,
+  );
+  return chip;
+}
+
+function dot(color: string, name: string): HTMLSpanElement {
+  return buildElement('span', {
+    class: 'pillar-dot',
+    role: 'img',
+    'aria-label': name,
+    style: { '--dot': color },
+  });
+}
+
+function whereChip({ store, task, onChange }: ChipView): HTMLElement {
+  const { data } = store;
+  const goal = recordById(data.goals, task.goalId);
+  const list = recordById(data.lists, task.listId);
+  const hasListHue = !task.goalId && list && typeof list.hue === 'number';
+  const dots = hasListHue
+    ? dot(hueColor(list.hue as number), list.name)
+    : pillarsOfTask(data, task).map((id) => {
+        const pillar = pillarById(data, id);
+        return pillar && dot(pillarColor(data, pillar), pillar.name);
+      });
+  const text = goal ? `→ ${goal.title}` : (list?.name ?? 'No list');
+  const className = goal || list ? 'where' : 'where is-none';
+  return pressChip(
+    className,
+    'Move it',
+    (chip) =>
+      openListPicker(chip, store, task.listId, (listId) =>
+        moveToListWithUndo(store, task.id, listId, onChange),
+      ),
+    dots,
+    makeSpan('chip-t', text),
+  );
+}
+
+function dayChip({ store, task, onChange }: ChipView): HTMLElement {
+  const day = task.scheduledFor;
+  const openMenu = (chip: HTMLElement) => {
+    const current = currentDateChoice(task);
+    const choose = (choice: string, picked?: string | null) => {
+      applyDateChoice(store, task.id, choice, picked);
+      onChange?.();
+    };
+    openRowMenu({
+      anchor: chip,
+      head: 'When',
+      items: dateChoices
+        .filter(({ id }) => id !== 'date')
+        .map(({ id, label }) => ({ label, on: id === current, run: () => choose(id) })),
+      foot: buildElement(
+        'label',
+        { class: 'task-menu-date' },
+        'Pick a date',
+        settledField('date', day, 'Pick a date', (picked) => {
+          closeRowMenu();
+          choose('date', picked);
+        }),
+      ),
+    });
+  };
+  return day
+    ? pressChip('when', `${day} — press to move it`, openMenu, relativeDay(day))
+    : pressChip('when is-none', 'Give it a day', openMenu, '+ day');
+}
+
+function deadlineTitle(deadline: string, plannedFor: string | null): string {
+  if (plannedFor && plannedFor > deadline) {
+    return `Due ${deadline}, but it is on ${plannedFor} — a day later than it is due.`;
+  }
+  const left = daysBetween(todayKey(), deadline);
+  if (left === 0) return `Due ${deadline} — today.`;
+  if (left < 0) return `Due ${deadline} — ${-left} ${dayWord(-left)} ago.`;
+  return `Due ${deadline} — in ${left} ${dayWord(left)}. Press to change it.`;
+}
+
+function deadlineChip({ store, task, onChange }: ChipView, deadline: string): HTMLElement {
+  const { scheduledFor } = task;
+  const isTight = deadline <= todayKey() || (scheduledFor !== null && scheduledFor > deadline);
+  const set = (day: string | null) => {
+    changeDeadline(store, task.id, day);
+    onChange?.();
+  };
+  return pressChip(
+    isTight ? 'deadline is-tight' : 'deadline',
+    deadlineTitle(deadline, scheduledFor),
+    (chip) =>
+      openRowMenu({
+        anchor: chip,
+        head: 'Deadline',
+        items: [{ label: 'No deadline', hint: 'the day it is on is unaffected', run: () => set(null) }],
+        foot: settledField('date', deadline, 'Deadline date', (day) => {
+          closeRowMenu();
+          set(day);
+        }),
+      }),
+    `due ${relativeDay(deadline)}`,
+  );
+}
+
+/** A chip for something that will be told at a minute. */
+export function bellChip(symbol: string, at: MinuteStamp, label: string): HTMLSpanElement {
+  const [day = '', time = ''] = [at.slice(0, 10), at.slice(11, 16)];
+  const clock = clockText(time);
+  return buildElement(
+    'span',
+    { class: 'chip bell', title: `${label}: ${relativeDay(day)} at ${clock}` },
+    makeSpan('bell-sign', symbol),
+    ` ${clock}`,
+  );
+}
+
+/** A chip that tells for whom a waiting task waits, or since when nobody has answered. */
+export function waitingChip(task: Task): HTMLSpanElement | null {
+  if (task.kind !== 'waiting') return null;
+  if (isGhosting(task) && task.waiting) {
+    return makeSpan('chip kind-waiting is-ghosted', `no reply · ${daysBetween(task.waiting.since)}d`);
+  }
+  const person = task.waiting?.person.trim();
+  return makeSpan('chip kind-waiting', person ? `waiting on ${person}` : 'waiting');
+}
+
+function eventChip({ store, task }: ChipView): HTMLElement {
+  const title = eventOfTask(store.data, task)?.title;
+  return buildElement(
+    'span',
+    {
+      class: 'chip event',
+      title: title === undefined ? 'Linked to an event not on this calendar' : `Linked to ${title}`,
+    },
+    buildIcon(iconPaths.today, 11),
+    makeSpan('chip-t', title ?? 'event'),
+  );
+}
+
+function stageChip({ store, task }: ChipView): HTMLElement | null {
+  const stage = stagesOn(store.data) ? taskStage(store.data, task) : null;
+  if (!stage || stage.means === 'done') return null;
+  return buildElement('span', { class: 'chip stage-chip', style: { '--stage-hue': stage.hue } }, stage.label);
+}
+
+const servesClasses = { advancing: 'adv', upkeep: 'upk', unsorted: 'uns' };
+
+function servesChip({ store, task }: ChipView): HTMLElement {
+  const serves = taskServes(store.data, task);
+  return makeSpan(`chip ${servesClasses[serves]}`, serves);
+}
+
+/** The line of a task that says where it lies, when it is, and what else is to be known about it. */
+export function taskChips(store: PlanStore, task: Task, options: ChipOptions = {}): HTMLDivElement {
+  const view: ChipView = { ...options, store, task };
+  const { showWhere = true, showWhen, pageDay, showKind } = options;
+  const { data } = store;
+  const impact = impactOf(task);
+  const isDayOfPage = pageDay !== undefined && pageDay === task.scheduledFor;
+  return makeDiv(
+    'meta',
+    showWhere && whereChip(view),
+    task.scheduledStart && makeSpan('chip time', clockText(task.scheduledStart)),
+    showWhen && !isDayOfPage && dayChip(view),
+    task.eventId && eventChip(view),
+    data.settings.taskDeadlines === true && task.deadline && deadlineChip(view, task.deadline),
+    task.repeat &&
+      buildElement(
+        'span',
+        { class: 'chip repeat', title: describeRepeatRule(task.repeat, task.scheduledFor) },
+        repeatBadge(task.repeat),
+      ),
+    task.remindAt && bellChip('🔔', task.remindAt, 'Reminder'),
+    task.followUpAt && bellChip('✦', task.followUpAt, 'Assistant follows up'),
+    waitingChip(task),
+    stageChip(view),
+    impactEnabled(data) && impact !== 'low' && impactChip(impact),
+    task.assignee && taskParts.assigneeChip?.(store, task),
+    showKind && servesChip(view),
+  );
+}

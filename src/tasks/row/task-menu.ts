@@ -1,0 +1,90 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, todayKey } from '#foundation/dates.ts';
+import { buildElement } from '#foundation/ui/element.ts';
+import { openRowMenu } from '#foundation/ui/row-menu.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { applyDateChoice } from '#tasks/pickers/date-choices.ts';
+
+/** Makes the same task again, with nothing of it done. */
+function duplicateTask(store: PlanStore, task: Task): void {
+  const { listId, note, estimateMin, impact, tags, scheduledFor, scheduledStart, deadline, steps } = task;
+  const stamp = Date.now().toString(36);
+  store.addTask(task.title, {
+    listId,
+    note,
+    estimateMin,
+    impact,
+    tags: tags && [...tags],
+    scheduledFor,
+    scheduledStart,
+    deadline,
+    steps: steps?.map((step) => ({ ...step, id: `${step.id}c${stamp}`, done: false })),
+    // Two that read the same are otherwise taken for one task that came in twice.
+    twinKept: true,
+  });
+}
+
+/** The button whose menu holds what is done to a task as a whole. */
+export function taskMoreMenu(
+  store: PlanStore,
+  task: Task,
+  redraw: () => void,
+  options: { openFull?: (() => void) | undefined; after?: (() => void) | undefined } = {},
+): HTMLButtonElement {
+  const { openFull, after } = options;
+  const { id, scheduledFor, scheduledStart } = task;
+  const today = todayKey();
+  const tomorrow = addDays(today, 1);
+
+  const run = (says: string, work: () => void) => {
+    store.batch(says, work);
+    redraw();
+    undoToast(store, says, redraw);
+  };
+  const planFor = (day: DayKey, says: string) => run(says, () => store.scheduleTask(id, day, scheduledStart));
+
+  const button = buildElement(
+    'button',
+    {
+      class: 'icon-btn task-more',
+      type: 'button',
+      title: 'More',
+      'aria-label': 'More options for this task',
+      'aria-haspopup': 'menu',
+      onPointerDown: (event) => event.stopPropagation(),
+      onClick: (event) => {
+        event.stopPropagation();
+        openRowMenu({
+          anchor: button,
+          items: [
+            ...(openFull ? [{ label: 'Open full view', run: openFull }] : []),
+            {
+              label: 'Plan for today',
+              on: scheduledFor === today,
+              run: () => planFor(today, 'Planned for today'),
+            },
+            {
+              label: 'Plan for tomorrow',
+              on: scheduledFor === tomorrow,
+              run: () => planFor(tomorrow, 'Planned for tomorrow'),
+            },
+            {
+              label: 'Move to Someday',
+              hint: 'off the day, out of Clean up',
+              on: Boolean(task.reviewOff),
+              run: () => {
+                run('Moved to Someday', () => applyDateChoice(store, id, 'someday'));
+                after?.();
+              },
+            },
+            { label: 'Duplicate', run: () => run('Duplicated', () => duplicateTask(store, task)) },
+          ],
+        });
+      },
+    },
+    '⋯',
+  );
+  return button;
+}

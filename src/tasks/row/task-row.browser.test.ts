@@ -1,0 +1,228 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { buildElement, setChildren } from '#foundation/ui/element.ts';
+import { setClock } from '#kit/clock.ts';
+import { makeEvent, makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
+import { button, buttonsNamed, press, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { closeTaskWindow } from '#tasks/window/task-window.ts';
+import { renderTaskRow, type TaskRowOptions } from './task-row.ts';
+
+const main = buildElement('main');
+beforeEach(() => document.body.append(main));
+afterEach(() => {
+  closeTaskWindow();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  document.body.replaceChildren();
+});
+
+/** Shows all tasks of a plan as a page does, which is drawn anew after every change. */
+function showRows(store: PlanStore, options: TaskRowOptions = {}): () => HTMLElement[] {
+  const draw = () =>
+    setChildren(
+      main,
+      store.data.tasks.map((task) => renderTaskRow(store, task, { onChange: draw, ...options })),
+    );
+  draw();
+  return () => [...main.querySelectorAll<HTMLElement>('.task')];
+}
+
+const statuses = (store: PlanStore) => store.data.tasks.map(({ status }) => status);
+const isWindowOpen = () => document.querySelector('.tw') !== null;
+
+describe('the line under the title', () => {
+  const chips = (fields: Partial<Task>, options: TaskRowOptions = {}, settings = {}): string[] => {
+    setClock('2026-03-04T10:00:00Z');
+    const store = makeStore({
+      settings: { taskDeadlines: true, ...settings },
+      pillars: [makePillar('Body')],
+      goals: [makeGoal('Run far', { pillarId: 'p-body' })],
+      lists: [makeList('Home', { hue: 40 })],
+      events: [makeEvent('Review', '2026-03-04')],
+      tasks: [makeTask('Task', { listId: 'l-home', ...fields })],
+    });
+    showRows(store, options);
+    return [...main.querySelectorAll('.meta > *')].map(
+      (chip) => `${chip.textContent}${/is-\w+/.exec(chip.className)?.[0] ?? ''}`,
+    );
+  };
+  const waiting = { person: ' Ana ', since: '2026-03-01', nudgeOn: null, ghostAfterDays: 14 };
+
+  test.each<[name: string, fields: Partial<Task>, options: TaskRowOptions, expected: string[]]>([
+    ['where it lies', {}, {}, ['Home']],
+    ['its goal before its list', { goalId: 'g-run-far' }, {}, ['→ Run far']],
+    ['a list that is gone', { listId: 'l-gone' }, {}, ['No listis-none']],
+    [
+      'nothing that the page says itself',
+      { scheduledFor: '2026-03-04' },
+      { showWhere: false, showWhen: true, pageDay: '2026-03-04' },
+      [],
+    ],
+    ['a day, or the way to one', {}, { showWhere: false, showWhen: true }, ['+ dayis-none']],
+    [
+      'time, event, repeat and reminder in this order',
+      {
+        scheduledFor: '2026-03-05',
+        scheduledStart: '15:00',
+        eventId: 'ev-review',
+        repeat: { unit: 'week', n: 2, from: 'scheduled' },
+        remindAt: '2026-03-05T14:30',
+      },
+      { showWhere: false, showWhen: true },
+      ['3 PM', 'tomorrow', 'Review', '↻ 2w', '🔔 2:30 PM'],
+    ],
+    ['an event that is not there', { eventId: 'ev-gone' }, { showWhere: false }, ['event']],
+    ['whom it waits for', { kind: 'waiting', waiting }, { showWhere: false }, ['waiting on Ana']],
+    [
+      'that nobody answers',
+      { kind: 'waiting', waiting: { ...waiting, since: '2026-02-10' } },
+      { showWhere: false },
+      ['no reply · 22dis-ghosted'],
+    ],
+    ['impact only above the lowest', { impact: 'high' }, { showWhere: false }, ['Highis-high']],
+  ])('shows %s', (_name, fields, options, expected) => {
+    expect(chips(fields, options)).toEqual(expected);
+  });
+
+  test.each([
+    ['2026-03-04', '2026-03-04', 'due todayis-tight', 'Due 2026-03-04 — today.'],
+    ['2026-03-03', null, 'due yesterdayis-tight', 'Due 2026-03-03 — 1 day ago.'],
+    ['2026-03-06', null, 'due in 2 days', 'Due 2026-03-06 — in 2 days. Press to change it.'],
+    [
+      '2026-03-06',
+      '2026-03-07',
+      'due in 2 daysis-tight',
+      'Due 2026-03-06, but it is on 2026-03-07 — a day later than it is due.',
+    ],
+  ])('says of a deadline on %s, planned for %s: %s', (deadline, scheduledFor, text, title) => {
+    expect(chips({ deadline, scheduledFor }, { showWhere: false })).toEqual([text]);
+    expect(main.querySelector('.deadline')?.getAttribute('title')).toBe(title);
+  });
+});
+
+describe('the tick', () => {
+  beforeEach(() => vi.useFakeTimers());
+
+  test('marks a task done once it is drawn, however often it is pressed', async () => {
+    const store = makeStore({ tasks: [makeTask('Milk')] });
+    showRows(store);
+    press('Mark done');
+    press('Mark done');
+    expect(statuses(store)).toEqual(['open']);
+    await vi.advanceTimersByTimeAsync(2_000);
+    expect(statuses(store)).toEqual(['done']);
+    expect(button('Mark not done')).toBeTruthy();
+  });
+
+  test('leaves a task done that was done elsewhere in the meantime', async () => {
+    const store = makeStore({ tasks: [makeTask('Milk')] });
+    showRows(store);
+    press('Mark done');
+    store.toggleTaskDone('t-milk');
+    await vi.advanceTimersByTimeAsync(2_000);
+    expect(statuses(store)).toEqual(['done']);
+  });
+
+  test('lets a row leave where done tasks are not shown', async () => {
+    const store = makeStore({ tasks: [makeTask('Milk')] });
+    showRows(store, { doneVisible: false });
+    press('Mark done');
+    await vi.advanceTimersByTimeAsync(799);
+    expect(statuses(store)).toEqual(['open']);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(statuses(store)).toEqual(['done']);
+  });
+
+  test('opens a done task at once, and the next row shows it once', () => {
+    const store = makeStore({ tasks: [makeTask('Milk', { status: 'done' })] });
+    const rows = showRows(store);
+    press('Mark not done');
+    expect(statuses(store)).toEqual(['open']);
+    expect(rows()[0]?.classList.contains('just-ticked')).toBe(true);
+    store.setStarred('task', 't-milk', true);
+    showRows(store);
+    expect(rows()[0]?.classList.contains('just-ticked')).toBe(false);
+  });
+});
+
+test('the Priority Pin changes only the pin', () => {
+  const store = makeStore({ tasks: [makeTask('Milk')] });
+  const rows = showRows(store);
+  button('Add a Priority Pin').dispatchEvent(new MouseEvent('click', { bubbles: true, ctrlKey: true }));
+  expect(store.data.tasks[0]?.starred).toBe(true);
+  expect([isWindowOpen(), rows()[0]?.className.includes('picked')]).toEqual([false, false]);
+  const drag = new DragEvent('dragstart', { bubbles: true, cancelable: true });
+  button('Priority Pin. Press to remove it.').dispatchEvent(drag);
+  expect(document.body.classList.contains('is-dragging')).toBe(false);
+});
+
+test('a press beside the controls opens the task, unless text is marked', () => {
+  const store = makeStore({ tasks: [makeTask('Milk', { note: 'Two litres' })] });
+  const [row] = showRows(store, { drag: false })();
+  getSelection()?.selectAllChildren(main);
+  row?.click();
+  expect(isWindowOpen()).toBe(false);
+  getSelection()?.removeAllRanges();
+  row?.click();
+  expect(isWindowOpen()).toBe(true);
+});
+
+describe('deleting', () => {
+  const repeat = { unit: 'day', n: 1, from: 'scheduled' } as const;
+
+  test('can be taken back, and that alone', async () => {
+    vi.useFakeTimers();
+    const store = makeStore({ tasks: [makeTask('Milk')] });
+    showRows(store);
+    press('Delete: Milk');
+    await vi.advanceTimersByTimeAsync(400);
+    expect([store.data.tasks.length, toastText()]).toEqual([0, 'Deleted']);
+    press('Undo');
+    expect(buttonsNamed('Delete: Milk')).toHaveLength(1);
+  });
+
+  test.each([
+    ['Cancel', ['open'], undefined],
+    ['This task', ['released', 'open'], 'Deleted'],
+    ['All tasks', [], 'Deleted'],
+  ])('a repeating task, answered with “%s”', async (answer, left, toast) => {
+    const store = makeStore({ tasks: [makeTask('Stretch', { repeat, scheduledFor: '2026-03-04' })] });
+    const rows = showRows(store);
+    press('Delete: Stretch');
+    await vi.waitFor(() => press(answer));
+    await vi.waitFor(() => expect(document.querySelector('.releasing, .key-sheet')).toBeNull());
+    expect(statuses(store).sort()).toEqual([...left].sort());
+    expect([rows().length, toastText()]).toEqual([left.length, toast]);
+  });
+});
+
+test('moving to another list is one step, and the toast takes it back', async () => {
+  const store = makeStore({
+    lists: [makeList('Home'), makeList('Work')],
+    tasks: [makeTask('Milk', { listId: 'l-home' })],
+  });
+  showRows(store);
+  press('Home', main);
+  press('Work');
+  expect([store.data.tasks[0]?.listId, toastText(), store.undoLabel]).toEqual([
+    'l-work',
+    'Moved to Work',
+    'Moved to Work',
+  ]);
+  press('Undo');
+  expect(store.data.tasks[0]?.listId).toBe('l-home');
+});
+
+test('the day is chosen from a menu', () => {
+  setClock('2026-03-04T10:00:00Z');
+  const store = makeStore({
+    tasks: [makeTask('Milk', { scheduledFor: '2026-03-04', scheduledStart: '09:00' })],
+  });
+  showRows(store, { showWhen: true });
+  press('today', main);
+  press('Tomorrow');
+  expect(store.data.tasks[0]).toMatchObject({ scheduledFor: '2026-03-05', scheduledStart: '09:00' });
+  expect(document.querySelector('.row-menu')).toBeNull();
+});

@@ -1,0 +1,163 @@
+import './task-row.css';
+import { clockText } from '#foundation/dates.ts';
+import { makeDraggable } from '#foundation/ui/drag.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { playSound } from '#foundation/ui/sounds.ts';
+import { makeSwipeable } from '#foundation/ui/swipe.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
+import type { Task, TaskKind } from '#plan/document/task-types.ts';
+import { completedSettings } from '#plan/tasks/completed-display.ts';
+import { taskKind } from '#plan/tasks/task-queries.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { deleteTaskFlow } from '#tasks/delete-task.ts';
+import { type ChipOptions, taskChips } from './task-chips.ts';
+import { makeTickMark, priorityPinButton } from './task-marks.ts';
+import { bindTaskSelection } from './task-selection.ts';
+import { markTaskDone, noteJustTicked, takeJustTicked, tickTaskAnimated } from './tick-animation.ts';
+
+const releaseMs = 380;
+
+/** How a task is shown as a row. */
+export interface TaskRowOptions extends ChipOptions {
+  /** Whether a task that is done stays where it is; otherwise as the person shows completed items. */
+  doneVisible?: boolean | undefined;
+  /** The choice between a task to do and one that waits, under the chips. */
+  showKindPicker?: boolean | undefined;
+  /** Whether the row can be picked for bulk actions; it can unless this is false. */
+  select?: boolean | undefined;
+  /** Whether the row can be dragged; it can unless this is false. */
+  drag?: boolean | undefined;
+}
+
+/** What the kinds of tasks are called. */
+export const taskKindLabels: Readonly<Record<TaskKind, string>> = {
+  action: 'Task',
+  decision: 'Decision',
+  waiting: 'Waiting',
+};
+
+const kindHints = {
+  action: 'Work you do. Costs hours in the week.',
+  waiting: 'Waiting on somebody else. Never goes overdue.',
+};
+
+/** Lets the person say whether a task is to be done or waits for somebody. */
+export function taskKindPicker(store: PlanStore, task: Task, onChange?: () => void): HTMLDivElement {
+  const buttons = (['action', 'waiting'] as const).map((kind) => {
+    const isOn = taskKind(task) === kind;
+    return buildElement(
+      'button',
+      {
+        class: isOn ? 'seg-b on' : 'seg-b',
+        type: 'button',
+        title: kindHints[kind],
+        'aria-pressed': String(isOn),
+        onClick: () => {
+          store.batch('Changed the kind', () => store.setTaskKind(task.id, kind));
+          onChange?.();
+        },
+      },
+      taskKindLabels[kind],
+    );
+  });
+  return makeDiv('seg-toggle kind-pick', buttons);
+}
+
+function tickLabel(task: Task): string {
+  if (task.status === 'done') return 'Mark not done';
+  return task.kind === 'waiting' ? 'Mark answered' : 'Mark done';
+}
+
+function dragGrip({ scheduledStart }: Task): HTMLSpanElement {
+  return buildElement(
+    'span',
+    {
+      class: scheduledStart ? 'task-grip fixed' : 'task-grip',
+      'aria-hidden': 'true',
+      title: scheduledStart
+        ? `Set for ${clockText(scheduledStart)}. Drag onto the calendar to change the time. In a list it stays in time order.`
+        : 'Drag to reorder, or onto the calendar to give it a time',
+    },
+    '⠿',
+  );
+}
+
+/** A task as one row: its tick, its title, what is to be known about it, and its Priority Pin. */
+export function renderTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {}): HTMLDivElement {
+  const { id, title, status } = task;
+  const { doneVisible = completedSettings(store.data).show } = options;
+  const onChange = options.onChange ?? (() => {});
+  const open = () => openScreen('openTaskWindow', store, id, onChange);
+  const isStarred = Boolean(task.starred);
+
+  const tick = () => {
+    if (status === 'open') {
+      void tickTaskAnimated(store, id, row, doneVisible, onChange);
+      return;
+    }
+    noteJustTicked(id);
+    store.toggleTaskDone(id);
+    onChange();
+  };
+  const deleteNow = () => {
+    const settle = (deleted: boolean) => {
+      row.classList.remove('releasing');
+      onChange();
+      if (deleted) undoToast(store, 'Deleted', onChange);
+    };
+    deleteTaskFlow(store, id, settle, onChange);
+  };
+  const letGo = () => {
+    row.classList.add('releasing');
+    setTimeout(deleteNow, releaseMs);
+  };
+
+  const says = tickLabel(task);
+  const tickButton = buildElement(
+    'button',
+    { class: 'tick', type: 'button', title: says, 'aria-label': says, onClick: tick },
+    makeTickMark(),
+  );
+  const titleButton = makeButton('title', open, makeSpan('title-t', title));
+  titleButton.title = 'Open — set how long it takes, when it happens, where it lives';
+  const deleteButton = makeButton('icon-btn danger', letGo, buildIcon(iconPaths.release, 13));
+  deleteButton.title = 'Delete — ⌘Z brings it back';
+  deleteButton.ariaLabel = `Delete: ${title}`;
+
+  const states = { done: status === 'done', 'just-ticked': takeJustTicked(id), 'is-starred': isStarred };
+  const row = makeDiv(
+    ['task', ...Object.entries(states).flatMap(([name, on]) => (on ? name : []))].join(' '),
+    options.drag !== false && dragGrip(task),
+    tickButton,
+    makeDiv(
+      'task-body',
+      titleButton,
+      task.note && makeDiv('task-note', task.note),
+      taskChips(store, task, options),
+      options.showKindPicker && taskKindPicker(store, task, onChange),
+    ),
+    makeDiv('task-actions', deleteButton),
+    priorityPinButton(store, 'task', id, isStarred, onChange),
+  );
+  row.dataset.task = id;
+
+  wholeCardOpener(row, open);
+  if (options.select !== false) bindTaskSelection(row, id, onChange);
+  if (options.drag !== false) makeDraggable(row, id);
+  if (status === 'open') {
+    const markDone = () => {
+      playSound('complete', store.data);
+      const isMarked = markTaskDone(store, id);
+      onChange();
+      if (isMarked) undoToast(store, 'Marked done', onChange);
+    };
+    makeSwipeable(row, {
+      right: { label: 'Mark done', tone: 'go', run: markDone },
+      left: { label: 'Delete', tone: 'stop', run: deleteNow },
+    });
+  }
+  return row;
+}

@@ -1,0 +1,51 @@
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { deleteTaskFlow } from '#tasks/delete-task.ts';
+
+/** What follows the buttons at the foot of a task's window. */
+export interface TaskFooterHooks {
+  /** Stores what is still being typed. */
+  flush: () => void;
+  /** The task was deleted. */
+  deleted: () => void;
+  /** The task was marked done, or not done. */
+  toggled: (isDone: boolean) => void;
+  /** The person pressed Save. */
+  close: () => void;
+  /** The task was made for this window: there is nothing to delete yet. */
+  isNew?: boolean | undefined;
+}
+
+/** The buttons at the foot of a task's window. */
+export function taskWindowFooter(store: PlanStore, task: Task, hooks: TaskFooterHooks): HTMLDivElement {
+  const { flush, deleted, toggled, close, isNew } = hooks;
+  const isDone = task.status === 'done';
+  const afterFlush = (run: () => void) => () => {
+    flush();
+    run();
+  };
+  const keepsFocus = (button: HTMLButtonElement) => {
+    button.addEventListener('mousedown', (event) => event.preventDefault());
+    return button;
+  };
+  const deleteTask = () => deleteTaskFlow(store, task.id, (isDeleted) => isDeleted && deleted());
+  const toggle = () => {
+    store.toggleTaskDone(task.id);
+    toggled(!isDone);
+  };
+  return makeDiv(
+    'tw-foot',
+    !isNew && makeButton('mini-btn tw-delete', afterFlush(deleteTask), 'Delete'),
+    keepsFocus(
+      makeButton(
+        'mini-btn',
+        afterFlush(toggle),
+        !isDone && buildIcon(iconPaths.check, 14),
+        isDone ? 'Mark not done' : 'Mark done',
+      ),
+    ),
+    keepsFocus(makeButton('mini-btn is-main tw-save', afterFlush(close), 'Save')),
+  );
+}

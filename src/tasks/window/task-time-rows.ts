@@ -1,0 +1,78 @@
+import { todayKey } from '#foundation/dates.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { changeTask, planTask } from '#tasks/change-task.ts';
+import type { RepeatBinding } from '#tasks/pickers/repeat-picker.ts';
+import {
+  dayTriButtons,
+  reminderTriButtons,
+  repeatTriButton,
+  timeChoiceBar,
+} from '#tasks/schedule-buttons.ts';
+
+/** Lets a picker change how a task repeats. A task without a day is planned for today then. */
+export function taskRepeatBinding(store: PlanStore, task: Task, redraw: () => void): RepeatBinding {
+  const { id, scheduledFor, scheduledStart, repeat } = task;
+  return {
+    value: repeat,
+    set(rule) {
+      store.batch(rule ? 'Set how it repeats' : 'Stopped repeating', () => {
+        if (!rule) {
+          if (repeat) store.endSeries(id);
+          return;
+        }
+        if (!scheduledFor) store.scheduleTask(id, todayKey(), scheduledStart);
+        store.setTaskRepeat(id, rule);
+      });
+      redraw();
+    },
+    move(day, rule) {
+      store.batch('Set how it repeats', () => {
+        store.scheduleTask(id, day, scheduledStart);
+        store.setTaskRepeat(id, rule);
+      });
+      redraw();
+    },
+  };
+}
+
+/** The controls for when a task is: its day, and what makes sense once it has one. */
+export function taskTimeRows(
+  store: PlanStore,
+  task: Task,
+  redraw: () => void,
+  find?: () => void,
+): [name: string, control: HTMLElement][] {
+  const { id, scheduledFor: day, scheduledStart: start, remindAt, repeat } = task;
+  const { settings } = store.data;
+  const rows: [string, HTMLElement][] = [
+    [
+      'Day',
+      dayTriButtons(
+        day,
+        start,
+        (pickedDay, time) => {
+          planTask(store, id, pickedDay, pickedDay && time);
+          redraw();
+        },
+        { late: day !== null && day < todayKey() && task.status === 'open', find },
+      ),
+    ],
+  ];
+  if (day) {
+    const pick = (time: string | null) => {
+      planTask(store, id, day, time, 'Changed the time');
+      redraw();
+    };
+    rows.push(['Time', timeChoiceBar(settings, start, pick)]);
+  }
+  if (day || remindAt) {
+    const control = reminderTriButtons({ ...task, repeats: Boolean(repeat) }, settings, (reminder) => {
+      changeTask(store, id, 'Changed the reminder', { ...reminder, remindOffset: null });
+      redraw();
+    });
+    rows.push(['Reminder', control]);
+  }
+  if (day || repeat) rows.push(['Repeat', repeatTriButton(taskRepeatBinding(store, task, redraw), day)]);
+  return rows;
+}

@@ -1,0 +1,223 @@
+import { recordById } from '#foundation/records.ts';
+import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { renameableLabel } from '#foundation/ui/fields.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { changeTask } from '#tasks/change-task.ts';
+import { moveToListWithUndo } from '#tasks/move-task.ts';
+import { findTimeFor } from '#tasks/pickers/find-time.ts';
+import { taskZoneSelect } from '#tasks/pickers/task-zone-select.ts';
+import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
+import { doneBadge } from '#tasks/row/done-badge.ts';
+import { priorityPinButton } from '#tasks/row/task-marks.ts';
+import { taskMoreMenu } from '#tasks/row/task-menu.ts';
+import { deadlineField, durationSelect, impactSegments } from '#tasks/task-controls.ts';
+import { taskParts } from '#tasks/task-parts.ts';
+import { descriptionField, typedSince, windowRow } from './item-window.ts';
+import { taskWindowFooter } from './task-footer.ts';
+import { taskLinksPanel } from './task-links.ts';
+import { taskPillarDot, taskPlaceText } from './task-place.ts';
+import { taskSteps } from './task-steps.ts';
+import { taskTimeRows } from './task-time-rows.ts';
+import { mentionNames, threadAccess } from './thread-access.ts';
+import { renderThreadTabs } from './thread-tabs.ts';
+
+/** How the fields of a task are laid out, and what follows what is done in them. */
+export interface TaskWindowOptions {
+  /** In a window of their own, or as one column in a pane. */
+  layout: 'wide' | 'narrow';
+  /** Draws the fields anew. */
+  redraw: () => void;
+  /** Draws the page behind them anew. */
+  rerender: () => void;
+  close: () => void;
+  /** What Save does; otherwise it closes. */
+  save?: (() => void) | undefined;
+  /** The task was made for this window and is kept only by Save. */
+  isNew?: boolean | undefined;
+  /** The task has left the pane: it was deleted or ticked. */
+  gone?: (() => void) | undefined;
+  openFull?: (() => void) | undefined;
+  /** Closes the window without more, for something else to open. */
+  leave?: (() => void) | undefined;
+}
+
+interface TaskView {
+  store: PlanStore;
+  task: Task;
+  options: TaskWindowOptions;
+  /** Draws the fields and the page. */
+  changed: () => void;
+}
+
+const scheduleToastMs = 5_200;
+
+/** Tells for a while what became of finding a time. */
+export function showScheduleToast(text: string): void {
+  showLightToast(text, scheduleToastMs, 'sched-toast');
+}
+
+/** Stores a title, and tells whether that changed anything. */
+function renameTask(store: PlanStore, taskId: string, title: string): boolean {
+  const task = recordById(store.data.tasks, taskId);
+  if (!task || !title || title === task.title) return false;
+  changeTask(store, taskId, 'Renamed the task', { title });
+  return true;
+}
+
+/** Stores what was typed as the description, and tells whether there was anything. */
+function storeDescription(store: PlanStore, taskId: string, field: HTMLTextAreaElement): boolean {
+  const note = recordById(store.data.tasks, taskId) && typedSince(field);
+  if (note === undefined) return false;
+  changeTask(store, taskId, 'Changed the description', { note });
+  return true;
+}
+
+/** Stores a title and a description that are still being typed, without drawing anything. */
+export function flushTaskTyping(store: PlanStore, taskId: string, root: ParentNode): void {
+  const title = root.querySelector<HTMLInputElement>('input.tw-title');
+  const note = root.querySelector<HTMLTextAreaElement>('.tw-note');
+  if (title) renameTask(store, taskId, typedSince(title)?.trim() ?? '');
+  if (note) storeDescription(store, taskId, note);
+}
+
+function windowHead({ store, task, options, changed }: TaskView): HTMLElement {
+  const { id, status } = task;
+  const { layout, openFull, close, leave, rerender } = options;
+  const title = renameableLabel(
+    task.title,
+    status === 'done' ? 'tpop-title tw-title is-done' : 'tpop-title tw-title',
+    (text) => {
+      // It may have been stored already by a drawing that took the field away.
+      if (renameTask(store, id, text)) changed();
+    },
+  );
+  const pin = priorityPinButton(store, 'task', id, Boolean(task.starred), changed);
+  pin.classList.add('tw-pin');
+  const afterSomeday = () => {
+    if (layout === 'narrow') return;
+    leave?.();
+    rerender();
+  };
+  const closeButton = makeButton('icon-btn tw-x', close, '×');
+  closeButton.title = closeButton.ariaLabel = 'Close';
+  return makeDiv(
+    'tw-head',
+    makeDiv('tw-name-line', taskPillarDot(store.data, task), title),
+    makeDiv('tw-where', taskPlaceText(store.data, task), doneBadge(task)),
+    makeDiv(
+      'tw-head-acts',
+      pin,
+      taskMoreMenu(store, task, changed, { openFull, after: afterSomeday }),
+      closeButton,
+    ),
+  );
+}
+
+function description({ store, task, options }: TaskView): HTMLElement {
+  const field = descriptionField(task.note, options.layout === 'narrow' ? 3 : 5, () => {
+    if (storeDescription(store, task.id, field)) options.rerender();
+  });
+  return field;
+}
+
+function listRow({ store, task, changed }: TaskView): HTMLElement {
+  const { where } = buildWherePickers(store, {
+    listId: task.listId,
+    onChange: (listId) => moveToListWithUndo(store, task.id, listId, changed),
+  });
+  return windowRow('List', where);
+}
+
+function planRows(view: TaskView): HTMLElement[] {
+  const { store, task, changed } = view;
+  const findTime = () => {
+    const says = findTimeFor(store, { kind: 'task', task });
+    changed();
+    showScheduleToast(says);
+  };
+  const rows: [name: string, control: Child][] = [
+    ...taskTimeRows(store, task, changed, findTime),
+    ['Deadline', deadlineField(store, task, changed)],
+  ];
+  if (impactEnabled(store.data)) {
+    const pick = impactSegments(impactOf(task), (impact) => {
+      changeTask(store, task.id, 'Changed the impact', { impact });
+      changed();
+    });
+    rows.unshift(['Impact', pick]);
+  }
+  if (taskParts.assigneeField) rows.push(['Assigned to', taskParts.assigneeField(store, task, changed)]);
+  return [listRow(view), ...rows.map(([name, control]) => windowRow(name, control))];
+}
+
+function detailRows({ store, task, options, changed }: TaskView): HTMLElement[] {
+  const { rerender, leave } = options;
+  const reach = { redraw: changed, rerender, leave: leave ?? (() => {}) };
+  return [
+    buildElement('h3', { class: 'tw-head3' }, 'Details'),
+    windowRow('Duration', durationSelect(store, task, changed)),
+    windowRow('Dedicated zone', taskZoneSelect(store, task, changed)),
+    windowRow('Linked to', taskLinksPanel(store, task, reach), true),
+  ];
+}
+
+function footer({ store, task, options, changed }: TaskView): HTMLElement {
+  const { layout, redraw, rerender, leave, gone, isNew, close, save = close } = options;
+  const left = () => {
+    if (layout === 'narrow') gone?.();
+    else leave?.();
+    rerender();
+  };
+  const foot = taskWindowFooter(store, task, {
+    flush: () => flushTaskTyping(store, task.id, foot.closest('.tw, .tw-narrow') ?? foot),
+    isNew,
+    close: save,
+    deleted: () => {
+      left();
+      undoToast(store, 'Deleted', rerender);
+    },
+    toggled: (isDone) => {
+      if (isDone || layout === 'narrow') left();
+      if (!isDone) changed();
+      else if (layout === 'narrow') redraw();
+      undoToast(store, isDone ? 'Marked done' : 'Marked not done', isDone ? rerender : changed);
+    },
+  });
+  return foot;
+}
+
+/** Everything of a task that can be changed, as it is laid out in a window or in a pane. */
+export function taskWindowBody(store: PlanStore, task: Task, options: TaskWindowOptions): HTMLElement[] {
+  const { layout, isNew, redraw, rerender } = options;
+  const changed = () => {
+    redraw();
+    rerender();
+  };
+  const view: TaskView = { store, task, options, changed };
+  const head = windowHead(view);
+  const about = description(view);
+  const steps = taskSteps(store, task, changed);
+  const attachments = taskParts.attachments?.(store, { kind: 'task', id: task.id }, changed);
+  const [plan, details] = [planRows(view), detailRows(view)];
+  const oneColumn: Child = [plan, about, steps, details, attachments];
+
+  if (layout === 'narrow') return [makeDiv('tw-narrow', head, makeDiv('tw-fields', oneColumn), footer(view))];
+
+  const isPhone = isPhoneWidth();
+  const fields = makeDiv('tw-fields', isPhone ? oneColumn : [plan, details]);
+  const names = mentionNames(store, 'task', task.id);
+  const side = isNew
+    ? makeDiv('tw-side-in', fields)
+    : renderThreadTabs([fields], () => threadAccess(store, 'task', task.id, names), {
+        names,
+        redraw: rerender,
+      });
+  return [
+    makeDiv('tw-main', head, !isPhone && makeDiv('tw-main-in', about, steps, attachments)),
+    makeDiv('tw-side', side, footer(view)),
+  ];
+}

@@ -1,0 +1,265 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { setClock } from '#kit/clock.ts';
+import { makeEvent, makeList, makeNote, makeTask } from '#kit/plans.ts';
+import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { registerTaskParts, taskParts } from '#tasks/task-parts.ts';
+import { closeTaskWindow, openTaskWindow } from './task-window.ts';
+
+const rerender = vi.fn();
+beforeEach(() => document.body.replaceChildren());
+afterEach(() => {
+  closeTaskWindow();
+  rerender.mockClear();
+});
+
+const pressOn = (element: Element | null) => {
+  element?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  document.dispatchEvent(new PointerEvent('pointerup'));
+};
+const dialog = () => document.querySelector<HTMLElement>('.tw');
+const rowNames = () => [...document.querySelectorAll('.tw-name')].map((name) => name.textContent);
+
+function open(fields: Partial<Task> = {}, options: { isNew?: boolean; settings?: object } = {}): PlanStore {
+  const { isNew, ...records } = options;
+  const store = makeStore({
+    lists: [makeList('Home'), makeList('Work')],
+    tasks: [makeTask('Milk', { listId: 'l-home', ...fields }), makeTask('Bread')],
+    ...records,
+  });
+  openTaskWindow(store, 't-milk', rerender, { ...(isNew && { isNew }) });
+  return store;
+}
+
+const milk = (store: PlanStore) => store.data.tasks.find(({ id }) => id === 't-milk');
+
+test('there is one window at a time, and opening it again changes nothing', () => {
+  const store = open();
+  const first = dialog();
+  openTaskWindow(store, 't-milk', rerender);
+  expect(dialog()).toBe(first);
+  openTaskWindow(store, 't-bread', rerender);
+  expect([document.querySelectorAll('.tw').length, dialog()?.ariaLabel]).toEqual([1, 'Bread']);
+});
+
+describe('a task that was made for the window', () => {
+  const beside = () => {
+    const scrim = document.querySelector<HTMLElement>('.tw-scrim');
+    pressOn(scrim);
+    scrim?.click();
+  };
+
+  test.each([
+    ['×', () => press('Close')],
+    ['Escape', () => pressKey('Escape')],
+    ['Back', () => history.back()],
+    ['a press beside', beside],
+  ])('is discarded by %s, with what was typed, and comes back by Undo', async (_name, leave) => {
+    const store = open({}, { isNew: true });
+    write('Description', 'Two litres').blur();
+    leave();
+    await vi.waitFor(() => expect(dialog()).toBeNull());
+    expect([milk(store), toastText(), store.trash]).toEqual([undefined, 'Discarded', []]);
+    press('Undo');
+    expect(milk(store)?.note).toBe('Two litres');
+  });
+
+  test('is kept by Save, and when another window takes its place', () => {
+    const saved = open({}, { isNew: true });
+    press('Save');
+    expect([dialog(), milk(saved)?.title]).toEqual([null, 'Milk']);
+    const replaced = open({}, { isNew: true });
+    openTaskWindow(replaced, 't-bread', rerender);
+    expect(milk(replaced)?.title).toBe('Milk');
+  });
+});
+
+describe('what is being typed', () => {
+  test('is stored however the window closes', () => {
+    const store = open();
+    write('Description', 'Two litres');
+    press('Milk', dialog() ?? document);
+    write('Name', 'Oat milk');
+    closeTaskWindow();
+    expect(milk(store)).toMatchObject({ title: 'Oat milk', note: 'Two litres' });
+  });
+
+  test.each([
+    ['Description', () => {}, 'note'],
+    ['Name', () => press('Milk', dialog() ?? document), 'title'],
+  ])('outlasts a drawing of the window: %s', async (name, begin, field) => {
+    let drawAgain = () => {};
+    const before = { ...taskParts };
+    registerTaskParts({
+      attachments: (_store, _target, redraw) => {
+        drawAgain = redraw;
+        return document.createElement('div');
+      },
+    });
+    const store = open();
+    begin();
+    write(name, 'Half a text').setSelectionRange(4, 4);
+    const old = dialog()?.firstChild;
+    drawAgain();
+    await vi.waitFor(() => expect(document.activeElement?.ariaLabel).toBe(name));
+    const typed = document.activeElement as HTMLInputElement;
+    expect([typed.value, typed.selectionStart]).toEqual(['Half a text', 4]);
+    expect(milk(store)).toMatchObject({ [field]: 'Half a text' });
+    expect(dialog()?.firstChild).not.toBe(old);
+    Object.assign(taskParts, { attachments: undefined, ...before });
+  });
+
+  test('alone is stored: what came from elsewhere meanwhile stays', () => {
+    const store = open({ note: 'Two litres' });
+    press('Milk', dialog() ?? document);
+    store.updateTask('t-milk', { title: 'Oat milk', note: 'Three litres' });
+    closeTaskWindow();
+    expect(milk(store)).toMatchObject({ title: 'Oat milk', note: 'Three litres' });
+  });
+
+  test('is stored before the page goes away', () => {
+    const store = open();
+    write('Description', 'Two litres');
+    window.dispatchEvent(new PageTransitionEvent('pagehide'));
+    expect(milk(store)?.note).toBe('Two litres');
+  });
+
+  test('may redraw the window as the Tab key leaves the field', async () => {
+    const store = open({ deadline: '2026-03-04' });
+    write('Deadline time (optional)', '10:00');
+    await userEvent.tab();
+    // The last part of a time is followed by the button that opens its clock.
+    while (document.activeElement === field('Deadline time (optional)')) await userEvent.tab();
+    expect([milk(store)?.deadlineTime, document.activeElement]).toEqual([
+      '10:00',
+      button('Remove the deadline'),
+    ]);
+  });
+
+  test('Escape leaves the field first, then the window', () => {
+    const store = open();
+    write('Description', 'Two litres');
+    pressKey('Escape');
+    expect([dialog() === document.activeElement, milk(store)?.note]).toEqual([true, 'Two litres']);
+    pressKey('Escape');
+    expect(dialog()).toBeNull();
+  });
+
+  test('a press that marks text and ends beside the window does not close it', () => {
+    open();
+    pressOn(dialog());
+    document.querySelector<HTMLElement>('.tw-scrim')?.click();
+    expect(dialog()).not.toBeNull();
+  });
+});
+
+test.each<[name: string, fields: Partial<Task>, settings: object, rows: string[]]>([
+  ['no day', {}, {}, ['Day']],
+  ['a reminder only', { remindAt: '2026-03-04T09:00' }, {}, ['Day', 'Reminder']],
+  ['a day', { scheduledFor: '2026-03-04' }, {}, ['Day', 'Time', 'Reminder', 'Repeat']],
+])('a task with %s has the fields that make sense for it', (_name, fields, settings, rows) => {
+  open(fields, { settings: { impactOn: false, ...settings } });
+  expect(rowNames()).toEqual(['List', ...rows, 'Deadline', 'Duration', 'Dedicated zone', 'Linked to']);
+});
+
+test('marking done closes the window, marking not done leaves it open', () => {
+  const store = open();
+  press('Mark done');
+  expect([dialog(), milk(store)?.status, toastText()]).toEqual([null, 'done', 'Marked done']);
+  openTaskWindow(store, 't-milk', rerender);
+  press('Mark not done');
+  expect([milk(store)?.status, buttonsNamed('Mark done').length]).toEqual(['open', 1]);
+});
+
+describe('the dedicated zone', () => {
+  const hours = (from: string, to: string) => ({ days: [1 as const], from, to });
+  const zone = () => field<HTMLSelectElement>('Dedicated zone');
+  const choices = () => [...zone().options].map(({ text }) => text);
+
+  test('offers hours from before there were zones until another choice is made', () => {
+    const store = open({ schedPref: { windows: [hours('09:00', '12:00')] } });
+    expect([choices(), zone().value]).toEqual([['Its list’s', '9 AM–12 PM'], 'own']);
+    zone().value = '';
+    zone().dispatchEvent(new Event('change'));
+    expect([milk(store)?.schedPref, milk(store)?.zoneId, choices()]).toEqual([
+      null,
+      undefined,
+      ['Its list’s'],
+    ]);
+  });
+
+  test('counts several of them', () => {
+    open({ schedPref: { windows: [hours('09:00', '12:00'), hours('14:00', '15:00')] } });
+    expect(choices()).toEqual(['Its list’s', '2 windows']);
+  });
+});
+
+describe('the menu', () => {
+  const choose = (label: string) => {
+    press('More options for this task');
+    const item = [...document.querySelectorAll<HTMLElement>('.row-menu-item')].find((each) =>
+      each.textContent?.startsWith(label),
+    );
+    item?.click();
+  };
+
+  test.each([
+    ['Plan for today', 'Planned for today', { scheduledFor: '2026-03-04', scheduledStart: '09:00' }],
+    ['Plan for tomorrow', 'Planned for tomorrow', { scheduledFor: '2026-03-05', scheduledStart: '09:00' }],
+    ['Move to Someday', 'Moved to Someday', { scheduledFor: null, scheduledStart: null, reviewOff: true }],
+  ])('“%s” is one step of its own', (label, says, expected) => {
+    setClock('2026-03-04T10:00:00Z');
+    const store = open({ scheduledFor: '2026-02-01', scheduledStart: '09:00' });
+    store.deleteTask('t-bread');
+    choose(label);
+    expect([milk(store), toastText()]).toMatchObject([expected, says]);
+    press('Undo');
+    expect(milk(store)).toMatchObject({ scheduledFor: '2026-02-01', scheduledStart: '09:00' });
+    expect(store.data.tasks).toHaveLength(1);
+  });
+
+  test('“Duplicate” makes the same task with nothing done', () => {
+    const step = { id: 's1', text: 'Shop', done: true, order: 0 };
+    const store = open({ steps: [step], tags: ['food'], estimateMin: 25 });
+    choose('Duplicate');
+    const [copy] = store.data.tasks;
+    expect(copy).toMatchObject({
+      title: 'Milk',
+      listId: 'l-home',
+      tags: ['food'],
+      estimateMin: 25,
+      twinKept: true,
+    });
+    expect(copy?.steps).toMatchObject([{ text: 'Shop', done: false }]);
+    expect(copy?.steps?.[0]?.id).not.toBe('s1');
+    press('Undo');
+    expect(store.data.tasks.map(({ id }) => id)).toEqual(['t-milk', 't-bread']);
+  });
+});
+
+test('links can be taken off and made, notes without a word are not offered', async () => {
+  setClock('2026-03-04T10:00:00Z');
+  const store = makeStore({
+    tasks: [makeTask('Milk', { noteId: 'n-list', eventId: 'ev-gone' })],
+    events: [makeEvent('Market', '2026-03-04', { sourceId: localCalendarId })],
+    notes: [
+      makeNote('List'),
+      makeNote('', { id: 'n-empty' }),
+      makeNote('', { id: 'n-line', body: 'First\nSecond' }),
+    ],
+  });
+  openTaskWindow(store, 't-milk', rerender);
+  press('Unlink List');
+  press('Unlink An event not on this calendar');
+  expect([milk(store)?.noteId ?? null, milk(store)?.eventId]).toEqual([null, null]);
+  press('Link to this task');
+  const offered = [...document.querySelectorAll('.key-sheet button')].map(({ textContent }) => textContent);
+  expect(offered).toEqual(expect.arrayContaining(['9 AM MarketEvent · today', 'ListNote', 'FirstNote']));
+  expect(offered.filter((text) => text?.endsWith('Note'))).toHaveLength(2);
+  await userEvent.click(button('9 AM MarketEvent · today'));
+  expect([milk(store)?.scheduledStart, store.undoLabel]).toEqual(['09:00', 'Linked to the event']);
+});

@@ -1,0 +1,92 @@
+import { recordById } from '#foundation/records.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { onLeavePage } from '#shell/cells.ts';
+import { registerOpeners } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { taskParts } from '#tasks/task-parts.ts';
+import { type ItemWindow, openItemWindow } from './item-window.ts';
+import { flushTaskTyping, taskWindowBody } from './task-window-body.ts';
+
+let openWindow: { taskId: string; close: () => void } | undefined;
+
+/** Closes the open task window; what was typed in it is kept, and so is a new task. */
+export function closeTaskWindow(): void {
+  const closing = openWindow;
+  openWindow = undefined;
+  closing?.close();
+}
+
+/**
+ * Opens the window in which everything of a task can be changed. A task that was made for it is discarded when the
+ * person leaves in any way but Save.
+ */
+export function openTaskWindow(
+  store: PlanStore,
+  taskId: string,
+  rerender: () => void,
+  options: { isNew?: boolean } = {},
+): void {
+  if (openWindow?.taskId === taskId) return;
+  closeTaskWindow();
+  const current = () => recordById(store.data.tasks, taskId);
+  if (!current()) return;
+  let { isNew = false } = options;
+
+  const isOpen = () => openWindow === opened;
+  const close = () => {
+    if (!isOpen()) return;
+    closeTaskWindow();
+    rerender();
+  };
+  const save = () => {
+    isNew = false;
+    close();
+  };
+  const cancel = () => {
+    if (!isNew || !isOpen()) {
+      close();
+      return;
+    }
+    closeTaskWindow();
+    store.discard(() => store.deleteTask(taskId));
+    rerender();
+    undoToast(store, 'Discarded', rerender);
+  };
+
+  let window: ItemWindow | undefined;
+  const redraw = () => window?.redraw();
+  const opened = { taskId, close: () => window?.close() };
+  openWindow = opened;
+  window = openItemWindow({
+    store,
+    label: () => current()?.title ?? '',
+    draw: () => {
+      const task = current();
+      return (
+        task &&
+        taskWindowBody(store, task, {
+          layout: 'wide',
+          redraw,
+          rerender,
+          close: cancel,
+          save,
+          isNew,
+          leave: closeTaskWindow,
+        })
+      );
+    },
+    flush: () => {
+      if (window) flushTaskTyping(store, taskId, window.element);
+    },
+    cancel,
+    onGone: close,
+    home: () => document.querySelector(`[data-task="${CSS.escape(taskId)}"] .title`),
+  });
+  taskParts.acceptFiles?.([window.element], store, { kind: 'task', id: taskId }, () => {
+    redraw();
+    rerender();
+  });
+}
+
+registerOpeners({ openTaskWindow });
+onLeavePage(closeTaskWindow);

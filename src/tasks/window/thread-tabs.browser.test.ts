@@ -1,0 +1,135 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeTask } from '#kit/plans.ts';
+import { buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { Comment, HistoryEntry } from '#plan/document/history-types.ts';
+import { mentionNames, setShareMembersProvider, threadAccess } from './thread-access.ts';
+import { renderThreadTabs, threadPane } from './thread-tabs.ts';
+
+beforeEach(() => setClock('2026-03-04T10:00:00Z'));
+afterEach(() => {
+  setShareMembersProvider(() => []);
+  document.body.replaceChildren();
+});
+
+const ana = { name: 'Ana', email: 'ana@example.org' };
+const comment = (text: string, more: Partial<Comment> = {}): Comment => ({
+  id: `cm-${text}`,
+  at: '2026-03-03T15:00:00Z',
+  by: { name: 'You' },
+  text,
+  ...more,
+});
+
+function threadOf(comments: Comment[], history: HistoryEntry[] = []) {
+  const store = makeStore({ tasks: [makeTask('Milk', { comments, history })] });
+  const source = (names?: string[]) => () => threadAccess(store, 'task', 't-milk', names);
+  return { store, source, comments: () => store.data.tasks[0]?.comments ?? [] };
+}
+const host = () => document.querySelector('.th-host')?.textContent ?? '';
+
+test('deleted comments count for nothing, and the next window opens on the same tab', () => {
+  const { source } = threadOf([comment('Hi', { deletedAt: '2026-03-03T16:00:00Z' })]);
+  const show = (history = true) =>
+    document.body.replaceChildren(renderThreadTabs(['Fields'], source(), { history }));
+  show();
+  press('Comments');
+  expect(host()).toContain('No comments yet.');
+  press('History');
+  show();
+  expect(host()).toContain('No changes yet.');
+  show(false);
+  expect(host()).toBe('DetailsCommentsFields');
+});
+
+test('comments are written, changed by their author only, and deleted', () => {
+  const { source, comments } = threadOf([comment('Mine'), comment('Hers', { by: ana })]);
+  const redraw = vi.fn();
+  document.body.replaceChildren(threadPane('comments', source(), { redraw }));
+  expect([buttonsNamed('Edit').length, buttonsNamed('Delete').length]).toEqual([1, 2]);
+  press('Edit');
+  write('Edit comment', 'Mine too');
+  press('Save');
+  expect(host()).toContain('Yesterday 3 PM · edited');
+  write('Comment', '  New  ');
+  pressKey('Enter', { ctrlKey: true });
+  press('Delete');
+  expect(comments().map(({ text, deletedAt }) => (deletedAt ? 'gone' : text))).toEqual([
+    'Mine too',
+    'Hers',
+    'gone',
+  ]);
+  expect(redraw).toHaveBeenCalledTimes(3);
+
+  document.body.replaceChildren(threadPane('comments', source(), { readOnly: true }));
+  expect(document.querySelector('button, textarea')).toBeNull();
+});
+
+test('a comment that was begun is there again when the item is drawn anew', () => {
+  const { source } = threadOf([comment('Old')]);
+  const show = () => document.body.replaceChildren(threadPane('comments', source()));
+  show();
+  write('Comment', 'Half a thought');
+  show();
+  expect(field('Comment').value).toBe('Half a thought');
+  press('Comment');
+  show();
+  expect(field('Comment').value).toBe('');
+
+  press('Edit');
+  write('Edit comment', 'Half a change');
+  show();
+  expect(field('Edit comment').value).toBe('Half a change');
+  press('Cancel');
+  expect(host()).toContain('Old');
+});
+
+test('a call with @ offers the people, and the comment tells them by their address', () => {
+  setShareMembersProvider(() => [ana, { name: 'Anton', email: 'anton@example.org' }]);
+  const { source, store, comments } = threadOf([]);
+  const names = mentionNames(store, 'task', 't-milk');
+  document.body.replaceChildren(threadPane('comments', source(names), { names }));
+  const offered = () =>
+    [...document.querySelectorAll('.th-mentions:not([hidden]) > *')].map(({ textContent }) => textContent);
+
+  write('Comment', 'Ask @an about it').setSelectionRange(7, 7);
+  field('Comment').dispatchEvent(new Event('input'));
+  expect(offered()).toEqual(['Ana', 'Anton']);
+  pressKey('Escape');
+  expect(offered()).toEqual([]);
+  field('Comment').dispatchEvent(new Event('input'));
+  pressKey('Enter');
+  expect(field('Comment').value).toBe('Ask @Ana  about it');
+  write('Comment', 'Ask @Ana or @zed');
+  expect(offered()).toEqual([]);
+  pressKey('Enter', { metaKey: true });
+  expect(comments()[0]?.mentions).toEqual(['ana@example.org']);
+});
+
+test('without anybody to mention the picker says where people come from', () => {
+  document.body.replaceChildren(threadPane('comments', threadOf([]).source()));
+  write('Comment', '@');
+  expect(document.querySelector('.th-mentions')?.textContent).toMatch(/^No one to mention/);
+});
+
+test('the history groups what happened by day, newest first', () => {
+  const entry = (id: string, at: string): HistoryEntry => ({ id, at, by: ana, what: id, how: 'cleared' });
+  const { source } = threadOf(
+    [],
+    [
+      entry('list', '2026-02-01T09:00:00Z'),
+      entry('day', '2026-03-03T09:00:00Z'),
+      entry('time', '2026-03-04T09:00:00Z'),
+    ],
+  );
+  document.body.replaceChildren(threadPane('history', source()));
+  expect([...document.querySelectorAll('li')].map(({ textContent }) => textContent)).toEqual([
+    'Today',
+    'Ana cleared time9 AM',
+    'Yesterday',
+    'Ana cleared dayYesterday 9 AM',
+    'Sun Feb 1',
+    'Ana cleared listSun Feb 1, 9 AM',
+  ]);
+});
