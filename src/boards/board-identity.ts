@@ -3,7 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { pillarById } from '#plan/goals/pillars.ts';
 import { boardRecord, linkedCalendarId } from '#plan/lists/board-reads.ts';
-import { boardColor } from '#plan/tasks/item-colours.ts';
+import { boardColor } from '#plan/lists/board-colour.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** What is said of a board wherever it has a heading. */

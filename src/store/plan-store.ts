@@ -25,7 +25,7 @@ import { orderingOperations } from './operations/boards/ordering.ts';
 import { boardSchedulingOperations } from './operations/calendar/board-scheduling.ts';
 import { calendarSourceOperations } from './operations/calendar/calendar-sources.ts';
 import { eventLinkOperations } from './operations/calendar/event-links.ts';
-import { seriesOperations } from './operations/calendar/event-series.ts';
+import { eventSeriesOperations } from './operations/calendar/event-series.ts';
 import { eventWindowOperations } from './operations/calendar/event-window.ts';
 import { googleRemovalOperations } from './operations/calendar/google-removals.ts';
 import { googleTaskOperations } from './operations/calendar/google-tasks.ts';
@@ -77,83 +77,85 @@ import { stageOperations } from './operations/tasks/stages.ts';
 import { stepOperations } from './operations/tasks/steps.ts';
 import { planTags, tagOperations } from './operations/tasks/tags.ts';
 import { taskDayOperations } from './operations/tasks/task-days.ts';
-import { repeatOperations } from './operations/tasks/task-repeats.ts';
+import { taskRepeatOperations } from './operations/tasks/task-repeats.ts';
 import { taskTwinOperations } from './operations/tasks/task-twins.ts';
 import { taskOperations } from './operations/tasks/tasks.ts';
 import { templateOperations } from './operations/tasks/templates.ts';
 import { smartKeywordOperations } from './operations/typing/smart-keywords.ts';
 import { StoreCore } from './store-core.ts';
 
-// An area of operations is added in three places: its import, its name in the interface, its name in the assign.
-
-type ActivityLogOperations = typeof activityLogOperations;
-type AgentChangeOperations = typeof agentChangeOperations;
-type AssigneeOperations = typeof assigneeOperations;
-type BlockOperations = typeof blockOperations;
-type BoardConversionOperations = typeof boardConversionOperations;
-type BoardFeatureOperations = typeof boardFeatureOperations;
-type BoardFolderOperations = typeof boardFolderOperations;
-type BoardLaneOperations = typeof boardLaneOperations;
-type BoardLayoutOperations = typeof boardLayoutOperations;
-type BoardLookOperations = typeof boardLookOperations;
-type BoardSchedulingOperations = typeof boardSchedulingOperations;
-type CalendarSourceOperations = typeof calendarSourceOperations;
-type CheckInOperations = typeof checkInOperations;
-type CommentOperations = typeof commentOperations;
-type EventLinkOperations = typeof eventLinkOperations;
-type EventWindowOperations = typeof eventWindowOperations;
-type FilingOperations = typeof filingOperations;
-type FilterOperations = typeof filterOperations;
-type GoalOperations = typeof goalOperations;
-type GoalShelfOperations = typeof goalShelfOperations;
-type GoogleRemovalOperations = typeof googleRemovalOperations;
-type GoogleTaskOperations = typeof googleTaskOperations;
-type HabitMarkOperations = typeof habitMarkOperations;
-type HabitOperations = typeof habitOperations;
-type LaneItemOperations = typeof laneItemOperations;
-type LaneRuleOperations = typeof laneRuleOperations;
-type LayoutOperations = typeof layoutOperations;
-type LayoutRepairOperations = typeof layoutRepairOperations;
-type LinkOperations = typeof linkOperations;
-type ListCopyOperations = typeof listCopyOperations;
-type ListOperations = typeof listOperations;
-type ListRemovalOperations = typeof listRemovalOperations;
-type MeasureOperations = typeof measureOperations;
-type MoveOperations = typeof moveOperations;
-type NavigationOperations = typeof navigationOperations;
-type NoteOperations = typeof noteOperations;
-type NotebookOperations = typeof notebookOperations;
-type NotebookPageOperations = typeof notebookPageOperations;
-type OrderingOperations = typeof orderingOperations;
-type OwnEventOperations = typeof ownEventOperations;
-type PhoneLayoutOperations = typeof phoneLayoutOperations;
-type PillarGroupOperations = typeof pillarGroupOperations;
-type PillarOperations = typeof pillarOperations;
-type PinOperations = typeof pinOperations;
-type PreferenceOperations = typeof preferenceOperations;
-type ProjectOperations = typeof projectOperations;
-type RecapOperations = typeof recapOperations;
-type RepeatOperations = typeof repeatOperations;
-type SeriesOperations = typeof seriesOperations;
-type SettingsOperations = typeof settingsOperations;
-type SharedBoardOperations = typeof sharedBoardOperations;
-type ShortcutOperations = typeof shortcutOperations;
-type SmartKeywordOperations = typeof smartKeywordOperations;
-type SomedayOperations = typeof somedayOperations;
-type SpaceOperations = typeof spaceOperations;
-type StageOperations = typeof stageOperations;
-type StepOperations = typeof stepOperations;
-type TagOperations = typeof tagOperations;
-type TaskDayOperations = typeof taskDayOperations;
-type TaskOperations = typeof taskOperations;
-type TaskTwinOperations = typeof taskTwinOperations;
-type TemplateOperations = typeof templateOperations;
-type TrashOperations = typeof trashOperations;
-type ViewFolderOperations = typeof viewFolderOperations;
-type ViewOperations = typeof viewOperations;
-type VisionOperations = typeof visionOperations;
-type WeekPlanOperations = typeof weekPlanOperations;
-type ZoneOperations = typeof zoneOperations;
+// An area of operations enters the store by its line here.
+const operations = {
+  ...activityLogOperations,
+  ...agentChangeOperations,
+  ...assigneeOperations,
+  ...blockOperations,
+  ...boardConversionOperations,
+  ...boardFeatureOperations,
+  ...boardFolderOperations,
+  ...boardLaneOperations,
+  ...boardLayoutOperations,
+  ...boardLookOperations,
+  ...boardSchedulingOperations,
+  ...calendarSourceOperations,
+  ...checkInOperations,
+  ...commentOperations,
+  ...eventLinkOperations,
+  ...eventWindowOperations,
+  ...filingOperations,
+  ...filterOperations,
+  ...goalOperations,
+  ...goalShelfOperations,
+  ...googleRemovalOperations,
+  ...googleTaskOperations,
+  ...habitMarkOperations,
+  ...habitOperations,
+  ...laneItemOperations,
+  ...laneRuleOperations,
+  ...layoutOperations,
+  ...layoutRepairOperations,
+  ...linkOperations,
+  ...listCopyOperations,
+  ...listOperations,
+  ...listRemovalOperations,
+  ...measureOperations,
+  ...moveOperations,
+  ...navigationOperations,
+  ...noteOperations,
+  ...notebookOperations,
+  ...notebookPageOperations,
+  ...orderingOperations,
+  ...ownEventOperations,
+  ...phoneLayoutOperations,
+  ...pillarGroupOperations,
+  ...pillarOperations,
+  ...pinOperations,
+  ...preferenceOperations,
+  ...projectOperations,
+  ...recapOperations,
+  ...taskRepeatOperations,
+  ...eventSeriesOperations,
+  ...settingsOperations,
+  ...sharedBoardOperations,
+  ...shortcutOperations,
+  ...smartKeywordOperations,
+  ...somedayOperations,
+  ...spaceOperations,
+  ...stageOperations,
+  ...stepOperations,
+  ...tagOperations,
+  ...taskDayOperations,
+  ...taskOperations,
+  ...taskTwinOperations,
+  ...templateOperations,
+  ...trashOperations,
+  ...viewFolderOperations,
+  ...viewOperations,
+  ...visionOperations,
+  ...weekPlanOperations,
+  ...zoneOperations,
+};
+type Operations = typeof operations;
 
 /** The one owner of the plan while the application runs. */
 export class PlanStore extends StoreCore {
@@ -295,144 +297,6 @@ export class PlanStore extends StoreCore {
   }
 }
 
-export interface PlanStore
-  extends ActivityLogOperations,
-    AgentChangeOperations,
-    AssigneeOperations,
-    BlockOperations,
-    BoardConversionOperations,
-    BoardFeatureOperations,
-    BoardFolderOperations,
-    BoardLaneOperations,
-    BoardLayoutOperations,
-    BoardLookOperations,
-    BoardSchedulingOperations,
-    CalendarSourceOperations,
-    CheckInOperations,
-    CommentOperations,
-    EventLinkOperations,
-    EventWindowOperations,
-    FilingOperations,
-    FilterOperations,
-    GoalOperations,
-    GoalShelfOperations,
-    GoogleRemovalOperations,
-    GoogleTaskOperations,
-    HabitMarkOperations,
-    HabitOperations,
-    LaneItemOperations,
-    LaneRuleOperations,
-    LayoutOperations,
-    LayoutRepairOperations,
-    LinkOperations,
-    ListCopyOperations,
-    ListOperations,
-    ListRemovalOperations,
-    MeasureOperations,
-    MoveOperations,
-    NavigationOperations,
-    NoteOperations,
-    NotebookOperations,
-    NotebookPageOperations,
-    OrderingOperations,
-    OwnEventOperations,
-    PhoneLayoutOperations,
-    PillarGroupOperations,
-    PillarOperations,
-    PinOperations,
-    PreferenceOperations,
-    ProjectOperations,
-    RecapOperations,
-    RepeatOperations,
-    SeriesOperations,
-    SettingsOperations,
-    SharedBoardOperations,
-    ShortcutOperations,
-    SmartKeywordOperations,
-    SomedayOperations,
-    SpaceOperations,
-    StageOperations,
-    StepOperations,
-    TagOperations,
-    TaskDayOperations,
-    TaskOperations,
-    TaskTwinOperations,
-    TemplateOperations,
-    TrashOperations,
-    ViewFolderOperations,
-    ViewOperations,
-    VisionOperations,
-    WeekPlanOperations,
-    ZoneOperations {}
+export interface PlanStore extends Operations {}
 
-Object.assign(
-  PlanStore.prototype,
-  activityLogOperations,
-  agentChangeOperations,
-  assigneeOperations,
-  blockOperations,
-  boardConversionOperations,
-  boardFeatureOperations,
-  boardFolderOperations,
-  boardLaneOperations,
-  boardLayoutOperations,
-  boardLookOperations,
-  boardSchedulingOperations,
-  calendarSourceOperations,
-  checkInOperations,
-  commentOperations,
-  eventLinkOperations,
-  eventWindowOperations,
-  filingOperations,
-  filterOperations,
-  goalOperations,
-  goalShelfOperations,
-  googleRemovalOperations,
-  googleTaskOperations,
-  habitMarkOperations,
-  habitOperations,
-  laneItemOperations,
-  laneRuleOperations,
-  layoutOperations,
-  layoutRepairOperations,
-  linkOperations,
-  listCopyOperations,
-  listOperations,
-  listRemovalOperations,
-  measureOperations,
-  moveOperations,
-  navigationOperations,
-  noteOperations,
-  notebookOperations,
-  notebookPageOperations,
-  orderingOperations,
-  ownEventOperations,
-  phoneLayoutOperations,
-  pillarGroupOperations,
-  pillarOperations,
-  pinOperations,
-  preferenceOperations,
-  projectOperations,
-  recapOperations,
-  repeatOperations,
-  seriesOperations,
-  settingsOperations,
-  sharedBoardOperations,
-  shortcutOperations,
-  smartKeywordOperations,
-  somedayOperations,
-  spaceOperations,
-  stageOperations,
-  stepOperations,
-  tagOperations,
-  taskDayOperations,
-  taskOperations,
-  taskTwinOperations,
-  templateOperations,
-  trashOperations,
-  viewFolderOperations,
-  viewOperations,
-  visionOperations,
-  weekPlanOperations,
-  zoneOperations,
-);
+Object.assign(PlanStore.prototype, operations);

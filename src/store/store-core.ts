@@ -2,9 +2,7 @@ import type { IsoTime } from '#foundation/basic-types.ts';
 import { sameName } from '#foundation/text.ts';
 import { goneInGoogle } from '#plan/calendar/google-removals.ts';
 import { type TaskChange, taskActivity } from '#plan/changes/activity.ts';
-import { applyChanges, changesStillHold } from '#plan/changes/change-lists.ts';
 import { putInTrash, trashEntryOf } from '#plan/changes/trash.ts';
-import type { ChangeEntry } from '#plan/document/change-types.ts';
 import { planChanged } from '#plan/document/derived.ts';
 import type { ActorRef } from '#plan/document/history-types.ts';
 import { randomId } from '#plan/document/ids.ts';
@@ -24,7 +22,7 @@ import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { findHomes } from '#plan/lists/homes.ts';
 import { setFilterLaneTest } from '#plan/rules/column-rules.ts';
 import { laneFilterTakes } from '#plan/rules/rules.ts';
-import { diffPictures, type PlanPicture, retakePicture, takePicture } from './plan-picture.ts';
+import { retakePicture, takePicture } from './plan-picture.ts';
 import {
   followOwnStamp,
   historyKinds,
@@ -35,25 +33,7 @@ import {
   writeHistory,
 } from './record-versions.ts';
 import { type PlanKeeper, SavedPlan } from './saved-plan.ts';
-
-/** One operation that the person can take back. */
-export interface UndoStep {
-  readonly label: string;
-  /** What takes the step back; empty until the operation has ended. */
-  changes: readonly ChangeEntry[];
-  /** The entry that the trash got from it. */
-  trashId?: string;
-}
-
-/** The plan when a step opened, for a step whose changes are not known yet. */
-interface OpenStep {
-  before: PlanPicture;
-  /** The last commit before the step. */
-  committed: PlanPicture;
-  trash: boolean;
-}
-
-const undoLimit = 12;
+import { type UndoStep, UndoSteps } from './undo-steps.ts';
 
 // Clears every record: what is asked is only whether records were added, removed or moved.
 const trustRecords = () => false;
@@ -86,9 +66,8 @@ export class StoreCore extends SavedPlan {
   #applyingOutside = false;
   #batching = false;
   #discarding = false;
-  #undoStack: UndoStep[] = [];
+  readonly #steps = new UndoSteps(this.data, () => this.picture);
   #undoAim: UndoStep | undefined;
-  readonly #openSteps = new Map<UndoStep, OpenStep>();
   // A record that comes back is compared with what it was, not taken for a new one.
   readonly #removedRecords = new Map<string, NonNullable<RecordVersions['before']>>();
 
@@ -109,29 +88,13 @@ export class StoreCore extends SavedPlan {
   /** Opens an undo step that covers all that is changed until the running code ends or awaits something. */
   checkpoint(label: string): void {
     if (this.#batching) return;
-    const last = this.#undoStack.at(-1);
-    if (last) this.#settle(last);
-    const step: UndoStep = { label, changes: [] };
-    this.#openSteps.set(step, {
-      before: takePicture(this.data, this.picture, trustRecords),
-      committed: this.picture,
-      trash: !this.#discarding && /^Deleted\b/.test(label),
+    const isDeletion = !this.#discarding && /^Deleted\b/.test(label);
+    this.#steps.open(label, (step) => {
+      if (isDeletion) this.#keepInTrash(step);
     });
-    this.#undoStack.push(step);
-    if (this.#undoStack.length > undoLimit) this.#undoStack.shift();
-    queueMicrotask(() => this.#settle(step));
   }
 
-  /** Finds out what a step changed, once it is over. */
-  #settle(step: UndoStep): void {
-    const open = this.#openSteps.get(step);
-    if (!open) return;
-    this.#openSteps.delete(step);
-    // Without a commit since, nobody has looked at the records yet.
-    const unseen = this.picture === open.committed;
-    const now = takePicture(this.data, this.picture, unseen ? undefined : trustRecords);
-    step.changes = diffPictures(open.before, now);
-    if (!open.trash) return;
+  #keepInTrash(step: UndoStep): void {
     const entry = trashEntryOf(this.data, step.changes, this.id('tr'));
     if (!entry) return;
     step.trashId = entry.id;
@@ -304,14 +267,10 @@ export class StoreCore extends SavedPlan {
 
   /** Takes back one step and keeps what was done after it; returns its label. */
   undoThis(step: UndoStep | undefined): string | undefined {
-    if (!step || !this.#undoStack.includes(step)) {
+    if (!step || !this.#steps.takeBack(step)) {
       this.onNothingToUndo?.();
       return undefined;
     }
-    // The newest may still be open, and what is undone now is no part of it.
-    for (const open of this.#openSteps.keys()) this.#settle(open);
-    this.#undoStack = this.#undoStack.filter((other) => other !== step);
-    applyChanges(this.data, step.changes);
     findHomes(this.data);
     if (step.trashId) this.data.trash = this.data.trash?.filter((entry) => entry.id !== step.trashId) ?? [];
     this.quietActivity = true;
@@ -332,7 +291,7 @@ export class StoreCore extends SavedPlan {
 
   /** The newest step. */
   get lastUndo(): UndoStep | undefined {
-    return this.#undoStack.at(-1);
+    return this.#steps.last;
   }
 
   get undoLabel(): string | undefined {
@@ -340,22 +299,17 @@ export class StoreCore extends SavedPlan {
   }
 
   get canUndo(): boolean {
-    return this.#undoStack.length > 0;
+    return this.#steps.count > 0;
   }
 
   /** Whether every step could be taken back in another plan as well. */
   undoSurvives(plan: PlanDocument): boolean {
-    for (const step of this.#undoStack) this.#settle(step);
-    return changesStillHold(
-      this.data,
-      plan,
-      this.#undoStack.flatMap(({ changes }) => changes),
-    );
+    return this.#steps.survive(plan);
   }
 
   /** Puts another plan in the place of this one; the undo steps stay when all of them still hold. */
   replaceAll(plan: PlanDocument): void {
-    if (!this.undoSurvives(plan)) this.#undoStack = [];
+    if (!this.undoSurvives(plan)) this.#steps.clear();
     // Copied first: the new plan may be this one.
     const entries = { ...plan };
     for (const key of Object.keys(this.data)) delete this.data[key as keyof PlanDocument];

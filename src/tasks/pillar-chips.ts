@@ -4,7 +4,7 @@ import type { Pillar } from '#plan/document/goal-types.ts';
 import { pillarColor } from '#plan/goals/hues.ts';
 import { pillarById } from '#plan/goals/pillars.ts';
 import { uniqueIds } from '#plan/links/record-links.ts';
-import { userPillars } from '#plan/tasks/plan-reads.ts';
+import { userPillars } from '#plan/goals/pillars.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** The pillars of something, and who is told when they change. */

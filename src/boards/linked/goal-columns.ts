@@ -10,7 +10,7 @@ import {
   linkIdsOf,
   listsOfCalendar,
 } from '#plan/links/record-links.ts';
-import { listLabel } from '#plan/tasks/plan-reads.ts';
+import { listLabel } from '#plan/lists/owned-lists.ts';
 import { routeText } from '#shell/hooks.ts';
 import { type NewItemOptions, openScreen } from '#shell/openers.ts';
 import type { ViewHost } from '#shell/page-builders.ts';

@@ -15,7 +15,7 @@ import { goalCategory, goalCategoryLabels, goalCategoryOrder } from '#plan/goals
 import { hueColor } from '#plan/goals/hues.ts';
 import { habitDayState, isDoneState } from '#plan/habits/habit-rules.ts';
 import { habitStatusText } from '#plan/habits/habit-status.ts';
-import { listLabel } from '#plan/tasks/plan-reads.ts';
+import { listLabel } from '#plan/lists/owned-lists.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { canOpen, openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';

@@ -9,7 +9,7 @@ import { emptyText } from '#foundation/ui/page-text.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { BoardEntry, BoardFolder } from '#plan/document/board-types.ts';
 import { boardsInFolder } from '#plan/lists/folders.ts';
-import { boardColor } from '#plan/tasks/item-colours.ts';
+import { boardColor } from '#plan/lists/board-colour.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';

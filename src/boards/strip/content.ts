@@ -24,7 +24,7 @@ import type { ItemBoxShape } from '#plan/pages/item-box-shapes.ts';
 import { splitsBothWays } from '#plan/pages/item-box-shapes.ts';
 import type { HabitFacts } from '#plan/rules/column-rules.ts';
 import { type CompletedDisplay, completedDisplayFor } from '#plan/tasks/completed-display.ts';
-import { listIdOfBoard } from '#plan/tasks/plan-reads.ts';
+import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardTasksShown } from '../board-queries.ts';
 

@@ -12,13 +12,12 @@ import {
 } from '#plan/boards/board-columns.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { goalCategory, goalCategoryOrder, goalCategoryPlurals } from '#plan/goals/goal-categories.ts';
-import { pillarById } from '#plan/goals/pillars.ts';
+import { pillarById, pillarsOfTask } from '#plan/goals/pillars.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
 import { columnDropPatch, firstMatchingColumn } from '#plan/rules/column-rules.ts';
 import { boardOfItem, pillarsOfNote } from '#plan/rules/rule-values.ts';
 import { impactLevels, impactOf } from '#plan/tasks/impact.ts';
-import { pillarsOfTask } from '#plan/tasks/plan-reads.ts';
 import { taskStage, taskStages } from '#plan/tasks/task-queries.ts';
 import { type FeedItem, feedItemRecord, feedKindLabels } from './feed-item.ts';
 import { feedStartOf, feedTimeKey, isPinnedItem, pillarPlaces } from './feed-sorting.ts';

@@ -1,9 +1,11 @@
 import { groupByEach } from '#foundation/grouping.ts';
+import { recordById } from '#foundation/records.ts';
 import { derived } from '#plan/document/derived.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { goalOfTask } from '#plan/goals/pillars.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { goalsOfHabit, goalsOfTask, goalsServedByList, uniqueIds } from '#plan/links/record-links.ts';
 
@@ -37,4 +39,10 @@ export function pillarGoals(plan: PlanDocument, pillarId: string, all = false): 
   return plan.goals
     .filter((goal) => goal.pillarId === pillarId && (all || goal.status === 'active'))
     .sort((a, b) => a.order - b.order);
+}
+
+/** Whether a task brings a goal on that is worked on, not only kept up. */
+export function advancesGoal(plan: PlanDocument, task: Pick<Task, 'goalId' | 'listId'>): boolean {
+  const goal = recordById(plan.goals, goalOfTask(plan, task));
+  return goal?.status === 'active' && !goal.archivedAt;
 }

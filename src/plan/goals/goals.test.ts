@@ -11,7 +11,7 @@ import {
   measureSummary,
 } from './goal-measures.ts';
 import { goalPace, timeLeftText } from './goal-pace.ts';
-import { goalOpenTasks } from './goal-queries.ts';
+import { advancesGoal, goalOpenTasks } from './goal-queries.ts';
 import { compareHorizons, horizonBandOf, horizonLabel, horizonMonths, parseHorizon } from './horizons.ts';
 import {
   autoMilestones,
@@ -249,4 +249,18 @@ test('a goal has the open tasks linked to it and those on the lists tied to it',
     'On a serving list',
     'Linked',
   ]);
+});
+
+test('only a goal that is worked on is advanced', () => {
+  const statuses = ['active', 'maintaining', 'dormant'] as const;
+  const plan = kit.makePlan({
+    goals: [
+      ...statuses.map((status) => kit.makeGoal(status, { status })),
+      kit.makeGoal('Old', { archivedAt: '2026-01-01T00:00:00.000Z' }),
+    ],
+  });
+  const advancing = ['g-active', 'g-maintaining', 'g-dormant', 'g-old', 'g-gone'].filter((goalId) =>
+    advancesGoal(plan, kit.makeTask('Walk', { goalId })),
+  );
+  expect(advancing).toEqual(['g-active']);
 });

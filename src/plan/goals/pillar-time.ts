@@ -5,8 +5,9 @@ import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { uniqueIds } from '#plan/links/record-links.ts';
-import { advancesGoal, pillarsOfTask, taskMinutes } from '#plan/tasks/plan-reads.ts';
-import { isOffBalanceTask, isSourceOffBalance, pillarById } from './pillars.ts';
+import { taskMinutes } from '#plan/tasks/task-queries.ts';
+import { advancesGoal } from './goal-queries.ts';
+import { isOffBalanceTask, isSourceOffBalance, pillarById, pillarsOfTask } from './pillars.ts';
 
 /** A minute of a day, on the plan's clock. */
 export interface DayMinute {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeGoal, makeList, makePillar, makePlan, makeProject, makeTask } from '#kit/plans.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
-import { goalOfTask, isDriftingPillar, pillarOfList, resolveTaskPillar } from './pillars.ts';
+import { goalOfTask, isDriftingPillar, pillarOfList, pillarsOfTask, resolveTaskPillar } from './pillars.ts';
 
 const plan = makePlan({
   pillars: [makePillar('Health'), makePillar('Home'), makePillar('System', { system: 'all' })],
@@ -55,4 +55,21 @@ test('a pillar drifts when it is middling and gets little of what it should', ()
   ] as const) {
     expect(isDriftingPillar({ ...middling, ...change }), JSON.stringify(change)).toBe(false);
   }
+});
+
+test('the pillars of a task come from itself, its goal, or its list', () => {
+  const owned = makePlan({
+    pillars: [makePillar('Home'), makePillar('Work')],
+    goals: [makeGoal('Run', { pillarId: 'p-work' })],
+    lists: [makeList('Errands', { pillarIds: ['p-home', 'p-work'] })],
+  });
+  const pillarsOf = (fields: Parameters<typeof makeTask>[1]) =>
+    pillarsOfTask(owned, makeTask('Walk', fields));
+  expect(pillarsOf({ pillarIds: ['p-home', '', 'p-home', 'p-work'], goalId: 'g-run' })).toEqual([
+    'p-home',
+    'p-work',
+  ]);
+  expect(pillarsOf({ goalId: 'g-run' })).toEqual(['p-work']);
+  expect(pillarsOf({ listId: 'l-errands' })).toEqual(['p-home']);
+  expect(pillarsOf({})).toEqual([]);
 });

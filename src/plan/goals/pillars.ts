@@ -3,6 +3,7 @@ import type { Pillar, Project } from '#plan/document/goal-types.ts';
 import { energyHours } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { pillarIdsOf } from '#plan/links/record-links.ts';
 
 /** The plan's pillars by their order; the plan's own array is put into that order. */
 export function sortedPillars(plan: PlanDocument): Pillar[] {
@@ -113,4 +114,30 @@ export function isOffBalanceTask(plan: PlanDocument, task: Pick<Task, 'listId'>)
 /** Whether a calendar's events count for no pillar. */
 export function isSourceOffBalance(plan: PlanDocument, sourceId: string): boolean {
   return recordById(plan.calendar?.sources, sourceId)?.offBalance === true;
+}
+
+/** Makes a test that gives the id of a pillar back while the plan has it. */
+export function pillarResolver(plan: PlanDocument): (id: string | null | undefined) => string | null {
+  return (id) => pillarById(plan, id)?.id ?? null;
+}
+
+/** The pillars of the person's own making, in order. */
+export function userPillars(plan: PlanDocument): Pillar[] {
+  return plan.pillars.filter(({ system }) => !system).sort((a, b) => a.order - b.order);
+}
+
+/** Whether an id names no pillar of the person's own making. */
+export function isNotUserPillar(plan: PlanDocument, id: string | null | undefined): boolean {
+  return userPillarId(plan, id) === null;
+}
+
+/** The pillars of a task: its own, else that of its goal, else that of its list. */
+export function pillarsOfTask(
+  plan: PlanDocument,
+  task: Pick<Task, 'goalId' | 'listId' | 'pillarId' | 'pillarIds'>,
+): string[] {
+  const own = pillarIdsOf(task);
+  if (own.length) return own;
+  const pillar = resolveTaskPillar(plan, task) ?? pillarOfList(plan, task.listId);
+  return pillar ? [pillar] : [];
 }

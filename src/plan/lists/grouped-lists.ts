@@ -1,8 +1,8 @@
 import type { BoardEntry, PlanList } from '#plan/document/board-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { isListLive, listLabel } from '#plan/tasks/plan-reads.ts';
 import { listBoards } from './board-reads.ts';
 import { boardFolderChildren } from './folders.ts';
+import { isListLive, listLabel } from './owned-lists.ts';
 
 /** A list that can be chosen; an empty id stands for no list. */
 export interface ListOption {

@@ -2,8 +2,8 @@ import type { PlanList } from '#plan/document/board-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { pillarOfList } from '#plan/goals/pillars.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
-import { boardOfList, isListLive, listLabel } from '#plan/tasks/plan-reads.ts';
 import { listBoards } from './board-reads.ts';
+import { boardOfList, isListLive, listLabel } from './owned-lists.ts';
 
 /** One entry of a menu of lists; an empty id stands for no list. */
 export interface ListChoice {

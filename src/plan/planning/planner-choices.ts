@@ -40,3 +40,9 @@ export function planViewConfig(plan: PlanDocument, view: string): PlanViewConfig
     ...plan.settings.planViews?.[view],
   };
 }
+
+/** The first and last day of a month written YYYY-MM. */
+export function monthRange(month: string): { from: DayKey; to: DayKey } {
+  const from = `${month}-01`;
+  return { from, to: monthEnd(from) };
+}

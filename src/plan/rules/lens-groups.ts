@@ -5,9 +5,14 @@ import { compareKeys, compareNames, sortedBy } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { goalOfTask, pillarById, projectOfTask, resolveTaskPillar } from '#plan/goals/pillars.ts';
+import {
+  goalOfTask,
+  pillarById,
+  pillarsOfTask,
+  projectOfTask,
+  resolveTaskPillar,
+} from '#plan/goals/pillars.ts';
 import { impactRank } from '#plan/tasks/impact.ts';
-import { pillarsOfTask } from '#plan/tasks/plan-reads.ts';
 import { type Quadrant, quadrantIds, quadrantLabels, quadrantOf } from '#plan/tasks/quadrants.ts';
 import { taskKind, taskServes, taskStage, taskStages } from '#plan/tasks/task-queries.ts';
 

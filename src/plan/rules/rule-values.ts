@@ -3,11 +3,10 @@ import type { Note } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { FeedItem } from '#plan/feeds/feed-item.ts';
-import { resolveTaskPillar } from '#plan/goals/pillars.ts';
+import { pillarsOfTask, resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { goalsOfTask, goalsServedByList, pillarIdsOf, uniqueIds } from '#plan/links/record-links.ts';
 import { rootOfTask } from '#plan/lists/board-reads.ts';
 import { containerOfThing } from '#plan/lists/spaces.ts';
-import { pillarsOfTask } from '#plan/tasks/plan-reads.ts';
 
 /** Stands for every list, goal and project in a condition on the list. */
 export const anyBoardValue = '*any-board';

@@ -2,8 +2,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { goalOfTask } from '#plan/goals/pillars.ts';
-import { pillarsOfTask } from '#plan/tasks/plan-reads.ts';
+import { goalOfTask, pillarsOfTask } from '#plan/goals/pillars.ts';
 import { type ItemDestination, matchDestination, typedDestinations } from '#plan/typing/destinations.ts';
 import {
   matchSearchFilters,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeGoal, makeHabit, makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
-import { boardColor, habitItemColor, taskItemColor } from './item-colours.ts';
+import { boardColor } from '#plan/lists/board-colour.ts';
+import { habitItemColor, taskItemColor } from './item-colours.ts';
 
 const plan = makePlan({
   pillars: [makePillar('Home', { hue: 20 })],

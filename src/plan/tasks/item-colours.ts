@@ -1,11 +1,10 @@
 import type { BoardRef } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
-import type { BoardEntry } from '#plan/document/board-types.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { type HueShade, hueColor, hueShade, pillarColor, taskDotColor } from '#plan/goals/hues.ts';
+import { type HueShade, hueColor, hueShade, taskDotColor } from '#plan/goals/hues.ts';
 import { pillarById, resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { habitRoot, pillarOfHabit } from '#plan/habits/habit-roots.ts';
 import { boardRecord, calendarOfRoot, rootOfTask } from '#plan/lists/board-reads.ts';
@@ -17,15 +16,6 @@ export const taskShades: readonly { id: HueShade; label: string }[] = [
   { id: 'light', label: 'Light' },
   { id: 'muted', label: 'Muted' },
 ];
-
-/** The colour of a board: its own, else its calendar's, else its pillar's. */
-export function boardColor(
-  plan: PlanDocument,
-  board: Pick<BoardEntry, 'hue' | 'calendarId' | 'pillarId'>,
-): string {
-  const hue = board.hue ?? recordById(plan.calendar?.sources, board.calendarId)?.hue;
-  return hue == null ? pillarColor(plan, pillarById(plan, board.pillarId)) : hueColor(hue);
-}
 
 /** The colour of the tasks on a calendar's lists. */
 export function calendarTaskShade(source: Pick<CalendarSource, 'hue' | 'taskShade'>): string {

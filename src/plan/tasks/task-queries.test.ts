@@ -4,7 +4,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeList, makePlan, makeProject, makeTask } from '#kit/plans.ts';
 import type { TaskWaiting } from '#plan/document/task-types.ts';
 import { habitsUnder, pillarOfHabit } from '#plan/habits/habit-roots.ts';
-import { decisionDate, planViewConfig } from '#plan/planning/planner-choices.ts';
+import { decisionDate, monthRange, planViewConfig } from '#plan/planning/planner-choices.ts';
 import { impactOf, impactRank, storedImpact } from './impact.ts';
 import {
   actionMinutes,
@@ -13,6 +13,7 @@ import {
   openTasks,
   overdueCount,
   staleTasks,
+  taskMinutes,
   taskServes,
   taskStages,
   tasksOfDay,
@@ -169,4 +170,9 @@ test('quick choices name days by the person’s week', () => {
   ]);
   setClockPrefs('UTC', null, 0);
   expect(decisionDate('nextWeek', '2026-04-19')).toBe('2026-04-26');
+});
+
+test('lengths of tasks and months', () => {
+  expect([0, 45].map((estimateMin) => taskMinutes({ estimateMin }))).toEqual([30, 45]);
+  expect(monthRange('2028-02')).toEqual({ from: '2028-02-01', to: '2028-02-29' });
 });

@@ -139,3 +139,11 @@ export function defaultEstimate(plan: PlanDocument): number {
 export function soonDay(day: DayKey = todayKey()): DayKey {
   return addDays(day, 2);
 }
+
+/** How long a task without an estimate is taken to last. */
+export const defaultTaskMinutes = 30;
+
+/** How long a task is taken to last. */
+export function taskMinutes(task: Pick<Task, 'estimateMin'>): number {
+  return task.estimateMin > 0 ? task.estimateMin : defaultTaskMinutes;
+}

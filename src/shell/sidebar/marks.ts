@@ -5,7 +5,7 @@ import type { BoardEntry } from '#plan/document/board-types.ts';
 import type { Pillar } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { pillarColor } from '#plan/goals/hues.ts';
-import { boardColor } from '#plan/tasks/item-colours.ts';
+import { boardColor } from '#plan/lists/board-colour.ts';
 
 function glyphOrDot(glyph: string | null | undefined, color: string, size: number): Element {
   if (glyph) return renderGlyph(glyph, color, size);

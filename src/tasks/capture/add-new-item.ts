@@ -7,7 +7,7 @@ import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { categoryStatus } from '#plan/goals/goal-categories.ts';
 import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
-import { boardOfList, listIdOfBoard } from '#plan/tasks/plan-reads.ts';
+import { boardOfList, listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { defaultReminder, reminderAtForRule } from '#plan/tasks/task-reminders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import {

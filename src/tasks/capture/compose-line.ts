@@ -2,7 +2,7 @@ import './compose-line.css';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { listIdOfBoard } from '#plan/tasks/plan-reads.ts';
+import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { readTypePrefix } from '#plan/typing/type-letters.ts';
 import { isKindOffered } from '#shell/offered-kinds.ts';
 import type { NewItemOptions } from '#shell/openers.ts';

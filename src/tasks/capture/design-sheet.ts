@@ -1,7 +1,7 @@
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { goalKindLabels } from '#plan/goals/goal-categories.ts';
-import { userPillars } from '#plan/tasks/plan-reads.ts';
+import { userPillars } from '#plan/goals/pillars.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { addNewGoal, addNewPillar } from './add-new-item.ts';

@@ -6,7 +6,7 @@ import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitRoot } from '#plan/habits/habit-roots.ts';
 import { goalsOfHabit, notesOfHabit, pillarIdsOf } from '#plan/links/record-links.ts';
-import { listIdOfBoard, listLabel } from '#plan/tasks/plan-reads.ts';
+import { listIdOfBoard, listLabel } from '#plan/lists/owned-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { goalChoices, noteChoices } from '#tasks/pickers/link-choices.ts';
 import { itemLinksField } from '#tasks/window/item-links.ts';

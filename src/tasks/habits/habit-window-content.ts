@@ -11,7 +11,7 @@ import { pillarOfHabit } from '#plan/habits/habit-roots.ts';
 import { habitRule, isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
-import { boardOfList } from '#plan/tasks/plan-reads.ts';
+import { boardOfList } from '#plan/lists/owned-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { buildFindTimePanel } from '#tasks/pickers/find-time.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';

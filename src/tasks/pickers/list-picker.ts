@@ -6,7 +6,7 @@ import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { isTouchScreen } from '#foundation/ui/screen-mode.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { groupedListOptions, type ListOption } from '#plan/lists/grouped-lists.ts';
-import { boardColor } from '#plan/tasks/item-colours.ts';
+import { boardColor } from '#plan/lists/board-colour.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 // With more than these, typing is quicker than looking.

@@ -3,7 +3,8 @@ import { buildElement, makeButton, makeSpan, setChildren } from '#foundation/ui/
 import { pillarOfList } from '#plan/goals/pillars.ts';
 import { groupedListOptions } from '#plan/lists/grouped-lists.ts';
 import { listChoices } from '#plan/lists/list-choices.ts';
-import { listLabel, userPillars } from '#plan/tasks/plan-reads.ts';
+import { listLabel } from '#plan/lists/owned-lists.ts';
+import { userPillars } from '#plan/goals/pillars.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { listGlyphMark, openListPicker } from './list-picker.ts';
 

@@ -11,7 +11,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { hueColor, pillarColor } from '#plan/goals/hues.ts';
 import { pillarById } from '#plan/goals/pillars.ts';
 import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
-import { pillarsOfTask } from '#plan/tasks/plan-reads.ts';
+import { pillarsOfTask } from '#plan/goals/pillars.ts';
 import { describeRepeatRule, repeatBadge } from '#plan/tasks/repeat-words.ts';
 import { isGhosting, taskServes, taskStage } from '#plan/tasks/task-queries.ts';
 import type { PlanStore } from '#store/plan-store.ts';

@@ -5,7 +5,7 @@ import { stampAfter } from '#plan/document/stamps.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { eventPillars } from '#plan/goals/pillar-time.ts';
 import { pillarFields } from '#plan/links/record-links.ts';
-import { calendarList } from '#plan/tasks/plan-reads.ts';
+import { calendarList } from '#plan/lists/pillar-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const dayMs = 86_400_000;

@@ -22,7 +22,7 @@ const filledDaysBack = 30;
 export type SeriesFields = OwnEventFields & { recurrence?: string[] };
 
 /** Repeating events of the application's own calendar. Each has a copy among the events for every day near today. */
-export const seriesOperations = {
+export const eventSeriesOperations = {
   addLocalSeries(
     this: PlanStore,
     fields: SeriesFields & { date: DayKey; recurrence: string[] },

@@ -13,7 +13,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 const ownFields = ['gtaskId', 'gtaskSeen', 'gtaskList', 'gtaskBase', 'fieldAt'] as const;
 
 /** Repeating tasks: each one stands for one occurrence, and the next is made when it is done or skipped. */
-export const repeatOperations = {
+export const taskRepeatOperations = {
   /** Sets how a task repeats, for every open occurrence of its series, or ends that. */
   setTaskRepeat(this: PlanStore, id: string, rule: RepeatRule | null): void {
     const task = recordById(this.data.tasks, id);

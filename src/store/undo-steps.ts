@@ -1,0 +1,98 @@
+import { applyChanges, changesStillHold } from '#plan/changes/change-lists.ts';
+import type { ChangeEntry } from '#plan/document/change-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { diffPictures, type PlanPicture, takePicture } from './plan-picture.ts';
+
+/** One operation that the person can take back. */
+export interface UndoStep {
+  readonly label: string;
+  /** What takes the step back; empty until the operation has ended. */
+  changes: readonly ChangeEntry[];
+  /** The entry that the trash got from it. */
+  trashId?: string;
+}
+
+/** The plan when a step opened, for a step whose changes are not known yet. */
+interface OpenStep {
+  before: PlanPicture;
+  /** The last commit before the step. */
+  committed: PlanPicture;
+  /** Told once the step's changes are known. */
+  settled: (step: UndoStep) => void;
+}
+
+const undoLimit = 12;
+
+// Clears every record: what is asked is only whether records were added, removed or moved.
+const trustRecords = () => false;
+
+/** The newest operations on a plan, which Ctrl+Z and the buttons of toasts take back. */
+export class UndoSteps {
+  readonly #plan: PlanDocument;
+  /** Gives the plan as it was at the last commit. */
+  readonly #committed: () => PlanPicture;
+  readonly #open = new Map<UndoStep, OpenStep>();
+  #steps: UndoStep[] = [];
+
+  constructor(plan: PlanDocument, committed: () => PlanPicture) {
+    this.#plan = plan;
+    this.#committed = committed;
+  }
+
+  /** The newest step. */
+  get last(): UndoStep | undefined {
+    return this.#steps.at(-1);
+  }
+
+  get count(): number {
+    return this.#steps.length;
+  }
+
+  /** Opens a step that covers all that is changed until the running code ends or awaits something. */
+  open(label: string, settled: OpenStep['settled']): void {
+    if (this.last) this.settle(this.last);
+    const step: UndoStep = { label, changes: [] };
+    const committed = this.#committed();
+    this.#open.set(step, { before: takePicture(this.#plan, committed, trustRecords), committed, settled });
+    this.#steps.push(step);
+    if (this.#steps.length > undoLimit) this.#steps.shift();
+    queueMicrotask(() => this.settle(step));
+  }
+
+  /** Finds out what a step changed, once it is over. */
+  settle(step: UndoStep): void {
+    const open = this.#open.get(step);
+    if (!open) return;
+    this.#open.delete(step);
+    const committed = this.#committed();
+    // Without a commit since, nobody has looked at the records yet.
+    const unseen = committed === open.committed;
+    const now = takePicture(this.#plan, committed, unseen ? undefined : trustRecords);
+    step.changes = diffPictures(open.before, now);
+    open.settled(step);
+  }
+
+  /** Takes a step's changes out of the plan and keeps what was done after it; tells whether the step was there. */
+  takeBack(step: UndoStep): boolean {
+    if (!this.#steps.includes(step)) return false;
+    // The newest may still be open, and what is undone now is no part of it.
+    for (const open of this.#open.keys()) this.settle(open);
+    this.#steps = this.#steps.filter((other) => other !== step);
+    applyChanges(this.#plan, step.changes);
+    return true;
+  }
+
+  /** Whether every step could be taken back in another plan as well. */
+  survive(plan: PlanDocument): boolean {
+    for (const step of this.#steps) this.settle(step);
+    return changesStillHold(
+      this.#plan,
+      plan,
+      this.#steps.flatMap(({ changes }) => changes),
+    );
+  }
+
+  clear(): void {
+    this.#steps = [];
+  }
+}
