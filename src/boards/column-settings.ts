@@ -4,6 +4,8 @@ import { textInput } from '#foundation/ui/fields.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { renderNestedRulesEditor } from '#pages/rules/nested-rules-editor.ts';
+import { renderSimpleRulesEditor } from '#pages/rules/simple-rules-editor.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RuleGroup } from '#plan/document/rule-types.ts';
 import { columnRuleLabel, columnRules, filterRule } from '#plan/rules/column-rules.ts';
@@ -11,8 +13,6 @@ import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
 import { groupToSimpleRules, simpleRulesToGroup } from '#plan/rules/simple-rules.ts';
 import { closeAnchoredPop, openAnchoredPop, openPopSheet } from './anchored-pop.ts';
 import { optionButtons } from './option-buttons.ts';
-import { renderNestedRulesEditor } from './rules/nested-rules-editor.ts';
-import { renderSimpleRulesEditor } from './rules/simple-rules-editor.ts';
 
 /** A column whose settings are open, and what changes it. */
 export interface ColumnSettingsSpec {

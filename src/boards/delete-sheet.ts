@@ -1,7 +1,7 @@
 import './delete-sheet.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
-import { buildRuleSelect } from './rules/rule-select.ts';
+import { buildRuleSelect } from '#pages/rules/rule-select.ts';
 
 interface NamedTarget {
   id: string;

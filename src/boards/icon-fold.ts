@@ -1,8 +1,8 @@
 import './icon-fold.css';
+import { hueColor } from '#foundation/hue-colours.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
-import { hueColor } from '#plan/goals/hues.ts';
-import { buildGlyphPicker, type GlyphPickerOptions } from '#tasks/pickers/glyph-picker.ts';
+import { buildGlyphPicker, type GlyphPickerOptions } from '#foundation/ui/glyph-picker.ts';
 
 /** How the icon and colour of something are shown, and where they are picked. */
 export interface IconFoldOptions extends GlyphPickerOptions {

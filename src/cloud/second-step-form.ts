@@ -1,6 +1,6 @@
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { namedField } from '#foundation/ui/named-field.ts';
-import type { AccountSync } from '#shell/start/engines.ts';
+import type { AccountSync } from './engines.ts';
 import { outOfReach, tooManyTries, wordFailure } from './failure-words.ts';
 
 /** A field for a code of digits. `onInput` gets it without the spaces that people type between them. */

@@ -3,8 +3,8 @@ import { openSheet } from '#foundation/ui/sheet.ts';
 import { emptyPlan, planIsEmpty } from '#plan/document/empty-plan.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
-import type { AccountSync } from '#shell/start/engines.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import type { AccountSync } from './engines.ts';
 
 type SignOutSync = Pick<AccountSync, 'hasUnsynced' | 'run' | 'signOut' | 'status'>;
 

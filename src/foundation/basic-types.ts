@@ -49,3 +49,6 @@ export interface Attachment {
   size: number;
   addedAt: IsoTime;
 }
+
+/** The two presentations of every page. */
+export type ScreenKind = 'desktop' | 'phone';

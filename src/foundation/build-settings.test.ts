@@ -1,21 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { makePlan } from '#kit/plans.ts';
-import type { PlanSettings } from '#plan/document/settings-types.ts';
 import {
   buildConfig,
   demoLink,
-  experimentalOn,
-  experimentalViewBlocked,
   experimentsAllowed,
   isDevBuild,
-  isPageAllowed,
   readBuildConfig,
   setExperimentsHook,
-  visibleFieldIds,
-  visibleFieldOptions,
 } from './build-settings.ts';
 
-const plan = (settings: Partial<PlanSettings> = {}) => makePlan({ settings });
 const openAt = (address: string) => vi.stubGlobal('location', new URL(address));
 
 afterEach(() => {
@@ -70,41 +62,15 @@ test('the demo opens on the same origin while developing, else on its own', () =
   expect(demoLink(true)).toBe(`${buildConfig.demoOrigin}/?start#today`);
 });
 
-test('test features need a build or an account that may use them, and the setting', () => {
+test('test features need a build or an account that may use them', () => {
   openAt('http://localhost/');
-  expect([experimentalOn(plan()), experimentalOn(plan({ experimental: false }))]).toEqual([true, false]);
-
+  expect(experimentsAllowed()).toBe(true);
   openAt('https://orvane.example/');
-  expect(experimentalOn(plan({ experimental: true }))).toBe(false);
-  expect(experimentalViewBlocked(plan(), 'matrix')).toBe(true);
-  expect(experimentalViewBlocked(plan(), 'today')).toBe(false);
-
+  expect(experimentsAllowed()).toBe(false);
   setExperimentsHook(() => true);
-  expect(experimentalOn(plan())).toBe(true);
+  expect(experimentsAllowed()).toBe(true);
   setExperimentsHook(() => {
     throw new Error('not signed in');
   });
   expect(experimentsAllowed()).toBe(false);
-});
-
-test('pages and modes of test features close with them', () => {
-  expect(isPageAllowed('matrix', 'plan', true)).toBe(true);
-  expect(isPageAllowed('matrix', 'plan', false)).toBe(false);
-  expect(isPageAllowed('chat', 'coach', false)).toBe(false);
-  expect(isPageAllowed('today', undefined, false)).toBe(true);
-});
-
-test('pickers leave out the fields that are switched off', () => {
-  const options = ['tag', 'stage', 'impact', 'sum', 'due'].map((id) => ({ id, label: id }));
-  options[3] = { id: 'sum', label: 'Total IMPACT' };
-  const ids = (settings: Partial<PlanSettings>) =>
-    visibleFieldOptions(plan(settings), options).map(({ id }) => id);
-
-  openAt('http://localhost/');
-  expect(ids({})).toEqual(['stage', 'impact', 'sum', 'due']);
-  expect(ids({ impactOn: false, experimental: false })).toEqual(['due']);
-  expect(visibleFieldIds(plan({ impactOn: false }), ['tags', 'status', 'impact', 'due'])).toEqual([
-    'status',
-    'due',
-  ]);
 });

@@ -1,6 +1,7 @@
+import type { ScreenKind } from '#foundation/basic-types.ts';
 import { forcedScreen, forceScreen } from '#foundation/ui/screen-mode.ts';
 import { closeSideWindow } from '#foundation/ui/side-window.ts';
-import type { Block, BlockConfig, Dashboard, DashboardRow, ScreenKind } from '#plan/document/layout-types.ts';
+import type { Block, BlockConfig, Dashboard, DashboardRow } from '#plan/document/layout-types.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';

@@ -1,14 +1,14 @@
 import './palette.css';
-import { boardHeader } from '#boards/board-identity.ts';
-import { experimentalOn } from '#foundation/build-settings.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { closeRowMenu, openRowMenu } from '#foundation/ui/row-menu.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { blockGroups } from '#plan/boards/display-options.ts';
 import type { BlockConfig, Dashboard } from '#plan/document/layout-types.ts';
+import { boardHeader } from '#plan/lists/board-identity.ts';
 import { blockCatalog, recommendedKindsFor } from '#plan/pages/block-catalog.ts';
 import { layoutKeyKind, ownViewKey } from '#plan/pages/layout-keys.ts';
+import { experimentalOn } from '#plan/settings/offered.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -218,7 +218,8 @@ function renderPaletteButton(
   host: ViewHost | undefined,
   onPick: (kind: string, config: BlockConfig) => void,
 ): HTMLElement {
-  const onBoardPage = host !== undefined && boardHeader(store, host.page.view, host.page.query) !== undefined;
+  const onBoardPage =
+    host !== undefined && boardHeader(store.data, host.page.view, host.page.query) !== undefined;
   const place = { store, page: layoutKeyKind(target ?? ownViewKey), onBoardPage };
   return makeButton('mini-btn pal-add', () => openPalette(place, target, onPick), '+ Add a block');
 }

@@ -1,5 +1,4 @@
 import './shell.css';
-import { restoreCurrentSpace } from '#boards/spaces/chosen-space.ts';
 import { startUpdateChecks } from '#device/app-update.ts';
 import { loadAhead } from '#foundation/ahead-of-use.ts';
 import { todayKey } from '#foundation/dates.ts';
@@ -16,8 +15,9 @@ import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { flushAllRichSaves } from '#notes/editor/drafts.ts';
 import { registerTaskEventLinkProvider } from '#notes/editor/task-event-links.ts';
 import { derived } from '#plan/document/derived.ts';
-import { renderBulkBar } from './bulk-bar.ts';
+import { renderBulkBar } from '#tasks/bulk-bar.ts';
 import { closeAllOverPage } from './cells.ts';
+import { restoreCurrentSpace } from './chosen-space.ts';
 import { removeCaptureFab, renderCaptureFab } from './create-button.ts';
 import { renderFrame } from './frame.ts';
 import { showBetaWelcome } from './gates/beta-welcome.ts';

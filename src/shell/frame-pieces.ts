@@ -1,6 +1,6 @@
+import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { HeaderBarOptions } from './page-builders.ts';
-import type { AccountSync, GoogleSync } from './start/engines.ts';
 
 /** Something that another person shares with this one. */
 export interface IncomingShare {

@@ -1,7 +1,7 @@
+import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { ShellHooks } from './hooks.ts';
-import type { AccountSync, GoogleSync } from './start/engines.ts';
 
 /** Through this a page shows other pages within itself. */
 export interface ViewHost {

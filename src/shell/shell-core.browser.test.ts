@@ -3,9 +3,9 @@ import { setExperimentsHook } from '#foundation/build-settings.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
-import { currentPlannerTab, setPlannerTab } from '#planning/planner-tab.ts';
 import { onLeavePage } from './cells.ts';
 import { registerPages } from './page-builders.ts';
+import { currentPlannerTab, setPlannerTab } from './planner-tab.ts';
 import { ShellCore } from './shell-core.ts';
 import { extraPages, pageTable } from './tables/pages.ts';
 

@@ -1,10 +1,9 @@
 import { buildElement } from '#foundation/ui/element.ts';
 import { editableLinkChips, linkChip } from '#foundation/ui/link-chips.ts';
 import type { Pillar } from '#plan/document/goal-types.ts';
-import { pillarColor } from '#plan/goals/hues.ts';
-import { pillarById } from '#plan/goals/pillars.ts';
+import { pillarColor } from '#plan/goals/pillar-colours.ts';
+import { pillarById, userPillars } from '#plan/goals/pillars.ts';
 import { uniqueIds } from '#plan/links/record-links.ts';
-import { userPillars } from '#plan/goals/pillars.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** The pillars of something, and who is told when they change. */

@@ -1,5 +1,4 @@
 import type { BoardRef } from '#foundation/basic-types.ts';
-import { experimentalOn } from '#foundation/build-settings.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { type BlockPlace, type BlockSettingsContext, registerBlockKinds } from '#pages/block-kinds.ts';
@@ -7,8 +6,9 @@ import { quietText } from '#pages/blocks/quiet.ts';
 import { isArranging } from '#pages/page-state.ts';
 import { selectRow } from '#pages/settings/setting-rows.ts';
 import type { Block } from '#plan/document/layout-types.ts';
+import { boardHeader } from '#plan/lists/board-identity.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
-import { boardHeader } from '../board-identity.ts';
+import { experimentalOn } from '#plan/settings/offered.ts';
 import { changeTargetDate } from '../change-board.ts';
 import {
   boardFeature,
@@ -24,7 +24,7 @@ const partOf = ({ config: { part } }: Pick<Block, 'config'>): string =>
 
 /** The board whose page it is. */
 function boardOfPage({ store, host }: Pick<BlockPlace, 'store' | 'host'>): BoardRef | undefined {
-  return host && boardHeader(store, host.page.view, host.page.query);
+  return host && boardHeader(store.data, host.page.view, host.page.query);
 }
 
 function partRow({ store, block, write }: BlockSettingsContext): HTMLElement {

@@ -1,6 +1,6 @@
-import { experimentalOn } from '#foundation/build-settings.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
+import { experimentalOn } from '#plan/settings/offered.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardPieces } from '../board-pieces.ts';

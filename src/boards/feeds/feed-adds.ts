@@ -17,10 +17,10 @@ import {
 } from '#plan/goals/goal-categories.ts';
 import { pillarFields, uniqueIds } from '#plan/links/record-links.ts';
 import { boardKindOf, boardTitleOf } from '#plan/lists/board-reads.ts';
+import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { columnDropPatch } from '#plan/rules/column-rules.ts';
 import { boardOfItem } from '#plan/rules/rule-values.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
-import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { hasQuickAddHost, openQuickAdd } from '#tasks/capture/quick-add.ts';
 import { boardPieces } from '../board-pieces.ts';
 import type { ColumnAdd } from '../column-adders.ts';

@@ -1,8 +1,8 @@
-import { visibleFieldOptions } from '#foundation/build-settings.ts';
 import { buildCheckList } from '#foundation/ui/choices.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
+import { renderNestedRulesEditor } from '#pages/rules/nested-rules-editor.ts';
 import { cardFieldsPane } from '#pages/settings/card-rows.ts';
 import { doneTasksFields } from '#pages/settings/done-task-rows.ts';
 import {
@@ -23,8 +23,8 @@ import {
   pullFromOptions,
   repairFeedSpec,
 } from '#plan/feeds/feed-spec.ts';
+import { visibleFieldOptions } from '#plan/settings/offered.ts';
 import { groupSortLabel, openGroupSort } from '../group-sort.ts';
-import { renderNestedRulesEditor } from '../rules/nested-rules-editor.ts';
 import { editFeed, type FeedEditing } from './feed-editing.ts';
 import { currentFeedGroupSort, feedGroupSortOpener } from './feed-group-sort.ts';
 

@@ -1,5 +1,6 @@
 import { bindItemDropTarget, type DragItem } from '#foundation/ui/drag.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { laneWordTitle } from '#plan/boards/lanes.ts';
 import { applySequence } from '#plan/boards/sequences.ts';
 import { type FeedColumn, groupFeedItems, nofitKey } from '#plan/feeds/feed-columns.ts';
@@ -9,7 +10,6 @@ import { columnRuleLabel, filterRule, otherMatchingColumns } from '#plan/rules/c
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
 import { type ColumnLaneControls, renderBoardColumn } from '../board-column.ts';
 import { openColumnSettings } from '../column-settings.ts';
-import { bindGroupOrderDrag } from '../group-order-drag.ts';
 import { bindBoardKeys, takeByKeys } from '../strip/keys.ts';
 import { drawRows } from '../strip/late-rows.ts';
 import { renderStripBox } from '../strip/strip-box.ts';

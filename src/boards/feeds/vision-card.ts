@@ -5,7 +5,7 @@ import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#found
 import type { VisionCardField } from '#plan/boards/display-options.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { goalCategory, goalCategoryLabels } from '#plan/goals/goal-categories.ts';
-import { pillarColor } from '#plan/goals/hues.ts';
+import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById, userPillarId } from '#plan/goals/pillars.ts';
 import { routeText } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';

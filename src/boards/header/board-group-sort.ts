@@ -1,5 +1,4 @@
 import type { BoardRef } from '#foundation/basic-types.ts';
-import { visibleFieldOptions } from '#foundation/build-settings.ts';
 import { makeButton, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import {
@@ -12,6 +11,7 @@ import {
   swimlaneGroupOf,
 } from '#plan/boards/board-view.ts';
 import { laneWord, laneWordTitle } from '#plan/boards/lanes.ts';
+import { visibleFieldOptions } from '#plan/settings/offered.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardColumnsModel } from '../columns-model.ts';
 import { groupSortLabel, openGroupSort } from '../group-sort.ts';

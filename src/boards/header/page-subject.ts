@@ -1,10 +1,10 @@
 import { recordById } from '#foundation/records.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
+import { type BoardIdentity, boardHeader } from '#plan/lists/board-identity.ts';
 import { ownViewKey } from '#plan/pages/layout-keys.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
 import type { HeaderBarOptions } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { type BoardIdentity, boardHeader } from '../board-identity.ts';
 import { boardPieces } from '../board-pieces.ts';
 
 /** What a page of blocks is about. */
@@ -26,7 +26,7 @@ const viewsPage = 'views';
 
 /** Works out what the page shows. */
 export function pageSubject({ store, target, defaultLabel, page }: HeaderBarOptions): PageSubject {
-  const board = boardHeader(store, page.view, page.query);
+  const board = boardHeader(store.data, page.view, page.query);
   const asked = target === viewsPage ? recordById(store.dashboards, page.query) : undefined;
   const view = asked && (asked.target ?? ownViewKey) === ownViewKey ? asked : undefined;
   return {

@@ -1,5 +1,6 @@
 import './linked-columns.css';
 import { clockText, relativeDay, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { hueColor } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
@@ -12,7 +13,6 @@ import type { Habit } from '#plan/document/habit-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { goalCategory, goalCategoryLabels, goalCategoryOrder } from '#plan/goals/goal-categories.ts';
-import { hueColor } from '#plan/goals/hues.ts';
 import { habitDayState, isDoneState } from '#plan/habits/habit-rules.ts';
 import { habitStatusText } from '#plan/habits/habit-status.ts';
 import { listLabel } from '#plan/lists/owned-lists.ts';

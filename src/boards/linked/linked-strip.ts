@@ -1,7 +1,7 @@
 import './linked-strip.css';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { bindGroupOrderDrag } from '../group-order-drag.ts';
 import type { LinkedLook } from '../list-look.ts';
 
 /** Something that a list or notebook is linked to. */

@@ -1,6 +1,6 @@
 import { addDays, clockText, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { hueColor } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
-import { openObjectLinkPicker } from '#foundation/ui/object-links.ts';
 import { eventsOnDate, isEventVisible } from '#plan/calendar/calendar-events.ts';
 import { sourceById } from '#plan/calendar/calendar-sources.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -8,8 +8,8 @@ import type { Goal } from '#plan/document/goal-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { goalCategory, goalCategoryLabels } from '#plan/goals/goal-categories.ts';
-import { hueColor, pillarColor } from '#plan/goals/hues.ts';
 import { nextMilestone } from '#plan/goals/milestones.ts';
+import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById } from '#plan/goals/pillars.ts';
 import { linkTargetName, objectLinksOf } from '#plan/links/linked-objects.ts';
 import type { LinkTarget } from '#plan/links/object-links.ts';
@@ -22,6 +22,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 import { linkedLookOf } from '../list-look.ts';
 import { type LinkedItem, renderLinkedStrip } from './linked-strip.ts';
+import { openObjectLinkPicker } from './object-link-chips.ts';
 
 const daysAhead = 14;
 const mostEvents = 12;

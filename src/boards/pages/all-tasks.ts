@@ -13,6 +13,7 @@ import { renameableLabel } from '#foundation/ui/fields.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { derived } from '#plan/document/derived.ts';
 import type { SavedFilter } from '#plan/document/layout-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -23,7 +24,6 @@ import { ghostingTasks, openTasks, staleTasks } from '#plan/tasks/task-queries.t
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
-import { bindGroupOrderDrag } from '../group-order-drag.ts';
 import { drawStretches } from '../strip/late-rows.ts';
 
 const mostDoneShown = 25;

@@ -1,4 +1,5 @@
 import './new-list.css';
+import { listLinksEditor, saveListLinks } from '#boards/linked/list-links.ts';
 import {
   buildElement,
   type Child,
@@ -9,7 +10,6 @@ import {
 } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
-import { listLinksEditor, saveListLinks } from '#foundation/ui/list-links.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { selectRow, switchRow } from '#pages/settings/setting-rows.ts';
 import { bandSlot, defaultLaneNames, mainSlot, notesSlot } from '#plan/boards/lanes.ts';

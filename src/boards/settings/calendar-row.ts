@@ -4,9 +4,9 @@ import { selectControl } from '#pages/settings/setting-rows.ts';
 import { calendarName } from '#plan/calendar/calendar-sources.ts';
 import type { BoardFields } from '#plan/document/board-types.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
+import type { BoardIdentity } from '#plan/lists/board-identity.ts';
 import { linkedCalendarId, listBoards } from '#plan/lists/board-reads.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { BoardIdentity } from '../board-identity.ts';
 
 const label = 'Linked calendar';
 

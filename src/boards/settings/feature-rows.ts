@@ -1,6 +1,5 @@
 import './feature-rows.css';
 import type { BoardKind, BoardRef } from '#foundation/basic-types.ts';
-import { experimentalOn } from '#foundation/build-settings.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { smallCheckbox } from '#foundation/ui/fields.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
@@ -11,6 +10,7 @@ import {
   listFeature,
   listFeatures,
 } from '#plan/pages/board-features.ts';
+import { experimentalOn } from '#plan/settings/offered.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 

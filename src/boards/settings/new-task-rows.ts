@@ -5,9 +5,9 @@ import { selectRow, switchRow } from '#pages/settings/setting-rows.ts';
 import { doNotScheduleZone, zonesOf } from '#plan/calendar/zones.ts';
 import type { BoardFields } from '#plan/document/board-types.ts';
 import { defaultListOfGoal } from '#plan/links/record-links.ts';
+import type { BoardIdentity } from '#plan/lists/board-identity.ts';
 import { ownNotify, taskNotificationsDefault } from '#plan/lists/board-reads.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { BoardIdentity } from '../board-identity.ts';
 import { boardKeywordsField } from './board-keywords.ts';
 import { taskDefaultsPicker } from './task-defaults.ts';
 

@@ -6,11 +6,11 @@ import type { Dashboard } from '#plan/document/layout-types.ts';
 import { titleDateKey } from '#plan/navigation/title-date.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
 import { pageDateScope, pageDates } from '#plan/pages/view-scope.ts';
-import { renderPlaceListsPick, renderPlaceNotebooksPick } from '#planning/place-picks.ts';
 import { hasScreen } from '#shell/page-builders.ts';
 import { boardPieces } from '../board-pieces.ts';
 import { filterButton } from './layout-actions.ts';
 import type { PageSettings } from './page-settings.ts';
+import { renderPlaceListsPick, renderPlaceNotebooksPick } from './place-picks.ts';
 import { makeCopyRow, nameField, titleDateRow, viewDatesRow } from './settings-fields.ts';
 
 const wide = { wide: true };

@@ -1,14 +1,14 @@
 import './space-switcher.css';
-import { experimentalOn } from '#foundation/build-settings.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
 import { openRowMenu } from '#foundation/ui/row-menu.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { currentSpace, sortedSpaces, spaceLabel } from '#plan/lists/current-space.ts';
+import { experimentalOn } from '#plan/settings/offered.ts';
+import { chooseSpace } from '#shell/chosen-space.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { hasScreen } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { chooseSpace } from './chosen-space.ts';
 
 const personalHue = 200;
 

@@ -3,9 +3,9 @@ import { makeGoal, makeList, makePlan } from '#kit/plans.ts';
 import { button, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { currentSpace, setCurrentSpace } from '#plan/lists/current-space.ts';
+import { restoreCurrentSpace } from '#shell/chosen-space.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { restoreCurrentSpace } from './chosen-space.ts';
 import { renderSpacesSettings } from './space-settings.ts';
 import { renderSpaceSwitcher } from './space-switcher.ts';
 

@@ -20,11 +20,11 @@ import type { Task } from '#plan/document/task-types.ts';
 import { habitTime } from '#plan/habits/habit-day-plan.ts';
 import { habitsUnder, pillarOfHabit } from '#plan/habits/habit-roots.ts';
 import { isHabitDue } from '#plan/habits/habit-rules.ts';
+import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import type { ItemBoxShape } from '#plan/pages/item-box-shapes.ts';
 import { splitsBothWays } from '#plan/pages/item-box-shapes.ts';
 import type { HabitFacts } from '#plan/rules/column-rules.ts';
 import { type CompletedDisplay, completedDisplayFor } from '#plan/tasks/completed-display.ts';
-import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardTasksShown } from '../board-queries.ts';
 

@@ -1,4 +1,3 @@
-import { visibleFieldOptions } from '#foundation/build-settings.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
 import { cardFieldsPane } from '#pages/settings/card-rows.ts';
 import { doneTasksFields } from '#pages/settings/done-task-rows.ts';
@@ -11,6 +10,7 @@ import {
 } from '#plan/boards/board-view.ts';
 import { laneSlot, mainSlot } from '#plan/boards/lanes.ts';
 import { itemBoxShapeOf, offeredItemBoxShapes } from '#plan/pages/item-box-shapes.ts';
+import { visibleFieldOptions } from '#plan/settings/offered.ts';
 import { listShapeChoices } from '../header/board-group-sort.ts';
 import { listShapeOf } from '../list-look.ts';
 import { boardOfBox, slotOf } from './box-place.ts';

@@ -5,12 +5,12 @@ import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { isArranging } from '#pages/page-state.ts';
 import { mainSlot, notesSlot } from '#plan/boards/lanes.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
+import { boardHeader } from '#plan/lists/board-identity.ts';
 import { buildDefaultLayout } from '#plan/pages/default-layouts.ts';
 import { itemBoxShapeOf, itemBoxShapes } from '#plan/pages/item-box-shapes.ts';
 import { layoutKeyFor } from '#plan/pages/layout-keys.ts';
 import { blockBoardRef, visibleRowBlocks } from '#plan/pages/layout-model.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { boardHeader } from '../board-identity.ts';
 import { boardPieces } from '../board-pieces.ts';
 import { listShapeOf } from '../list-look.ts';
 import { boardOfBox, slotOf } from './box-place.ts';
@@ -92,7 +92,7 @@ registerBlockKinds({
     holdsCards: true,
     title(block, { store, host }) {
       const other = blockBoardRef(block);
-      if (other) return boardHeader(store, other.kind, other.id)?.name ?? 'List';
+      if (other) return boardHeader(store.data, other.kind, other.id)?.name ?? 'List';
       const { view } = host?.page ?? {};
       // A list has a shape of its own, whatever its box is kept with, and its page says what is shown.
       const isNamedByPage = view === 'goal' || (view === 'list' && slotOf(block.config) === mainSlot);

@@ -1,6 +1,7 @@
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
+import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { groupIntoColumns } from '#plan/boards/board-columns.ts';
 import { swimlaneGroupOf } from '#plan/boards/board-view.ts';
 import { bandOrDefault, swimlaneSlotOf } from '#plan/boards/lanes.ts';
@@ -8,7 +9,6 @@ import { applySequence } from '#plan/boards/sequences.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { renderTaskComposeLine } from '#tasks/capture/compose-line.ts';
-import { bindGroupOrderDrag } from '../group-order-drag.ts';
 import { renderStripColumns } from './columns.ts';
 import type { Strip } from './content.ts';
 import { type Band, ensureLanes, groupColumnDrop, putInBand } from './drops.ts';

@@ -1,4 +1,4 @@
-import { hueColor } from '#plan/goals/hues.ts';
+import { hueColor } from '#foundation/hue-colours.ts';
 import { swatchRow } from './choices.ts';
 
 /** The hues that the plan's things may have, in the order in which they are offered. */

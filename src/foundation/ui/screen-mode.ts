@@ -1,4 +1,4 @@
-import type { ScreenKind } from '#plan/document/layout-types.ts';
+import type { ScreenKind } from '#foundation/basic-types.ts';
 
 /** Holds on screens that get the phone presentation. */
 export const phoneWidthQuery = '(max-width: 860px)';

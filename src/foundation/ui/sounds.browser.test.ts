@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest';
-import { makePlan } from '#kit/plans.ts';
 import { playSound } from './sounds.ts';
 
 test('a finished task is heard, from the start each time, unless sounds are off', async () => {
@@ -9,10 +8,10 @@ test('a finished task is heard, from the start each time, unless sounds are off'
   ) {
     heard.push(this);
   });
-  playSound('complete', makePlan({ settings: { sounds: false } }));
+  playSound('complete', { sounds: false });
   expect(play).not.toHaveBeenCalled();
-  playSound('complete', makePlan());
-  playSound('complete', makePlan());
+  playSound('complete', {});
+  playSound('complete', {});
   const [player] = heard;
   expect([heard.length, new Set(heard).size, player?.volume]).toEqual([2, 1, 0.5]);
   await vi.waitFor(() => expect(player?.duration).toBeGreaterThan(0.3));

@@ -1,10 +1,8 @@
-import type { PlanDocument } from '#plan/document/plan-document.ts';
-
 const players = new Map<string, HTMLAudioElement>();
 
 /** Plays one of the application's sounds, unless the person has switched sounds off. */
-export function playSound(name: 'complete', { settings }: Pick<PlanDocument, 'settings'>): void {
-  if (settings.sounds === false) return;
+export function playSound(name: 'complete', { sounds }: { sounds?: boolean | undefined }): void {
+  if (sounds === false) return;
   let player = players.get(name);
   if (!player) {
     player = new Audio(`/sounds/${name}.mp3`);

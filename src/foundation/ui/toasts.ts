@@ -1,5 +1,4 @@
 import './toasts.css';
-import type { StoreCore } from '#store/store-core.ts';
 import { type Child, makeButton, makeDiv, makeSpan } from './element.ts';
 import { toastLifetime } from './timings.ts';
 
@@ -81,18 +80,20 @@ export function actionToast(text: string, label: string, action: () => void): vo
   choicesToast(text, [{ label, run: action }]);
 }
 
+/** Who remembers the steps that were done, and takes one back: it then tells what that was. */
+export interface StepKeeper<Step> {
+  readonly lastUndo: Step | undefined;
+  undoThis(step: Step | undefined): string | undefined;
+}
+
 /**
- * Shows a toast that can take back what was just done: the store's newest step as the toast appears, whatever
- * follows it. Only for what opened a step of its own, or it takes back something older.
+ * Shows a toast that can take back what was just done: the newest step as the toast appears, whatever follows it.
+ * Only for what opened a step of its own, or it takes back something older.
  */
-export function undoToast(
-  store: Pick<StoreCore, 'lastUndo' | 'undoThis'>,
-  text: string,
-  after?: () => void,
-): void {
-  const step = store.lastUndo;
+export function undoToast<Step>(steps: StepKeeper<Step>, text: string, after?: () => void): void {
+  const step = steps.lastUndo;
   actionToast(text, 'Undo', () => {
-    if (store.undoThis(step) !== undefined) after?.();
+    if (steps.undoThis(step) !== undefined) after?.();
   });
 }
 

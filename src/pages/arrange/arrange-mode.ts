@@ -1,11 +1,12 @@
 import './arrange-mode.css';
 import { registerBoardPieces } from '#boards/board-pieces.ts';
+import type { ScreenKind } from '#foundation/basic-types.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { forceScreen, isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { pageState, registerPageTools, stopArranging } from '#pages/page-state.ts';
 import { selectControl } from '#pages/settings/setting-rows.ts';
-import type { Dashboard, ScreenKind } from '#plan/document/layout-types.ts';
+import type { Dashboard } from '#plan/document/layout-types.ts';
 import { assignChanges } from '#plan/document/record-fields.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { layoutHeightChoices, layoutWidthChoices } from '#plan/pages/layout-choices.ts';

@@ -1,4 +1,4 @@
-import type { ScreenKind } from '#plan/document/layout-types.ts';
+import type { ScreenKind } from '#foundation/basic-types.ts';
 
 /** What the editor of a page remembers from one drawing to the next. */
 export interface ArrangeState {

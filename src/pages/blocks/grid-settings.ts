@@ -1,4 +1,3 @@
-import { stagesOn } from '#foundation/build-settings.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
 import { lensRows } from '#pages/settings/lens-rows.ts';
 import { configSectionHead, limitField, selectRow } from '#pages/settings/setting-rows.ts';
@@ -11,6 +10,7 @@ import {
   gridSortLabels,
   withGridObjects,
 } from '#plan/pages/grid-query.ts';
+import { stagesOn } from '#plan/settings/offered.ts';
 
 const offeredObjects = (Object.keys(gridObjects) as GridObject[])
   .filter((id) => gridObjects[id].label)

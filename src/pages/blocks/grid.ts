@@ -1,9 +1,9 @@
 import './grid.css';
-import { bindGroupOrderDrag } from '#boards/group-order-drag.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { bindTaskDropTarget } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import {
   type GridColumn,

@@ -1,10 +1,10 @@
-import { boardHeader } from '#boards/board-identity.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { lensRows } from '#pages/settings/lens-rows.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { dueHabits, isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { boardHeader } from '#plan/lists/board-identity.ts';
 import { habitMatchesFilter, isEmptyFilter } from '#plan/rules/lens.ts';
 import { openScreen } from '#shell/openers.ts';
 import { renderHabitUnit } from '#tasks/habits/habit-unit.ts';
@@ -12,7 +12,7 @@ import { quietText } from './quiet.ts';
 
 function renderHabitsBlock({ store, block, host, rerender }: BlockContext): HTMLElement {
   const { data } = store;
-  const board = host && boardHeader(store, host.page.view, host.page.query);
+  const board = host && boardHeader(store.data, host.page.view, host.page.query);
   if (board?.kind === 'list') {
     return quietText('A habit belongs to a goal or a project, so a plain list has none to show.');
   }

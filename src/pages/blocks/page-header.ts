@@ -1,4 +1,3 @@
-import { type BoardIdentity, boardHeader } from '#boards/board-identity.ts';
 import { changeWhy } from '#boards/change-board.ts';
 import { dayTitle, minutesNow, todayKey } from '#foundation/dates.ts';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
@@ -6,6 +5,7 @@ import { renameableLabel } from '#foundation/ui/fields.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { isArranging } from '#pages/page-state.ts';
 import { switchRow } from '#pages/settings/setting-rows.ts';
+import { type BoardIdentity, boardHeader } from '#plan/lists/board-identity.ts';
 import { pageBlurb } from '#plan/pages/page-labels.ts';
 import { quietText } from './quiet.ts';
 
@@ -36,7 +36,7 @@ function headerLines(context: BlockContext): Child[] {
     ];
   }
   const page = host?.page;
-  const board = page && page.view === view && boardHeader(store, page.view, page.query);
+  const board = page && page.view === view && boardHeader(store.data, page.view, page.query);
   if (board) {
     const hasWhy = board.kind !== 'list' && showBlurb !== false && board.why;
     return [board.pillar && makeDiv('dash-eyebrow', board.pillar), hasWhy && boardWhy(context, board)];

@@ -3,7 +3,7 @@ import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { recordRow } from '#pages/settings/setting-rows.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import { stanceLabels } from '#plan/document/plan-constants.ts';
-import { pillarColor } from '#plan/goals/hues.ts';
+import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById, resolveTaskPillar, sortedPillars } from '#plan/goals/pillars.ts';
 import { openTasks } from '#plan/tasks/task-queries.ts';
 import type { PlanStore } from '#store/plan-store.ts';

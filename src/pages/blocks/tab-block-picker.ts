@@ -1,4 +1,3 @@
-import { experimentalOn } from '#foundation/build-settings.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, isBlockOffered } from '#pages/block-kinds.ts';
 import { blockGroups } from '#plan/boards/display-options.ts';
@@ -6,6 +5,7 @@ import type { Block, BlockConfig, BlockTab } from '#plan/document/layout-types.t
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { blockCatalog, experimentalBlockKinds, tabExcludedKinds } from '#plan/pages/block-catalog.ts';
 import { tabsOfBlock } from '#plan/pages/layout-model.ts';
+import { experimentalOn } from '#plan/settings/offered.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { quietText } from './quiet.ts';
 

@@ -1,6 +1,7 @@
+import type { ScreenKind } from '#foundation/basic-types.ts';
 import { blockKind } from '#pages/block-kinds.ts';
 import { textSizes } from '#plan/boards/display-options.ts';
-import type { Block, ScreenKind } from '#plan/document/layout-types.ts';
+import type { Block } from '#plan/document/layout-types.ts';
 import { blockBoardRef } from '#plan/pages/layout-model.ts';
 
 /** Whether a block stands on a card. */

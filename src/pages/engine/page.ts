@@ -1,10 +1,10 @@
 import './page.css';
 import '#pages/all-blocks.ts';
-import { boardHeader } from '#boards/board-identity.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { drawPreview, isArrangingLayout, type PageTools, pageState, pageTools } from '#pages/page-state.ts';
 import type { Dashboard, RowPart } from '#plan/document/layout-types.ts';
+import { boardHeader } from '#plan/lists/board-identity.ts';
 import { isItemLayoutKey, layoutKeyKind, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { layoutRowNames, layoutWidth, shownTitle } from '#plan/pages/layout-model.ts';
 import { pageLabel } from '#plan/pages/page-labels.ts';
@@ -48,7 +48,8 @@ function pageName(store: PlanStore, { target = ownViewKey, name }: Dashboard): s
   if (target === ownViewKey) return name || 'Page';
   const kind = layoutKeyKind(target);
   return (
-    boardHeader(store, kind, target.slice(kind.length + 1))?.name ?? store.viewName(target, pageLabel(target))
+    boardHeader(store.data, kind, target.slice(kind.length + 1))?.name ??
+    store.viewName(target, pageLabel(target))
   );
 }
 

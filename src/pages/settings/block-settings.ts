@@ -1,4 +1,5 @@
 import './block-settings.css';
+import type { ScreenKind } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { appendChildren, type Child, makeDiv, setChildren } from '#foundation/ui/element.ts';
@@ -10,7 +11,7 @@ import { blockOnCard, showsBlockName, whenEmpty } from '#pages/engine/block-look
 import { blockDisplayName } from '#pages/engine/block-title.ts';
 import type { DrawnPage } from '#pages/engine/drawn-page.ts';
 import { drawPreview, registerPageTools } from '#pages/page-state.ts';
-import type { Block, Dashboard, ScreenKind } from '#plan/document/layout-types.ts';
+import type { Block, Dashboard } from '#plan/document/layout-types.ts';
 import { blockVisibility, visibilityChoices, withVisibility } from '#plan/pages/block-visibility.ts';
 import { removeLayoutBlock } from '#plan/pages/layout-edits.ts';
 import { allLayoutBlocks, findLayoutBlock, locateBlock, tabsOfBlock } from '#plan/pages/layout-model.ts';

@@ -1,4 +1,3 @@
-import { visibleFieldOptions } from '#foundation/build-settings.ts';
 import type { BlockSettingsContext } from '#pages/block-kinds.ts';
 import {
   type CardPart,
@@ -11,6 +10,7 @@ import {
   textPaperStyles,
   textSizes,
 } from '#plan/boards/display-options.ts';
+import { visibleFieldOptions } from '#plan/settings/offered.ts';
 import { configSectionHead, selectRow, switchRow } from './setting-rows.ts';
 
 type CardKind = 'task' | 'habit' | 'note';

@@ -1,5 +1,5 @@
-import { renderLensEditor } from '#boards/rules/lens-editor.ts';
 import type { BlockSettingsContext } from '#pages/block-kinds.ts';
+import { renderLensEditor } from '#pages/rules/lens-editor.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { switchRow } from './setting-rows.ts';
 

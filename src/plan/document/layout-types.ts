@@ -1,8 +1,5 @@
-import type { DayKey } from '#foundation/basic-types.ts';
+import type { DayKey, ScreenKind } from '#foundation/basic-types.ts';
 import type { TaskLens } from './rule-types.ts';
-
-/** The two presentations of every page. */
-export type ScreenKind = 'desktop' | 'phone';
 
 export type ScreenChoice = 'both' | ScreenKind;
 

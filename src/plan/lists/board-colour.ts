@@ -1,7 +1,8 @@
+import { hueColor } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
 import type { BoardEntry } from '#plan/document/board-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { hueColor, pillarColor } from '#plan/goals/hues.ts';
+import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById } from '#plan/goals/pillars.ts';
 
 /** The colour of a board: its own, else its calendar's, else its pillar's. */

@@ -1,5 +1,4 @@
 import type { BoardKind, BoardRef } from '#foundation/basic-types.ts';
-import { isBoardKindShown } from '#foundation/build-settings.ts';
 import { recordById } from '#foundation/records.ts';
 import type { BoardEntry, BoardFields, PlanList } from '#plan/document/board-types.ts';
 import { derived } from '#plan/document/derived.ts';
@@ -7,6 +6,7 @@ import type { Goal } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { goalsServedByList } from '#plan/links/record-links.ts';
+import { isBoardKindShown } from '#plan/settings/offered.ts';
 
 /** The two halves of the application in which a board can be worked with. */
 export type BoardSide = 'do' | 'plan' | 'both';

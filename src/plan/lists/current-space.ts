@@ -1,7 +1,7 @@
-import { experimentalOn } from '#foundation/build-settings.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Space } from '#plan/document/board-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { experimentalOn } from '#plan/settings/offered.ts';
 
 // What the person looks at: "all", "personal" or the id of a space. It belongs to the device, not to the plan.
 let current = 'all';

@@ -1,4 +1,5 @@
-import type { Block, ScreenChoice, ScreenKind } from '#plan/document/layout-types.ts';
+import type { ScreenKind } from '#foundation/basic-types.ts';
+import type { Block, ScreenChoice } from '#plan/document/layout-types.ts';
 import { isFoldedOn, showsOn } from './layout-model.ts';
 
 /** How much of a block a screen shows: all, its name, or nothing. */

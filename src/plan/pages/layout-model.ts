@@ -1,3 +1,4 @@
+import type { ScreenKind } from '#foundation/basic-types.ts';
 import type {
   Block,
   BlockTab,
@@ -7,7 +8,6 @@ import type {
   FrameLook,
   RowPart,
   ScreenChoice,
-  ScreenKind,
 } from '#plan/document/layout-types.ts';
 
 /** The part of a layout that holds its blocks; a copy of the rows is enough to work on. */

@@ -1,10 +1,11 @@
 import type { BoardRef } from '#foundation/basic-types.ts';
+import { type HueShade, hueColor, hueShade } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { type HueShade, hueColor, hueShade, taskDotColor } from '#plan/goals/hues.ts';
+import { taskDotColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById, resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { habitRoot, pillarOfHabit } from '#plan/habits/habit-roots.ts';
 import { boardRecord, calendarOfRoot, rootOfTask } from '#plan/lists/board-reads.ts';

@@ -1,11 +1,11 @@
-import { experimentalViewBlocked } from '#foundation/build-settings.ts';
 import { recordById } from '#foundation/records.ts';
 import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { pageLabel } from '#plan/pages/page-labels.ts';
 import { type SearchResult, type SearchResultKind, searchResultRoute } from '#plan/search/search.ts';
-import { isPlannerTab, plannerTabEntries } from '#planning/planner-tab.ts';
+import { experimentalViewBlocked } from '#plan/settings/offered.ts';
 import { parseRoute, routeText } from '#shell/hooks.ts';
 import { canOpen, type Openers, openScreen } from '#shell/openers.ts';
+import { isPlannerTab, plannerTabEntries } from '#shell/planner-tab.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { type ModeId, modeTable } from '#shell/tables/modes.ts';
 

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { SupabaseError } from '#cloud/backend-error.ts';
+import type { AccountSync } from '#cloud/engines.ts';
 import { buildConfig } from '#foundation/build-settings.ts';
 import { makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
 import { makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { AccountSync } from '#shell/start/engines.ts';
 import type { ShellOptions } from '../shell-core.ts';
 import { Gates } from './gates.ts';
 

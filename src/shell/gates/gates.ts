@@ -1,12 +1,12 @@
 import './gates.css';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { backendSettings } from '#cloud/backend-settings.ts';
+import type { AccountSync } from '#cloud/engines.ts';
 import { renderSecondStepForm } from '#cloud/second-step-form.ts';
 import { storedSession } from '#cloud/session.ts';
 import { signOutChecked } from '#cloud/sign-out.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
-import type { AccountSync } from '#shell/start/engines.ts';
 import { ensureFirstTouch } from '#shell/usage/first-touch.ts';
 import type { ShellCore } from '../shell-core.ts';
 import { gateBrand } from './brand-marks.ts';

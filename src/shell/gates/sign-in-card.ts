@@ -1,7 +1,7 @@
+import type { AccountSync } from '#cloud/engines.ts';
 import { openInAppBrowser } from '#cloud/phone-sign-in.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import type { AccountSync } from '#shell/start/engines.ts';
 import { gateBrand, googleMark } from './brand-marks.ts';
 import { emailSignInSlot } from './sign-in-form.ts';
 import { legalLink } from './terms-card.ts';

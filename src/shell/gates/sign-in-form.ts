@@ -1,8 +1,8 @@
+import type { AccountSync } from '#cloud/engines.ts';
 import { failureMessage, outOfReach, tooManyTries, wordFailure } from '#cloud/failure-words.ts';
 import { codeInput } from '#cloud/second-step-form.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { namedField } from '#foundation/ui/named-field.ts';
-import type { AccountSync } from '#shell/start/engines.ts';
 
 type SignInSync = Pick<
   AccountSync,

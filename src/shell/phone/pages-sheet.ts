@@ -7,9 +7,9 @@ import { archivedBoards, isBoardInSidebar } from '#plan/navigation/sidebar-board
 import { allTasksBadgeCount } from '#plan/navigation/task-badge.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import { ownViewKey } from '#plan/pages/layout-keys.ts';
-import { currentPlannerTab, plannerTabEntries, plannerTabIcon } from '#planning/planner-tab.ts';
 import { linkTarget } from '#shell/find/link-name.ts';
 import { openShortcut } from '#shell/find/open-shortcut.ts';
+import { currentPlannerTab, plannerTabEntries, plannerTabIcon } from '#shell/planner-tab.ts';
 import { cells, openNewViewField } from '../cells.ts';
 import { framePieces } from '../frame-pieces.ts';
 import { hasAssignedTasks, incomingShares, shareName, sharesAppearing } from '../shared-rows.ts';

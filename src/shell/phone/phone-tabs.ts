@@ -1,4 +1,4 @@
-import { assistantOffered } from '#assistant/assistant-offered.ts';
+import { assistantOffered } from '#shell/assistant-offered.ts';
 import { framePieces } from '../frame-pieces.ts';
 import { isModeShown } from '../rail/rail-buttons.ts';
 import type { ShellCore } from '../shell-core.ts';

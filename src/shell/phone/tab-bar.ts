@@ -1,6 +1,6 @@
-import { assistantName } from '#assistant/assistant-offered.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { assistantName } from '#shell/assistant-offered.ts';
 import { attachCaptureArc, hasCaptureArc } from '../capture-arc.ts';
 import { addFromArc } from '../create-button.ts';
 import { openNewItem } from '../new-items.ts';

@@ -2,7 +2,6 @@ import { isAdminEmail } from '#cloud/account-access.ts';
 import {
   buildConfig,
   demoLink,
-  experimentalOn,
   experimentsAllowed,
   isDemoHost,
   isDevBuild,
@@ -10,6 +9,7 @@ import {
 } from '#foundation/build-settings.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { openRowMenu } from '#foundation/ui/row-menu.ts';
+import { experimentalOn } from '#plan/settings/offered.ts';
 import type { ShellCore } from '../shell-core.ts';
 
 interface Environment {

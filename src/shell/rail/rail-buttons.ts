@@ -1,7 +1,7 @@
-import { assistantName } from '#assistant/assistant-offered.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
+import { assistantName } from '#shell/assistant-offered.ts';
 import { openFindPalette } from '#shell/find/find-palette.ts';
 import { bellButton } from '../bell.ts';
 import { framePieces } from '../frame-pieces.ts';

@@ -1,5 +1,5 @@
+import { hueColor } from '#foundation/hue-colours.ts';
 import { buildSvg } from '#foundation/ui/icons.ts';
-import { hueColor } from '#plan/goals/hues.ts';
 
 const outlines = {
   closed:

@@ -4,7 +4,7 @@ import { buildIcon } from '#foundation/ui/icons.ts';
 import type { BoardEntry } from '#plan/document/board-types.ts';
 import type { Pillar } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { pillarColor } from '#plan/goals/hues.ts';
+import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { boardColor } from '#plan/lists/board-colour.ts';
 
 function glyphOrDot(glyph: string | null | undefined, color: string, size: number): Element {

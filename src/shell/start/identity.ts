@@ -1,6 +1,6 @@
+import type { AccountSync } from '#cloud/engines.ts';
 import type { ActorRef } from '#plan/document/history-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { AccountSync } from './engines.ts';
 
 /** Who uses the application, as history and comments name them. */
 export function personHere({ data }: Pick<PlanStore, 'data'>, sync: AccountSync | undefined): ActorRef {

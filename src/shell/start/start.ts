@@ -1,4 +1,3 @@
-import { captureConnectAsk } from '#assistant/connect-ask.ts';
 import { setAccountForAccess } from '#cloud/account-access.ts';
 import { answerCopyToDev, setCopyEmailSource } from '#cloud/developer-copy.ts';
 import { listenForAuthDeepLink } from '#cloud/phone-sign-in.ts';
@@ -21,6 +20,7 @@ import { openTimePickerOnClick, trackVisualViewport } from '#shell/viewport.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
 import { type PlanPicture, takePicture } from '#store/plan-picture.ts';
 import { PlanStore } from '#store/plan-store.ts';
+import { captureConnectAsk } from './connect-ask.ts';
 import { showRecoveryScreen } from './recovery-screen.ts';
 import { askAboutTimeZone } from './time-zone-question.ts';
 

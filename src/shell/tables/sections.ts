@@ -1,8 +1,9 @@
-import { experimentalOn, experimentsAllowed } from '#foundation/build-settings.ts';
+import { experimentsAllowed } from '#foundation/build-settings.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { NavTab, PlanSettings } from '#plan/document/settings-types.ts';
+import { experimentalOn } from '#plan/settings/offered.ts';
 
 /** A section of the sidebar in Do mode. */
 export type SidebarSectionId = 'views' | 'lists' | 'shared' | 'links' | 'tags';

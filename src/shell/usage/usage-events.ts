@@ -1,7 +1,7 @@
+import type { AccountSync } from '#cloud/engines.ts';
 import { cutText } from '#foundation/text.ts';
 import { randomId } from '#plan/document/ids.ts';
 import { setEventLogSink, type UsageProperties, type UsageSubject } from '#plan/document/usage-hooks.ts';
-import type { AccountSync } from '#shell/start/engines.ts';
 
 /** The part of an event that is sent to the event log, under the log's own names. */
 interface LoggedEvent {

@@ -1,8 +1,8 @@
 import { recordById } from '#foundation/records.ts';
 import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type GoalCategory, goalCategoryLabels, goalCategoryOrder } from '#plan/goals/goal-categories.ts';
-import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
+import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import type { CreateKind } from '#shell/openers.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { buildPillarLinker } from '../pillar-chips.ts';

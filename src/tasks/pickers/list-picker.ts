@@ -5,8 +5,8 @@ import { moveFocus } from '#foundation/ui/focus.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { isTouchScreen } from '#foundation/ui/screen-mode.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { groupedListOptions, type ListOption } from '#plan/lists/grouped-lists.ts';
 import { boardColor } from '#plan/lists/board-colour.ts';
+import { groupedListOptions, type ListOption } from '#plan/lists/grouped-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 // With more than these, typing is quicker than looking.

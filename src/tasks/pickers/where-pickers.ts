@@ -1,10 +1,9 @@
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeSpan, setChildren } from '#foundation/ui/element.ts';
-import { pillarOfList } from '#plan/goals/pillars.ts';
+import { pillarOfList, userPillars } from '#plan/goals/pillars.ts';
 import { groupedListOptions } from '#plan/lists/grouped-lists.ts';
 import { listChoices } from '#plan/lists/list-choices.ts';
 import { listLabel } from '#plan/lists/owned-lists.ts';
-import { userPillars } from '#plan/goals/pillars.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { listGlyphMark, openListPicker } from './list-picker.ts';
 

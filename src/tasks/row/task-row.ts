@@ -149,7 +149,7 @@ export function renderTaskRow(store: PlanStore, task: Task, options: TaskRowOpti
   if (options.drag !== false) makeDraggable(row, id);
   if (status === 'open') {
     const markDone = () => {
-      playSound('complete', store.data);
+      playSound('complete', store.data.settings);
       const isMarked = markTaskDone(store, id);
       onChange();
       if (isMarked) undoToast(store, 'Marked done', onChange);

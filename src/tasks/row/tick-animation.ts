@@ -92,7 +92,7 @@ export async function tickTaskAnimated(
   after: () => void,
 ): Promise<void> {
   if (row.classList.contains('is-ticking')) return;
-  playSound('complete', store.data);
+  playSound('complete', store.data.settings);
   const finish = () => {
     markTaskDone(store, taskId);
     after();

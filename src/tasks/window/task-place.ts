@@ -2,7 +2,7 @@ import { recordById } from '#foundation/records.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { pillarHue } from '#plan/goals/hues.ts';
+import { pillarHue } from '#plan/goals/pillar-colours.ts';
 import { pillarById, resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { captureList } from '#plan/lists/board-reads.ts';
 

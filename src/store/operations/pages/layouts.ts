@@ -1,5 +1,6 @@
+import type { ScreenKind } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
-import type { Dashboard, ScreenKind } from '#plan/document/layout-types.ts';
+import type { Dashboard } from '#plan/document/layout-types.ts';
 import { buildDefaultLayout, hasDefaultLayout } from '#plan/pages/default-layouts.ts';
 import { copyLayout } from '#plan/pages/layout-copies.ts';
 import { dashboardsFor, isItemLayoutKey, layoutKeyKind } from '#plan/pages/layout-keys.ts';

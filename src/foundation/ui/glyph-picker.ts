@@ -1,12 +1,12 @@
 import './glyph-picker.css';
 import { glyphGroups, glyphWords, searchGlyphs } from '#foundation/glyphs.ts';
-import { huePicker } from '#foundation/ui/colours.ts';
-import { buildElement, type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { openFloating, takeEscape } from '#foundation/ui/floating.ts';
-import { moveFocusInRows } from '#foundation/ui/focus.ts';
-import { renderGlyph } from '#foundation/ui/glyph.ts';
-import { isTouchScreen } from '#foundation/ui/screen-mode.ts';
-import { hueColor } from '#plan/goals/hues.ts';
+import { hueColor } from '#foundation/hue-colours.ts';
+import { huePicker } from './colours.ts';
+import { buildElement, type Child, makeButton, makeDiv, setChildren } from './element.ts';
+import { openFloating, takeEscape } from './floating.ts';
+import { moveFocusInRows } from './focus.ts';
+import { renderGlyph } from './glyph.ts';
+import { isTouchScreen } from './screen-mode.ts';
 
 /** What is picked, and who is told of it. */
 export interface GlyphPickerOptions {

@@ -19,10 +19,10 @@ import {
   bulkActions,
   summarizeSelection,
 } from '#plan/navigation/bulk-actions.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { openListPicker } from '#tasks/pickers/list-picker.ts';
-import { clearTaskSelection, selectedTaskIds, setSelectionAnchor } from '#tasks/row/task-selection.ts';
-import type { ShellCore } from './shell-core.ts';
+import { openListPicker } from './pickers/list-picker.ts';
+import { clearTaskSelection, selectedTaskIds, setSelectionAnchor } from './row/task-selection.ts';
 
 function forgetSelection(): void {
   clearTaskSelection();

@@ -1,10 +1,10 @@
+import { editableLinkChips } from '#foundation/ui/link-chips.ts';
 import { calendarName } from '#plan/calendar/calendar-sources.ts';
 import { goalCategory } from '#plan/goals/goal-categories.ts';
 import { linkTargetName } from '#plan/links/linked-objects.ts';
 import { type LinkTarget, linkKindLabels } from '#plan/links/object-links.ts';
 import { type ListLinks, listLinksOf } from '#plan/links/record-links.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { editableLinkChips } from './link-chips.ts';
 
 type ListLinkKind = Exclude<LinkTarget['kind'], 'list'>;
 

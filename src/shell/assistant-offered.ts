@@ -1,6 +1,6 @@
 import { isOwnerAccount } from '#cloud/account-access.ts';
-import { experimentalOn } from '#foundation/build-settings.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { experimentalOn } from '#plan/settings/offered.ts';
 
 /** Whether the Assistant is offered to this person. */
 export function assistantOffered(plan: PlanDocument): boolean {

@@ -1,12 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { setChildren } from '#foundation/ui/element.ts';
+import { removeSheets } from '#foundation/ui/sheet.ts';
 import { makeGoal, makeList, makePillar } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { type ListLinks, listLinksOf } from '#plan/links/record-links.ts';
-import { setChildren } from './element.ts';
 import { listLinksEditor, saveListLinks } from './list-links.ts';
-import { linkChips } from './object-links.ts';
-import { removeSheets } from './sheet.ts';
+import { linkChips } from './object-link-chips.ts';
 import '#foundation/theme.css';
 
 afterEach(() => {

@@ -1,9 +1,9 @@
+import { makeDiv } from '#foundation/ui/element.ts';
+import { addLinkButton, linkChip } from '#foundation/ui/link-chips.ts';
+import { openLinkPicker } from '#foundation/ui/link-picker.ts';
 import { linkCandidates, linkTargetName, objectLinksOf } from '#plan/links/linked-objects.ts';
 import { canLinkKinds, type LinkTarget, linkKindLabels } from '#plan/links/object-links.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { makeDiv } from './element.ts';
-import { addLinkButton, linkChip } from './link-chips.ts';
-import { openLinkPicker } from './link-picker.ts';
 
 /** Lets the person link more to a record, one thing after the other. */
 export function openObjectLinkPicker(

@@ -7,8 +7,8 @@ import '#foundation/theme.css';
 import { bindSortableDrop } from '#foundation/ui/drag.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { clearTaskSelection, toggleTaskPicked } from '#tasks/row/task-selection.ts';
 import { renderBulkBar } from './bulk-bar.ts';
+import { clearTaskSelection, toggleTaskPicked } from './row/task-selection.ts';
 
 const today = '2026-03-02';
 

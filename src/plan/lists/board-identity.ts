@@ -2,9 +2,8 @@ import type { BoardKind } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { pillarById } from '#plan/goals/pillars.ts';
-import { boardRecord, linkedCalendarId } from '#plan/lists/board-reads.ts';
-import { boardColor } from '#plan/lists/board-colour.ts';
-import type { PlanStore } from '#store/plan-store.ts';
+import { boardColor } from './board-colour.ts';
+import { boardRecord, linkedCalendarId } from './board-reads.ts';
 
 /** What is said of a board wherever it has a heading. */
 export interface BoardIdentity {
@@ -75,14 +74,10 @@ const wordsOf: Readonly<Record<BoardKind, (plan: PlanDocument, id: string) => Wo
 };
 
 /** What a board is called, looks like and belongs to; nothing for another page or a board that is gone. */
-export function boardHeader(
-  { data }: Pick<PlanStore, 'data'>,
-  kind: string,
-  id: string,
-): BoardIdentity | undefined {
+export function boardHeader(plan: PlanDocument, kind: string, id: string): BoardIdentity | undefined {
   if (!isBoardKind(kind)) return undefined;
-  const record = boardRecord(data, { kind, id });
-  const words = wordsOf[kind](data, id);
+  const record = boardRecord(plan, { kind, id });
+  const words = wordsOf[kind](plan, id);
   if (!record || !words) return undefined;
   const { pillarId, ...shown } = words;
   return {
@@ -90,7 +85,7 @@ export function boardHeader(
     id,
     ...shown,
     glyph: record.glyph ?? '',
-    colour: boardColor(data, { hue: record.hue, pillarId, calendarId: linkedCalendarId(record) }),
-    pillar: pillarById(data, pillarId)?.name ?? '',
+    colour: boardColor(plan, { hue: record.hue, pillarId, calendarId: linkedCalendarId(record) }),
+    pillar: pillarById(plan, pillarId)?.name ?? '',
   };
 }

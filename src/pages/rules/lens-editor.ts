@@ -1,6 +1,5 @@
 import './rules-editor.css';
 import './lens-editor.css';
-import { visibleFieldOptions } from '#foundation/build-settings.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
@@ -9,6 +8,7 @@ import { sortedPillars } from '#plan/goals/pillars.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
 import { type FilterFacet, sizeBuckets, taskFilterTest } from '#plan/rules/lens.ts';
 import { describeFilter } from '#plan/rules/lens-sentence.ts';
+import { visibleFieldOptions } from '#plan/settings/offered.ts';
 import { impactEnabled, impactLevels } from '#plan/tasks/impact.ts';
 import { quadrantIds, quadrantLabels } from '#plan/tasks/quadrants.ts';
 import type { PlanStore } from '#store/plan-store.ts';

@@ -1,6 +1,6 @@
 import './group-order-drag.css';
+import { boardState } from '#boards/board-state.ts';
 import { moveInSequence } from '#plan/boards/sequences.ts';
-import { boardState } from './board-state.ts';
 
 /** Which way the headings of a scope follow one another. */
 export type OrderAxis = 'x' | 'y';
