@@ -80,7 +80,10 @@ test('columns are added from it, and go on being edited on the page', async () =
   store.setMainBlockView('list', 'l-home', { shape: 'kanban' });
   const view = () => store.mainBlockView('list', 'l-home');
   const draw = () =>
-    setChildren(main, renderLaneStrip(store, 'list', 'l-home', draw, 'main', undefined, view()));
+    setChildren(
+      main,
+      renderLaneStrip({ store, board: { kind: 'list', id: 'l-home' }, rerender: draw, config: view() }),
+    );
   const set = (group: string) => store.setMainBlockView('list', 'l-home', { group });
   const open = () =>
     openGroupSort(

@@ -158,7 +158,7 @@ const otherFeatures: readonly BoardFeature[] = [
     column: ({ store, kind, id, rerender }) => ({
       rows: [],
       headless: true,
-      custom: renderLaneStrip(store, kind, id, rerender),
+      custom: renderLaneStrip({ store, board: { kind, id }, rerender }),
     }),
   },
   { id: 'gtasks', label: 'Google Tasks', blurb: '', panel: panels.googleTasksPanel },

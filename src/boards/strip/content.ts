@@ -1,4 +1,4 @@
-import type { BoardKind, BoardRef, DayKey } from '#foundation/basic-types.ts';
+import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { groupBy } from '#foundation/grouping.ts';
 import { timeOfDayOf } from '#plan/boards/board-columns.ts';
@@ -21,8 +21,7 @@ import { habitTime } from '#plan/habits/habit-day-plan.ts';
 import { habitsUnder, pillarOfHabit } from '#plan/habits/habit-roots.ts';
 import { isHabitDue } from '#plan/habits/habit-rules.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
-import type { ItemBoxShape } from '#plan/pages/item-box-shapes.ts';
-import { splitsBothWays } from '#plan/pages/item-box-shapes.ts';
+import { type ItemBoxShape, itemBoxShapeOf, splitsBothWays } from '#plan/pages/item-box-shapes.ts';
 import type { HabitFacts } from '#plan/rules/column-rules.ts';
 import { type CompletedDisplay, completedDisplayFor } from '#plan/tasks/completed-display.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -38,21 +37,24 @@ export interface SlotFilter {
 /** What a strip is asked to show. */
 export interface StripRequest {
   store: PlanStore;
-  kind: BoardKind;
-  boardId: string;
+  board: BoardRef;
   rerender: () => void;
-  slot: string;
-  shape: ItemBoxShape;
+  /** Absent: the main one. */
+  slot?: string;
+  /** Absent: the one that the settings say. */
+  shape?: ItemBoxShape;
   /** The settings of the box that holds it. */
-  config: BlockConfig;
-  slotFilter: SlotFilter | undefined;
+  config?: BlockConfig;
+  slotFilter?: SlotFilter;
   /** Changes these settings; without it nothing of the view can be rearranged. */
-  setView: ((changes: BlockConfig) => void) | undefined;
+  setView?: (changes: BlockConfig) => void;
 }
 
 /** Everything that a strip is drawn from, worked out once for all of its columns. */
-export interface Strip extends Omit<StripRequest, 'kind' | 'boardId'> {
-  board: BoardRef;
+export interface Strip extends StripRequest {
+  slot: string;
+  shape: ItemBoxShape;
+  config: BlockConfig;
   /** The list that its tasks are made on. */
   listId: string | undefined;
   /** It is the body of a list's own page. */
@@ -77,8 +79,11 @@ export interface Strip extends Omit<StripRequest, 'kind' | 'boardId'> {
 }
 
 /** The lanes that things can be placed in, given the tasks and notes that may name further ones. */
-function lanesTakingPart(request: StripRequest, holders: readonly { laneId?: string | null }[]): Lane[] {
-  const { store, kind, boardId, slot, shape, slotFilter } = request;
+function lanesTakingPart(
+  { store, board, slot, shape, slotFilter }: Pick<Strip, keyof StripRequest>,
+  holders: readonly { laneId?: string | null }[],
+): Lane[] {
+  const { kind, id: boardId } = board;
   const bands = swimlaneSlotOf(slot);
   const known = new Set(store.lanes(kind, boardId).map(({ id }) => id));
   const slots = new Set([slot]);
@@ -131,7 +136,10 @@ export function groupColumnOfHabit(
 
 /** Works out what a strip shows and where its things stand. */
 export function gatherStrip(request: StripRequest): Strip {
-  const { store, kind, boardId, slot, shape, config, slotFilter } = request;
+  const { store, board, slot = mainSlot, config = {}, slotFilter } = request;
+  const { shape = itemBoxShapeOf(config) } = request;
+  const asked = { ...request, slot, config, shape };
+  const { kind, id: boardId } = board;
   const { data } = store;
   const today = todayKey();
   const isListPage = kind === 'list' && slot === mainSlot;
@@ -145,7 +153,7 @@ export function gatherStrip(request: StripRequest): Strip {
     : shown;
   const tasks = boardTasksShown(store, kind, boardId, completed, today);
   const attached = data.notes.filter((note) => note.attachedToType === kind && note.attachedToId === boardId);
-  const lanes = lanesTakingPart(request, [...tasks, ...attached]);
+  const lanes = lanesTakingPart(asked, [...tasks, ...attached]);
 
   const laneOfNote = ({ laneId }: Note): string => {
     if (!slotFilter || lanes.some(({ id }) => id === laneId)) return laneId ?? '';
@@ -161,9 +169,8 @@ export function gatherStrip(request: StripRequest): Strip {
     pinned: habit.pinned === true,
   });
   return {
-    ...request,
-    board: { kind, id: boardId },
-    listId: listIdOfBoard(data, { kind, id: boardId }),
+    ...asked,
+    listId: listIdOfBoard(data, board),
     isListPage,
     today,
     view,

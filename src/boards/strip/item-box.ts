@@ -61,8 +61,8 @@ function renderItemBox(context: BlockContext): HTMLElement {
     if (isMain) store.setMainBlockView(kind, id, changes);
     else saveConfig?.(changes);
   };
-  const filter = layoutBoxSlots(store, board);
-  const strip = renderLaneStrip(store, kind, id, rerender, slot, shape, config, filter, setView);
+  const slotFilter = layoutBoxSlots(store, board);
+  const strip = renderLaneStrip({ store, board, rerender, slot, shape, config, slotFilter, setView });
   if (isMain) return strip;
 
   const title = 'Fold this away. Nothing on it is lost.';

@@ -8,7 +8,7 @@ import { button, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
-import { itemBoxShapes } from '#plan/pages/item-box-shapes.ts';
+import { itemBoxShapeOf } from '#plan/pages/item-box-shapes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderLaneStrip } from './lane-strip.ts';
 
@@ -42,19 +42,16 @@ function show(
   const draw = () =>
     setChildren(
       main,
-      renderLaneStrip(
+      renderLaneStrip({
         store,
-        kind,
-        id,
-        draw,
-        'main',
-        itemBoxShapes.find((each) => each.id === shape),
-        view,
-        undefined,
-        (changes) => {
+        board: { kind, id },
+        rerender: draw,
+        shape: itemBoxShapeOf({ shape }),
+        config: view,
+        setView: (changes) => {
           view = { ...view, ...changes };
         },
-      ),
+      }),
     );
   draw();
 }

@@ -1,29 +1,18 @@
 import './lane-strip.css';
-import type { BoardKind } from '#foundation/basic-types.ts';
 import { makeButton, makeDiv, makeSlimAdd } from '#foundation/ui/element.ts';
-import { mainSlot } from '#plan/boards/lanes.ts';
-import type { BlockConfig } from '#plan/document/layout-types.ts';
-import {
-  dividerWord,
-  type ItemBoxShape,
-  itemBoxShapes,
-  splitsBothWays,
-} from '#plan/pages/item-box-shapes.ts';
-import type { PlanStore } from '#store/plan-store.ts';
+import { dividerWord, splitsBothWays } from '#plan/pages/item-box-shapes.ts';
 import { openQuickAdd } from '#tasks/capture/quick-add.ts';
 import { boardCreators } from '../board-creators.ts';
 import { phoneColumnsMode } from '../board-state.ts';
 import { listWidthOf } from '../list-look.ts';
 import { columnsOfStrip, renderStripColumns } from './columns.ts';
-import { gatherStrip, type SlotFilter, type Strip } from './content.ts';
+import { gatherStrip, type Strip, type StripRequest } from './content.ts';
 import { groupColumnDrop } from './drops.ts';
 import { bindBoardKeys } from './keys.ts';
 import { renderLaneAdder } from './lane-adder.ts';
 import { renderPhoneColumnsToggle } from './list-columns.ts';
 import { fitLaneStripToWindow } from './scroll.ts';
 import { renderSwimlanes } from './swimlanes.ts';
-
-const kanban = itemBoxShapes.find(({ id }) => id === 'kanban') as ItemBoxShape;
 
 function addTaskButton({ store, board, listId, rerender }: Strip): HTMLButtonElement {
   const button = makeButton(
@@ -60,25 +49,16 @@ function endControl(strip: Strip): HTMLElement | undefined {
  * Draws the columns of a board with what is in them. On the page of a list they have what belongs there: folding,
  * moving by the head, done tasks behind a switch.
  */
-export function renderLaneStrip(
-  store: PlanStore,
-  kind: BoardKind,
-  boardId: string,
-  rerender: () => void,
-  slot: string = mainSlot,
-  shape: ItemBoxShape = kanban,
-  config: BlockConfig = {},
-  slotFilter?: SlotFilter,
-  setView?: (changes: BlockConfig) => void,
-): HTMLElement {
-  const strip = gatherStrip({ store, kind, boardId, rerender, slot, shape, config, slotFilter, setView });
+export function renderLaneStrip(request: StripRequest): HTMLElement {
+  const strip = gatherStrip(request);
+  const { store, board, slot, shape, rerender } = strip;
   const { isListPage, isByColumn, tasks } = strip;
   const isKanbanPage = isListPage && shape.id === 'kanban';
   const element = makeDiv(`strip is-${shape.id}`);
   element.dataset.flow = shape.flow;
   if (isListPage) {
     element.classList.add('is-list-page');
-    element.dataset.width = listWidthOf(store, boardId);
+    element.dataset.width = listWidthOf(store, board.id);
   }
   if (isKanbanPage) {
     element.classList.toggle('is-phone-rows', phoneColumnsMode() === 'rows');
@@ -88,7 +68,7 @@ export function renderLaneStrip(
   if (splitsBothWays(shape)) element.append(...renderSwimlanes(strip));
   else element.append(renderStripColumns(strip, tasks));
   if (isListPage && isByColumn && shape.split === 'down') {
-    element.append(renderLaneAdder(store, kind, boardId, rerender, slot, 'Section', 'Add a section'));
+    element.append(renderLaneAdder(store, board.kind, board.id, rerender, slot, 'Section', 'Add a section'));
   }
 
   const end = endControl(strip);

@@ -29,7 +29,8 @@ test('columns are as tall as the window has room for, and a redraw leaves them w
       makeTask(`Task ${order}`, { listId: 'l-home', laneId: 'ln-6', order }),
     ),
   });
-  const draw = () => setChildren(main, renderLaneStrip(store, 'list', 'l-home', draw));
+  const draw = () =>
+    setChildren(main, renderLaneStrip({ store, board: { kind: 'list', id: 'l-home' }, rerender: draw }));
   const part = (selector: string) => main.querySelector(selector) ?? main;
   const box = () => part('.strip-box');
   const body = () => part('[data-column="ln-6"] .bcol-body');
