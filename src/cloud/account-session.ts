@@ -3,11 +3,9 @@ import { BackendClient } from './backend-client.ts';
 import { SupabaseError } from './backend-error.ts';
 import { backendSettings } from './backend-settings.ts';
 import { withLock } from './named-locks.ts';
-import { completeSession, nowInSeconds, type Session, sessionKey, storedSession } from './session.ts';
+import { completeSession, isFresh, type Session, sessionKey, storedSession } from './session.ts';
 import { readSyncMeta, writeSharedJson } from './sync-meta.ts';
 
-/** A token that ends sooner than this is renewed before it is used. */
-const freshForSeconds = 60;
 const signInAgain = 'Sign in again to sync — everything on this device is kept.';
 
 /** What the person reads when they find themselves signed out. */
@@ -15,8 +13,6 @@ export const wereSignedOut = `You were signed out. ${signInAgain}`;
 
 /** What is thrown when a session turns out to be over. */
 const sessionOver = () => new SupabaseError(`Signed out. ${signInAgain}`, 401);
-
-const isFresh = ({ expiresAt }: Session): boolean => expiresAt > nowInSeconds() + freshForSeconds;
 
 /** Whether the backend has ended a session, rather than failed to renew it for now. */
 function isOver(error: unknown): boolean {

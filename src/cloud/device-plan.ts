@@ -4,6 +4,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { storedSession } from './session.ts';
+import { syncBase } from './sync-base.ts';
 import { freshSyncMeta, newPlanId, readSyncMeta, type SyncMeta, writeSyncMeta } from './sync-meta.ts';
 
 /** What syncing asks of the tabs that share the plan with this one. */
@@ -131,8 +132,7 @@ export class DevicePlan {
     writeSyncMeta({ ...freshSyncMeta, deviceId, userId, planId });
     this.planId = readSyncMeta().planId;
     this.#startAfresh(reset);
-    // Nobody's work is in it yet: what the account has comes before it.
-    this.note({ agreedAt: new Date().toISOString() });
+    this.#awaitAccount();
     void this.store.flush();
   }
 
@@ -155,7 +155,14 @@ export class DevicePlan {
   /** Leaves a plan that lies on the device but is not the account's. */
   abandon(): void {
     this.#startAfresh();
-    this.note({ ...freshSyncMeta, userId: readSyncMeta().userId, agreedAt: new Date().toISOString() });
+    this.note({ ...freshSyncMeta, userId: readSyncMeta().userId });
+    this.#awaitAccount();
+  }
+
+  /** Nobody's work is in a fresh plan yet: what the account has comes before it. */
+  #awaitAccount(): void {
+    this.note({ agreedAt: new Date().toISOString() });
+    void syncBase.keep(readSyncMeta(), 0, this.store.data);
   }
 
   #startAfresh(reset = () => this.store.replaceAll(upgradePlan(emptyPlan()))): void {

@@ -10,8 +10,10 @@ test('a session lasts as long as the backend says, and an hour when it says noth
   setClock('2026-03-04T10:00:00.900Z');
   const now = Date.parse('2026-03-04T10:00:00Z') / 1000;
   const endOf = (answer: object) => sessionFromAuth(answer).expiresAt - now;
-  expect(endOf({ expires_at: now + 5, expires_in: 60 })).toBe(5);
+  expect(endOf({ expires_at: now + 500, expires_in: 600 })).toBe(500);
   expect(endOf({ expires_at: 0, expires_in: 60 })).toBe(60);
+  // The clock here is two hours slow, or fast.
+  for (const error of [7200, -7200]) expect(endOf({ expires_at: now + error, expires_in: 600 })).toBe(600);
   expect(endOf({ expires_in: 0 })).toBe(3600);
 });
 

@@ -22,6 +22,8 @@ export const sessionKey = 'orvane.session.v1';
 const oauthStartedKey = 'orvane.oauth.started';
 const oauthPatienceMs = 30 * 60_000;
 const defaultLifetime = 3600;
+/** A token that ends sooner than this is renewed before it is used. */
+const freshForSeconds = 60;
 
 /** The session that the browser keeps. */
 export function storedSession(): Session | undefined {
@@ -31,6 +33,11 @@ export function storedSession(): Session | undefined {
 /** The time in whole seconds, as sessions count it. */
 export function nowInSeconds(): number {
   return Math.floor(Date.now() / 1000);
+}
+
+/** Whether a session's token can be used for a while yet. */
+export function isFresh({ expiresAt }: Session): boolean {
+  return expiresAt > nowInSeconds() + freshForSeconds;
 }
 
 /** What the backend wrote into a token, unverified: good for names, never for rights. */
@@ -64,8 +71,17 @@ export interface AuthAnswer {
   user?: { id?: unknown; email?: string | null };
 }
 
+/**
+ * When a token ends that has just been handed out.
+ *
+ * The backend tells the moment by its own clock. To a slow one here it would seem hours away when the token is long
+ * over, and to a fast one to have passed before the token was ever used.
+ */
 function endOfToken({ expires_at, expires_in }: Pick<AuthAnswer, 'expires_at' | 'expires_in'>): number {
-  return Number(expires_at) || nowInSeconds() + (Number(expires_in) || defaultLifetime);
+  const now = nowInSeconds();
+  const end = now + (Number(expires_in) || defaultLifetime);
+  const told = Number(expires_at);
+  return told > now + freshForSeconds ? Math.min(told, end) : end;
 }
 
 /** Reads the session out of an answer; what is missing stays empty. */

@@ -10,6 +10,7 @@ import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { BackendClient, PlanRow } from './backend-client.ts';
 import type { DevicePlan } from './device-plan.ts';
 import type { Session } from './session.ts';
+import { syncBase } from './sync-base.ts';
 import {
   agreedTime,
   decideSync,
@@ -100,19 +101,23 @@ export class SyncCycle {
   }
 
   /**
-   * Puts what was made of the account's plan in place of this one and notes how it stands to the account. Gives false,
-   * and does nothing, when this plan was changed since `changes`.
+   * Puts what `make` makes of the account's plan in place of this one and notes how it stands to the account. Gives
+   * false, and does nothing, when this plan was changed since `changes`.
    */
   async #replace(
     changes: number,
-    make: () => PlanDocument,
+    { rev, doc }: PlanRow,
+    make: (remote: PlanDocument) => PlanDocument,
     note: (changes: number) => void,
   ): Promise<boolean> {
     const plan = this.#plan;
     return plan.tabs.hold(async (save) => {
       if (this.isOver || plan.changes !== changes) return false;
-      plan.replace(upgradePlan(make()));
+      const remote = upgradePlan(doc);
+      const kept = syncBase.keep(plan.meta, rev, remote);
+      plan.replace(make(remote));
       const replaced = plan.changes;
+      await kept;
       // Only then the note: a tab that reads in between would take an old plan for one that the account has.
       await save();
       if (this.isOver) return false;
@@ -126,10 +131,10 @@ export class SyncCycle {
     const startedAt = now();
     const row = await this.#read();
     if (!row) return this.#push(null);
-    const make = () => ({ ...row.doc, ...mergeNotifiedAndGone(store.data, row.doc) });
+    const make = (remote: PlanDocument) => ({ ...remote, ...mergeNotifiedAndGone(store.data, remote) });
     const note = (replaced: number) =>
       void this.#plan.noteInStep(replaced, { baseRev: row.rev, agreedAt: startedAt });
-    if (!(await this.#replace(changes, make, note))) return 'again';
+    if (!(await this.#replace(changes, row, make, note))) return 'again';
     this.#plan.comparedRev = row.rev;
     return 'synced';
   }
@@ -141,6 +146,7 @@ export class SyncCycle {
     const at = now();
     writePushMarker({ rev, base: baseRev, at });
     const { changes } = plan;
+    const kept = syncBase.keep(plan.meta, rev, plan.store.data);
     const write = { doc: plan.store.data, base: remoteRev ?? 0, rev, device: deviceId, at };
     const accepted = await this.#ask(
       this.#client.push(this.#session, { ...write, keepalive: this.#keepalive }),
@@ -148,6 +154,7 @@ export class SyncCycle {
     removePushMarker();
     if (!accepted) return this.#mergeConflict();
     this.hasPushed = true;
+    await kept;
     plan.comparedRev = rev;
     return plan.noteInStep(changes, { baseRev: rev, agreedAt: at }) ? 'synced' : 'again';
   }
@@ -161,36 +168,41 @@ export class SyncCycle {
     const row = await this.#read();
     if (!row) return this.#push(null);
     if (row.rev !== remoteRev) return this.#mergeConflict();
-    const merge = () => {
-      const remote = upgradePlan(row.doc);
+    const merge = (remote: PlanDocument) => {
       const local = store.data;
       const agreed = agreedTime(this.#plan.meta);
       const merged = mergeOtherKeys(remote, local, mergeDocuments(local, remote, agreed), remote);
       logEvent('sync_merged', { with: 'device' });
       const events = addRemoteOwnEvents(local.events ?? [], remote.events ?? [], agreed, local.tombs);
-      return { ...merged, events };
+      return upgradePlan({ ...merged, events });
     };
-    if (!(await this.#replace(changes, merge, () => {}))) return 'again';
+    if (!(await this.#replace(changes, row, merge, () => {}))) return 'again';
     this.#plan.comparedRev = row.rev;
     return this.#push(row.rev);
   }
 
-  /** Both sides have changed: the merge is shown, and written by the next cycle. */
+  /**
+   * Both sides have changed: the merge is shown, and written by the next cycle. Without a memory of what the account
+   * had before, what has no records in it is taken as the account has it now.
+   */
   async #mergeConflict(): Promise<CycleEnd> {
     const { changes, store } = this.#plan;
     const row = await this.#read();
     if (!row) return this.#push(null);
-    const merge = () => {
-      this.copyKey = keepCopy(store.data) ?? null;
+    const base = await syncBase.read(this.#plan.meta);
+    const merge = (remote: PlanDocument) => {
+      const local = store.data;
+      this.copyKey = keepCopy(local) ?? null;
       logEvent('sync_merged', { with: 'device' });
-      return mergeDocuments(store.data, upgradePlan(row.doc), agreedTime(this.#plan.meta));
+      const merged = mergeDocuments(local, remote, agreedTime(this.#plan.meta));
+      return upgradePlan(base ? mergeOtherKeys(base, local, merged, remote) : merged);
     };
     const note = () => {
       const agreedAt = agreedTime(this.#plan.meta);
       const times = { dirtySince: now(), lastSyncedAt: now(), ...(agreedAt && { agreedAt }) };
       this.#plan.note({ baseRev: row.rev, dirty: true, ...times });
     };
-    if (!(await this.#replace(changes, merge, note))) return 'again';
+    if (!(await this.#replace(changes, row, merge, note))) return 'again';
     this.#plan.comparedRev = row.rev;
     return 'conflict';
   }

@@ -151,6 +151,63 @@ test('a write whose answer was lost is recognised, and a conflict sets a copy as
   expect(titlesIn((await rowOf(ann)).doc)).toEqual(expect.arrayContaining(['Milk', 'Bread']));
 });
 
+test('what was changed on two devices apart is kept of both, also where nothing is stamped', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const phone = await deviceOf(ann);
+  const choicesOf = (page: PlanPage) =>
+    page.do(({ data }) => ({
+      theme: data.settings.theme,
+      workStart: data.settings.workStart,
+      filters: data.filters?.map(({ name }) => name).sort(),
+      trash: data.trash?.map(({ title }) => title).sort(),
+    }));
+  for (const name of ['Work', 'Home']) laptop.do((store) => store.addTask(name));
+  laptop.do((store) => store.saveFilter('Old', 'old'));
+  await run(laptop);
+  await run(phone);
+  laptop.do((store) => {
+    store.updateSettings({ workStart: '07:00' });
+    store.saveFilter('Laptop', 'laptop');
+    store.deleteTask(store.data.tasks.find(({ title }) => title === 'Work')?.id ?? '');
+  });
+  await run(laptop);
+  phone.do((store) => {
+    store.updateSettings({ theme: 'night' });
+    store.deleteFilter(store.data.filters?.[0]?.id ?? '');
+    store.deleteTask(store.data.tasks.find(({ title }) => title === 'Home')?.id ?? '');
+  });
+  await run(phone);
+  await run(laptop);
+  for (const page of [phone, laptop]) {
+    expect(choicesOf(page)).toEqual({
+      theme: 'night',
+      workStart: '07:00',
+      filters: ['Laptop'],
+      trash: ['Home', 'Work'],
+    });
+  }
+});
+
+test('a device that has lost its plan takes the account’s, and does not empty it', async () => {
+  const ann = await somebody();
+  const browser = new Browser();
+  const laptop = await deviceOf(ann, browser);
+  add(laptop, 'Milk');
+  laptop.do((store) => store.updateSettings({ workStart: '07:00' }));
+  await run(laptop);
+  laptop.tab.close();
+  await browser.place.clear();
+  const fresh = await PlanPage.open(browser);
+  add(fresh, 'Bread');
+  fresh.do((store) => store.updateSettings({ displayName: 'Ann' }));
+  await fresh.started;
+  await run(fresh);
+  const { doc } = await rowOf(ann);
+  expect(titlesIn(doc)).toEqual(expect.arrayContaining(['Milk', 'Bread']));
+  expect(doc.settings).toMatchObject({ workStart: '07:00', displayName: 'Ann' });
+});
+
 test('a plan that a newer build saved stops syncing and changes nothing', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);

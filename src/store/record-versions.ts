@@ -11,6 +11,7 @@ import type { IdMaker } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { type StampedCollection, untimedTaskFields } from '#plan/document/stamped-collections.ts';
 import { stampAfter } from '#plan/document/stamps.ts';
+import { recordStamp } from '#plan/sync/merge-records.ts';
 import { type PlanPicture, type RecordPicture, recordChanges } from './plan-picture.ts';
 import { valueOfTrace } from './value-trace.ts';
 
@@ -46,7 +47,7 @@ export function stampRecord(
   const { id, before, after } = versions;
   if (!stamps) followStamp(versions, 'updatedAt', tombs);
   if (!after || !stamps || (before && signature(before, unsigned) === signature(after, unsigned))) return;
-  const stamp = stampAfter(before ? before.updatedAt : tombs[id], now);
+  const stamp = stampAfter(before ? recordStamp(before) : tombs[id], now);
   // What was brought back has been stamped after the tomb that went.
   if (before || !(String(after.updatedAt ?? '') > stamp)) after.updatedAt = stamp;
   if (key === 'tasks' && before) stampFields(before, after, now);

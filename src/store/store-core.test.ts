@@ -306,6 +306,7 @@ test('a change is stamped later than the change it follows, whatever the clocks 
     tasks: [
       makeTask('Task', { updatedAt: ahead, fieldAt: { title: ahead } }),
       makeTask('Gone', { updatedAt: ahead }),
+      makeTask('Old', { createdAt: ahead }),
     ],
     notes: [makeNote('Note', { updatedAt: ahead })],
     habitEntries: ['2026-03-03', '2026-03-04'].map((date) => ({
@@ -319,11 +320,13 @@ test('a change is stamped later than the change it follows, whatever the clocks 
   store.updateTask('t-task', { title: 'New title' });
   store.updateNote('n-note', { title: 'New title' });
   store.deleteTask('t-gone');
+  store.deleteTask('t-old');
   const later = '2026-03-04T10:05:00.001Z';
   expect(store.data.tasks[0]).toMatchObject({ updatedAt: later, fieldAt: { title: later } });
   expect(store.data.notes[0]).toMatchObject({ updatedAt: later });
-  expect(store.data.tombs).toMatchObject({ 't-gone': later });
+  expect(store.data.tombs).toMatchObject({ 't-gone': later, 't-old': later });
 
+  store.undo();
   store.undo();
   expect(recordById(store.data.tasks, 't-gone')?.updatedAt).toBe('2026-03-04T10:05:00.002Z');
 

@@ -22,6 +22,7 @@ import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { findHomes } from '#plan/lists/homes.ts';
 import { setFilterLaneTest } from '#plan/rules/column-rules.ts';
 import { laneFilterTakes } from '#plan/rules/rules.ts';
+import { recordStamp } from '#plan/sync/merge-records.ts';
 import { retakePicture, takePicture } from './plan-picture.ts';
 import {
   followOwnStamp,
@@ -226,7 +227,7 @@ export class StoreCore extends SavedPlan {
   #rememberRemoved(changes: readonly RecordVersions[], at: IsoTime): void {
     const removed = changes.filter(({ after }) => !after);
     if (removed.length === 0) return;
-    for (const { id, before } of removed) this.bury(id, stampAfter(before?.updatedAt, at), false);
+    for (const { id, before = {} } of removed) this.bury(id, stampAfter(recordStamp(before), at), false);
     pruneTombs(this.data);
     const linked = new Set(
       removed.some(({ before }) => before?.gtaskId) ? this.data.tasks.map((task) => task.gtaskId) : [],

@@ -1,4 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
+import { IDBFactory } from 'fake-indexeddb';
 import { afterAll, vi } from 'vitest';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { type LoadResult, type PlanRepository, parseStoredPlan } from '#store/repository.ts';
@@ -27,6 +28,7 @@ export class Browser {
   readonly stored = new Map<string, string>();
   readonly tabs = new Set<Tab>();
   readonly place = new SlowPlace();
+  readonly databases = new IDBFactory();
   /** How many characters storage takes. */
   room = Number.POSITIVE_INFINITY;
   #waiting: Lock[] = [];
@@ -248,6 +250,7 @@ export function openBrowsers(times = 1): void {
     document: { visibilityState: 'visible', addEventListener: listen },
     localStorage: storageOf(() => tabNow().browser.stored, tellOtherTabs),
     sessionStorage: storageOf(() => tabNow().session),
+    indexedDB: { open: (name: string, version: number) => tabNow().browser.databases.open(name, version) },
     navigator: {
       locks: {
         request: (name: string, work: () => Promise<unknown>) => tabNow().browser.lock(tabNow(), name, work),

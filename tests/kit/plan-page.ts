@@ -1,8 +1,9 @@
-import { SyncEngine } from '#cloud/sync-engine.ts';
-import { coordinateTabs, SharedRepository, whileNoTabSaves } from '#cloud/tabs.ts';
+import { openPlan } from '#cloud/open-plan.ts';
+import type { SyncEngine } from '#cloud/sync-engine.ts';
+import { SharedRepository, whileNoTabSaves } from '#cloud/tabs.ts';
 import { emptyPlan } from '#plan/document/empty-plan.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
-import { PlanStore } from '#store/plan-store.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 import { type Browser, Tab } from './browsers.ts';
 
 /** What of the application keeps the plan, running in one tab and started as the page starts it. */
@@ -28,12 +29,9 @@ export class PlanPage {
       const repository = new SharedRepository(browser.place);
       return whileNoTabSaves(async () => {
         const found = await repository.load();
-        const store = new PlanStore(
-          upgradePlan(found.kind === 'data' ? found.data : emptyPlan()),
-          repository,
-        );
-        const sync = new SyncEngine(store, () => {});
-        coordinateTabs(store, repository, sync, () => {});
+        if (found.kind === 'unreadable') throw new Error(found.reason);
+        const nothing = () => {};
+        const { store, sync } = openPlan(repository, found, nothing, nothing);
         await repository.save(store.data);
         before(sync);
         return new PlanPage(tab, store, sync);

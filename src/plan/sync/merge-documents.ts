@@ -275,12 +275,17 @@ function mergeSettings(local: PlanSettings, remote: PlanSettings, tombs: Tombs):
   return merged;
 }
 
+/** What of a plan `mergeOtherKeys` merges. */
+export function otherKeysOf(plan: PlanDocument): Partial<PlanDocument> {
+  return Object.fromEntries(Object.entries(plan).filter(([key]) => !keysWithRules.has(key)));
+}
+
 /**
  * Merges what has no rule of its own, such as settings and layouts, value by value against what it was before.
  * `merged` is what `mergeDocuments` made of the two plans.
  */
 export function mergeOtherKeys(
-  base: PlanDocument | undefined,
+  base: Partial<PlanDocument> | undefined,
   mine: PlanDocument,
   merged: PlanDocument,
   theirs: PlanDocument,

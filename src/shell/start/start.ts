@@ -1,14 +1,13 @@
 import { setAccountForAccess } from '#cloud/account-access.ts';
 import { answerCopyToDev, setCopyEmailSource } from '#cloud/developer-copy.ts';
+import { type OpenPlan, openPlan } from '#cloud/open-plan.ts';
 import { listenForAuthDeepLink } from '#cloud/phone-sign-in.ts';
-import { SyncEngine } from '#cloud/sync-engine.ts';
-import { coordinateTabs, SharedRepository, whileNoTabSaves } from '#cloud/tabs.ts';
+import { SharedRepository, whileNoTabSaves } from '#cloud/tabs.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import { emptyPlan } from '#plan/document/empty-plan.ts';
-import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { AppShell, appElement } from '#shell/app-shell.ts';
 import { applyPreferences, followThemeHours } from '#shell/preferences.ts';
 import { drawBetweenFields } from '#shell/typing.ts';
@@ -19,7 +18,7 @@ import { startUsageEvents } from '#shell/usage/usage-events.ts';
 import { openTimePickerOnClick, trackVisualViewport } from '#shell/viewport.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
 import { type PlanPicture, takePicture } from '#store/plan-picture.ts';
-import { PlanStore } from '#store/plan-store.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 import { captureConnectAsk } from './connect-ask.ts';
 import { showRecoveryScreen } from './recovery-screen.ts';
 import { askAboutTimeZone } from './time-zone-question.ts';
@@ -30,30 +29,24 @@ const nothingToUndoMs = 2_000;
 
 type Redraw = () => void;
 
-/** The plan with what keeps it: on the device, between tabs and in the account. */
-interface OpenPlan {
-  readonly store: PlanStore;
-  readonly sync: SyncEngine;
+interface FoundPlan extends OpenPlan {
   /** The plan as the device keeps it; none when it is new. */
   readonly kept: PlanPicture | undefined;
 }
 
 /** Opens the plan of this device, or shows that it can't be read. */
-async function openPlan(repo: SharedRepository, render: Redraw): Promise<OpenPlan | undefined> {
+async function findPlan(repo: SharedRepository, render: Redraw): Promise<FoundPlan | undefined> {
   const found = await repo.load();
   if (found.kind === 'unreadable') {
     showRecoveryScreen(repo, found.reason, found.raw);
     return undefined;
   }
   const kept = found.kind === 'data' ? takePicture(found.data) : undefined;
-  const store = new PlanStore(upgradePlan(found.kind === 'data' ? found.data : emptyPlan()), repo);
-  const sync = new SyncEngine(store, () => {
+  const opened = openPlan(repo, found, render, ({ store, sync }) => {
     render();
     answerCopyToDev(store, sync);
   });
-  coordinateTabs(store, repo, sync, render);
-  if (found.kind === 'data') repo.savedText = found.text;
-  return { store, sync, kept };
+  return { ...opened, kept };
 }
 
 /** Lets the makers look at the plan from the browser's console. */
@@ -80,7 +73,7 @@ export async function startApp(): Promise<void> {
   const requestRender = drawBetweenFields(() => shell?.render());
   const repo = new SharedRepository(new DeviceRepository());
   // Nothing is saved by another tab between the reading of the plan and the watch over what others save.
-  const opened = await whileNoTabSaves(() => openPlan(repo, requestRender));
+  const opened = await whileNoTabSaves(() => findPlan(repo, requestRender));
   if (!opened) return;
   const { store, sync, kept } = opened;
   setCopyEmailSource(() => sync.email);
