@@ -1,7 +1,7 @@
 import './anchored-pop.css';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
-import { giveFocusBack, holdTab } from '#foundation/ui/focus.ts';
+import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { onLeavePage } from '#shell/cells.ts';
 
@@ -38,6 +38,7 @@ export function openAnchoredPop(
   const fitting = Math.min(width, window.innerWidth - 2 * margin);
   box.style.width = `${fitting}px`;
   const passesEdge = anchor.getBoundingClientRect().left + fitting > window.innerWidth - margin;
+  const opener = noteOpener(anchor);
   closeOpen = openFloating({
     element: box,
     anchor,
@@ -45,7 +46,7 @@ export function openAnchoredPop(
     margin,
     onClose: () => {
       closeOpen = undefined;
-      giveFocusBack(anchor);
+      giveFocusBack(opener);
       done();
     },
   });
@@ -59,7 +60,7 @@ export function openPopSheet(box: HTMLElement, done: () => void = () => {}): voi
   box.classList.add('is-sheet');
   box.ariaModal = 'true';
   const scrim = makeDiv('pop-scrim', box);
-  const openedFrom = document.activeElement;
+  const opener = noteOpener();
 
   const close = () => {
     if (closeOpen !== close) return;
@@ -67,7 +68,7 @@ export function openPopSheet(box: HTMLElement, done: () => void = () => {}): voi
     window.removeEventListener('keydown', onKey, true);
     releaseBack();
     scrim.remove();
-    giveFocusBack(openedFrom);
+    giveFocusBack(opener);
     done();
   };
   const onKey = (event: KeyboardEvent) => {

@@ -203,7 +203,11 @@ function addToHead(head: HTMLElement, adders: HTMLElement): void {
 /** One column, drawn alike wherever columns are: its head, what can be added, its rows. */
 export function renderBoardColumn(spec: BoardColumnSpec, rerender: () => void, prefix = 'col'): HTMLElement {
   const { id, label, rows, adds = [], custom, headless } = spec;
-  const column = buildElement('section', { class: 'bcol', dataset: { column: id }, 'aria-label': label });
+  const column = buildElement('section', {
+    class: 'bcol',
+    dataset: { column: id, record: `column:${id}` },
+    'aria-label': label,
+  });
   if (headless) {
     column.append(custom ?? makeDiv(''));
     return column;

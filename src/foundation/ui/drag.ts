@@ -122,6 +122,7 @@ export function makeDraggable<Dragged extends HTMLElement>(
   kind = 'task',
 ): Dragged {
   draggables.set(element, { kind, id });
+  element.dataset.record = `${kind}:${id}`;
   element.draggable = true;
   for (const button of element.querySelectorAll('button')) button.draggable = true;
 

@@ -1,5 +1,5 @@
 import './floating.css';
-import { giveFocusBack, holdTab } from './focus.ts';
+import { giveFocusBack, holdTab, noteOpener } from './focus.ts';
 import { afterPointerUp } from './pointer-press.ts';
 
 /** What floats over everything else beside the control it was opened from: a menu, a picker. */
@@ -49,6 +49,7 @@ export function openFloating(options: FloatingOptions): () => void {
   const { element, anchor, onClose } = options;
   closeFloating((open) => !open.element.contains(anchor));
 
+  const opener = noteOpener(anchor);
   const growth = new ResizeObserver(() => keepInWindow(options));
   const close = () => {
     const at = floating.indexOf(entry);
@@ -59,7 +60,7 @@ export function openFloating(options: FloatingOptions): () => void {
     growth.disconnect();
     const hadFocus = element.contains(document.activeElement);
     element.remove();
-    if (hadFocus) giveFocusBack(anchor);
+    if (hadFocus) giveFocusBack(opener);
     onClose?.();
   };
   const entry = { ...options, close };

@@ -1,3 +1,5 @@
+import { type ControlIdentity, identify, successorsOf } from './standing-for.ts';
+
 const reachable = 'a[href], button, input, select, textarea, [tabindex], [contenteditable="true"]';
 
 /** What the Tab key reaches within an element, in order. */
@@ -30,6 +32,23 @@ if (typeof document !== 'undefined') {
   document.addEventListener('focus', note, true);
 }
 
+/** Gives an element the focus, and tells whether it took it. What holds controls takes it until it is left. */
+function takesFocus(element: HTMLElement): boolean {
+  const isWithin = () => document.activeElement !== document.body;
+  element.focus({ preventScroll: true });
+  if (isWithin() || element.matches(reachable)) return isWithin();
+  element.tabIndex = -1;
+  element.addEventListener('blur', () => element.removeAttribute('tabindex'), { once: true });
+  element.focus({ preventScroll: true });
+  return isWithin();
+}
+
+/** Gives the focus to what took the place of a control, unless something else has it by now. */
+export function passFocusOn(identity: ControlIdentity): void {
+  if (document.activeElement !== document.body) return;
+  for (const next of successorsOf(identity)) if (takesFocus(next)) return;
+}
+
 /**
  * Redraws what is in an element. A field that is being edited saves first, so that the drawing shows it; and the
  * focus then stands on what took the place of the control that had it, or was to get it.
@@ -38,41 +57,25 @@ export function keepFocus(root: HTMLElement, redraw: () => void): void {
   const { activeElement } = document;
   const before = activeElement === document.body ? comingFocus : activeElement;
   const isWithin = before instanceof HTMLElement && before !== root && root.contains(before);
-  const place = isWithin ? tabStops(root).indexOf(before) : -1;
+  const identity = isWithin && identify(before, root);
   if (isWithin) before.blur();
   redraw();
-  if (place < 0) return;
   // After the buttons that stand in for menus are there.
-  queueMicrotask(() => {
-    if (document.activeElement !== document.body) return;
-    const stops = tabStops(root);
-    const next = stops[Math.min(place, stops.length - 1)];
-    const isAlike = isWithin && next?.tagName === before.tagName;
-    (isAlike ? next : root).focus({ preventScroll: true });
-    // An element that can't have the focus itself leaves it to what stands in that place.
-    if (document.activeElement === document.body) next?.focus({ preventScroll: true });
-  });
+  if (identity) queueMicrotask(() => passFocusOn(identity));
 }
 
-/** A control, or what a redraw has put in its place. */
-function successorOf(control: HTMLElement): HTMLElement | undefined {
-  if (control.isConnected) return control;
-  const { localName, className, title, ariaLabel, textContent } = control;
-  return [...document.querySelectorAll<HTMLElement>(localName)].find(
-    (each) =>
-      each.className === className &&
-      each.title === title &&
-      each.ariaLabel === ariaLabel &&
-      each.textContent === textContent,
-  );
+/** Notes what a window is opened from, which is to have the focus back. */
+export function noteOpener(control: Element | null = document.activeElement): ControlIdentity | undefined {
+  const { body } = document;
+  if (!(control instanceof HTMLElement) || control === body) return undefined;
+  return identify(control, control.closest<HTMLElement>('[role="dialog"], main') ?? body);
 }
 
-/** Gives the focus back to what had it before a window opened. When that is gone, reading goes on at the page. */
-export function giveFocusBack(control: Element | null): void {
-  const { activeElement, body } = document;
-  if (activeElement !== body) return;
-  const home = control instanceof HTMLElement && control !== body ? successorOf(control) : undefined;
-  (home ?? document.querySelector('main'))?.focus({ preventScroll: true });
+/** Gives the focus back to what a window was opened from. When all of that is gone, reading goes on at the page. */
+export function giveFocusBack(opener: ControlIdentity | undefined): void {
+  if (opener?.root.isConnected) passFocusOn(opener);
+  if (document.activeElement === document.body)
+    document.querySelector('main')?.focus({ preventScroll: true });
 }
 
 const steps: Readonly<Record<string, (at: number, count: number) => number>> = {

@@ -1,6 +1,6 @@
 import './sheet.css';
 import { buildElement, type Child, makeButton, makeDiv } from './element.ts';
-import { giveFocusBack, holdTab } from './focus.ts';
+import { giveFocusBack, holdTab, noteOpener } from './focus.ts';
 
 /** What a sheet shows. */
 export interface SheetOptions {
@@ -32,7 +32,7 @@ export function closeSheets(): void {
 /** Opens a small window over the page, which waits until it is closed. Gives what closes it. */
 export function openSheet({ kind, head, body, focus, onClose }: SheetOptions): () => void {
   removeSheets(kind);
-  const openedFrom = document.activeElement;
+  const opener = noteOpener();
 
   const stopListening = () => window.removeEventListener('keydown', onKey, true);
   const close = () => {
@@ -40,7 +40,7 @@ export function openSheet({ kind, head, body, focus, onClose }: SheetOptions): (
     if (!backdrop.isConnected) return;
     stopListening();
     backdrop.remove();
-    giveFocusBack(openedFrom);
+    giveFocusBack(opener);
     onClose?.();
   };
   const onKey = (event: KeyboardEvent) => {

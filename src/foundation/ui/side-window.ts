@@ -1,6 +1,6 @@
 import './side-window.css';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan, setChildren } from './element.ts';
-import { giveFocusBack, holdTab, keepFocus } from './focus.ts';
+import { giveFocusBack, holdTab, keepFocus, noteOpener } from './focus.ts';
 import { afterPointerUp } from './pointer-press.ts';
 
 /** One page of a side window. It is shown only when there is something in it. */
@@ -84,7 +84,7 @@ export function openSideWindow(options: SideWindowOptions): void {
   closeSideWindow();
   if (pane) sidePaneMemory.set(key, pane);
 
-  const openedFrom = document.activeElement;
+  const opener = noteOpener();
   const box = buildElement('div', { role: 'dialog', 'aria-modal': 'true', tabIndex: -1 });
   const scrim = makeDiv('sw-scrim', box);
   const isOpen = () => sideWindowState?.scrim === scrim;
@@ -95,7 +95,7 @@ export function openSideWindow(options: SideWindowOptions): void {
     blurFocused();
     if (!isOpen()) return;
     closeSideWindow();
-    giveFocusBack(openedFrom);
+    giveFocusBack(opener);
     onClose?.();
   };
   const drawNow = () => {

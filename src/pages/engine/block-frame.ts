@@ -66,7 +66,8 @@ function bodyOrFailure(page: DrawnPage, block: Block): HTMLElement | undefined {
 }
 
 function frameOf({ id, kind }: Block, className: string): HTMLElement {
-  return buildElement('section', { class: `dash-block ${className}`, dataset: { kind, blockId: id } });
+  const dataset = { kind, blockId: id, record: `block:${id}` };
+  return buildElement('section', { class: `dash-block ${className}`, dataset });
 }
 
 /** The bar that stands for something collapsed, or above it while it is open. */

@@ -9,7 +9,7 @@ import {
   makeSpan,
   setChildren,
 } from '#foundation/ui/element.ts';
-import { giveFocusBack, holdTab } from '#foundation/ui/focus.ts';
+import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -291,7 +291,7 @@ class FindPalette {
   }
 }
 
-let openedFrom: Element | null = null;
+let opener: ReturnType<typeof noteOpener>;
 
 function removePalette(overlay: Element): void {
   overlay.remove();
@@ -303,7 +303,7 @@ function removePalette(overlay: Element): void {
 /** Closes the palette where it has led nowhere: what had the focus before has it again. */
 function leavePalette(overlay: Element): void {
   removePalette(overlay);
-  giveFocusBack(openedFrom);
+  giveFocusBack(opener);
 }
 
 /** Closes the palette and keeps what was typed for the next time. */
@@ -317,7 +317,7 @@ export function closeFindPalette(): void {
 /** Opens the box in which anything can be found, unless it is open. */
 export function openFindPalette(shell: PaletteShell): void {
   if (document.querySelector('.overlay')) return;
-  openedFrom = document.activeElement;
+  opener = noteOpener();
   const palette = new FindPalette(shell, cells.paletteDraftText);
   cells.paletteDraftText = '';
   document.body.append(palette.overlay);

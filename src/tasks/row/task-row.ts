@@ -143,6 +143,7 @@ export function renderTaskRow(store: PlanStore, task: Task, options: TaskRowOpti
     priorityPinButton(store, 'task', id, isStarred, onChange),
   );
   row.dataset.task = id;
+  row.dataset.record = `task:${id}`;
 
   wholeCardOpener(row, open);
   if (options.select !== false) bindTaskSelection(row, id, onChange);

@@ -1,7 +1,7 @@
 import './item-window.css';
 import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { closeFloating } from '#foundation/ui/floating.ts';
-import { holdTab, keepFocus } from '#foundation/ui/focus.ts';
+import { giveFocusBack, holdTab, keepFocus, noteOpener } from '#foundation/ui/focus.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { registerLayer } from '#shell/layers.ts';
@@ -83,7 +83,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     tabIndex: -1,
   });
   const scrim = makeDiv('tw-scrim', dialog);
-  const openedFrom = document.activeElement;
+  const opener = noteOpener();
   let isOpen = true;
   let isDrawing = false;
   let shownRevision = store.revision;
@@ -108,9 +108,8 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     // After the page was drawn anew.
     queueMicrotask(() => {
       if (document.activeElement !== document.body) return;
-      const isThere = openedFrom instanceof HTMLElement && openedFrom.isConnected;
-      const back = isThere && openedFrom !== document.body ? openedFrom : home?.();
-      (back ?? document.querySelector('main'))?.focus({ preventScroll: true });
+      if (!opener) home?.()?.focus({ preventScroll: true });
+      giveFocusBack(opener);
     });
   };
   const drawNow = () => {

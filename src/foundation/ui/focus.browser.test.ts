@@ -1,0 +1,134 @@
+import { afterEach, expect, test } from 'vitest';
+import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
+import { giveFocusBack, keepFocus, noteOpener } from './focus.ts';
+
+const root = makeDiv('');
+
+afterEach(() => root.remove());
+
+interface Shown {
+  /** The tasks of each column; a done one begins with "x". */
+  [column: string]: readonly string[];
+}
+
+/** Draws a board: each task can be ticked and deleted, and each column has a button that is there only sometimes. */
+function draw(columns: Shown, hasExtra = false): void {
+  document.body.append(root);
+  const task = (text: string) => {
+    const isDone = text.startsWith('x');
+    const title = text.replace('x', '');
+    return buildElement(
+      'p',
+      { dataset: { record: `task:${title}` } },
+      buildElement('button', {
+        class: isDone ? 'tick on' : 'tick',
+        title: isDone ? 'Mark not done' : 'Mark done',
+      }),
+      makeButton('icon-btn danger', null, `Delete ${title}`),
+    );
+  };
+  setChildren(
+    root,
+    Object.entries(columns).map(([name, tasks]) =>
+      buildElement(
+        'section',
+        { dataset: { record: `column:${name}` } },
+        hasExtra && makeButton('icon-btn', null, 'Settings'),
+        tasks.map(task),
+      ),
+    ),
+  );
+}
+
+const control = (record: string, name: string) =>
+  [...root.querySelectorAll<HTMLElement>(`[data-record="${record}"] button`)].find(
+    ({ title, textContent }) => (title || textContent) === name,
+  );
+
+/** Where the focus is: the records around it, and the control. */
+function focused(): string {
+  const { activeElement } = document;
+  const record = activeElement?.closest<HTMLElement>('[data-record]')?.dataset.record;
+  const { title = '', textContent } = activeElement instanceof HTMLButtonElement ? activeElement : {};
+  return [record, title || textContent].filter(Boolean).join(' ');
+}
+
+test.for([
+  [
+    'other controls came before it',
+    { a: ['1', '2'] },
+    'task:2',
+    'Mark done',
+    { a: ['0', '1', '2'] },
+    'task:2 Mark done',
+  ],
+  [
+    'it is called otherwise now',
+    { a: ['1', '2'] },
+    'task:1',
+    'Mark done',
+    { a: ['2', 'x1'] },
+    'task:1 Mark not done',
+  ],
+  [
+    'its record went elsewhere',
+    { a: ['1', '2'], b: [] },
+    'task:1',
+    'Delete 1',
+    { a: ['2'], b: ['1'] },
+    'task:1 Delete 1',
+  ],
+  [
+    'its record is gone',
+    { a: ['1', '2', '3'] },
+    'task:2',
+    'Mark done',
+    { a: ['1', '3'] },
+    'task:3 Mark done',
+  ],
+  [
+    'it was the last',
+    { a: ['1', '2', '3'], b: ['4'] },
+    'task:3',
+    'Mark done',
+    { a: ['1', '2'], b: ['4'] },
+    'task:2 Mark done',
+  ],
+  [
+    'nothing like it is left in its column',
+    { a: ['1'], b: ['2'] },
+    'task:1',
+    'Mark done',
+    { a: [], b: ['2'] },
+    'column:a',
+  ],
+] as const)('the focus is found again when %s', async ([, before, record, name, after, expected]) => {
+  draw(before);
+  control(record, name)?.focus();
+  keepFocus(root, () => draw(after, true));
+  await Promise.resolve();
+  expect(focused()).toBe(expected);
+});
+
+test('a control that is gone leaves the focus to no other that a key would press', async () => {
+  const rows = (...names: string[]) =>
+    setChildren(
+      root,
+      names.map((name) => makeButton('', null, 'Remove', name)),
+    );
+  document.body.append(root);
+  rows('one', 'two', 'three');
+  root.querySelector('button')?.focus();
+  keepFocus(root, () => rows('two', 'three'));
+  await Promise.resolve();
+  expect(document.activeElement).toBe(root);
+});
+
+test('a window gives the focus back to what stands for its opener by then', () => {
+  draw({ a: ['1', '2'] });
+  control('task:2', 'Delete 2')?.focus();
+  const opener = noteOpener();
+  draw({ a: ['0', '1', '2'] }, true);
+  giveFocusBack(opener);
+  expect(focused()).toBe('task:2 Delete 2');
+});
