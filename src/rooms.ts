@@ -3,6 +3,7 @@
 import '#tasks/capture/compose-line.ts';
 import '#tasks/capture/create-sheet.ts';
 import '#tasks/capture/quick-add.ts';
+import '#tasks/bulk-bar.ts';
 import '#pages/engine/page.ts';
 import '#pages/arrange/arrange-mode.ts';
 import '#pages/arrange/resize.ts';
@@ -11,6 +12,7 @@ import '#boards/header/page-header.ts';
 import '#boards/feeds/feed-box.ts';
 import '#boards/strip/item-box.ts';
 import '#notes/editor/rich-editor.ts';
+import '#notes/editor/task-event-links.ts';
 import '#boards/spaces/space-switcher.ts';
 import '#boards/linked/goal-columns.ts';
 import '#boards/linked/linked-strips.ts';

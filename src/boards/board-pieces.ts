@@ -49,10 +49,6 @@ export interface BoardPieces {
     rerender: () => void,
     host: ViewHost | undefined,
   ): HTMLElement;
-  /** Begins to arrange a layout; its page shows that from the next drawing on. */
-  openArrange(layoutId: string): void;
-  /** What stands above a page while it is arranged: its name, and the ways to end that. */
-  renderArrangeRibbon(pageName: string, rerender: () => void): HTMLElement;
   /** How something is shared with others, for its settings. */
   shareSettingsPane(
     store: PlanStore,

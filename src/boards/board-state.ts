@@ -32,8 +32,6 @@ export interface BoardState {
   draggedLaneId: string | undefined;
   /** The columns of list pages that show their done tasks. */
   listDoneOpen: Set<string>;
-  /** The heading that is being dragged to another place among those of its scope. */
-  groupOrderDrag: { scope: string; id: string } | undefined;
 
   // Events
   /** The board whose form for a new event is open. */
@@ -47,8 +45,6 @@ export interface BoardState {
   filterPanelFor: string | undefined;
   /** The board whose settings open at a section after the next drawing. */
   settingsToOpen: { id: string; section: string } | undefined;
-  /** Own views and boards that were just made and still owe their first words. */
-  newPageMarks: Set<string>;
 }
 
 /** The one set of these. */
@@ -63,24 +59,17 @@ export const boardState: BoardState = {
   openLaneSettingsOnNextDraw: undefined,
   draggedLaneId: undefined,
   listDoneOpen: new Set(),
-  groupOrderDrag: undefined,
   boardEventFormFor: undefined,
   boardEventDraft: undefined,
   boardEventSaving: false,
   boardEventError: '',
   filterPanelFor: undefined,
   settingsToOpen: undefined,
-  newPageMarks: new Set(),
 };
 
 /** Opens the settings of a board at a section after the next drawing. */
 export function openSettingsAfterDraw(id: string, section: string): void {
   boardState.settingsToOpen = { id, section };
-}
-
-/** Tells whether a page still owes its first words, and takes them as said. */
-export function takeNewPageMark(id: string | undefined): boolean {
-  return id !== undefined && boardState.newPageMarks.delete(id);
 }
 
 const phoneColumnsKey = 'orvane.phoneColumns';

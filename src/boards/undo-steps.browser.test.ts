@@ -6,7 +6,6 @@ import { openFrame } from '#kit/frame.ts';
 import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { button, field } from '#kit/screen.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { renameBoard } from './change-board.ts';
 import { deadlinePanel } from './features/feature-panels.ts';
 
 const run = makeGoal('Run');
@@ -33,8 +32,8 @@ const presses: [string, (store: PlanStore) => void][] = [
       drag(row, button('Home'));
     },
   ],
-  ['Renamed the goal', (store) => renameBoard(store, { kind: 'goal', id: run.id }, 'Walk')],
-  ['Renamed the list', (store) => renameBoard(store, { kind: 'list', id: home.id }, 'House')],
+  ['Renamed the goal', (store) => store.renameBoard('goal', run.id, 'Walk')],
+  ['Renamed the list', (store) => store.renameBoard('list', home.id, 'House')],
 ];
 
 test.each(presses)('"%s" is a step of its own, so that undo takes back nothing older', (step, act) => {

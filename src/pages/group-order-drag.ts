@@ -1,9 +1,11 @@
 import './group-order-drag.css';
-import { boardState } from '#boards/board-state.ts';
 import { moveInSequence } from '#plan/boards/sequences.ts';
 
 /** Which way the headings of a scope follow one another. */
 export type OrderAxis = 'x' | 'y';
+
+/** The heading that is being dragged, with those that it can change places with. */
+let dragged: { scope: string; id: string } | undefined;
 
 const dragType = 'application/x-orvane-grouporder';
 const markers = ['order-before', 'order-after', 'order-above', 'order-below'];
@@ -27,10 +29,7 @@ export function bindGroupOrderDrag(
   onOrder: (order: string[]) => void,
   axis: OrderAxis = 'x',
 ): void {
-  const dragged = () => {
-    const drag = boardState.groupOrderDrag;
-    return drag?.scope === scope && drag.id !== id ? drag.id : undefined;
-  };
+  const draggedHere = () => (dragged?.scope === scope && dragged.id !== id ? dragged.id : undefined);
   const comesFromBefore = (other: string) => order.indexOf(other) < order.indexOf(id);
   const moveOnto = (moved: string) => {
     const following = comesFromBefore(moved) ? order[order.indexOf(id) + 1] : id;
@@ -62,18 +61,18 @@ export function bindGroupOrderDrag(
 
   handle.addEventListener('dragstart', (event) => {
     event.stopPropagation();
-    boardState.groupOrderDrag = { scope, id };
+    dragged = { scope, id };
     if (!event.dataTransfer) return;
     event.dataTransfer.setData(dragType, id);
     event.dataTransfer.effectAllowed = 'move';
   });
   handle.addEventListener('dragend', () => {
-    boardState.groupOrderDrag = undefined;
+    dragged = undefined;
     clearMarkers();
   });
 
   target.addEventListener('dragover', (event) => {
-    const other = dragged();
+    const other = draggedHere();
     if (other === undefined) return;
     event.preventDefault();
     if (event.dataTransfer) event.dataTransfer.dropEffect = 'move';
@@ -86,11 +85,11 @@ export function bindGroupOrderDrag(
     target.classList.remove(...markers);
   });
   target.addEventListener('drop', (event) => {
-    const other = dragged();
+    const other = draggedHere();
     if (other === undefined) return;
     event.preventDefault();
     event.stopPropagation();
-    boardState.groupOrderDrag = undefined;
+    dragged = undefined;
     clearMarkers();
     moveOnto(other);
   });

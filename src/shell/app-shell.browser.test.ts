@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
+import '#tasks/bulk-bar.ts';
 import { pickedTaskCount, toggleTaskPicked } from '#tasks/row/task-selection.ts';
 import { AppShell } from './app-shell.ts';
 import { registerOpeners } from './openers.ts';

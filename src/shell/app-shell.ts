@@ -12,10 +12,7 @@ import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, setChildren } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
-import { flushAllRichSaves } from '#notes/editor/drafts.ts';
-import { registerTaskEventLinkProvider } from '#notes/editor/task-event-links.ts';
 import { derived } from '#plan/document/derived.ts';
-import { renderBulkBar } from '#tasks/bulk-bar.ts';
 import { closeAllOverPage } from './cells.ts';
 import { restoreCurrentSpace } from './chosen-space.ts';
 import { removeCaptureFab, renderCaptureFab } from './create-button.ts';
@@ -79,7 +76,6 @@ export class AppShell extends ShellCore {
     this.chooseStartRoute();
     addEventListener('hashchange', () => this.followAddress());
     listenToKeys(this);
-    registerTaskEventLinkProvider(this.store, this.rerender);
     this.#saveOnLeaving();
     redrawOnReturn({
       drawnOn: () => this.#renderedDay,
@@ -123,10 +119,7 @@ export class AppShell extends ShellCore {
   }
 
   #saveOnLeaving(): void {
-    const save = () => {
-      flushAllRichSaves();
-      this.store.flushSync();
-    };
+    const save = () => this.store.flushSync();
     addEventListener('pagehide', save);
     addEventListener('beforeunload', save);
     document.addEventListener('visibilitychange', () => {
@@ -185,7 +178,6 @@ export class AppShell extends ShellCore {
     renderCaptureFab(this);
     this.#drawPage(scrolled);
     drawLayers(this);
-    renderBulkBar(this);
   }
 
   /** Draws what stands between the person and the plan, and tells whether anything does. */
@@ -193,7 +185,6 @@ export class AppShell extends ShellCore {
     const gate = this.#gates.draw(() => {
       closeAllOverPage();
       removeCaptureFab();
-      renderBulkBar(this);
     });
     if (gate === 'sign-in' && location.hash.startsWith('#shared')) {
       writeSessionJson(afterSignInKey, location.hash);

@@ -34,6 +34,10 @@ export interface ShellCells {
   /** The panel for a new link, which stays the same through redraws, with everything typed in it. */
   addLinkPanel: HTMLElement | undefined;
 
+  // Pages
+  /** Own views and boards that were just made and still owe their first words. */
+  newPageMarks: Set<string>;
+
   // Palette
   /** What was typed when the palette last closed without a choice. */
   paletteDraftText: string;
@@ -59,6 +63,7 @@ export const cells: ShellCells = {
   editingLinkId: undefined,
   addLinkPanelOpen: false,
   addLinkPanel: undefined,
+  newPageMarks: new Set(),
   paletteDraftText: '',
   paletteBackRelease: undefined,
 };
@@ -79,6 +84,18 @@ const onLeaving: { reset: () => void; applies: LeaveTest | undefined }[] = [];
  */
 export function onLeavePage(reset: () => void, applies?: LeaveTest): void {
   onLeaving.push({ reset, applies });
+}
+
+const lettingGo: (() => boolean)[] = [];
+
+/** Registers what Escape lets go of while nothing lies over the page; it tells whether there was anything. */
+export function onEscape(letGo: () => boolean): void {
+  lettingGo.push(letGo);
+}
+
+/** Lets go of what the person holds on the page, and tells whether that was anything. */
+export function letGoOnEscape(): boolean {
+  return lettingGo.some((letGo) => letGo());
 }
 
 /** Resets what does not outlast a move. */
@@ -112,6 +129,11 @@ export function resetSidebarViewState(): void {
 export function openNewViewField(): void {
   cells.newViewFieldOpen = true;
   cells.newViewText = '';
+}
+
+/** Tells whether a page still owes its first words, and takes them as said. */
+export function takeNewPageMark(id: string | undefined): boolean {
+  return id !== undefined && cells.newPageMarks.delete(id);
 }
 
 /** Shows the sidebar's panel for a new link from the next drawing on. */

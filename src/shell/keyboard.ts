@@ -1,4 +1,4 @@
-import { clearTaskSelection, pickedTaskCount, setSelectionAnchor } from '#tasks/row/task-selection.ts';
+import { letGoOnEscape } from './cells.ts';
 import { openFindPalette } from './find/find-palette.ts';
 import { openNewItem } from './new-items.ts';
 import type { CreateKind } from './openers.ts';
@@ -87,13 +87,7 @@ function actionOf(shell: ShellCore, event: KeyboardEvent): (() => void) | undefi
     return () => undoNewest(shell);
   }
   if (overlayOpen()) return undefined;
-  if (event.key === 'Escape' && pickedTaskCount() > 0) {
-    return () => {
-      clearTaskSelection();
-      setSelectionAnchor(null);
-      shell.render();
-    };
-  }
+  if (event.key === 'Escape' && letGoOnEscape()) return shell.rerender;
   const target = letterKeyTarget(event);
   return target && (() => openByLetter(shell, target));
 }

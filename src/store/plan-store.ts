@@ -49,6 +49,7 @@ import { linkOperations } from './operations/links/links.ts';
 import { boardConversionOperations } from './operations/lists/board-conversion.ts';
 import { boardFolderOperations } from './operations/lists/board-folders.ts';
 import { boardLookOperations } from './operations/lists/board-looks.ts';
+import { boardWordOperations } from './operations/lists/board-words.ts';
 import { filingOperations } from './operations/lists/filing.ts';
 import { listCopyOperations } from './operations/lists/list-copies.ts';
 import { listRemovalOperations } from './operations/lists/list-removal.ts';
@@ -97,6 +98,7 @@ const operations = {
   ...boardLayoutOperations,
   ...boardLookOperations,
   ...boardSchedulingOperations,
+  ...boardWordOperations,
   ...calendarSourceOperations,
   ...checkInOperations,
   ...commentOperations,

@@ -18,11 +18,18 @@ import {
   bulkActionNote,
   bulkActions,
   summarizeSelection,
-} from '#plan/navigation/bulk-actions.ts';
+} from '#plan/tasks/bulk-actions.ts';
+import { onEscape, onLeavePage } from '#shell/cells.ts';
+import { registerLayer } from '#shell/layers.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openListPicker } from './pickers/list-picker.ts';
-import { clearTaskSelection, selectedTaskIds, setSelectionAnchor } from './row/task-selection.ts';
+import {
+  clearTaskSelection,
+  pickedTaskCount,
+  selectedTaskIds,
+  setSelectionAnchor,
+} from './row/task-selection.ts';
 
 function forgetSelection(): void {
   clearTaskSelection();
@@ -150,16 +157,30 @@ function barContent(store: PlanStore, ids: readonly string[], redraw: () => void
   ];
 }
 
+function takeBarAway(): void {
+  document.documentElement.classList.remove('is-selecting');
+  document.querySelector('.bulk-bar')?.remove();
+}
+
 /** Shows what can be done to the picked tasks, as long as there are some. */
 export function renderBulkBar({ store, rerender }: Pick<ShellCore, 'store' | 'rerender'>): void {
   const ids = selectedTaskIds(store);
-  document.documentElement.classList.toggle('is-selecting', ids.length > 0);
-  const shown = document.querySelector<HTMLElement>('.bulk-bar');
   if (!ids.length) {
-    shown?.remove();
+    takeBarAway();
     return;
   }
+  document.documentElement.classList.add('is-selecting');
+  const shown = document.querySelector<HTMLElement>('.bulk-bar');
   const bar = shown ?? buildElement('section', { class: 'bulk-bar', 'aria-label': 'Selected tasks' });
   if (!shown) document.body.append(bar);
   keepFocus(bar, () => setChildren(bar, barContent(store, ids, rerender)));
 }
+
+registerLayer(renderBulkBar);
+// A gate that comes before the plan draws no layers.
+onLeavePage(takeBarAway);
+onEscape(() => {
+  if (pickedTaskCount() === 0) return false;
+  forgetSelection();
+  return true;
+});

@@ -345,6 +345,7 @@ export const storeOperations: Calls = {
   removeSmartKeyword: aText,
   removeStep: aStep,
   removeTagFrom: (pick) => ['task', pick.id('tasks'), pick.of('home', 'home/garden')],
+  renameBoard: (pick) => [...pick.board(), pick.text()],
   renameGoal: (pick) => [pick.id('goals'), pick.text()],
   renameLane: (pick) => [...pick.lane(), pick.text()],
   renameList: (pick) => [pick.id('lists'), pick.text()],
@@ -396,6 +397,7 @@ export const storeOperations: Calls = {
   setBoardBand: (pick) => [...pick.board(), 'band', pick.flag()],
   setBoardBandState: (pick) => [...pick.board(), 'band', pick.of('off', 'open', 'folded')],
   setBoardCalendar: (pick) => [...pick.board(), pick.of(null, aSource(pick))],
+  setBoardDeadline: (pick) => [...pick.board(), pick.day()],
   setBoardFeature: (pick) => [...pick.board(), pick.idIn(listFeatures), pick.flag()],
   setBoardGlyph: (pick) => [...pick.board(), pick.text()],
   setBoardHeight: (pick) => [...pick.board(), pick.of('page', 'screen')],
@@ -412,6 +414,7 @@ export const storeOperations: Calls = {
     return [id, kind, pick.of('show', 'hide', 'auto')];
   },
   setBoardSide: (pick) => [pick.board()[1], pick.of('do', 'plan', 'both')],
+  setBoardWhy: (pick) => [...pick.board(), pick.text()],
   setBoardWidth: (pick) => [...pick.board(), pick.of('fit', 'wide')],
   setCalendarSources: (pick) => {
     const source = { id: pick.of('home', 'work'), name: pick.text(), hue: 0, enabled: true };

@@ -9,7 +9,6 @@ import type { Block } from '#plan/document/layout-types.ts';
 import { boardHeader } from '#plan/lists/board-identity.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
 import { experimentalOn } from '#plan/settings/offered.ts';
-import { changeTargetDate } from '../change-board.ts';
 import {
   boardFeature,
   boardFeatureCatalog,
@@ -49,7 +48,7 @@ function dateRow(context: BlockSettingsContext): HTMLElement | undefined {
     'aria-label': 'The date',
   });
   field.addEventListener('change', () => {
-    changeTargetDate(store, board, field.value || null);
+    store.setBoardDeadline(board.kind, board.id, field.value || null);
     redraw();
   });
   return settingsRow('The date', field);

@@ -10,7 +10,6 @@ import { renderSidebarPinAction } from '#shell/sidebar/link-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardPieces } from '../board-pieces.ts';
 import { tasksOnBoard } from '../board-queries.ts';
-import { changeTargetDate } from '../change-board.ts';
 import { actionButton, goalObjectActions } from './goal-actions.ts';
 
 /** The board whose feature is drawn. */
@@ -108,7 +107,7 @@ export const deadlinePanel: FeaturePanel = (context) => {
   }
   const field = buildElement('input', { class: 'cmp-input', type: 'date', 'aria-label': 'Deadline' });
   field.addEventListener('change', () => {
-    changeTargetDate(store, context, field.value || null);
+    store.setBoardDeadline(context.kind, context.id, field.value || null);
     rerender();
   });
   return makeDiv('feature-deadline', 'No date yet', field);

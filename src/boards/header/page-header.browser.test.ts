@@ -8,6 +8,7 @@ import { makeGoal, makeList } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { pageState } from '#pages/page-state.ts';
+import { cells } from '#shell/cells.ts';
 import { boardState, openSettingsAfterDraw } from '../board-state.ts';
 import { buildGroupSortModel } from './board-group-sort.ts';
 
@@ -122,7 +123,7 @@ test('what was asked for before a page is drawn happens once', async () => {
   press('Close');
   goal.rerender();
 
-  boardState.newPageMarks.add('view');
+  cells.newPageMarks.add('view');
   const view = openBar(store, 'views', 'view');
   await expect.poll(() => document.body.textContent).toContain('Add blocks to your new view');
   press('Arrange');

@@ -6,17 +6,17 @@ import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { makeGlyphButton } from '#foundation/ui/glyph-picker.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { isSideWindowOpen } from '#foundation/ui/side-window.ts';
+import { renderArrangeRibbon } from '#pages/arrange/arrange-mode.ts';
 import { isArranging } from '#pages/page-state.ts';
 import type { BoardIdentity } from '#plan/lists/board-identity.ts';
 import { showsTitleDate, titleDateKey } from '#plan/navigation/title-date.ts';
 import { hasBlockLayout } from '#plan/pages/layout-keys.ts';
 import { pageDateScope, pageDates, scopeAnchorDay } from '#plan/pages/view-scope.ts';
+import { takeNewPageMark } from '#shell/cells.ts';
 import { type PageSettingsEntry, registerFramePieces } from '#shell/frame-pieces.ts';
 import { openScreen } from '#shell/openers.ts';
 import { type HeaderBarOptions, hasScreen, registerPagePieces } from '#shell/page-builders.ts';
-import { boardPieces } from '../board-pieces.ts';
-import { boardState, takeNewPageMark } from '../board-state.ts';
-import { renameBoard } from '../change-board.ts';
+import { boardState } from '../board-state.ts';
 import { confirmDeleteList } from '../delete-list.ts';
 import { openGroupSort } from '../group-sort.ts';
 import { buildGroupSortModel, groupSortButton, listShapeSwitch, openAddLane } from './board-group-sort.ts';
@@ -24,7 +24,6 @@ import { layoutFilterPanel } from './filter-panel.ts';
 import { showNewPageIntro } from './new-page-intro.ts';
 import {
   arrangePage,
-  canArrange,
   isPlainListPage,
   type PageSubject,
   pageSettingsKey,
@@ -58,7 +57,7 @@ function renamePage(
   { board, view }: PageSubject,
   name: string,
 ): void {
-  if (board) renameBoard(store, board, name);
+  if (board) store.renameBoard(board.kind, board.id, name);
   else if (view) store.updateDashboard(view.id, { name });
   else store.setViewName(target, name);
   rerender();
@@ -121,7 +120,7 @@ function barTools(options: HeaderBarOptions, subject: PageSubject): Child[] {
   const { board } = subject;
   return [
     board && groupSortButton(store, board, rerender),
-    canArrange(subject) && !isPlainListPage(store, board, target) && arrangeButton(options, subject),
+    subject.hasLayout && !isPlainListPage(store, board, target) && arrangeButton(options, subject),
     board?.kind === 'list' && listShapeSwitch(store, board.id, rerender),
     gearButton(options, subject),
   ];
@@ -138,7 +137,7 @@ function openAwaitedSettings(options: HeaderBarOptions, { board }: PageSubject):
 /** Says how a page that was just made is filled, once. */
 function welcomeToNewPage(options: HeaderBarOptions, subject: PageSubject): void {
   const { board, view } = subject;
-  if (!takeNewPageMark(view?.id ?? board?.id) || !canArrange(subject)) return;
+  if (!takeNewPageMark(view?.id ?? board?.id) || !subject.hasLayout) return;
   showNewPageIntro(view ? 'view' : 'list', () => {
     if (arrangePage(options)) options.rerender();
   });
@@ -156,7 +155,7 @@ export function renderPageHeaderBar(options: HeaderBarOptions): HTMLElement | un
   openAwaitedSettings(options, subject);
   welcomeToNewPage(options, subject);
 
-  const ribbon = isArranging() && hasLayout && boardPieces.renderArrangeRibbon?.(name, rerender);
+  const ribbon = isArranging() && hasLayout && renderArrangeRibbon(name, rerender);
   const bar = () =>
     makeDiv(
       'bbar-row',
@@ -177,7 +176,7 @@ function pageSettingsEntry(options: HeaderBarOptions): PageSettingsEntry | null 
   const { store, target } = options;
   if (!hasBlockLayout(target)) return null;
   const subject = pageSubject(options);
-  const isToArrange = canArrange(subject) && !isPlainListPage(store, subject.board, target);
+  const isToArrange = subject.hasLayout && !isPlainListPage(store, subject.board, target);
   return {
     head: `This ${subject.word}`,
     name: subject.name,

@@ -1,11 +1,11 @@
 import { recordById } from '#foundation/records.ts';
+import { openArrange } from '#pages/arrange/arrange-mode.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import { type BoardIdentity, boardHeader } from '#plan/lists/board-identity.ts';
 import { ownViewKey } from '#plan/pages/layout-keys.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
 import type { HeaderBarOptions } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { boardPieces } from '../board-pieces.ts';
 
 /** What a page of blocks is about. */
 export interface PageSubject {
@@ -58,17 +58,12 @@ export function isPlainListPage(store: PlanStore, board: BoardIdentity | undefin
   );
 }
 
-/** Whether a page can be arranged. */
-export function canArrange({ hasLayout }: PageSubject): boolean {
-  return hasLayout && boardPieces.openArrange !== undefined;
-}
-
 /** Begins to arrange a page, and tells whether it could. The caller redraws. */
 export function arrangePage(options: HeaderBarOptions): boolean {
   const subject = pageSubject(options);
-  if (!canArrange(subject)) return false;
+  if (!subject.hasLayout) return false;
   const layout = subject.view ?? editableLayoutFor(options.store, options.target);
-  boardPieces.openArrange?.(layout.id);
+  openArrange(layout.id);
   return true;
 }
 

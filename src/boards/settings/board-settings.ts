@@ -22,7 +22,6 @@ import { renderPinSelect } from '#shell/sidebar/link-settings.ts';
 import { mentionNames, threadAccess } from '#tasks/window/thread-access.ts';
 import { threadPane } from '#tasks/window/thread-tabs.ts';
 import { boardPieces } from '../board-pieces.ts';
-import { renameBoard } from '../change-board.ts';
 import { confirmDeleteList } from '../delete-list.ts';
 import { listShapeChoices } from '../header/board-group-sort.ts';
 import { iconFold } from '../icon-fold.ts';
@@ -146,7 +145,7 @@ function boardRows(settings: BoardSettings): Rows {
   const { store, board, list, redraw } = settings;
   const { kind, id, name } = board;
   const rename = (typed: string) => {
-    renameBoard(store, board, typed);
+    store.renameBoard(board.kind, board.id, typed);
     redraw();
   };
   const hasFolders = isPhoneWidth() && store.boardFolders.length > 0;

@@ -4,13 +4,7 @@ import { openSideWindow, type SideWindowLayout } from '#foundation/ui/side-windo
 import { hasBlockLayout } from '#plan/pages/layout-keys.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { HeaderBarOptions } from '#shell/page-builders.ts';
-import {
-  arrangePage,
-  canArrange,
-  type PageSubject,
-  pageSettingsKey,
-  pageSubject,
-} from '../header/page-subject.ts';
+import { arrangePage, type PageSubject, pageSettingsKey, pageSubject } from '../header/page-subject.ts';
 import { boardSettingsPanes } from './board-settings.ts';
 import { layoutActions } from './layout-actions.ts';
 import { builtInPagePanes, ownViewPanes } from './page-panes.ts';
@@ -61,7 +55,7 @@ function drawPageSettings(
     subject,
     redraw,
     leave,
-    arrangeButton: canArrange(subject) ? arrangeButton(options, subject, leave) : undefined,
+    arrangeButton: subject.hasLayout ? arrangeButton(options, subject, leave) : undefined,
     layoutActions: target === 'views' ? undefined : layoutActions(store, target, redraw, leave),
   };
   if (board) {

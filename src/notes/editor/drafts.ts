@@ -63,3 +63,13 @@ export function flushRichSave(key: string): void {
 export function flushAllRichSaves(): void {
   for (const { run } of [...pendingRichSaves.values()]) run();
 }
+
+// Whoever closes the tab leaves no field. In front of the shell, which saves the plan then.
+for (const event of ['pagehide', 'beforeunload']) window.addEventListener(event, flushAllRichSaves, true);
+window.addEventListener(
+  'visibilitychange',
+  () => {
+    if (document.hidden) flushAllRichSaves();
+  },
+  true,
+);

@@ -12,6 +12,7 @@ import { PlanStore } from '#store/plan-store.ts';
 import { renderRichView } from '../rich-view.ts';
 import { flushRichSave } from './drafts.ts';
 import { createRichEditor } from './rich-editor.ts';
+import './task-event-links.ts';
 
 const openTaskWindow = vi.fn();
 registerOpeners({ openTaskWindow });

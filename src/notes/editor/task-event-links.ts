@@ -3,9 +3,10 @@ import { recordById } from '#foundation/records.ts';
 import { openLinkPicker } from '#foundation/ui/link-picker.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { planEvents } from '#plan/calendar/calendar-events.ts';
+import { registerLayer } from '#shell/layers.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { type LinkedKind, registerRichLinkProvider } from './item-links.ts';
+import { type LinkedKind, type RichLinkProvider, registerRichLinkProvider } from './item-links.ts';
 
 const mostTasks = 800;
 const daysBack = 30;
@@ -32,9 +33,9 @@ function linkables({ data }: PlanStore): Linkable[] {
   return [...tasks, ...events];
 }
 
-/** Lets texts link to the tasks and events of a plan. */
-export function registerTaskEventLinkProvider(store: PlanStore, rerender: () => void): void {
-  registerRichLinkProvider({
+/** Knows the tasks and events of a plan. */
+function taskEventLinks(store: PlanStore, rerender: () => void): RichLinkProvider {
+  return {
     pick: (done) => {
       const options = new Map(linkables(store).map((option) => [`${option.kind}:${option.id}`, option]));
       const close = openLinkPicker(
@@ -57,5 +58,8 @@ export function registerTaskEventLinkProvider(store: PlanStore, rerender: () => 
       if (event) openScreen('openEventEditor', store, rerender, { event });
       else showPlainToast('That event is gone');
     },
-  });
+  };
 }
+
+// The shell comes by with every drawing.
+registerLayer(({ store, rerender }) => registerRichLinkProvider(taskEventLinks(store, rerender)));

@@ -1,5 +1,4 @@
 import './arrange-mode.css';
-import { registerBoardPieces } from '#boards/board-pieces.ts';
 import type { ScreenKind } from '#foundation/basic-types.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
@@ -21,7 +20,7 @@ export function isArrangeOpen(): boolean {
   return pageState.arrangingLayoutId !== undefined;
 }
 
-/** Begins to arrange a layout from the next drawing on. */
+/** Begins to arrange a layout; its page shows that from the next drawing on. */
 export function openArrange(layoutId: string, screen: ScreenKind = 'desktop'): void {
   stopArranging();
   pageState.arrangingLayoutId = layoutId;
@@ -80,7 +79,7 @@ function endButton(label: string, title: string, keep: boolean, rerender: () => 
   return button;
 }
 
-/** What stands above a page while it is arranged. */
+/** What stands above a page while it is arranged: its name, and the ways to end that. */
 export function renderArrangeRibbon(pageName: string, rerender: () => void): HTMLElement {
   return makeDiv(
     'arr-ribbon',
@@ -142,5 +141,4 @@ onLeavePage(() => {
 });
 
 registerFramePieces({ arranging: { isOpen: isArrangeOpen, close: closeArrange } });
-registerBoardPieces({ openArrange, renderArrangeRibbon });
 registerPageTools({ renderArrangeTopControls });

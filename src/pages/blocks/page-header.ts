@@ -1,4 +1,3 @@
-import { changeWhy } from '#boards/change-board.ts';
 import { dayTitle, minutesNow, todayKey } from '#foundation/dates.ts';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
@@ -19,7 +18,7 @@ export function greeting(minutes: number): string {
 /** What a goal or project is for, to be changed in place. */
 function boardWhy({ store, rerender }: BlockContext, board: BoardIdentity): HTMLElement {
   return renameableLabel(board.why, 'dash-page-blurb', (text) => {
-    changeWhy(store, board, text);
+    store.setBoardWhy(board.kind, board.id, text);
     rerender();
   });
 }

@@ -1,4 +1,3 @@
-import { renameBoard } from '#boards/change-board.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { bindTaskDropTarget } from '#foundation/ui/drag.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -62,7 +61,7 @@ function renderBoardRename({ store, rerender }: ShellCore, board: BoardEntry): H
   return renameField(
     board.name,
     'List name',
-    (typed) => renameBoard(store, board, typed),
+    (typed) => store.renameBoard(board.kind, board.id, typed),
     () => {
       cells.renamingBoardId = undefined;
       rerender();

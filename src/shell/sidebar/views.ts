@@ -1,4 +1,3 @@
-import { boardState } from '#boards/board-state.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { bindSortableDrop, currentDragItem } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
@@ -149,7 +148,7 @@ export function renderNewViewField({ store, go, rerender }: ShellCore): HTMLElem
       cells.newViewText = '';
       if (name && !isTaken) {
         const { id } = store.addDashboard(name);
-        boardState.newPageMarks.add(id);
+        cells.newPageMarks.add(id);
         closePhoneSheet();
         go('views', id);
       } else rerender();

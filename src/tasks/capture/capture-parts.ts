@@ -1,4 +1,3 @@
-import type { RichEditorOptions } from '#notes/editor/editor-options.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Note, Sketch } from '#plan/document/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -13,7 +12,16 @@ export interface CaptureParts {
     files: readonly File[],
     done: () => void,
   ): Promise<unknown>;
-  createRichEditor(options: RichEditorOptions): HTMLElement;
+  /** Makes the editor of a text, which begins as `html` and is kept by its key. */
+  createRichEditor(options: {
+    key: string;
+    html: string;
+    save: (html: string, text: string) => void;
+    placeholder: string;
+    alwaysTools: boolean;
+    compactTools: boolean;
+    oneLine: boolean;
+  }): HTMLElement;
   /** Saves what the editor of a key has not told yet. */
   flushRichSave(key: string): void;
   /** Opens the editor of sketches on a draft, and gives the drawn sketch to `keep`. */

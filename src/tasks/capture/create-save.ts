@@ -1,8 +1,8 @@
-import { boardState } from '#boards/board-state.ts';
 import { minutesOf, padClock, todayKey } from '#foundation/dates.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
 import { type NamedKind, nameTaken, nameTakenMessage } from '#plan/document/names.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
+import { cells } from '#shell/cells.ts';
 import { routeText } from '#shell/hooks.ts';
 import { type CreateKind, canOpen, openScreen } from '#shell/openers.ts';
 import type { AttachmentTarget } from '../task-parts.ts';
@@ -129,7 +129,7 @@ const saveView: Save = (sheet) => {
   if (isRefused(sheet, 'view')) return;
   const { item } = sheet;
   const { id } = item.store.batch('Added a view', () => item.store.addDashboard(item.title.trim()));
-  boardState.newPageMarks.add(id);
+  cells.newPageMarks.add(id);
   sheet.finish();
   goTo(item, ['views', id]);
 };

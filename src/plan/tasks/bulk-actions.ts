@@ -1,7 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { taskKind } from '#plan/tasks/task-queries.ts';
+import { taskKind } from './task-queries.ts';
 
 export type BulkActionId = 'today' | 'soon' | 'unschedule' | 'shortlist' | 'done' | 'release';
 
