@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
+import { boardPieces, registerBoardPieces } from '#boards/board-pieces.ts';
 import type { BoardRef } from '#foundation/basic-types.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeList, makeNote, makeProject, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { boardPieces, registerBoardPieces } from '../board-pieces.ts';
 import { renderBoardFeatureBlock } from './board-features.ts';
 
 const home = makeList('Home');

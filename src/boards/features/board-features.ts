@@ -1,3 +1,7 @@
+import { type BoardColumnSpec, renderBoardColumn } from '#boards/board-column.ts';
+import { boardCreators } from '#boards/board-creators.ts';
+import { boardPieces } from '#boards/board-pieces.ts';
+import { renderLaneStrip } from '#boards/strip/lane-strip.ts';
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { bindItemDropTarget } from '#foundation/ui/drag.ts';
@@ -5,10 +9,6 @@ import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import type { Project } from '#plan/document/goal-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { type BoardColumnSpec, renderBoardColumn } from '../board-column.ts';
-import { boardCreators } from '../board-creators.ts';
-import { boardPieces } from '../board-pieces.ts';
-import { renderLaneStrip } from '../strip/lane-strip.ts';
 import type { FeatureContext, FeaturePanel } from './feature-panels.ts';
 import * as panels from './feature-panels.ts';
 

@@ -1,5 +1,7 @@
 import '#pages/blocks/progress.css';
 import './feature-panels.css';
+import { boardPieces } from '#boards/board-pieces.ts';
+import { tasksOnBoard } from '#boards/board-queries.ts';
 import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { daysBetween, relativeDay, shortDayLabel } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
@@ -8,8 +10,6 @@ import type { Goal, Project } from '#plan/document/goal-types.ts';
 import { experimentalOn } from '#plan/settings/offered.ts';
 import { renderSidebarPinAction } from '#shell/sidebar/link-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { boardPieces } from '../board-pieces.ts';
-import { tasksOnBoard } from '../board-queries.ts';
 import { actionButton, goalObjectActions } from './goal-actions.ts';
 
 /** The board whose feature is drawn. */

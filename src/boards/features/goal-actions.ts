@@ -1,10 +1,10 @@
+import { boardPieces } from '#boards/board-pieces.ts';
+import { openSettingsAfterDraw } from '#boards/board-state.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { experimentalOn } from '#plan/settings/offered.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { boardPieces } from '../board-pieces.ts';
-import { openSettingsAfterDraw } from '../board-state.ts';
 
 /** One thing that can be done with a board. */
 export function actionButton(label: string, title: string, run: () => void): HTMLButtonElement {

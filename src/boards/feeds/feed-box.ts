@@ -1,4 +1,7 @@
 import './feed-box.css';
+import { renderColumnAdders } from '#boards/column-adders.ts';
+import { groupSortLabel, openGroupSort } from '#boards/group-sort.ts';
+import { drawStretches } from '#boards/strip/late-rows.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { type BlockActions, type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
@@ -18,9 +21,6 @@ import { describeRule, ruleWarnings } from '#plan/rules/rule-sentences.ts';
 import { isEmptyRule } from '#plan/rules/rules.ts';
 import { completedDisplayFor } from '#plan/tasks/completed-display.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { renderColumnAdders } from '../column-adders.ts';
-import { groupSortLabel, openGroupSort } from '../group-sort.ts';
-import { drawStretches } from '../strip/late-rows.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { feedAdds } from './feed-adds.ts';
 import { nothingHere, renderFeedGallery, renderFeedWall } from './feed-cards.ts';

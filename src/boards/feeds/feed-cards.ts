@@ -1,8 +1,8 @@
+import { renderColumnAdders } from '#boards/column-adders.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { renderNoteWall } from '#notes/note-wall.ts';
 import type { FeedColumn } from '#plan/feeds/feed-columns.ts';
 import type { FeedItem } from '#plan/feeds/feed-item.ts';
-import { renderColumnAdders } from '../column-adders.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { feedAdds } from './feed-adds.ts';
 import { renderFeedItem } from './feed-item-view.ts';

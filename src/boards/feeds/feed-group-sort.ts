@@ -1,3 +1,5 @@
+import { boardState } from '#boards/board-state.ts';
+import type { ColumnsSectionModel, GroupSortChoice, GroupSortModel } from '#boards/group-sort-model.ts';
 import { recordById } from '#foundation/records.ts';
 import type { BlockActions } from '#pages/block-kinds.ts';
 import { laneWordTitle } from '#plan/boards/lanes.ts';
@@ -14,8 +16,6 @@ import { columnRuleLabel, columnRules, filterRule } from '#plan/rules/column-rul
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
 import { impactEnabled } from '#plan/tasks/impact.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { boardState } from '../board-state.ts';
-import type { ColumnsSectionModel, GroupSortChoice, GroupSortModel } from '../group-sort-model.ts';
 import { editFeed, type FeedEditing } from './feed-editing.ts';
 
 /** What the editor offers for Feed Boxes, in order; the labels are those of the groupings and sorts themselves. */

@@ -1,8 +1,8 @@
+import { boardPieces } from '#boards/board-pieces.ts';
 import { todayKey } from '#foundation/dates.ts';
 import type { FeedItem } from '#plan/feeds/feed-item.ts';
 import { renderHabitCard } from '#tasks/habits/habit-card.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
-import { boardPieces } from '../board-pieces.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { renderGoalVisionCard } from './vision-card.ts';
 

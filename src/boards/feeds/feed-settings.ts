@@ -1,3 +1,4 @@
+import { groupSortLabel, openGroupSort } from '#boards/group-sort.ts';
 import { buildCheckList } from '#foundation/ui/choices.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
@@ -24,7 +25,6 @@ import {
   repairFeedSpec,
 } from '#plan/feeds/feed-spec.ts';
 import { visibleFieldOptions } from '#plan/settings/offered.ts';
-import { groupSortLabel, openGroupSort } from '../group-sort.ts';
 import { editFeed, type FeedEditing } from './feed-editing.ts';
 import { currentFeedGroupSort, feedGroupSortOpener } from './feed-group-sort.ts';
 

@@ -1,11 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { boardPieces, registerBoardPieces } from '#boards/board-pieces.ts';
 import { makeGoal, makePillar } from '#kit/plans.ts';
 import { pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { visionCardDefaults } from '#plan/boards/display-options.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { registerOpeners } from '#shell/openers.ts';
-import { boardPieces, registerBoardPieces } from '../board-pieces.ts';
 import { renderGoalVisionCard } from './vision-card.ts';
 
 const all = { ...visionCardDefaults, outcome: true, stage: true };

@@ -1,4 +1,5 @@
 import './vision-card.css';
+import { boardPieces } from '#boards/board-pieces.ts';
 import { utcDateOfKey } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
@@ -10,7 +11,6 @@ import { pillarById, userPillarId } from '#plan/goals/pillars.ts';
 import { routeText } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { boardPieces } from '../board-pieces.ts';
 
 const monthAndYear = new Intl.DateTimeFormat(undefined, { month: 'short', year: 'numeric', timeZone: 'UTC' });
 

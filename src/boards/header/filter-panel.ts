@@ -1,8 +1,8 @@
+import { boardState } from '#boards/board-state.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { renderLensEditor } from '#pages/rules/lens-editor.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { boardState } from '../board-state.ts';
 
 /** Narrows everything on a page to the tasks that a filter lets through. */
 export function layoutFilterPanel(store: PlanStore, layout: Dashboard, rerender: () => void): HTMLElement {

@@ -1,6 +1,7 @@
 import '#pages/arrange/arrange-mode.ts';
-import '../settings/page-settings.ts';
+import '#boards/settings/page-settings.ts';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { boardState, openSettingsAfterDraw } from '#boards/board-state.ts';
 import { setClock } from '#kit/clock.ts';
 import { openBar } from '#kit/page-bar.ts';
 import { makeBlock, makeLayout, makeRow } from '#kit/pages.ts';
@@ -9,7 +10,6 @@ import { button, buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { pageState } from '#pages/page-state.ts';
 import { cells } from '#shell/cells.ts';
-import { boardState, openSettingsAfterDraw } from '../board-state.ts';
 import { buildGroupSortModel } from './board-group-sort.ts';
 
 const home = makeList('Home');

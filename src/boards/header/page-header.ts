@@ -1,4 +1,7 @@
 import './page-header.css';
+import { boardState } from '#boards/board-state.ts';
+import { confirmDeleteList } from '#boards/delete-list.ts';
+import { openGroupSort } from '#boards/group-sort.ts';
 import { longDateLabel } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
@@ -16,9 +19,6 @@ import { takeNewPageMark } from '#shell/cells.ts';
 import { type PageSettingsEntry, registerFramePieces } from '#shell/frame-pieces.ts';
 import { openScreen } from '#shell/openers.ts';
 import { type HeaderBarOptions, hasScreen, registerPagePieces } from '#shell/page-builders.ts';
-import { boardState } from '../board-state.ts';
-import { confirmDeleteList } from '../delete-list.ts';
-import { openGroupSort } from '../group-sort.ts';
 import { buildGroupSortModel, groupSortButton, listShapeSwitch, openAddLane } from './board-group-sort.ts';
 import { layoutFilterPanel } from './filter-panel.ts';
 import { showNewPageIntro } from './new-page-intro.ts';

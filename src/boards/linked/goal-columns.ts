@@ -1,3 +1,5 @@
+import { registerBoardPieces } from '#boards/board-pieces.ts';
+import { presetNewListLink } from '#boards/pages/new-list-draft.ts';
 import { recordById } from '#foundation/records.ts';
 import { openLinkPicker } from '#foundation/ui/link-picker.ts';
 import { collectLinkedItems, type LinkedTests } from '#plan/boards/linked-items.ts';
@@ -17,8 +19,6 @@ import type { ViewHost } from '#shell/page-builders.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { noteLabel } from '#tasks/note-label.ts';
-import { registerBoardPieces } from '../board-pieces.ts';
-import { presetNewListLink } from '../pages/new-list-draft.ts';
 import { type LinkedColumnsOptions, renderLinkedColumns } from './linked-columns.ts';
 
 /** What belongs to a goal: by a link, or through a list that serves it. */

@@ -1,8 +1,8 @@
 import './linked-strip.css';
+import type { LinkedLook } from '#boards/list-look.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { LinkedLook } from '../list-look.ts';
 
 /** Something that a list or notebook is linked to. */
 export interface LinkedItem {

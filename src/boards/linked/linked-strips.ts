@@ -1,3 +1,4 @@
+import { linkedLookOf } from '#boards/list-look.ts';
 import { addDays, clockText, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
@@ -20,7 +21,6 @@ import { canOpen, openScreen } from '#shell/openers.ts';
 import { hasScreen, registerPagePieces } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { noteLabel } from '#tasks/note-label.ts';
-import { linkedLookOf } from '../list-look.ts';
 import { type LinkedItem, renderLinkedStrip } from './linked-strip.ts';
 import { openObjectLinkPicker } from './object-link-chips.ts';
 

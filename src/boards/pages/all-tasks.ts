@@ -1,4 +1,5 @@
 import './all-tasks.css';
+import { drawStretches } from '#boards/strip/late-rows.ts';
 import { addDays, dateKeyOf, relativeDay, todayKey } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import {
@@ -24,7 +25,6 @@ import { ghostingTasks, openTasks, staleTasks } from '#plan/tasks/task-queries.t
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
-import { drawStretches } from '../strip/late-rows.ts';
 
 const mostDoneShown = 25;
 const hintsOutlastFocusMs = 150;

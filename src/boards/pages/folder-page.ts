@@ -1,4 +1,5 @@
 import './folder-page.css';
+import { tasksOnBoard } from '#boards/board-queries.ts';
 import { recordById } from '#foundation/records.ts';
 import { huePicker } from '#foundation/ui/colours.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
@@ -13,7 +14,6 @@ import { boardsInFolder } from '#plan/lists/folders.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
-import { tasksOnBoard } from '../board-queries.ts';
 
 const mostTasks = 6;
 const mostNotes = 3;

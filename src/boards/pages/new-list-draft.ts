@@ -1,8 +1,8 @@
+import type { ListShape } from '#boards/list-look.ts';
 import type { TaskDefaults } from '#plan/document/board-types.ts';
 import type { ListLinks } from '#plan/links/record-links.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { registerOpeners } from '#shell/openers.ts';
-import type { ListShape } from '../list-look.ts';
 
 /** The list that is being made. It is kept while the page is open, and made when the person says so. */
 export interface NewListDraft {

@@ -1,5 +1,10 @@
 import './new-list.css';
+import { boardPieces } from '#boards/board-pieces.ts';
+import { iconFold } from '#boards/icon-fold.ts';
 import { listLinksEditor, saveListLinks } from '#boards/linked/list-links.ts';
+import type { ListShape } from '#boards/list-look.ts';
+import { folderPaths } from '#boards/settings/board-folder-select.ts';
+import { taskDefaultsPicker } from '#boards/settings/task-defaults.ts';
 import {
   buildElement,
   type Child,
@@ -17,11 +22,6 @@ import { nameTaken, nameTakenMessage } from '#plan/document/names.ts';
 import { assignChanges } from '#plan/document/record-fields.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { boardPieces } from '../board-pieces.ts';
-import { iconFold } from '../icon-fold.ts';
-import type { ListShape } from '../list-look.ts';
-import { folderPaths } from '../settings/board-folder-select.ts';
-import { taskDefaultsPicker } from '../settings/task-defaults.ts';
 import { type NewListDraft, newListDraft, resetNewListDraft } from './new-list-draft.ts';
 
 const sampleTitle = 'Sample task — rename me or tick me off';

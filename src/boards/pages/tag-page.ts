@@ -1,4 +1,5 @@
 import './tags-page.css';
+import { renderLinkedColumns } from '#boards/linked/linked-columns.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel, textInput } from '#foundation/ui/fields.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
@@ -14,7 +15,6 @@ import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import { hasTag, normalizeTag } from '#plan/tasks/tag-paths.ts';
 import { type CreateKind, openScreen } from '#shell/openers.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
-import { renderLinkedColumns } from '../linked/linked-columns.ts';
 
 const pillarNameOf = (tag: string): string => tag.charAt(0).toUpperCase() + tag.slice(1);
 

@@ -1,10 +1,10 @@
+import { boardState } from '#boards/board-state.ts';
+import { editableLayoutFor } from '#boards/header/page-subject.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import { isEmptyFilter } from '#plan/rules/lens.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { boardState } from '../board-state.ts';
-import { editableLayoutFor } from '../header/page-subject.ts';
 
 /**
  * Opens the filter above a page or closes it again; marked while the page is narrowed. `leave` makes way for an open

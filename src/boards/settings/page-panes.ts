@@ -1,3 +1,4 @@
+import { boardPieces } from '#boards/board-pieces.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
@@ -7,7 +8,6 @@ import { titleDateKey } from '#plan/navigation/title-date.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
 import { pageDateScope, pageDates } from '#plan/pages/view-scope.ts';
 import { hasScreen } from '#shell/page-builders.ts';
-import { boardPieces } from '../board-pieces.ts';
 import { filterButton } from './layout-actions.ts';
 import type { PageSettings } from './page-settings.ts';
 import { renderPlaceListsPick, renderPlaceNotebooksPick } from './place-picks.ts';

@@ -1,10 +1,10 @@
+import { arrangePage, type PageSubject, pageSettingsKey, pageSubject } from '#boards/header/page-subject.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { openSideWindow, type SideWindowLayout } from '#foundation/ui/side-window.ts';
 import { hasBlockLayout } from '#plan/pages/layout-keys.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { HeaderBarOptions } from '#shell/page-builders.ts';
-import { arrangePage, type PageSubject, pageSettingsKey, pageSubject } from '../header/page-subject.ts';
 import { boardSettingsPanes } from './board-settings.ts';
 import { layoutActions } from './layout-actions.ts';
 import { builtInPagePanes, ownViewPanes } from './page-panes.ts';

@@ -1,11 +1,11 @@
+import { boardCreators } from '#boards/board-creators.ts';
+import { boardPieces } from '#boards/board-pieces.ts';
+import type { ColumnAdd } from '#boards/column-adders.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { TaskMove } from '#plan/tasks/task-move.ts';
 import { openScreen } from '#shell/openers.ts';
-import { boardCreators } from '../board-creators.ts';
-import { boardPieces } from '../board-pieces.ts';
-import type { ColumnAdd } from '../column-adders.ts';
 import type { Strip } from './content.ts';
 import { type Band, ensureLanes, putInBand } from './drops.ts';
 

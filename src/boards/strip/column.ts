@@ -1,8 +1,8 @@
+import { renderBoardColumn } from '#boards/board-column.ts';
+import { boardPieces } from '#boards/board-pieces.ts';
 import type { BoardColumn } from '#plan/boards/board-columns.ts';
 import { unassignedLaneHint } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
-import { renderBoardColumn } from '../board-column.ts';
-import { boardPieces } from '../board-pieces.ts';
 import { groupAdds, laneAdds, pictureMakers } from './adds.ts';
 import { columnContent, type StripColumn } from './column-rows.ts';
 import type { Strip } from './content.ts';

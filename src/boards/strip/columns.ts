@@ -1,10 +1,10 @@
+import { boardState } from '#boards/board-state.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { type BoardColumn, groupIntoColumns } from '#plan/boards/board-columns.ts';
 import { unassignedLaneId } from '#plan/boards/lanes.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { boardState } from '../board-state.ts';
 import { renderStripColumn } from './column.ts';
 import type { Strip } from './content.ts';
 import type { Band } from './drops.ts';

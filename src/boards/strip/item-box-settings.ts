@@ -1,3 +1,5 @@
+import { listShapeChoices } from '#boards/header/board-group-sort.ts';
+import { listShapeOf } from '#boards/list-look.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
 import { cardFieldsPane } from '#pages/settings/card-rows.ts';
 import { doneTasksFields } from '#pages/settings/done-task-rows.ts';
@@ -11,8 +13,6 @@ import {
 import { laneSlot, mainSlot } from '#plan/boards/lanes.ts';
 import { itemBoxShapeOf, offeredItemBoxShapes } from '#plan/pages/item-box-shapes.ts';
 import { visibleFieldOptions } from '#plan/settings/offered.ts';
-import { listShapeChoices } from '../header/board-group-sort.ts';
-import { listShapeOf } from '../list-look.ts';
 import { boardOfBox, slotOf } from './box-place.ts';
 
 /** Which list a box on any other page shows. */

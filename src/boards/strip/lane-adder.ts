@@ -1,9 +1,9 @@
+import { renderAddField } from '#boards/add-field.ts';
+import { boardState } from '#boards/board-state.ts';
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { mainSlot } from '#plan/boards/lanes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { renderAddField } from '../add-field.ts';
-import { boardState } from '../board-state.ts';
 
 /** The button that adds a column to a strip of a board, or the field for its name once it was pressed. */
 export function renderLaneAdder(

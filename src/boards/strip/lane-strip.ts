@@ -1,10 +1,10 @@
 import './lane-strip.css';
+import { boardCreators } from '#boards/board-creators.ts';
+import { phoneColumnsMode } from '#boards/board-state.ts';
+import { listWidthOf } from '#boards/list-look.ts';
 import { makeButton, makeDiv, makeSlimAdd } from '#foundation/ui/element.ts';
 import { dividerWord, splitsBothWays } from '#plan/pages/item-box-shapes.ts';
 import { openQuickAdd } from '#tasks/capture/quick-add.ts';
-import { boardCreators } from '../board-creators.ts';
-import { phoneColumnsMode } from '../board-state.ts';
-import { listWidthOf } from '../list-look.ts';
 import { columnsOfStrip, renderStripColumns } from './columns.ts';
 import { gatherStrip, type Strip, type StripRequest } from './content.ts';
 import { groupColumnDrop } from './drops.ts';

@@ -1,4 +1,11 @@
 import './list-columns.css';
+import { headAddButton } from '#boards/board-column.ts';
+import {
+  boardState,
+  type PhoneColumnsMode,
+  phoneColumnsMode,
+  setPhoneColumnsMode,
+} from '#boards/board-state.ts';
 import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -8,8 +15,6 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { openQuickAdd } from '#tasks/capture/quick-add.ts';
 import { addTypedTask } from '#tasks/capture/typed-task.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
-import { headAddButton } from '../board-column.ts';
-import { boardState, type PhoneColumnsMode, phoneColumnsMode, setPhoneColumnsMode } from '../board-state.ts';
 
 const phoneModes: readonly { id: PhoneColumnsMode; label: string }[] = [
   { id: 'rows', label: 'Rows' },

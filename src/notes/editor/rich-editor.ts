@@ -1,4 +1,4 @@
-import '../rich-text.css';
+import '#notes/rich-text.css';
 import './rich-editor.css';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';

@@ -2,7 +2,7 @@ import './brand-marks.css';
 import { buildConfig } from '#foundation/build-settings.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildSvg } from '#foundation/ui/icons.ts';
-import { appIconUrl, currentBrandIcon } from '../themes.ts';
+import { appIconUrl, currentBrandIcon } from '#shell/themes.ts';
 
 function picture(className: string, src: string): HTMLImageElement {
   return buildElement('img', { class: className, src, alt: '', 'aria-hidden': 'true', draggable: 'false' });

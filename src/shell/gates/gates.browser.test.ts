@@ -7,7 +7,7 @@ import { makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
 import { makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { ShellOptions } from '../shell-core.ts';
+import type { ShellOptions } from '#shell/shell-core.ts';
 import { Gates } from './gates.ts';
 
 const before = { ...buildConfig };

@@ -1,9 +1,9 @@
 import { type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { framePieces } from '../frame-pieces.ts';
-import { buildFace } from '../rail/account-button.ts';
-import type { ShellCore } from '../shell-core.ts';
-import { spaceChip } from '../space-chip.ts';
+import { framePieces } from '#shell/frame-pieces.ts';
+import { buildFace } from '#shell/rail/account-button.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
+import { spaceChip } from '#shell/space-chip.ts';
 import { type PhoneMenuItem, phoneMenu } from './phone-menu.ts';
 import { sheetLine, sheetRow } from './sheet-rows.ts';
 

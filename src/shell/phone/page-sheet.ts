@@ -2,10 +2,10 @@ import { recordById } from '#foundation/records.ts';
 import type { Child } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import { layoutKeyFor } from '#plan/pages/layout-keys.ts';
-import { framePieces } from '../frame-pieces.ts';
-import { hasPageHelp, openPageHelp } from '../page-help.ts';
-import type { ShellCore } from '../shell-core.ts';
-import { renderCheckInsSidebar } from '../sidebar/check-ins.ts';
+import { framePieces } from '#shell/frame-pieces.ts';
+import { hasPageHelp, openPageHelp } from '#shell/page-help.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
+import { renderCheckInsSidebar } from '#shell/sidebar/check-ins.ts';
 import { phoneName } from './phone-title.ts';
 import { renderPhoneSheetHead, sheetRow } from './sheet-rows.ts';
 

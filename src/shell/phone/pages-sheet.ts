@@ -7,25 +7,25 @@ import { archivedBoards, isBoardInSidebar } from '#plan/navigation/sidebar-board
 import { allTasksBadgeCount } from '#plan/navigation/task-badge.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import { ownViewKey } from '#plan/pages/layout-keys.ts';
+import { cells, openNewViewField } from '#shell/cells.ts';
 import { linkTarget } from '#shell/find/link-name.ts';
 import { openShortcut } from '#shell/find/open-shortcut.ts';
+import { framePieces } from '#shell/frame-pieces.ts';
 import { currentPlannerTab, plannerTabEntries, plannerTabIcon } from '#shell/planner-tab.ts';
-import { cells, openNewViewField } from '../cells.ts';
-import { framePieces } from '../frame-pieces.ts';
-import { hasAssignedTasks, incomingShares, shareName, sharesAppearing } from '../shared-rows.ts';
-import type { ShellCore } from '../shell-core.ts';
-import { boardMark, pillarMark, viewMark } from '../sidebar/marks.ts';
-import { sharedNotebooks, shownNotebooks } from '../sidebar/notebooks.ts';
-import { renderNewViewField } from '../sidebar/views.ts';
-import { shortcutIconPath } from '../tables/icons.ts';
-import { pageTable } from '../tables/pages.ts';
+import { hasAssignedTasks, incomingShares, shareName, sharesAppearing } from '#shell/shared-rows.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
+import { boardMark, pillarMark, viewMark } from '#shell/sidebar/marks.ts';
+import { sharedNotebooks, shownNotebooks } from '#shell/sidebar/notebooks.ts';
+import { renderNewViewField } from '#shell/sidebar/views.ts';
+import { shortcutIconPath } from '#shell/tables/icons.ts';
+import { pageTable } from '#shell/tables/pages.ts';
 import {
   planGroupOfPage,
   planGroups,
   type SidebarSectionId,
   shownSettingsSections,
   visibleSidebarSections,
-} from '../tables/sections.ts';
+} from '#shell/tables/sections.ts';
 import { renderPhoneSheetHead, sheetRow } from './sheet-rows.ts';
 
 /** A place that the sheet leads to. */

@@ -1,11 +1,11 @@
 import './phone.css';
 import { type Child, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { cells, closePhoneSheet, type PhoneSheet } from '#shell/cells.ts';
 import { openFindPalette } from '#shell/find/find-palette.ts';
-import { cells, closePhoneSheet, type PhoneSheet } from '../cells.ts';
-import { buildFace } from '../rail/account-button.ts';
-import { saveWarning } from '../save-warning.ts';
-import type { ShellCore } from '../shell-core.ts';
+import { buildFace } from '#shell/rail/account-button.ts';
+import { saveWarning } from '#shell/save-warning.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
 import { meSheet, personName } from './me-sheet.ts';
 import { pageSheet } from './page-sheet.ts';
 import { pagesSheet } from './pages-sheet.ts';

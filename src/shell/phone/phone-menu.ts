@@ -1,11 +1,11 @@
 import type { IconName } from '#foundation/ui/icons.ts';
-import { toggleBell } from '../bell.ts';
-import { framePieces } from '../frame-pieces.ts';
-import { signOut } from '../rail/account-button.ts';
-import type { ShellCore } from '../shell-core.ts';
-import { syncNow } from '../sync-now.ts';
-import { modeTable } from '../tables/modes.ts';
-import { isModeTab, railItemLabels } from '../tables/tabs.ts';
+import { toggleBell } from '#shell/bell.ts';
+import { framePieces } from '#shell/frame-pieces.ts';
+import { signOut } from '#shell/rail/account-button.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
+import { syncNow } from '#shell/sync-now.ts';
+import { modeTable } from '#shell/tables/modes.ts';
+import { isModeTab, railItemLabels } from '#shell/tables/tabs.ts';
 import { phoneTabs } from './phone-tabs.ts';
 
 /** An entry of the sheet behind the person's face. */

@@ -1,8 +1,8 @@
 import { assistantOffered } from '#shell/assistant-offered.ts';
-import { framePieces } from '../frame-pieces.ts';
-import { isModeShown } from '../rail/rail-buttons.ts';
-import type { ShellCore } from '../shell-core.ts';
-import { isModeTab, phoneBarSlotCount, resolveTabOrder, splitPhoneTabs } from '../tables/tabs.ts';
+import { framePieces } from '#shell/frame-pieces.ts';
+import { isModeShown } from '#shell/rail/rail-buttons.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
+import { isModeTab, phoneBarSlotCount, resolveTabOrder, splitPhoneTabs } from '#shell/tables/tabs.ts';
 
 /** The tab of the Assistant on a phone. */
 export interface CoachTab {

@@ -4,10 +4,10 @@ import { boardRecord, boardTitleOf } from '#plan/lists/board-reads.ts';
 import { showsTitleDate, titleDateKey } from '#plan/navigation/title-date.ts';
 import { pageLabel } from '#plan/pages/page-labels.ts';
 import { pageDateScope, pageDates } from '#plan/pages/view-scope.ts';
-import { framePieces } from '../frame-pieces.ts';
-import type { ShellCore } from '../shell-core.ts';
-import { pageTable } from '../tables/pages.ts';
-import { settingsSections } from '../tables/sections.ts';
+import { framePieces } from '#shell/frame-pieces.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
+import { pageTable } from '#shell/tables/pages.ts';
+import { settingsSections } from '#shell/tables/sections.ts';
 
 /** What the pages that show one record or a tool are called; an empty name is that of the page itself. */
 const recordNames: Readonly<Record<string, (shell: ShellCore) => string | null | undefined>> = {

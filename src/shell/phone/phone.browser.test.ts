@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import { openFrame } from '#kit/frame.ts';
 import { makeList } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey, write } from '#kit/screen.ts';
-import { registerOpeners } from '../openers.ts';
+import { registerOpeners } from '#shell/openers.ts';
 
 beforeEach(async () => {
   await page.viewport(390, 800);

@@ -1,7 +1,7 @@
 import './phone.css';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import type { PageContext } from '../page-builders.ts';
-import { shownSettingsSections } from '../tables/sections.ts';
+import type { PageContext } from '#shell/page-builders.ts';
+import { shownSettingsSections } from '#shell/tables/sections.ts';
 import { sheetLine, sheetRow } from './sheet-rows.ts';
 
 /** What a phone shows as Global Settings before a section is chosen: the list of them. */

@@ -1,13 +1,13 @@
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { assistantName } from '#shell/assistant-offered.ts';
-import { attachCaptureArc, hasCaptureArc } from '../capture-arc.ts';
-import { addFromArc } from '../create-button.ts';
-import { openNewItem } from '../new-items.ts';
-import { canOpen } from '../openers.ts';
-import { railButton, railModeButton, railToolButton } from '../rail/rail-buttons.ts';
-import type { ShellCore } from '../shell-core.ts';
-import { isModeTab } from '../tables/tabs.ts';
+import { attachCaptureArc, hasCaptureArc } from '#shell/capture-arc.ts';
+import { addFromArc } from '#shell/create-button.ts';
+import { openNewItem } from '#shell/new-items.ts';
+import { canOpen } from '#shell/openers.ts';
+import { railButton, railModeButton, railToolButton } from '#shell/rail/rail-buttons.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
+import { isModeTab } from '#shell/tables/tabs.ts';
 import { type PhoneTabs, phoneTabs } from './phone-tabs.ts';
 
 const tabIconSize = 21;

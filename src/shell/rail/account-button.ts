@@ -2,9 +2,9 @@ import { signOutChecked } from '#cloud/sign-out.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
 import { initialsOf } from '#plan/settings/initials.ts';
+import { framePieces } from '#shell/frame-pieces.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { framePieces } from '../frame-pieces.ts';
-import type { ShellCore } from '../shell-core.ts';
 
 /** The person's face: their picture, or the initials of their name. */
 export function buildFace(store: PlanStore, name: string): HTMLSpanElement {

@@ -10,7 +10,7 @@ import {
 import { makeButton } from '#foundation/ui/element.ts';
 import { openRowMenu } from '#foundation/ui/row-menu.ts';
 import { experimentalOn } from '#plan/settings/offered.ts';
-import type { ShellCore } from '../shell-core.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
 
 interface Environment {
   readonly id: string;

@@ -5,12 +5,12 @@ import { sidebarPillars } from '#plan/navigation/nav-children.ts';
 import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { linkTarget } from '#shell/find/link-name.ts';
 import { openShortcut } from '#shell/find/open-shortcut.ts';
-import { incomingShares } from '../shared-rows.ts';
-import type { ShellCore } from '../shell-core.ts';
-import { boardMark, pillarMark, viewMark } from '../sidebar/marks.ts';
-import { shortcutIconPath } from '../tables/icons.ts';
-import type { ModeId } from '../tables/modes.ts';
-import { visibleSidebarSections } from '../tables/sections.ts';
+import { incomingShares } from '#shell/shared-rows.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
+import { boardMark, pillarMark, viewMark } from '#shell/sidebar/marks.ts';
+import { shortcutIconPath } from '#shell/tables/icons.ts';
+import type { ModeId } from '#shell/tables/modes.ts';
+import { visibleSidebarSections } from '#shell/tables/sections.ts';
 import type { JumpGroup } from './jump-list.ts';
 
 type JumpItems = JumpGroup['items'];

@@ -3,7 +3,7 @@ import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/elem
 import { openFloating } from '#foundation/ui/floating.ts';
 import { moveFocus } from '#foundation/ui/focus.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
-import { cells } from '../cells.ts';
+import { cells } from '#shell/cells.ts';
 
 /** Places to go to, under a heading. */
 export interface JumpGroup {

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { openFrame } from '#kit/frame.ts';
 import { makeList } from '#kit/plans.ts';
 import { button, buttonsNamed, press } from '#kit/screen.ts';
-import { cells } from '../cells.ts';
+import { cells } from '#shell/cells.ts';
 
 beforeEach(() => page.viewport(1100, 900));
 

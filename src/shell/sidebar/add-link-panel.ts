@@ -4,10 +4,10 @@ import { showFieldError, textInput } from '#foundation/ui/fields.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { normalizeWebAddress } from '#foundation/web-addresses.ts';
 import { ownViewKey } from '#plan/pages/layout-keys.ts';
+import { cells, closeAddLinkPanel, openAddLinkPanel } from '#shell/cells.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
+import { pageTable } from '#shell/tables/pages.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { cells, closeAddLinkPanel, openAddLinkPanel } from '../cells.ts';
-import type { ShellCore } from '../shell-core.ts';
-import { pageTable } from '../tables/pages.ts';
 import { onEnterOrEscape } from './link-editor.ts';
 
 /** A page that a link can point at. */

@@ -3,7 +3,7 @@ import { makeDiv } from '#foundation/ui/element.ts';
 import type { BoardFolder } from '#plan/document/board-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { isInFolder } from '#plan/lists/folders.ts';
-import type { ShellCore } from '../shell-core.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
 
 /** The list or folder of lists that is being dragged, if one is. */
 function draggedBoardOrFolder(): (DragItem & { kind: 'board' | 'folder' }) | undefined {

@@ -1,8 +1,8 @@
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import type { BoardFolder } from '#plan/document/board-types.ts';
 import { boardFolderChildren } from '#plan/lists/folders.ts';
-import { cells } from '../cells.ts';
-import type { ShellCore } from '../shell-core.ts';
+import { cells } from '#shell/cells.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
 import { bindFolderHeadDrop } from './board-drops.ts';
 import { colourPad } from './colour-pad.ts';
 import { folderIconButton } from './folder-row.ts';

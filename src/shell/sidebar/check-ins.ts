@@ -3,7 +3,7 @@ import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import type { CheckIn } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import type { ShellCore } from '../shell-core.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
 import { navRow } from './nav-row.ts';
 import { sideHeading } from './section.ts';
 

@@ -2,9 +2,9 @@ import './links.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
 import type { Shortcut } from '#plan/document/layout-types.ts';
+import { cells } from '#shell/cells.ts';
 import { linkTarget } from '#shell/find/link-name.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { cells } from '../cells.ts';
 
 /** Runs an action on Enter and another on Escape within an element. */
 export function onEnterOrEscape(element: HTMLElement, onEnter: () => void, onEscape: () => void): void {

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { openFrame, rowNames } from '#kit/frame.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { button, press, pressKey, write } from '#kit/screen.ts';
-import type { ShellCore } from '../shell-core.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
 
 beforeEach(() => page.viewport(1100, 900));
 

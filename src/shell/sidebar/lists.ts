@@ -2,8 +2,8 @@ import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#founda
 import { currentSpace } from '#plan/lists/current-space.ts';
 import { boardFolderChildren, boardsUnderFolder } from '#plan/lists/folders.ts';
 import { archivedBoards, isBoardInSidebar } from '#plan/navigation/sidebar-boards.ts';
-import { cells } from '../cells.ts';
-import type { ShellCore } from '../shell-core.ts';
+import { cells } from '#shell/cells.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
 import { bindSidebarLevelDrop } from './board-drops.ts';
 import { addBoardFolder, renderBoardFolder } from './board-folder.ts';
 import { renderArchivedBoardRow, renderBoardRow } from './board-row.ts';

@@ -1,6 +1,6 @@
 import { bindSortableDrop, currentDragItem } from '#foundation/ui/drag.ts';
 import { moveNavKey, type NavEntry } from '#plan/navigation/nav-order.ts';
-import type { ShellCore } from '../shell-core.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
 
 /**
  * Lets the rows of pages or links in a section be put in another order. The order is kept for all rows of the mode

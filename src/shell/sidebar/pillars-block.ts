@@ -1,7 +1,7 @@
 import { bindSortableDrop, bindTaskDropTarget, currentDragItem } from '#foundation/ui/drag.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { sidebarPillars } from '#plan/navigation/nav-children.ts';
-import type { ShellCore } from '../shell-core.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
 import { pillarMark } from './marks.ts';
 import { movableRow } from './movable-row.ts';
 import { navRow } from './nav-row.ts';

@@ -1,5 +1,5 @@
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import type { ShellCore } from '../shell-core.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
 import { noteOpened, unfold } from './unfolding.ts';
 
 /** Builds a heading of the sidebar; the buttons behind its title make something new. */

@@ -5,7 +5,7 @@ import { makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
-import { registerOpeners } from '../openers.ts';
+import { registerOpeners } from '#shell/openers.ts';
 
 beforeEach(() => page.viewport(1100, 900));
 

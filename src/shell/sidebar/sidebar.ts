@@ -2,17 +2,17 @@ import './sidebar.css';
 import { type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import type { NavEntry } from '#plan/navigation/nav-order.ts';
+import { cells, openAddLinkPanel } from '#shell/cells.ts';
 import { openFindPalette } from '#shell/find/find-palette.ts';
+import { framePieces } from '#shell/frame-pieces.ts';
+import { brandBlock } from '#shell/gates/brand-marks.ts';
+import { openNewItem } from '#shell/new-items.ts';
+import { canOpen } from '#shell/openers.ts';
 import { currentPlannerTab, plannerTabEntries, plannerTabIcon } from '#shell/planner-tab.ts';
-import { cells, openAddLinkPanel } from '../cells.ts';
-import { framePieces } from '../frame-pieces.ts';
-import { brandBlock } from '../gates/brand-marks.ts';
-import { openNewItem } from '../new-items.ts';
-import { canOpen } from '../openers.ts';
-import { saveWarning } from '../save-warning.ts';
-import { sharedAppearing, sharedRows } from '../shared-rows.ts';
-import type { ShellCore } from '../shell-core.ts';
-import { spaceChip } from '../space-chip.ts';
+import { saveWarning } from '#shell/save-warning.ts';
+import { sharedAppearing, sharedRows } from '#shell/shared-rows.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
+import { spaceChip } from '#shell/space-chip.ts';
 import {
   type PlanGroup,
   planGroupOfPage,
@@ -21,7 +21,7 @@ import {
   shownSettingsSections,
   sidebarSectionLabels,
   visibleSidebarSections,
-} from '../tables/sections.ts';
+} from '#shell/tables/sections.ts';
 import { addLinkPanelIfOpen, linkablePages } from './add-link-panel.ts';
 import { renderCheckInsSidebar } from './check-ins.ts';
 import { renderLinkRow } from './link-rows.ts';

@@ -1,7 +1,7 @@
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Note, Sketch } from '#plan/document/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { AttachmentTarget } from '../task-parts.ts';
+import type { AttachmentTarget } from '#tasks/task-parts.ts';
 
 /** What the Create sheet uses of other rooms. It offers each thing once its room has given it. */
 export interface CaptureParts {

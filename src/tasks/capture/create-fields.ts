@@ -5,7 +5,7 @@ import { userPillars } from '#plan/goals/pillars.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import type { CreateKind } from '#shell/openers.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
-import { buildPillarLinker } from '../pillar-chips.ts';
+import { buildPillarLinker } from '#tasks/pillar-chips.ts';
 import { choiceMenu } from './choice-menu.ts';
 import { eventFields } from './event-fields.ts';
 import { type FieldsView, fieldRow, whereRow } from './field-row.ts';

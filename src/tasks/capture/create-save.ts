@@ -5,7 +5,7 @@ import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import { cells } from '#shell/cells.ts';
 import { routeText } from '#shell/hooks.ts';
 import { type CreateKind, canOpen, openScreen } from '#shell/openers.ts';
-import type { AttachmentTarget } from '../task-parts.ts';
+import type { AttachmentTarget } from '#tasks/task-parts.ts';
 import { addNewGoal, addNewHabit, addNewNote, addNewPillar, addNewTask } from './add-new-item.ts';
 import { captureParts } from './capture-parts.ts';
 import type { NewItem } from './new-item.ts';

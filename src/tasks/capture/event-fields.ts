@@ -6,7 +6,7 @@ import { calendarName } from '#plan/calendar/calendar-sources.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { canOpen } from '#shell/openers.ts';
 import { dayPickBar } from '#tasks/pickers/day-pick-bar.ts';
-import { settledField } from '../settled-field.ts';
+import { settledField } from '#tasks/settled-field.ts';
 import { choiceMenu } from './choice-menu.ts';
 import { offeredCalendars } from './event-calendars.ts';
 import { type FieldsView, fieldRow, whereRow } from './field-row.ts';

@@ -4,9 +4,9 @@ import { cutText } from '#foundation/text.ts';
 import { type Child, makeButton } from '#foundation/ui/element.ts';
 import { editableLinkChips, type LinkChip } from '#foundation/ui/link-chips.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { noteLabel } from '#tasks/note-label.ts';
 import { goalChoices, noteChoices } from '#tasks/pickers/link-choices.ts';
-import { noteLabel } from '../note-label.ts';
-import { buildPillarChips, type PillarChipsOptions } from '../pillar-chips.ts';
+import { buildPillarChips, type PillarChipsOptions } from '#tasks/pillar-chips.ts';
 import { captureParts } from './capture-parts.ts';
 import { type FieldsView, fieldRow } from './field-row.ts';
 

@@ -11,7 +11,7 @@ import type { NewItemOptions } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { repeatChip } from '#tasks/pickers/repeat-picker.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
-import { settledField } from '../settled-field.ts';
+import { settledField } from '#tasks/settled-field.ts';
 import { addNewHabit, addNewTask } from './add-new-item.ts';
 import { NEW_LABEL } from './create-kinds.ts';
 import { clearQuickAddDraft, readQuickAddDraft, saveQuickAddDraft } from './drafts.ts';

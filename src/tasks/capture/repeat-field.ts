@@ -1,7 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
 import { openRepeatPicker, type RepeatBinding } from '#tasks/pickers/repeat-picker.ts';
-import { repeatTriButton } from '../schedule-buttons.ts';
+import { repeatTriButton } from '#tasks/schedule-buttons.ts';
 import { adder, fieldRow } from './field-row.ts';
 
 /** How a new task or event repeats, as its fields change it. */

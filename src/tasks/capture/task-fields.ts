@@ -6,9 +6,9 @@ import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { defaultImpactLevel, impactEnabled } from '#plan/tasks/impact.ts';
 import { defaultReminder, type RuledReminder, reminderAtForRule } from '#plan/tasks/task-reminders.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
-import { dayTriButtons, reminderTriButtons, timeChoiceBar } from '../schedule-buttons.ts';
-import { settledField } from '../settled-field.ts';
-import { impactSegments } from '../task-controls.ts';
+import { dayTriButtons, reminderTriButtons, timeChoiceBar } from '#tasks/schedule-buttons.ts';
+import { settledField } from '#tasks/settled-field.ts';
+import { impactSegments } from '#tasks/task-controls.ts';
 import { adder, type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { attachControls, linkedToRow } from './linked-to.ts';
 import {

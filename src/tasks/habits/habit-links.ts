@@ -8,10 +8,10 @@ import { habitRoot } from '#plan/habits/habit-roots.ts';
 import { goalsOfHabit, notesOfHabit, pillarIdsOf } from '#plan/links/record-links.ts';
 import { listIdOfBoard, listLabel } from '#plan/lists/owned-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { noteLabel } from '#tasks/note-label.ts';
 import { goalChoices, noteChoices } from '#tasks/pickers/link-choices.ts';
+import { buildPillarChips } from '#tasks/pillar-chips.ts';
 import { itemLinksField } from '#tasks/window/item-links.ts';
-import { noteLabel } from '../note-label.ts';
-import { buildPillarChips } from '../pillar-chips.ts';
 
 const zoneKind = 'Dedicated zone';
 

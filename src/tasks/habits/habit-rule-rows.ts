@@ -11,7 +11,7 @@ import {
 } from '#plan/habits/habit-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { fromMonday, weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
-import { type TriButton, triButtons } from '../tri-buttons.ts';
+import { type TriButton, triButtons } from '#tasks/tri-buttons.ts';
 import { changeHabit } from './change-habit.ts';
 import { habitFieldRow } from './habit-field-row.ts';
 import { habitReminderTriButtons, habitTimeTriButtons } from './habit-time-buttons.ts';
