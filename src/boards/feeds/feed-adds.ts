@@ -1,9 +1,9 @@
 import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
-import { longDateLabel } from '#foundation/dates.ts';
+import { longDateLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { openRowMenu } from '#foundation/ui/row-menu.ts';
-import { dueDropMove } from '#plan/boards/board-drops.ts';
+import { columnDrop, groupings, isValueKey } from '#plan/boards/column-groupings.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { feedWouldShow } from '#plan/feeds/feed.ts';
 import { goneKey, nofitKey } from '#plan/feeds/feed-columns.ts';
@@ -25,14 +25,14 @@ import { hasQuickAddHost, openQuickAdd } from '#tasks/capture/quick-add.ts';
 import { boardPieces } from '../board-pieces.ts';
 import type { ColumnAdd } from '../column-adders.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
-import { applyFeedDrop, isRealKey } from './feed-drops.ts';
+import { applyFeedDrop } from './feed-drops.ts';
 import { feedNotices } from './feed-notices.ts';
 
 /** The column that something is added in, and the section of it: what they are grouped by, and their value. */
 export type FeedPlace = readonly { group: string; key: string }[];
 
 const keyIn = (place: FeedPlace, ...groups: string[]): string | undefined =>
-  place.find(({ group, key }) => groups.includes(group) && isRealKey(key))?.key;
+  place.find(({ group, key }) => groups.includes(group) && isValueKey(key))?.key;
 
 /** The board to which things made in a place go: that of the place, else the one that the rules ask for. */
 function boardOfPlace({ store, spec }: DrawnFeed, place: FeedPlace): BoardRef | undefined {
@@ -41,9 +41,10 @@ function boardOfPlace({ store, spec }: DrawnFeed, place: FeedPlace): BoardRef | 
 }
 
 /** The day that a task made in a place would have, if that says one. */
-function dayOfPlace({ spec, own }: DrawnFeed, place: FeedPlace): DayKey | null | undefined {
+function dayOfPlace({ store, spec, own }: DrawnFeed, place: FeedPlace): DayKey | null | undefined {
   const column = recordById(own, keyIn(place, 'columns'));
-  const move = dueDropMove(keyIn(place, 'day') ?? '');
+  const at = { plan: store.data, today: todayKey() };
+  const { move } = columnDrop(groupings.due, keyIn(place, 'day') ?? '', at);
   const patch = column && columnDropPatch(column.rule, { scheduledFor: null });
   const day = (move ?? patch)?.scheduledFor;
   // Null says something as well: it has none there.

@@ -1,34 +1,29 @@
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
-import { deadlineDropMove, dueDropMove, timeOrImpactDropMove } from '#plan/boards/board-drops.ts';
+import { columnDrop, type Grouping, groupings, isValueKey } from '#plan/boards/column-groupings.ts';
 import type { FeedKind } from '#plan/feeds/feed-item.ts';
 import { defaultFeedColumns, type FeedOwnColumn } from '#plan/feeds/feed-spec.ts';
 import { categoryStatus, goalCategoryOrder } from '#plan/goals/goal-categories.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { boardKindOf } from '#plan/lists/board-reads.ts';
 import { columnDropPatch } from '#plan/rules/column-rules.ts';
-import { impactLevels } from '#plan/tasks/impact.ts';
-import type { TaskMove } from '#plan/tasks/task-move.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-
-/** Whether a column or section stands for a value that things can have, not for those without one. */
-export function isRealKey(key: string): boolean {
-  return key !== '' && !key.startsWith('~');
-}
 
 /** Makes a thing belong to the value that a column or section stands for. */
 type Drop = (store: PlanStore, id: string, key: string, own: readonly FeedOwnColumn[]) => void;
 type Drops = Partial<Record<FeedKind, Drop>>;
 
+const moveIn = ({ data }: PlanStore, grouping: Grouping, key: string) =>
+  columnDrop(grouping, key, { plan: data, today: todayKey() }).move;
+
+/** Changes a task as the columns of every view do. */
 const moveTask =
-  (moveOf: (key: string) => TaskMove | null): Drop =>
+  (grouping: Grouping): Drop =>
   (store, id, key) => {
-    const move = moveOf(key);
+    const move = moveIn(store, grouping, key);
     if (move) store.applyMove(id, move);
   };
-
-const timeMove = (key: string) => timeOrImpactDropMove('time', key);
 
 /** Makes a task fit the rule of a column that the box has of its own. */
 const fitIntoColumn: Drop = (store, id, key, own) => {
@@ -42,7 +37,7 @@ const fitIntoColumn: Drop = (store, id, key, own) => {
   if (starred) store.setStarred('task', id, true);
 };
 
-/** Puts a pillar in the place of the main one. */
+/** Puts a pillar in the place of the main one; on a board it comes before the others instead. */
 const setMainPillar =
   (kind: 'task' | 'note' | 'habit'): Drop =>
   (store, id, key) => {
@@ -67,11 +62,12 @@ const toBoard: Drops = {
 
 // By the grouping and the kind of thing. What is not here cannot be dropped.
 const dropsOfGroup: Readonly<Record<string, Drops>> = {
-  day: { task: moveTask(dueDropMove) },
-  deadline: { task: moveTask(deadlineDropMove) },
+  day: { task: moveTask(groupings.due) },
+  deadline: { task: moveTask(groupings.deadline) },
   timeOfDay: {
-    task: moveTask(timeMove),
-    habit: (store, id, key) => store.updateHabit(id, { at: timeMove(key)?.startTime ?? null }),
+    task: moveTask(groupings.time),
+    habit: (store, id, key) =>
+      store.updateHabit(id, { at: moveIn(store, groupings.time, key)?.startTime ?? null }),
   },
   columns: { task: fitIntoColumn },
   board: toBoard,
@@ -82,17 +78,13 @@ const dropsOfGroup: Readonly<Record<string, Drops>> = {
     habit: setMainPillar('habit'),
     vision: (store, id, key) => store.updateGoal(id, { pillarId: key }),
   },
-  stage: { task: (store, id, key) => store.setTaskStage(id, key) },
+  stage: { task: moveTask(groupings.stage) },
   starred: {
-    task: (store, id, key) => store.setStarred('task', id, key === 'yes'),
+    task: moveTask(groupings.starred),
     note: (store, id, key) => store.setStarred('note', id, key === 'yes'),
     habit: (store, id, key) => store.setHabitPinned(id, key === 'yes'),
   },
-  impact: {
-    task(store, id, key) {
-      store.updateTask(id, { impact: impactLevels.find((level) => level.id === key)?.id ?? null });
-    },
-  },
+  impact: { task: moveTask(groupings.impact) },
   visionStage: {
     vision(store, id, key) {
       const category = goalCategoryOrder.find((each) => each === key);
@@ -120,6 +112,6 @@ export function applyFeedDrop(
   { kind, id }: DragItem,
   own: readonly FeedOwnColumn[] = [],
 ): void {
-  const drop = isRealKey(key) && dropsOfGroup[group]?.[kind as FeedKind];
+  const drop = isValueKey(key) && dropsOfGroup[group]?.[kind as FeedKind];
   if (drop) store.batch('Moved', () => drop(store, id, key, own));
 }

@@ -1,6 +1,7 @@
 import { bindItemDropTarget, type DragItem } from '#foundation/ui/drag.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
+import { isValueKey } from '#plan/boards/column-groupings.ts';
 import { laneWordTitle } from '#plan/boards/lanes.ts';
 import { applySequence } from '#plan/boards/sequences.ts';
 import { type FeedColumn, groupFeedItems, nofitKey } from '#plan/feeds/feed-columns.ts';
@@ -15,12 +16,12 @@ import { drawRows } from '../strip/late-rows.ts';
 import { renderStripBox } from '../strip/strip-box.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { type FeedPlace, feedAdds, sectionAddButton } from './feed-adds.ts';
-import { applyFeedDrop, isRealKey, takesFeedDrop } from './feed-drops.ts';
+import { applyFeedDrop, takesFeedDrop } from './feed-drops.ts';
 import { ownColumnMark, ownColumnsOf } from './feed-group-sort.ts';
 import { renderFeedItem } from './feed-item-view.ts';
 
 /** Whether a place can change things so that they belong there. */
-export const isDroppable = ({ key, droppable }: FeedColumn) => droppable && isRealKey(key);
+export const isDroppable = ({ key, droppable }: FeedColumn) => droppable && isValueKey(key);
 
 /** Lets things be dropped on a column or section: they are changed so that they belong in every place named. */
 export function bindFeedDrop(

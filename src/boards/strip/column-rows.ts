@@ -50,20 +50,6 @@ function taskRows(
   );
 }
 
-/** What a drop into a section of a column changes, where there can be one; the caller batches. */
-function sectionPut(
-  strip: Strip,
-  split: string,
-  { id, empty }: BoardColumn,
-): ((taskId: string) => void) | undefined {
-  const { store } = strip;
-  if (split === 'starred') return (taskId) => store.setStarred('task', taskId, id === 'yes');
-  if (split === 'list' && empty) return undefined;
-  const move =
-    split === 'list' ? { listId: id, label: 'Move it to this list' } : groupColumnDrop(strip, split, id).move;
-  return move ? (taskId) => store.applyMove(taskId, move) : undefined;
-}
-
 /** Says under the tasks of a column that collects by a rule which others would take them as well. */
 function noteOtherColumns({ slotLanes, today }: Strip, { lane, column }: StripColumn, rows: HTMLElement[]) {
   const columns = ruleColumnsOf(slotLanes);
@@ -97,14 +83,14 @@ function renderSection(
     buildElement('h3', { class: 'bcol-split-h' }, label.trim() || '—'),
     noteOtherColumns(strip, { ...drawn, column: section }, taskRows(strip, tasks, `${key}:${section.id}`)),
   );
-  const put = sectionPut(strip, split, section);
-  if (!put) return element;
+  const { move } = groupColumnDrop(strip, split, section.id);
+  if (!move) return element;
   bindTaskDropTarget(
     element,
     (id) => taker?.takes(id) ?? column.tasks.some((task) => task.id === id),
     (id) => {
       store.batch(moveHere, () => {
-        put(id);
+        store.applyMove(id, move);
         taker?.put(id);
       });
       rerender();

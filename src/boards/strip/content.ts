@@ -1,8 +1,8 @@
 import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { groupBy } from '#foundation/grouping.ts';
-import { timeOfDayOf } from '#plan/boards/board-columns.ts';
 import { type BoardView, normalizeBoardView } from '#plan/boards/board-view.ts';
+import { groupingById } from '#plan/boards/column-groupings.ts';
 import { besideLaneOfHabit, laneOfHabit, taskLaneFinder } from '#plan/boards/lane-placement.ts';
 import {
   bandSlot,
@@ -17,6 +17,7 @@ import type { Habit } from '#plan/document/habit-types.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import type { FeedItem } from '#plan/feeds/feed-item.ts';
 import { habitTime } from '#plan/habits/habit-day-plan.ts';
 import { habitsUnder, pillarOfHabit } from '#plan/habits/habit-roots.ts';
 import { isHabitDue } from '#plan/habits/habit-rules.ts';
@@ -105,14 +106,13 @@ function habitGroupValue({ store, view, today }: Strip, habit: Habit): string | 
     case 'due':
     case 'deadline':
       return isHabitDue(store.data, habit, today) ? 'today' : 'none';
-    case 'time':
-      return timeOfDayOf(habitTime(habit));
     case 'pillar':
+      // On a board a habit counts for what it is filed under.
       return pillarOfHabit(store.data, habit) ?? '~none';
-    case 'tag':
-      return habit.tags?.[0] ?? '~none';
-    default:
-      return undefined;
+    default: {
+      const item: FeedItem = { kind: 'habit', id: habit.id, habit };
+      return groupingById(view.group)?.valuesOf(item, { plan: store.data, today })[0];
+    }
   }
 }
 

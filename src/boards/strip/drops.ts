@@ -1,18 +1,11 @@
 import { recordById } from '#foundation/records.ts';
 import { bindSortableDrop, bindTaskDropTarget, type DragItem, draggedPlanItem } from '#foundation/ui/drag.ts';
-import {
-  deadlineDropMove,
-  dueDropMove,
-  groupDropTarget,
-  noDropReason,
-  timeOrImpactDropMove,
-} from '#plan/boards/board-drops.ts';
+import { columnDrop, groupingById, noDropReason } from '#plan/boards/column-groupings.ts';
 import { swimlaneSlotOf } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import { dropIndex } from '#plan/pages/reorder.ts';
 import { columnDropPatch, laneRuleOf } from '#plan/rules/column-rules.ts';
-import { type FilterDropMove, filterDropMove } from '#plan/rules/filter-drop.ts';
-import type { TaskMove } from '#plan/tasks/task-move.ts';
+import type { TaskDrop, TaskMove } from '#plan/tasks/task-move.ts';
 import { taskOnBoard } from '../board-queries.ts';
 import type { Strip } from './content.ts';
 import { takeByKeys } from './keys.ts';
@@ -39,23 +32,8 @@ export function putInBand({ store }: Strip, taskId: string, band: Band | undefin
 }
 
 /** What a drop on a column of a grouping changes in a task, or why there can be none. */
-export function groupColumnDrop(strip: Strip, group: string, columnId: string): FilterDropMove {
-  const { store, today } = strip;
-  const orReason = (move: TaskMove | null): FilterDropMove =>
-    move ? { move } : { move, why: noDropReason(group, columnId) };
-  switch (group) {
-    case 'due':
-      return orReason(dueDropMove(columnId, today));
-    case 'deadline':
-      return orReason(deadlineDropMove(columnId, today));
-    case 'time':
-    case 'impact':
-      return orReason(timeOrImpactDropMove(group, columnId));
-    default: {
-      const target = groupDropTarget(group, columnId);
-      return target ? filterDropMove(store.data, target, today) : orReason(null);
-    }
-  }
+export function groupColumnDrop({ store, today }: Strip, group: string, columnId: string): TaskDrop {
+  return columnDrop(groupingById(group), columnId, { plan: store.data, today });
 }
 
 /** Whether tasks can be put into a lane: one that collects by a rule may not let itself be filled. */
@@ -68,7 +46,7 @@ export function laneTakesTasks(lane: Lane): boolean {
 export function laneDropTitle(lane: Lane, label: string): string {
   return laneTakesTasks(lane)
     ? `Drop a task here to put it in ${label}`
-    : noDropReason('column', laneRuleOf(lane) ?? '');
+    : noDropReason(laneRuleOf(lane) ?? '');
 }
 
 /** How the tasks of a column are put there; the caller batches. */

@@ -4,7 +4,7 @@ import { bindTaskDropTarget } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
-import type { TaskLens } from '#plan/document/rule-types.ts';
+import { columnDrop } from '#plan/boards/column-groupings.ts';
 import {
   type GridColumn,
   type GridConfig,
@@ -14,7 +14,7 @@ import {
   gridGroupingNames,
   gridObjects,
 } from '#plan/pages/grid-query.ts';
-import { filterDropMove } from '#plan/rules/filter-drop.ts';
+import { lensGrouping } from '#plan/rules/lens-groups.ts';
 import { openScreen } from '#shell/openers.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { gridSettingsRows } from './grid-settings.ts';
@@ -31,47 +31,20 @@ function itemCard({ store, rerender }: BlockContext, { kind, id, title, task }: 
   );
 }
 
-/** What a task must be to stand in a column, where a drop can bring that about. */
-function columnLens(by: string, key: string): TaskLens | undefined {
-  switch (by) {
-    case 'goal':
-    case 'project':
-    case 'pillar':
-    case 'list':
-      return { [`${by}s`]: [key] };
-    case 'tag':
-      return { tags: [key.replace(/^#/, '')] };
-    case 'day':
-      return key === todayKey() ? { due: 'today' } : undefined;
-    default:
-      return undefined;
-  }
-}
-
 /** Lets tasks be dropped on a column, where that can make them belong there. */
 function bindGridColumnDrop(element: HTMLElement, by: string, key: string, context: BlockContext): void {
   const { store, rerender } = context;
-  const accept = (title: string, change: (taskId: string) => void) => {
-    element.title = title;
-    bindTaskDropTarget(
-      element,
-      () => true,
-      (taskId) => {
-        change(taskId);
-        rerender();
-      },
-    );
-  };
-  if (by === 'status') {
-    const stage = store.stageById(key);
-    accept(`Move it to ${stage?.label ?? 'this status'}`, (taskId) =>
-      store.batch('Moved', () => store.setTaskStage(taskId, key)),
-    );
-    return;
-  }
-  const lens = columnLens(by, key);
-  const move = lens && filterDropMove(store.data, lens).move;
-  if (move) accept(move.label, (taskId) => store.applyMove(taskId, move));
+  const { move } = columnDrop(lensGrouping(by), key, { plan: store.data, today: todayKey() });
+  if (!move) return;
+  element.title = move.label;
+  bindTaskDropTarget(
+    element,
+    () => true,
+    (taskId) => {
+      store.applyMove(taskId, move);
+      rerender();
+    },
+  );
 }
 
 const namedByTheirThing: readonly string[] = ['tag', 'status', 'goal', 'project', 'pillar'];

@@ -1,15 +1,14 @@
-import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays, todayKey } from '#foundation/dates.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { todayKey } from '#foundation/dates.ts';
 import { groupBy, groupByEach } from '#foundation/grouping.ts';
 import { compareNames } from '#foundation/ordering.ts';
-import { recordById } from '#foundation/records.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { pillarById, pillarsOfTask } from '#plan/goals/pillars.ts';
+import { taskItem } from '#plan/feeds/feed-item.ts';
 import { firstMatchingColumn, ruleColumnsOf } from '#plan/rules/column-rules.ts';
-import { impactLevels, impactOf } from '#plan/tasks/impact.ts';
 import type { BoardView } from './board-view.ts';
+import { columnNamer, type Grouping, groupingById, groupings } from './column-groupings.ts';
 import { keepsWhatIsPutIn, taskLaneFinder, unassignedLaneLabel } from './lane-placement.ts';
 import { defaultLaneId, laneSlot, mainSlot, unassignedLaneId } from './lanes.ts';
 import { applySequence } from './sequences.ts';
@@ -26,57 +25,6 @@ export interface BoardColumn {
   unassigned?: true;
   /** It is one of the board's own columns, shown beside the groups. */
   lane?: true;
-}
-
-interface GroupHeading {
-  id: string;
-  label: string;
-}
-
-/** The columns of a grouping by day. */
-export const dueColumns = [
-  { id: 'overdue', label: 'Overdue' },
-  { id: 'today', label: 'Today' },
-  { id: 'week', label: 'This week' },
-  { id: 'later', label: 'Later' },
-  { id: 'none', label: 'No date' },
-] as const;
-
-/** The columns of a grouping by deadline. */
-export const deadlineColumns: readonly GroupHeading[] = dueColumns.map(({ id, label }) =>
-  id === 'none' ? { id, label: 'No deadline' } : { id, label },
-);
-
-/** The columns of a grouping by time of day. */
-export const timeColumns = [
-  { id: 'any', label: 'Unscheduled' },
-  { id: 'morning', label: 'Morning' },
-  { id: 'afternoon', label: 'Afternoon' },
-  { id: 'evening', label: 'Evening' },
-] as const;
-
-/** The part of the day in which a start time lies. */
-export function timeOfDayOf(start: ClockTime | null | undefined): (typeof timeColumns)[number]['id'] {
-  const hour = start ? Number.parseInt(start, 10) : Number.NaN;
-  if (Number.isNaN(hour)) return 'any';
-  if (hour < 12) return 'morning';
-  return hour < 17 ? 'afternoon' : 'evening';
-}
-
-function dayColumnOf(date: DayKey | null | undefined, day: DayKey): (typeof dueColumns)[number]['id'] {
-  if (!date) return 'none';
-  if (date <= day) return date === day ? 'today' : 'overdue';
-  return date <= addDays(day, 7) ? 'week' : 'later';
-}
-
-/** The column of a task in a grouping by day. */
-export function dueColumnOf(task: Pick<Task, 'scheduledFor'>, day: DayKey = todayKey()): string {
-  return dayColumnOf(task.scheduledFor, day);
-}
-
-/** The column of a task in a grouping by deadline. */
-export function deadlineColumnOf(task: Pick<Task, 'deadline'>, day: DayKey = todayKey()): string {
-  return dayColumnOf(task.deadline, day);
 }
 
 function emptyLast(a: { empty?: true }, b: { empty?: true }): number {
@@ -127,68 +75,39 @@ function ownColumns(
   return [unassigned, ...columns];
 }
 
-function fixedColumns(
-  headings: readonly GroupHeading[],
-  tasks: readonly Task[],
-  columnOf: (task: Task) => string,
-  emptyId?: string,
-): BoardColumn[] {
-  const byColumn = groupBy(tasks, columnOf);
-  return headings.map(({ id, label }) => ({
-    id,
-    label,
-    tasks: byColumn.get(id) ?? [],
-    ...(id === emptyId ? { empty: true as const } : {}),
-  }));
-}
-
 const noValueId = '~none';
 
-/** Columns made as tasks need them; a task with two values stands in both. */
-function foundColumns(
+/** The columns of a grouping; a task with two values stands in both. */
+function groupColumns(
+  plan: PlanDocument,
   tasks: readonly Task[],
-  valuesOf: (task: Task) => readonly string[],
-  labelOf: (id: string) => string,
-  emptyLabel: string,
+  group: string,
+  today: DayKey,
 ): BoardColumn[] {
+  const grouping: Grouping = groupingById(group) ?? groupings.tag;
   const byValue = groupByEach(tasks, (task) => {
-    const values = valuesOf(task);
+    // A done task needs no attention any more.
+    if (group === 'starred' && task.status !== 'open') return ['no'];
+    const values = grouping.valuesOf(taskItem(task), { plan, today });
     return values.length > 0 ? values : [noValueId];
   });
+  if (grouping.columns) {
+    return grouping.columns(plan).map(({ id, label, empty }) => ({
+      id,
+      label,
+      tasks: byValue.get(id) ?? [],
+      ...(empty && { empty }),
+    }));
+  }
+  const nameOf = columnNamer(grouping, plan);
+  const gone = group === 'pillar' ? 'Unknown' : (grouping.gone ?? '');
   const columns = [...byValue].map(
     ([id, held]): BoardColumn =>
       id === noValueId
-        ? { id, label: emptyLabel, tasks: held, empty: true }
-        : { id, label: labelOf(id), tasks: held },
+        ? { id, label: grouping.none ?? '', tasks: held, empty: true }
+        : { id, label: nameOf(id) ?? gone, tasks: held },
   );
   return sortColumnsByLabel(columns);
-}
-
-function groupColumns(plan: PlanDocument, tasks: readonly Task[], group: string, day: DayKey): BoardColumn[] {
-  switch (group) {
-    case 'due':
-      return fixedColumns(dueColumns, tasks, (task) => dueColumnOf(task, day), 'none');
-    case 'deadline':
-      return fixedColumns(deadlineColumns, tasks, (task) => deadlineColumnOf(task, day), 'none');
-    case 'time':
-      return fixedColumns(timeColumns, tasks, (task) => timeOfDayOf(task.scheduledStart), 'any');
-    case 'impact':
-      return fixedColumns(impactLevels, tasks, impactOf);
-    case 'pillar':
-      return foundColumns(
-        tasks,
-        (task) => pillarsOfTask(plan, task),
-        (id) => pillarById(plan, id)?.name ?? 'Unknown',
-        'No pillar',
-      );
-    default:
-      return foundColumns(
-        tasks,
-        (task) => task.tags ?? [],
-        (tag) => `#${tag}`,
-        'Untagged',
-      );
-  }
 }
 
 /** The beside lane that takes a task away from the groups, if one does. */
@@ -234,25 +153,7 @@ export function groupIntoColumns(
   ];
 }
 
-function listSections(plan: PlanDocument, tasks: readonly Task[]): BoardColumn[] {
-  return foundColumns(
-    tasks,
-    (task) => (task.listId ? [task.listId] : []),
-    (id) => recordById(plan.lists, id)?.name ?? 'A list that has gone',
-    'No list',
-  );
-}
-
-function pinSections(tasks: readonly Task[]): BoardColumn[] {
-  const isPinned = (task: Task): boolean => !!task.starred && task.status === 'open';
-  const sections = [
-    { id: 'yes', label: 'Priority Pin', tasks: tasks.filter(isPinned) },
-    { id: 'no', label: 'Everything else', tasks: tasks.filter((task) => !isPinned(task)) },
-  ];
-  return sections.filter((section) => section.tasks.length > 0);
-}
-
-/** The sections of one column. */
+/** The sections of one column; those by Priority Pin only where something is in them. */
 export function splitColumn(
   plan: PlanDocument,
   tasks: readonly Task[],
@@ -260,8 +161,7 @@ export function splitColumn(
   view: BoardView,
   day: DayKey = todayKey(),
 ): BoardColumn[] {
-  if (split === 'starred') return pinSections(sortForView(tasks, view));
-  if (split === 'list') return listSections(plan, sortForView(tasks, view));
   const { seq: _seq, ...rest } = view;
-  return groupIntoColumns(plan, tasks, { ...rest, group: split, columns: 'custom' }, [], day);
+  const sections = groupIntoColumns(plan, tasks, { ...rest, group: split, columns: 'custom' }, [], day);
+  return split === 'starred' ? sections.filter((section) => section.tasks.length > 0) : sections;
 }

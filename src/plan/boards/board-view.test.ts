@@ -2,7 +2,6 @@ import { describe, expect, test } from 'vitest';
 import { makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import { type BoardColumn, groupIntoColumns, splitColumn } from './board-columns.ts';
-import { deadlineDropMove, dueDropMove, noDropReason, timeOrImpactDropMove } from './board-drops.ts';
 import { isDefaultBoardView, normalizeBoardView, splitOf, swimlaneGroupOf } from './board-view.ts';
 import { moveInSequence } from './sequences.ts';
 import { sortBoardTasks } from './task-sorting.ts';
@@ -146,36 +145,6 @@ test.each([
   const view = normalizeBoardView({ columns: 'count', groupSeqs: { column: ['low'] } });
   expect(said(splitColumn(plan, held, split, view, day))).toEqual(expected);
   expect(splitColumn(plan, [makeTask('a')], 'starred', view, day)).toHaveLength(1);
-});
-
-test('a drop on a group brings the task there, or is refused with a reason', () => {
-  const dropped = ['today', 'week', 'later', 'none'].map((id) => {
-    const [due, deadline] = [dueDropMove(id, day), deadlineDropMove(id, day)];
-    const moved = makeTask('t', {
-      scheduledFor: due?.scheduledFor ?? null,
-      deadline: deadline?.deadline ?? null,
-    });
-    const columnIn = (group: string) =>
-      groupIntoColumns(plan, [moved], normalizeBoardView({ group }), [], day).find(
-        (column) => column.tasks.length,
-      )?.id;
-    return [columnIn('due'), columnIn('deadline')];
-  });
-  expect(dropped).toEqual(['today', 'week', 'later', 'none'].map((id) => [id, id]));
-  expect(dueDropMove('week', day)).toMatchObject({ keepFrom: '2026-03-11', keepTo: '2026-03-17' });
-  expect(dueDropMove('later', day)?.label).toBe('Schedule it for Thu Apr 9');
-  expect(timeOrImpactDropMove('time', 'afternoon')).toEqual({
-    label: 'Set it for the afternoon',
-    startTime: '13:00',
-  });
-  expect(timeOrImpactDropMove('time', 'any')).toEqual({ label: 'Take the time off', startTime: null });
-  expect(timeOrImpactDropMove('impact', 'high')).toEqual({ label: 'Set impact to high', impact: 'high' });
-  expect([
-    dueDropMove('overdue', day),
-    deadlineDropMove('overdue', day),
-    timeOrImpactDropMove('impact', 'any'),
-  ]).toEqual([null, null, null]);
-  expect(noDropReason('due', 'overdue')).toContain('being overdue');
 });
 
 test('a key moves before another, or to the end', () => {

@@ -1,28 +1,21 @@
 import { todayKey } from '#foundation/dates.ts';
 import { groupBy, groupByEach } from '#foundation/grouping.ts';
 import { compareKeys, compareNames } from '#foundation/ordering.ts';
-import { recordById } from '#foundation/records.ts';
 import {
-  deadlineColumnOf,
-  deadlineColumns,
-  dueColumnOf,
-  dueColumns,
-  timeColumns,
-  timeOfDayOf,
-} from '#plan/boards/board-columns.ts';
+  columnNamer,
+  type Grouping,
+  groupingById,
+  type groupings,
+  type PlanToday,
+} from '#plan/boards/column-groupings.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { goalCategory, goalCategoryOrder, goalCategoryPlurals } from '#plan/goals/goal-categories.ts';
-import { pillarById, pillarsOfTask } from '#plan/goals/pillars.ts';
-import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
 import { columnDropPatch, firstMatchingColumn } from '#plan/rules/column-rules.ts';
-import { boardOfItem, pillarsOfNote } from '#plan/rules/rule-values.ts';
-import { impactLevels, impactOf } from '#plan/tasks/impact.ts';
-import { taskStage, taskStages } from '#plan/tasks/task-queries.ts';
-import { type FeedItem, feedItemRecord, feedKindLabels } from './feed-item.ts';
-import { feedStartOf, feedTimeKey, isPinnedItem, pillarPlaces } from './feed-sorting.ts';
+import type { FeedItem } from './feed-item.ts';
+import { feedTimeKey, isPinnedItem, pillarPlaces } from './feed-sorting.ts';
 import {
   defaultFeedColumns,
+  type FeedGroupOption,
   type FeedGroupOrder,
   type FeedOwnColumn,
   feedGroupOptions,
@@ -72,133 +65,46 @@ function ownColumns(items: readonly FeedItem[], order: Order, own: readonly Feed
   ];
 }
 
-/** Columns that are all there, whatever they hold; items without a key are left out. */
-function fixedColumns(
+/** Columns that are all there, whatever they hold; things that no column is for are left out. */
+function standingColumns(
   items: readonly FeedItem[],
+  { columns, valuesOf, drop }: Grouping,
+  at: PlanToday,
   order: Order,
-  headings: readonly { id: string; label: string }[],
-  keyOf: (item: FeedItem) => string | undefined,
 ): FeedColumn[] {
-  const byKey = groupBy(items, keyOf);
-  const columns = headings.map(({ id, label }) => ({
-    key: id,
-    label,
-    items: byKey.get(id) ?? [],
-    droppable: id !== 'overdue',
-  }));
-  return orderFeedColumns(columns, order);
+  const byKey = groupByEach(items, (item) => valuesOf(item, at));
+  const headings = columns?.(at.plan) ?? [];
+  return orderFeedColumns(
+    headings.map(({ id, label }) => ({
+      key: id,
+      label,
+      items: byKey.get(id) ?? [],
+      droppable: drop?.(id, at) !== undefined,
+    })),
+    order,
+  );
 }
 
-type Heading = readonly [key: string, label: string];
 type Compare = (a: FeedColumn, b: FeedColumn) => number;
 
-/** A grouping whose columns are made as items need them. */
-interface FoundGroup {
-  headingsOf(item: FeedItem): readonly Heading[];
-  /** The place of a column among those of the grouping. */
-  placeOf(key: string): number;
-}
+// What the catalog calls the groupings that have another name in stored boxes.
+const catalogNames: Readonly<Record<string, keyof typeof groupings>> = {
+  boardOnly: 'board',
+  day: 'due',
+  timeOfDay: 'time',
+  type: 'itemKind',
+  visionStage: 'goalCategory',
+};
 
-function boardGroup(plan: PlanDocument): FoundGroup {
-  const boards = listBoards(plan, { includeHidden: true });
-  const places = new Map(boards.map((board, place) => [board.id, place]));
-  const nameOf = (id: string): string =>
-    boards[places.get(id) ?? -1]?.name ??
-    recordById(plan.goals, id)?.title ??
-    recordById(plan.projects, id)?.title ??
-    recordById(plan.lists, id)?.name ??
-    'A list that has gone';
-  return {
-    headingsOf: (item) => {
-      const board = boardOfItem(plan, item);
-      return [board ? [board, nameOf(board)] : [noKey, 'No list']];
-    },
-    placeOf: (key) => places.get(key) ?? boards.length,
-  };
-}
-
-function pillarsOfItem(plan: PlanDocument, item: FeedItem): string[] {
-  switch (item.kind) {
-    case 'task':
-      return pillarsOfTask(plan, item.task);
-    case 'note':
-      return pillarsOfNote(plan, item.note);
-    case 'habit':
-      return pillarIdsOf(item.habit);
-    case 'vision':
-      return item.vision.pillarId ? [item.vision.pillarId] : [];
-  }
-}
-
-function pillarGroup(plan: PlanDocument): FoundGroup {
-  return {
-    headingsOf: (item) => {
-      const ids = pillarsOfItem(plan, item);
-      if (ids.length === 0) return [[noKey, 'No pillar']];
-      return ids.map((id) => {
-        const pillar = pillarById(plan, id);
-        return pillar ? [id, pillar.name] : [goneKey, 'A pillar that has gone'];
-      });
-    },
-    placeOf: pillarPlaces(plan),
-  };
-}
-
-/** Columns in a fixed order of their keys; others go last. */
-function placedBy(keys: readonly string[]): (key: string) => number {
-  return (key) => (keys.includes(key) ? keys.indexOf(key) : keys.length);
-}
-
-function foundGroup(plan: PlanDocument, group: string): FoundGroup {
-  switch (group) {
-    case 'board':
-    case 'boardOnly':
-      return boardGroup(plan);
-    case 'pillar':
-      return pillarGroup(plan);
-    case 'stage':
-      return {
-        headingsOf: (item) => {
-          const stage = item.kind === 'task' ? taskStage(plan, item.task) : null;
-          return [stage ? [stage.id, stage.label] : [noKey, 'No status']];
-        },
-        placeOf: placedBy(taskStages(plan).map((stage) => stage.id)),
-      };
-    case 'type':
-      return {
-        headingsOf: (item) => [[item.kind, feedKindLabels[item.kind]]],
-        placeOf: placedBy(['task', 'habit', 'note', 'vision']),
-      };
-    case 'visionStage':
-      return {
-        headingsOf: (item) => {
-          const category = item.kind === 'vision' ? goalCategory(item.vision) : null;
-          return [category ? [category, goalCategoryPlurals[category]] : [noKey, 'Not a vision']];
-        },
-        placeOf: placedBy([noKey, ...goalCategoryOrder]),
-      };
-    case 'starred':
-      return {
-        headingsOf: (item) => [isPinnedItem(item) ? ['yes', 'Priority Pin'] : ['no', 'Everything else']],
-        placeOf: placedBy(['yes', 'no']),
-      };
-    case 'impact':
-      return {
-        headingsOf: (item) => {
-          const level = item.kind === 'task' && impactLevels.find(({ id }) => id === impactOf(item.task));
-          return [level ? [level.id, level.label] : ['none', 'No impact set']];
-        },
-        placeOf: placedBy(impactLevels.map(({ id }) => id)),
-      };
-    default:
-      return {
-        headingsOf: (item) => {
-          const { tags } = feedItemRecord(item);
-          return tags?.length ? tags.map((tag) => [tag, tag]) : [[noKey, 'Untagged']];
-        },
-        placeOf: () => 0,
-      };
-  }
+/** The places of the columns among those of their grouping. */
+function columnPlaces(plan: PlanDocument, group: string, { columns }: Grouping): (key: string) => number {
+  if (group === 'pillar') return pillarPlaces(plan);
+  const isByBoard = group === 'board' || group === 'boardOnly';
+  const inOrder = isByBoard ? listBoards(plan, { includeHidden: true }) : (columns?.(plan) ?? []);
+  const places = new Map(inOrder.map(({ id }, place) => [id, place]));
+  // Things that are no goals go before the goals.
+  const others = group === 'visionStage' ? -1 : places.size;
+  return (key) => places.get(key) ?? others;
 }
 
 /** Ordinary columns, then things without a value, then things whose value has gone. */
@@ -227,24 +133,32 @@ function chosenOrder(columns: readonly FeedColumn[], order: Order): Compare {
   return (a, b) => compareKeys(keys.get(a) ?? 0, keys.get(b) ?? 0);
 }
 
+/** Columns made as things need them; a thing with two values stands in both. */
 function foundColumns(
+  plan: PlanDocument,
   items: readonly FeedItem[],
-  { headingsOf, placeOf }: FoundGroup,
-  droppable: boolean,
+  { id: group, droppable }: FeedGroupOption,
+  grouping: Grouping,
   order: Order | undefined,
 ): FeedColumn[] {
-  const labels = new Map<string, string>();
+  const at = { plan, today: todayKey() };
+  const nameOf = columnNamer(grouping, plan);
+  // Stored under this key, and things can be put there.
+  const withoutKey = group === 'impact' ? 'none' : noKey;
   const byKey = groupByEach(items, (item) => {
-    const headings = headingsOf(item);
-    for (const [key, label] of headings) labels.set(key, label);
-    return new Set(headings.map(([key]) => key));
+    const values = grouping.valuesOf(item, at);
+    if (values.length === 0) return [withoutKey];
+    return group === 'pillar'
+      ? new Set(values.map((id) => (nameOf(id) === undefined ? goneKey : id)))
+      : values;
   });
   const columns = [...byKey].map(([key, held]) => ({
     key,
-    label: labels.get(key) ?? '',
+    label: (key === withoutKey ? grouping.none : (nameOf(key) ?? grouping.gone)) ?? '',
     items: held,
     droppable: droppable && keyClass(key) === 0,
   }));
+  const placeOf = columnPlaces(plan, group, grouping);
   const natural: Compare = (a, b) =>
     compareKeys(placeOf(a.key), placeOf(b.key)) || compareNames(a.label, b.label);
   if (!order) return columns.sort(natural);
@@ -262,27 +176,13 @@ export function groupFeedItems(
   groupOrder: Order = 'yours',
   own: readonly FeedOwnColumn[] = [],
 ): FeedColumn[] {
+  if (group === 'columns') return ownColumns(items, groupOrder, own.length > 0 ? own : defaultFeedColumns);
   const option = feedGroupOptions.find(({ id }) => id === group);
-  const today = todayKey();
-  switch (option?.id) {
-    case undefined:
-    case 'none':
-      return [{ key: 'all', label: '', items: [...items], droppable: false }];
-    case 'columns':
-      return ownColumns(items, groupOrder, own.length > 0 ? own : defaultFeedColumns);
-    case 'timeOfDay':
-      return fixedColumns(items, groupOrder, timeColumns, (item) => timeOfDayOf(feedStartOf(item)));
-    case 'day':
-      return fixedColumns(items, groupOrder, dueColumns, (item) =>
-        item.kind === 'task' ? dueColumnOf(item.task, today) : undefined,
-      );
-    case 'deadline':
-      return fixedColumns(items, groupOrder, deadlineColumns, (item) =>
-        item.kind === 'task' ? deadlineColumnOf(item.task, today) : undefined,
-      );
-    default: {
-      const ordered = feedOrderedGroups.includes(group) ? groupOrder : undefined;
-      return foundColumns(items, foundGroup(plan, group), option?.droppable ?? false, ordered);
-    }
+  const grouping = option && groupingById(catalogNames[group] ?? group);
+  if (!grouping) return [{ key: 'all', label: '', items: [...items], droppable: false }];
+  if (['day', 'deadline', 'timeOfDay'].includes(group)) {
+    return standingColumns(items, grouping, { plan, today: todayKey() }, groupOrder);
   }
+  const order = feedOrderedGroups.includes(group) ? groupOrder : undefined;
+  return foundColumns(plan, items, option, grouping, order);
 }

@@ -1,25 +1,19 @@
+import { groupings } from '#plan/boards/column-groupings.ts';
 import { applySequence } from '#plan/boards/sequences.ts';
-import { goalCategoryOrder, goalCategoryPlurals } from '#plan/goals/goal-categories.ts';
 import type { FeedColumn } from './feed-columns.ts';
-import { type FeedKind, feedKindLabels } from './feed-item.ts';
 import type { FeedSpec } from './feed-spec.ts';
-
-const kindsInOrder: readonly FeedKind[] = ['task', 'habit', 'note', 'vision'];
 
 /** The columns that a grouping shows even with nothing in them. */
 function standingColumns({ group, kinds }: Pick<FeedSpec, 'group' | 'kinds'>): FeedColumn[] {
+  const { itemKind, goalCategory } = groupings;
   if (group === 'type') {
-    return kindsInOrder
-      .filter((kind) => kind !== 'vision' && kinds.includes(kind))
-      .map((kind) => ({ key: kind, label: feedKindLabels[kind], items: [], droppable: false }));
+    return itemKind
+      .columns()
+      .filter(({ id }) => id !== 'vision' && kinds.includes(id))
+      .map(({ id, label }) => ({ key: id, label, items: [], droppable: false }));
   }
   if (group !== 'visionStage') return [];
-  return goalCategoryOrder.map((key) => ({
-    key,
-    label: goalCategoryPlurals[key],
-    items: [],
-    droppable: true,
-  }));
+  return goalCategory.columns().map(({ id, label }) => ({ key: id, label, items: [], droppable: true }));
 }
 
 /** The columns of a Feed Box as it shows them: those that are always there included, in the person's own order. */

@@ -2,12 +2,11 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { groupByEach } from '#foundation/grouping.ts';
 import { compareKeys, compareNames } from '#foundation/ordering.ts';
-import { recordById } from '#foundation/records.ts';
+import { columnNamer, groupingById } from '#plan/boards/column-groupings.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { pillarById } from '#plan/goals/pillars.ts';
 import {
   goalMatchesFilter,
   habitMatchesFilter,
@@ -152,7 +151,7 @@ export const gridColumnOrders = [
   { id: 'manual', label: 'The order you drag them' },
 ] as const;
 
-const typeLabels: Readonly<Record<string, string>> = {
+const noteTypeLabels: Readonly<Record<string, string>> = {
   reference: 'Reference',
   idea: 'Ideas',
   followup: 'Follow-ups',
@@ -247,29 +246,11 @@ function gridItems(
   });
 }
 
-const noneLabels: Readonly<Record<string, string>> = {
-  pillar: 'No pillar',
-  goal: 'No goal',
-  project: 'No project',
-  tag: 'Untagged',
-};
-
 function groupLabel(plan: PlanDocument, by: string, key: string): string {
-  if (key === noKey) return noneLabels[by] ?? '—';
-  switch (by) {
-    case 'type':
-      return typeLabels[key] ?? key;
-    case 'tag':
-      return key;
-    case 'pillar':
-      return pillarById(plan, key)?.name ?? 'Gone';
-    case 'goal':
-      return recordById(plan.goals, key)?.title ?? 'Gone';
-    case 'project':
-      return recordById(plan.projects, key)?.title ?? 'Gone';
-    default:
-      return '—';
-  }
+  if (by === 'type') return noteTypeLabels[key] ?? key;
+  const grouping = groupingById(by);
+  if (!grouping || key === noKey) return grouping?.none ?? '—';
+  return columnNamer(grouping, plan)(key) ?? 'Gone';
 }
 
 /** Puts the items of a grid under headings. */

@@ -2,29 +2,14 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { groupByEach } from '#foundation/grouping.ts';
 import { compareKeys, compareNames, sortedBy } from '#foundation/ordering.ts';
-import { recordById } from '#foundation/records.ts';
+import { columnNamer, type Grouping, groupingById, type groupings } from '#plan/boards/column-groupings.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import {
-  goalOfTask,
-  pillarById,
-  pillarsOfTask,
-  projectOfTask,
-  resolveTaskPillar,
-} from '#plan/goals/pillars.ts';
+import { taskItem } from '#plan/feeds/feed-item.ts';
+import { goalOfTask, resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { impactRank } from '#plan/tasks/impact.ts';
-import { type Quadrant, quadrantIds, quadrantLabels, quadrantOf } from '#plan/tasks/quadrants.ts';
-import { taskKind, taskServes, taskStage, taskStages } from '#plan/tasks/task-queries.ts';
-
-/** What a task's hours serve, as a heading. */
-export const serveLabels = {
-  advancing: 'Advancing a goal',
-  upkeep: 'Upkeep',
-  unsorted: 'Not filed yet',
-} as const;
-
-/** Kinds of task, as headings. */
-export const kindGroupLabels = { action: 'Actions', waiting: 'Waiting on someone' } as const;
+import { type Quadrant, quadrantIds, quadrantOf } from '#plan/tasks/quadrants.ts';
+import { taskStages } from '#plan/tasks/task-queries.ts';
 
 /** Place of a quadrant in the order of attention. */
 export function quadrantRank(quadrant: Quadrant): number {
@@ -88,77 +73,42 @@ export function sortLensTasks(
   return sortedBy(tasks, sortKey(plan, sort, day), (a, b) => sign * compareKeys(a, b));
 }
 
-type Heading = readonly [key: string, label: string];
+// What the catalog calls the groupings that have another name in stored blocks.
+const catalogNames: Readonly<Record<string, keyof typeof groupings>> = {
+  status: 'stage',
+  type: 'taskKind',
+  kind: 'taskKind',
+};
 
-/** Headings a task stands under; none for a grouping that is not known. */
-function headingsOf(plan: PlanDocument, task: Task, grouping: string, day: DayKey): readonly Heading[] {
-  const named = (
-    record: { id: string } | undefined | null,
-    name: string | undefined,
-    missing: string,
-  ): Heading[] => [record ? [record.id, name ?? ''] : [noKey, missing]];
-  switch (grouping) {
-    case 'none':
-      return [['all', '']];
-    case 'day':
-      return [task.scheduledFor ? [task.scheduledFor, task.scheduledFor] : [noKey, 'No date']];
-    case 'pillar': {
-      const pillars = pillarsOfTask(plan, task).flatMap((id) => pillarById(plan, id) ?? []);
-      return pillars.length ? pillars.map(({ id, name }) => [id, name]) : [[noKey, 'No pillar']];
-    }
-    case 'goal': {
-      const goal = recordById(plan.goals, goalOfTask(plan, task));
-      return named(goal, goal?.title, 'No goal');
-    }
-    case 'project': {
-      const project = projectOfTask(plan, task);
-      return named(project, project?.title, 'No project');
-    }
-    case 'list': {
-      const list = recordById(plan.lists, task.listId);
-      return named(list, list?.name, 'No list');
-    }
-    case 'status': {
-      const stage = taskStage(plan, task);
-      return named(stage, stage?.label, 'No status');
-    }
-    case 'tag':
-      return task.tags?.length ? task.tags.map((tag) => [tag, tag]) : [[noKey, 'Untagged']];
-    case 'quadrant': {
-      const quadrant = quadrantOf(plan, task, day);
-      return [[quadrant, quadrantLabels[quadrant]]];
-    }
-    case 'role': {
-      const role = taskServes(plan, task);
-      return [[role, serveLabels[role]]];
-    }
-    case 'type':
-    case 'kind': {
-      const kind = taskKind(task);
-      return [[kind, kindGroupLabels[kind]]];
-    }
-    default:
-      return [];
-  }
+/** A grouping of blocks in the catalog that all views share. */
+export function lensGrouping(by: string): Grouping | undefined {
+  return groupingById(catalogNames[by] ?? by);
 }
 
 /** The tasks of a block under headings; a task with two tags or pillars stands under both. */
 export function groupLensTasks(
   plan: PlanDocument,
   tasks: readonly Task[],
-  grouping = 'none',
-  day: DayKey = todayKey(),
+  by = 'none',
+  today: DayKey = todayKey(),
 ): LensGroup[] {
-  if (grouping === 'none') return [{ key: 'all', label: '', tasks: [...tasks] }];
-  const labels = new Map<string, string>();
-  const byKey = groupByEach(tasks, (task) =>
-    headingsOf(plan, task, grouping, day).map(([key, label]) => {
-      labels.set(key, label);
-      return key;
-    }),
-  );
-  const groups = [...byKey].map(([key, held]) => ({ key, label: labels.get(key) ?? '', tasks: held }));
-  const stages = grouping === 'status' ? taskStages(plan).map((stage) => stage.id) : [];
+  if (by === 'none') return [{ key: 'all', label: '', tasks: [...tasks] }];
+  const grouping = lensGrouping(by);
+  if (!grouping) return [];
+  const nameOf = columnNamer(grouping, plan);
+  const byKey = groupByEach(tasks, (task) => {
+    // What has gone is passed over.
+    const values = grouping
+      .valuesOf(taskItem(task), { plan, today })
+      .filter((value) => nameOf(value) !== undefined);
+    return values.length > 0 ? values : [noKey];
+  });
+  const groups = [...byKey].map(([key, held]) => ({
+    key,
+    label: (key === noKey ? grouping.none : nameOf(key)) ?? '',
+    tasks: held,
+  }));
+  const stages = by === 'status' ? taskStages(plan).map((stage) => stage.id) : [];
   const placeOf = (key: string): number => (key === noKey ? Number.POSITIVE_INFINITY : stages.indexOf(key));
   return groups.sort((a, b) => compareKeys(placeOf(a.key), placeOf(b.key)) || compareKeys(a.key, b.key));
 }

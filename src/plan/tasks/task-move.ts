@@ -19,10 +19,16 @@ export interface TaskMove {
   addTag?: string;
   /** Null takes the start time off. */
   startTime?: ClockTime | null;
-  impact?: Impact;
+  starred?: boolean;
+  /** The workflow status. */
+  stageId?: string;
+  impact?: Impact | null;
   /** Null takes the deadline off, with its time. */
   deadline?: DayKey | null;
   keepDeadlineFrom?: DayKey;
   keepDeadlineTo?: DayKey;
   status?: TaskStatus;
 }
+
+/** What a drop changes in a task, or why there can be none. */
+export type TaskDrop = { move: TaskMove; why?: undefined } | { move: null; why: string };

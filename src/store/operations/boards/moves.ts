@@ -26,7 +26,9 @@ function changeFields(store: PlanStore, task: Task, move: TaskMove): void {
   if (move.addTag) store.addTagTo('task', id, move.addTag);
   if (startTime) store.scheduleTask(id, task.scheduledFor ?? todayKey(), startTime);
   else if (startTime === null) store.updateTask(id, { scheduledStart: null });
-  if (move.impact) store.updateTask(id, { impact: move.impact });
+  if (move.impact !== undefined) store.updateTask(id, { impact: move.impact });
+  if (move.starred !== undefined) store.setStarred('task', id, move.starred);
+  if (move.stageId) store.setTaskStage(id, move.stageId);
   const keepsDeadline = task.deadline && isBetween(task.deadline, move.keepDeadlineFrom, move.keepDeadlineTo);
   if (deadline !== undefined && !keepsDeadline) store.setTaskDeadline(id, deadline);
 }

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import { taskItem } from '#plan/feeds/feed-item.ts';
+import { columnDrop, type Grouping, groupings } from './column-groupings.ts';
+
+const today = '2026-03-10';
+
+const makePlanStore = () =>
+  makeStore({
+    lists: [makeList('Inbox', { isInbox: true }), makeList('Errands')],
+    pillars: [makePillar('Health')],
+    goals: [makeGoal('Run')],
+    tasks: [makeTask('Shoes', { listId: 'l-inbox' })],
+  });
+
+// Values of the groupings that have no columns of their own.
+const known: Readonly<Record<string, string>> = {
+  pillar: 'p-health',
+  goal: 'g-run',
+  list: 'l-errands',
+  tag: 'shop',
+  day: today,
+};
+
+test.each(Object.entries<Grouping>(groupings))(
+  'a task dropped on a column by %s stands there afterwards',
+  (id, by) => {
+    setClock(`${today}T10:00:00Z`);
+    const values = by.columns?.(makePlanStore().data).map((column) => column.id) ?? [known[id] ?? ''];
+    const refused = values.filter((value) => {
+      const store = makePlanStore();
+      const { move, why } = columnDrop(by, value, { plan: store.data, today });
+      if (!move) return why;
+      store.applyMove('t-shoes', move);
+      const [task] = store.data.tasks;
+      expect(task && by.valuesOf(taskItem(task), { plan: store.data, today })).toContain(value);
+      return false;
+    });
+    const isSettable = by.drop !== undefined;
+    expect(refused).toEqual(isSettable ? values.filter((value) => value === 'overdue') : values);
+  },
+);
+
+test('a drop leaves a task on a day of the column, and says what it does or why it does nothing', () => {
+  const at = { plan: makePlanStore().data, today };
+  expect(columnDrop(groupings.due, 'week', at).move).toEqual({
+    label: 'Schedule it for tomorrow',
+    scheduledFor: '2026-03-11',
+    keepFrom: '2026-03-11',
+    keepTo: '2026-03-17',
+  });
+  expect(columnDrop(groupings.due, 'later', at).move?.label).toBe('Schedule it for Thu Apr 9');
+  expect(columnDrop(groupings.time, 'afternoon', at).move?.label).toBe('Set it for the afternoon');
+  expect(columnDrop(groupings.due, 'overdue', at).why).toContain('being overdue');
+  expect(columnDrop(groupings.pillar, '~none', at).why).toContain('no pillar');
+});

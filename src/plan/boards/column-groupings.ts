@@ -1,0 +1,311 @@
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { addDays, shortDayLabel } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { type FeedItem, type FeedKind, feedItemRecord, feedKindLabels } from '#plan/feeds/feed-item.ts';
+import { feedStartOf, isPinnedItem } from '#plan/feeds/feed-sorting.ts';
+import { goalCategory, goalCategoryOrder, goalCategoryPlurals } from '#plan/goals/goal-categories.ts';
+import { goalOfTask, pillarById, pillarsOfTask, projectOfTask } from '#plan/goals/pillars.ts';
+import { pillarIdsOf, uniqueIds } from '#plan/links/record-links.ts';
+import { boardOfItem, pillarsOfNote } from '#plan/rules/rule-values.ts';
+import { type DayTimeId, dayTimeOf } from '#plan/tasks/day-times.ts';
+import { impactLevels, impactOf } from '#plan/tasks/impact.ts';
+import { quadrantIds, quadrantLabels, quadrantOf } from '#plan/tasks/quadrants.ts';
+import type { TaskDrop, TaskMove } from '#plan/tasks/task-move.ts';
+import { taskKind, taskServes, taskStage, taskStages } from '#plan/tasks/task-queries.ts';
+
+/** The plan, and the day that counts as today. */
+export interface PlanToday {
+  plan: PlanDocument;
+  today: DayKey;
+}
+
+/** A column by the value that it stands for. */
+interface ColumnHeading {
+  id: string;
+  label: string;
+  /** It holds what has no value. */
+  empty?: true;
+}
+
+/** One way of putting things into columns by what is true of them. */
+export interface Grouping {
+  /** Its columns in their order, where these are known beforehand; else they follow from what the things have. */
+  columns?: (plan: PlanDocument) => readonly ColumnHeading[];
+  /** What the column of a value is called; nothing for something that has gone. Absent: as `columns` say. */
+  labelOf?: (value: string, plan: PlanDocument) => string | undefined;
+  /** What the column of things without a value is called, where it is none of `columns`. */
+  none?: string;
+  /** What the column of a value is called when what it stood for has gone, where a view keeps such columns. */
+  gone?: string;
+  /** The columns in which a thing stands. */
+  valuesOf: (item: FeedItem, at: PlanToday) => readonly string[];
+  /** What a drop on the column of a value changes in a task; nothing where no change could bring it there. */
+  drop?: (value: string, at: PlanToday) => TaskMove | undefined;
+}
+
+/** Values that only tasks have. */
+function ofTasks(read: (task: Task, at: PlanToday) => string | null | undefined): Grouping['valuesOf'] {
+  return (item, at) => uniqueIds([item.kind === 'task' ? read(item.task, at) : null]);
+}
+
+/** Columns by how far off a day is. */
+const daySpans = (none: string): readonly ColumnHeading[] => [
+  { id: 'overdue', label: 'Overdue' },
+  { id: 'today', label: 'Today' },
+  { id: 'week', label: 'This week' },
+  { id: 'later', label: 'Later' },
+  { id: 'none', label: none, empty: true },
+];
+
+function spanOf(day: DayKey | null | undefined, today: DayKey): string {
+  if (!day) return 'none';
+  if (day <= today) return day === today ? 'today' : 'overdue';
+  return day <= addDays(today, 7) ? 'week' : 'later';
+}
+
+const partsOfDay: readonly ColumnHeading[] = [
+  { id: 'any', label: 'Unscheduled', empty: true },
+  { id: 'morning', label: 'Morning' },
+  { id: 'afternoon', label: 'Afternoon' },
+  { id: 'evening', label: 'Evening' },
+];
+
+function partOfDay(start: ClockTime | null): string {
+  const hour = Number.parseInt(start ?? '', 10);
+  if (Number.isNaN(hour)) return 'any';
+  if (hour < 12) return 'morning';
+  return hour < 17 ? 'afternoon' : 'evening';
+}
+
+const kindsInOrder: readonly FeedKind[] = ['task', 'habit', 'note', 'vision'];
+
+function pillarsOfItem(item: FeedItem, { plan }: PlanToday): string[] {
+  switch (item.kind) {
+    case 'task':
+      return pillarsOfTask(plan, item.task);
+    case 'note':
+      return pillarsOfNote(plan, item.note);
+    case 'habit':
+      return pillarIdsOf(item.habit);
+    case 'vision':
+      return uniqueIds([item.vision.pillarId]);
+  }
+}
+
+/** By what things can be put into columns, and what a drop on one of these changes. */
+export const groupings = {
+  due: {
+    columns: () => daySpans('No date'),
+    valuesOf: ofTasks(({ scheduledFor }, { today }) => spanOf(scheduledFor, today)),
+    drop(span, { today }) {
+      const [tomorrow, later] = [addDays(today, 1), addDays(today, 30)];
+      const moves: Readonly<Record<string, TaskMove>> = {
+        today: { label: 'Schedule it for today', scheduledFor: today },
+        week: {
+          label: 'Schedule it for tomorrow',
+          scheduledFor: tomorrow,
+          keepFrom: tomorrow,
+          keepTo: addDays(today, 7),
+        },
+        later: {
+          label: `Schedule it for ${shortDayLabel(later)}`,
+          scheduledFor: later,
+          keepFrom: addDays(today, 8),
+        },
+        none: { label: 'Take the date off', scheduledFor: null },
+      };
+      return moves[span];
+    },
+  },
+  deadline: {
+    columns: () => daySpans('No deadline'),
+    valuesOf: ofTasks(({ deadline }, { today }) => spanOf(deadline, today)),
+    drop(span, { today }) {
+      const tomorrow = addDays(today, 1);
+      const moves: Readonly<Record<string, TaskMove>> = {
+        today: { label: 'Deadline today', deadline: today },
+        week: {
+          label: 'Deadline tomorrow',
+          deadline: tomorrow,
+          keepDeadlineFrom: tomorrow,
+          keepDeadlineTo: addDays(today, 7),
+        },
+        later: {
+          label: 'Deadline in 30 days',
+          deadline: addDays(today, 30),
+          keepDeadlineFrom: addDays(today, 8),
+        },
+        none: { label: 'Take the deadline off', deadline: null },
+      };
+      return moves[span];
+    },
+  },
+  time: {
+    columns: () => partsOfDay,
+    valuesOf: (item) => [partOfDay(feedStartOf(item))],
+    drop(part) {
+      const column = partsOfDay.find(({ id }) => id === part);
+      if (!column) return undefined;
+      if (column.empty) return { label: 'Take the time off', startTime: null };
+      return {
+        label: `Set it for the ${column.label.toLowerCase()}`,
+        startTime: dayTimeOf(column.id as DayTimeId),
+      };
+    },
+  },
+  impact: {
+    columns: () => impactLevels,
+    none: 'No impact set',
+    valuesOf: ofTasks(impactOf),
+    drop(value) {
+      if (value === 'none') return { label: 'Take the impact off', impact: null };
+      const level = recordById(impactLevels, value);
+      return level && { label: `Set impact to ${level.id}`, impact: level.id };
+    },
+  },
+  starred: {
+    columns: () => [
+      { id: 'yes', label: 'Priority Pin' },
+      { id: 'no', label: 'Everything else' },
+    ],
+    valuesOf: (item) => [isPinnedItem(item) ? 'yes' : 'no'],
+    drop: (value) =>
+      value === 'yes'
+        ? { label: 'Add a Priority Pin', starred: true }
+        : { label: 'Take the Priority Pin off', starred: false },
+  },
+  pillar: {
+    labelOf: (id, plan) => pillarById(plan, id)?.name,
+    none: 'No pillar',
+    gone: 'A pillar that has gone',
+    valuesOf: pillarsOfItem,
+    drop: (pillarId, { plan }) => ({
+      label: `file it under ${pillarById(plan, pillarId)?.name ?? 'that pillar'}`,
+      pillarId,
+    }),
+  },
+  goal: {
+    labelOf: (id, plan) => recordById(plan.goals, id)?.title,
+    none: 'No goal',
+    valuesOf: ofTasks((task, { plan }) => goalOfTask(plan, task)),
+    drop: (goalId, { plan }) => ({
+      label: `attach it to ${recordById(plan.goals, goalId)?.title ?? 'that goal'}`,
+      goalId,
+    }),
+  },
+  project: {
+    labelOf: (id, plan) => recordById(plan.projects, id)?.title,
+    none: 'No project',
+    valuesOf: ofTasks((task, { plan }) => projectOfTask(plan, task)?.id),
+  },
+  list: {
+    labelOf: (id, plan) => recordById(plan.lists, id)?.name,
+    none: 'No list',
+    gone: 'A list that has gone',
+    valuesOf: ofTasks(({ listId }) => listId),
+    drop: (listId, { plan }) => ({
+      label: `move it to ${recordById(plan.lists, listId)?.name ?? 'that list'}`,
+      listId,
+    }),
+  },
+  /** The goal, project or list that something lives on; a drop there files each kind of thing in its own way. */
+  board: {
+    labelOf: (id, plan) =>
+      recordById(plan.goals, id)?.title ??
+      recordById(plan.projects, id)?.title ??
+      recordById(plan.lists, id)?.name,
+    none: 'No list',
+    gone: 'A list that has gone',
+    valuesOf: (item, { plan }) => uniqueIds([boardOfItem(plan, item)]),
+  },
+  tag: {
+    labelOf: (tag) => tag,
+    none: 'Untagged',
+    valuesOf: (item) => feedItemRecord(item).tags ?? [],
+    drop: (tag) => ({ label: `tag it #${tag}`, addTag: tag }),
+  },
+  stage: {
+    columns: taskStages,
+    none: 'No status',
+    valuesOf: ofTasks((task, { plan }) => taskStage(plan, task)?.id),
+    drop: (stageId, { plan }) => ({
+      label: `Move it to ${recordById(taskStages(plan), stageId)?.label ?? 'this status'}`,
+      stageId,
+    }),
+  },
+  /** Each day by itself. */
+  day: {
+    labelOf: (day) => day,
+    none: 'No date',
+    valuesOf: ofTasks(({ scheduledFor }) => scheduledFor),
+    drop: (day, { today }) =>
+      day === today ? { label: 'schedule it for today', scheduledFor: today } : undefined,
+  },
+  quadrant: {
+    columns: () => quadrantIds.map((id) => ({ id, label: quadrantLabels[id] })),
+    valuesOf: ofTasks((task, { plan, today }) => quadrantOf(plan, task, today)),
+  },
+  /** What a task's hours serve. */
+  role: {
+    columns: () => [
+      { id: 'advancing', label: 'Advancing a goal' },
+      { id: 'upkeep', label: 'Upkeep' },
+      { id: 'unsorted', label: 'Not filed yet' },
+    ],
+    valuesOf: ofTasks((task, { plan }) => taskServes(plan, task)),
+  },
+  taskKind: {
+    columns: () => [
+      { id: 'action', label: 'Actions' },
+      { id: 'waiting', label: 'Waiting on someone' },
+    ],
+    valuesOf: ofTasks(taskKind),
+  },
+  itemKind: {
+    columns: () => kindsInOrder.map((id) => ({ id, label: feedKindLabels[id] })),
+    valuesOf: ({ kind }) => [kind],
+  },
+  goalCategory: {
+    columns: () => goalCategoryOrder.map((id) => ({ id, label: goalCategoryPlurals[id] })),
+    none: 'Not a vision',
+    valuesOf: (item) => uniqueIds([item.kind === 'vision' ? goalCategory(item.vision) : null]),
+  },
+} satisfies Record<string, Grouping>;
+
+/** The grouping with an id, as most views call it. */
+export function groupingById(id: string): Grouping | undefined {
+  return Object.hasOwn(groupings, id) ? groupings[id as keyof typeof groupings] : undefined;
+}
+
+/** Tells what the column of a value is called; nothing for something that has gone. */
+export function columnNamer(
+  { columns, labelOf }: Grouping,
+  plan: PlanDocument,
+): (value: string) => string | undefined {
+  if (labelOf) return (value) => labelOf(value, plan);
+  const names = new Map(columns?.(plan).map(({ id, label }) => [id, label]));
+  return (value) => names.get(value);
+}
+
+/** Whether a column stands for a value; the keys of those for things without one begin with "~" in every view. */
+export function isValueKey(key: string): boolean {
+  return key !== '' && !key.startsWith('~');
+}
+
+/** Why nothing can be dropped on a column. */
+export function noDropReason(key: string): string {
+  if (key === 'overdue') {
+    return 'Nothing can be put into being overdue — that is something that happens, not something you set.';
+  }
+  return key.startsWith('~')
+    ? 'This is where work with no pillar lands. Give it one somewhere else and it leaves.'
+    : 'Nothing about this column can be set by dropping a task on it.';
+}
+
+/** What a drop on a column of a grouping changes in a task, or why there can be none. */
+export function columnDrop(grouping: Grouping | undefined, key: string, at: PlanToday): TaskDrop {
+  const move = isValueKey(key) && grouping?.drop?.(key, at);
+  return move ? { move } : { move: null, why: noDropReason(key) };
+}
