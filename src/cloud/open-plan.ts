@@ -1,33 +1,77 @@
 import { emptyPlan } from '#plan/document/empty-plan.ts';
+import { takeInChanges } from '#plan/sync/take-in-changes.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import { takePicture } from '#store/plan-picture.ts';
 import { PlanStore } from '#store/plan-store.ts';
+import type { LeftOver, RecentList } from '#store/recent-list.ts';
 import type { LoadResult } from '#store/repository.ts';
 import { SyncEngine } from './sync-engine.ts';
-import { coordinateTabs, type SharedRepository } from './tabs.ts';
+import { coordinateTabs, type SharedRepository, whileNoTabSaves } from './tabs.ts';
 
 /** The plan with what keeps it: on the device, between tabs and in the account. */
 export interface OpenPlan {
-  readonly store: PlanStore;
-  readonly sync: SyncEngine;
+  kind: 'open';
+  store: PlanStore;
+  sync: SyncEngine;
+  /** Saves what is new about the plan since the device last had it: what was taken in, and what the upgrade did. */
+  settle(): Promise<void>;
 }
 
-/**
- * Opens the plan that was found on this device, or a new one. To be called while no other tab saves.
- *
- * `render` draws what another tab has changed, `onSync` what syncing has.
- */
+/** What is drawn when the plan changes by itself. */
+export interface PlanScreen {
+  /** Another tab has changed it. */
+  render(): void;
+  /** The account has, or syncing stands otherwise than before. */
+  synced(store: PlanStore, sync: SyncEngine): void;
+}
+
+/** Opens the plan of this device, with everything that was typed in tabs which ended before they could save it. */
 export function openPlan(
-  repo: SharedRepository,
-  found: Exclude<LoadResult, { kind: 'unreadable' }>,
-  render: () => void,
-  onSync: (plan: OpenPlan) => void,
-): OpenPlan {
-  const store = new PlanStore(upgradePlan(found.kind === 'data' ? found.data : emptyPlan()), repo);
-  const sync = new SyncEngine(store, () => onSync(open));
-  const open: OpenPlan = { store, sync };
-  coordinateTabs(store, repo, sync, render);
-  if (found.kind === 'data') repo.savedText = found.text;
-  // The account's plan is not replaced by an empty one because this device has lost its copy.
-  else sync.plan.abandon();
-  return open;
+  repository: SharedRepository,
+  recent: RecentList,
+  { render, synced }: PlanScreen,
+): Promise<OpenPlan | Extract<LoadResult, { kind: 'unreadable' }>> {
+  // Nothing is saved by another tab between the reading of the plan and the watch over what others save.
+  return whileNoTabSaves(async () => {
+    const found = await repository.load();
+    if (found.kind === 'unreadable') return found;
+    const stored = found.kind === 'data' ? takePicture(found.data) : undefined;
+    const plan = upgradePlan(found.kind === 'data' ? found.data : emptyPlan());
+    const store = new PlanStore(plan, repository, stored);
+    const sync: SyncEngine = new SyncEngine(store, () => synced(store, sync));
+    coordinateTabs(store, repository, sync, render);
+    if (found.kind === 'data') repository.savedText = found.text;
+    // The account's plan is not replaced by an empty one because this device has lost its copy.
+    else sync.plan.abandon();
+
+    recent.nameOfPlan = () => sync.plan.planId;
+    store.keepRecent(recent);
+    const leftOvers = await recent.leftOvers();
+    takeInLeftOvers(store, sync, leftOvers, found.kind === 'data' ? found.saves : undefined);
+    const isStored = found.kind === 'data' && sync.plan.replaced === 0;
+    const settle = async () => {
+      await (isStored ? store.persistNews() : store.persist());
+      if (!store.hasUnsaved) await recent.drop(leftOvers);
+    };
+    return { kind: 'open', store, sync, settle };
+  });
+}
+
+/** Does to the plan what other tabs did and could not save. `saves` tells what went into it already. */
+function takeInLeftOvers(
+  store: PlanStore,
+  sync: SyncEngine,
+  leftOvers: readonly LeftOver[],
+  saves: Readonly<Record<string, number>> = {},
+): void {
+  let plan = store.data;
+  for (const { tab, recent } of leftOvers) {
+    for (const { save, changes } of recent.parts) {
+      if (save > (saves[tab] ?? 0)) plan = takeInChanges(plan, changes, recent.agreed);
+    }
+  }
+  if (plan === store.data) return;
+  store.replaceAll(upgradePlan(plan));
+  // The account lacks it as well.
+  sync.plan.noteEdit();
 }

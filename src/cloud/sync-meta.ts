@@ -9,6 +9,7 @@ import {
 import { randomId } from '#plan/document/ids.ts';
 import { schemaVersion } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { shortlyBefore } from '#plan/document/stamps.ts';
 
 /** How the plan on this device stands to the one in the account. All tabs share it. */
 export interface SyncMeta {
@@ -103,14 +104,6 @@ export function agreedTime({ agreedAt, lastSyncedAt, dirtySince }: SyncMeta): Is
   const edited = dirtySince && shortlyBefore(dirtySince, editMs);
   return agreed && edited && edited < agreed ? edited : agreed;
 }
-
-/** The moment so many milliseconds before a time. */
-function shortlyBefore(time: IsoTime | number, ms: number): IsoTime {
-  return new Date(new Date(time).getTime() - ms).toISOString();
-}
-
-/** The last moment that is over: an edit made from now on is stamped later. */
-export const lastMoment = (time: IsoTime | number = Date.now()): IsoTime => shortlyBefore(time, 1);
 
 /** A write whose answer has not come yet. It outlives a reload of its tab. */
 export interface PushMarker {

@@ -1,10 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { emptyPlan } from '#plan/document/empty-plan.ts';
-import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
-import { PlanStore } from '#store/plan-store.ts';
-import { SyncEngine } from './sync-engine.ts';
-import { coordinateTabs, SharedRepository, whileNoTabSaves } from './tabs.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { RecentDatabase, RecentList } from '#store/recent-list.ts';
+import { openPlan } from './open-plan.ts';
+import { SharedRepository } from './tabs.ts';
 
 beforeEach(async () => {
   await new DeviceRepository().clear();
@@ -12,16 +11,14 @@ beforeEach(async () => {
 });
 
 /** A tab's part of the application; several of them in one page meet like tabs do. */
-function openTab() {
+async function openTab() {
+  const render = vi.fn();
   const repository = new SharedRepository(new DeviceRepository());
-  return whileNoTabSaves(async () => {
-    const found = await repository.load();
-    const store = new PlanStore(upgradePlan(found.kind === 'data' ? found.data : emptyPlan()), repository);
-    const render = vi.fn();
-    coordinateTabs(store, repository, new SyncEngine(store, render), render);
-    await repository.save(store.data);
-    return { store, render };
-  });
+  const recent = new RecentList(new RecentDatabase());
+  const opened = await openPlan(repository, recent, { render, synced: render });
+  if (opened.kind === 'unreadable') throw new Error(opened.reason);
+  await opened.settle();
+  return { store: opened.store, render };
 }
 
 const titles = ({ data }: PlanStore) => data.tasks.map(({ title }) => title);

@@ -1,15 +1,16 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { readStoredJson } from '#foundation/device-storage.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { lastMoment } from '#plan/document/stamps.ts';
 import { logEvent } from '#plan/document/usage-hooks.ts';
 import { mergeDocuments, mergeOtherKeys } from '#plan/sync/merge-documents.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { LoadResult, PlanRepository } from '#store/repository.ts';
+import type { LoadResult, PlanRepository, SaveName } from '#store/repository.ts';
 import type { PlanTabs } from './device-plan.ts';
 import { withLock } from './named-locks.ts';
 import type { SyncEngine } from './sync-engine.ts';
-import { lastMoment, writeSharedJson } from './sync-meta.ts';
+import { writeSharedJson } from './sync-meta.ts';
 
 // Every tab holds the plan in memory and saves it whole. So before a tab saves or syncs it takes in what another has
 // saved since: as it is when there is nothing unsaved here, merged with it otherwise.
@@ -53,14 +54,18 @@ export class SharedRepository implements PlanRepository {
     return this.#place.load();
   }
 
-  async save(plan: PlanDocument, text: string = JSON.stringify(plan)): Promise<void> {
+  async save(plan: PlanDocument, text: string = JSON.stringify(plan), save?: SaveName): Promise<void> {
     const name = this.nameOfPlan();
-    await this.#place.save(plan, text);
+    await this.#place.save(plan, text, save);
     this.#noteSaved(name, text);
   }
 
-  saveSync(plan: PlanDocument, text: string = JSON.stringify(plan)): Promise<void> | undefined {
-    const written = this.#place.saveSync(plan, text);
+  saveSync(
+    plan: PlanDocument,
+    text: string = JSON.stringify(plan),
+    save?: SaveName,
+  ): Promise<void> | undefined {
+    const written = this.#place.saveSync(plan, text, save);
     this.#noteSaved(this.nameOfPlan(), text);
     return written;
   }
@@ -186,6 +191,7 @@ class Tabs implements PlanTabs {
     if (found.kind !== 'data' || generation.planId !== this.#sync.plan.planId) return false;
     const theirs = upgradePlan(found.data);
     const text = JSON.stringify(theirs);
+    store.noteStored(theirs);
     if (store.hasUnsaved) {
       const mine = store.data;
       const base = this.#repository.savedText && JSON.parse(this.#repository.savedText);

@@ -1,6 +1,12 @@
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { changeTexts, openPlanDatabase, readText } from './plan-database.ts';
-import { because, type LoadResult, type PlanRepository, parseStoredPlan } from './repository.ts';
+import {
+  because,
+  type LoadResult,
+  type PlanRepository,
+  parseStoredPlan,
+  type SaveName,
+} from './repository.ts';
 
 const planKey = 'orvane.data.v1';
 /** Present while the copy in local storage is newer than the one in the database. */
@@ -9,6 +15,9 @@ const databaseFlagKey = `${planKey}.inDatabase`;
 const keptCopyPrefix = `${planKey}.kept.`;
 
 const databaseKey = 'data';
+/** Beside the plan: the number of the last save of each tab that went into it, the latest tab last. */
+const savesKey = 'saves';
+const keptSaves = 50;
 const asideKey = () => `unreadable.${Date.now()}`;
 
 /** Does something with local storage that may fail without harm. */
@@ -65,6 +74,25 @@ function writeLocally(text: string): void {
   }
 }
 
+type SaveNumbers = Record<string, number>;
+
+function readSaves(text: string | undefined): SaveNumbers {
+  try {
+    return JSON.parse(text ?? '{}');
+  } catch {
+    return {};
+  }
+}
+
+function noteSave(texts: IDBObjectStore, { tab, number }: SaveName): void {
+  const known = texts.get(savesKey);
+  known.onsuccess = () => {
+    const { [tab]: _, ...others } = readSaves(known.result);
+    const saves = [...Object.entries(others).slice(1 - keptSaves), [tab, number]];
+    texts.put(JSON.stringify(Object.fromEntries(saves)), savesKey);
+  };
+}
+
 /** Keeps the plan in the browser's database, and in local storage while that fails. */
 export class DeviceRepository implements PlanRepository {
   #opening: Promise<IDBDatabase | undefined> | undefined;
@@ -87,7 +115,7 @@ export class DeviceRepository implements PlanRepository {
       try {
         const text = hasLocalPlan() ? undefined : await readText(database, databaseKey);
         this.#database = database;
-        if (text !== undefined) return parseStoredPlan(text);
+        if (text !== undefined) return await this.#withSaves(parseStoredPlan(text), database);
       } catch {
         readFailed = true;
       }
@@ -107,6 +135,11 @@ export class DeviceRepository implements PlanRepository {
     const result = parseStoredPlan(local);
     if (result.kind === 'data') await this.#moveIntoDatabase(local);
     return result;
+  }
+
+  async #withSaves(found: LoadResult, database: IDBDatabase): Promise<LoadResult> {
+    const saves = await readText(database, savesKey);
+    return found.kind === 'data' && saves !== undefined ? { ...found, saves: readSaves(saves) } : found;
   }
 
   async #moveIntoDatabase(text: string): Promise<void> {
@@ -136,21 +169,28 @@ export class DeviceRepository implements PlanRepository {
     });
   }
 
-  async save(plan: PlanDocument, text: string = JSON.stringify(plan)): Promise<void> {
-    await this.#write(text);
+  async save(plan: PlanDocument, text: string = JSON.stringify(plan), name?: SaveName): Promise<void> {
+    await this.#write(text, name);
   }
 
-  saveSync(plan: PlanDocument, text: string = JSON.stringify(plan)): Promise<void> | undefined {
-    if (this.#database) return this.#write(text);
+  saveSync(
+    plan: PlanDocument,
+    text: string = JSON.stringify(plan),
+    name?: SaveName,
+  ): Promise<void> | undefined {
+    if (this.#database) return this.#write(text, name);
     this.#writeLocally(text, ++this.#started);
     return undefined;
   }
 
-  async #write(text: string): Promise<void> {
+  async #write(text: string, name: SaveName | undefined): Promise<void> {
     const number = ++this.#started;
     if (this.#database) {
       try {
-        await changeTexts(this.#database, (texts) => texts.put(text, databaseKey));
+        await changeTexts(this.#database, (texts) => {
+          texts.put(text, databaseKey);
+          if (name) noteSave(texts, name);
+        });
         if (!this.#tidied && number > this.#newestLocal) this.#tidyLocalStorage();
         return;
       } catch {
@@ -169,7 +209,12 @@ export class DeviceRepository implements PlanRepository {
   async clear(): Promise<void> {
     this.#tidied = false;
     const database = this.#database ?? (await this.#open());
-    if (database) await changeTexts(database, (texts) => texts.delete(databaseKey)).catch(() => {});
+    if (database) {
+      await changeTexts(database, (texts) => {
+        texts.delete(databaseKey);
+        texts.delete(savesKey);
+      }).catch(() => {});
+    }
     tryLocally(() => {
       for (const key of [planKey, localMarkerKey, databaseFlagKey]) localStorage.removeItem(key);
     });

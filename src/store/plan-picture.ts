@@ -17,12 +17,14 @@ export interface RecordPicture {
   readonly serial: number;
 }
 
-interface ListPicture {
+/** A collection as it was. */
+export interface ListPicture {
   readonly by: ElementKey;
   readonly items: readonly RecordPicture[];
 }
 
-type ValuePicture = ListPicture | { readonly by?: undefined; readonly trace: Trace };
+/** The value of one top-level key as it was. */
+export type ValuePicture = ListPicture | { readonly by?: undefined; readonly trace: Trace };
 
 /** The whole plan as it was, by its top-level keys. */
 export type PlanPicture = ReadonlyMap<string, ValuePicture>;
@@ -142,7 +144,8 @@ export function recordChanges(before: PlanPicture, after: PlanPicture, key: stri
   return was.by && is.by && was !== is ? changesOfList(was.items, is.items) : [];
 }
 
-function changesOfList(was: readonly RecordPicture[], is: readonly RecordPicture[]): RecordChange[] {
+/** What happened to the records of a collection between two pictures of it. */
+export function changesOfList(was: readonly RecordPicture[], is: readonly RecordPicture[]): RecordChange[] {
   let start = 0;
   while (start < is.length && was[start]?.trace === is[start]?.trace) start++;
   let oldEnd = was.length;
@@ -221,10 +224,10 @@ function planOf(key: string, picture: ValuePicture | undefined): PlanDocument {
 const groupSize = 32;
 const groupTexts = new WeakMap<Trace, { traces: readonly Trace[]; text: string }>();
 
-/** The plan as JSON, the same text that `JSON.stringify` gives; `last` is an earlier picture of it. */
-export function planText(plan: PlanDocument, last?: PlanPicture): string {
+/** The plan as JSON, the same text that `JSON.stringify` gives; the picture is of the plan as it is now. */
+export function planText(plan: PlanDocument, now: PlanPicture): string {
   let text = '';
-  for (const [key, picture] of takePicture(plan, last)) {
+  for (const [key, picture] of now) {
     const value = picture.by ? listText(picture.items) : JSON.stringify(plan[key as keyof PlanDocument]);
     text += `${text ? ',' : ''}${JSON.stringify(key)}:${value}`;
   }

@@ -10,6 +10,10 @@ import type { HistoryEntry } from '#plan/document/history-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections, untimedTaskFields } from '#plan/document/stamped-collections.ts';
 import type { GtaskGoneEntry, Task } from '#plan/document/task-types.ts';
+import { withChanges } from '#plan/sync/plan-changes.ts';
+import { takeInChanges } from '#plan/sync/take-in-changes.ts';
+import { changesBetween } from './changes-between.ts';
+import { takePicture } from './plan-picture.ts';
 import { StoreCore } from './store-core.ts';
 
 // The store finds out what has changed without looking at everything as text. Here it is held to a commit that
@@ -212,6 +216,27 @@ test('a commit writes what a look at every record would, and the saved text is t
       }
     }),
     { numRuns: 1000 },
+  );
+}, 60_000);
+
+/** The plan as it is read again; an absent collection and an empty one mean the same. */
+const withoutEmpty = (plan: PlanDocument) =>
+  JSON.parse(JSON.stringify(plan), (_, value) => (value?.length === 0 ? undefined : value));
+
+test('what changed since a picture was taken, written down and done to the plan of then, gives the plan of now', () => {
+  fc.assert(
+    fc.property(fc.array(edit, { maxLength: 8 }), fc.array(edit, { maxLength: 8 }), (first, then) => {
+      const plan = somePlan();
+      for (const { kind, n, text } of first) edits[kind]?.(plan, n, text);
+      const before: PlanDocument = JSON.parse(JSON.stringify(plan));
+      const picture = takePicture(plan);
+      for (const { kind, n, text } of then) edits[kind]?.(plan, n, text);
+      const changes = JSON.parse(JSON.stringify(changesBetween(picture, takePicture(plan, picture))));
+      for (const now of [withChanges(before, changes), takeInChanges(before, changes, '')]) {
+        expect(withoutEmpty(now)).toEqual(withoutEmpty(plan));
+      }
+    }),
+    { numRuns: 2000 },
   );
 }, 60_000);
 

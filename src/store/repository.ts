@@ -7,6 +7,8 @@ export type LoadResult =
       data: PlanDocument;
       /** The stored text. */
       text: string;
+      /** The number of the last save of each tab that went into it. */
+      saves?: Readonly<Record<string, number>>;
     }
   | { kind: 'empty' }
   | {
@@ -16,13 +18,20 @@ export type LoadResult =
       raw?: string;
     };
 
+/** Tells one save from all others. */
+export interface SaveName {
+  tab: string;
+  /** Counts the saves of the tab. */
+  number: number;
+}
+
 /** Keeps the plan between visits. */
 export interface PlanRepository {
   load(): Promise<LoadResult>;
   /** Resolves when the plan is stored; `text` is the plan as JSON where the caller has it. */
-  save(plan: PlanDocument, text?: string): Promise<void>;
+  save(plan: PlanDocument, text?: string, name?: SaveName): Promise<void>;
   /** Stores without being waited for; a failure that comes later rejects the promise. */
-  saveSync(plan: PlanDocument, text?: string): Promise<void> | undefined;
+  saveSync(plan: PlanDocument, text?: string, name?: SaveName): Promise<void> | undefined;
   /** Deletes the stored plan; what was set aside stays. */
   clear(): Promise<void>;
   /** Sets an unreadable text aside, so that the next load finds nothing. */

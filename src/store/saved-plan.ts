@@ -1,12 +1,23 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { diffPictures, type PlanPicture, planText, takePicture } from './plan-picture.ts';
-import type { PlanRepository } from './repository.ts';
+import { lastMoment } from '#plan/document/stamps.ts';
+import { changesBetween } from './changes-between.ts';
+import { type PlanPicture, planText, takePicture } from './plan-picture.ts';
+import type { RecentList } from './recent-list.ts';
+import type { PlanRepository, SaveName } from './repository.ts';
 
 /** What a store needs of the place where its plan is saved. */
 export type PlanKeeper = Pick<PlanRepository, 'save'> & Partial<Pick<PlanRepository, 'saveSync'>>;
 
 const saveDelayMs = 150;
+
+/** The plan as a save leaves it on the device. */
+interface Save {
+  number: number;
+  picture: PlanPicture;
+  /** The last moment before its picture was taken. */
+  agreed: IsoTime;
+}
 
 /** The plan in memory and its way to the device. */
 export class SavedPlan {
@@ -34,13 +45,75 @@ export class SavedPlan {
   /** The plan at the last commit. */
   protected picture: PlanPicture;
 
+  /** Keeps what changed until a save has brought it to the device. */
+  #recent: RecentList | undefined;
+  #isRecentDue = false;
+  /** The last save that has succeeded, and those under way after it. */
+  #saves: [Save, ...Save[]];
+  #lastSave = 0;
+
   readonly #listeners = new Set<() => void>();
   #saveTimer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(data: PlanDocument, repo: PlanKeeper) {
+  /** `stored` is what the device has of the plan, if that is known. */
+  constructor(data: PlanDocument, repo: PlanKeeper, stored?: PlanPicture) {
     this.data = data;
     this.repo = repo;
-    this.picture = takePicture(data);
+    this.picture = takePicture(data, stored);
+    this.#saves = [{ number: 0, picture: stored ?? new Map(), agreed: lastMoment() }];
+  }
+
+  /** From now on writes down every change at once, so that it outlives a page that ends before it is saved. */
+  keepRecent(list: RecentList): void {
+    this.#recent = list;
+  }
+
+  /** Removes what any tab has written down of this plan or another, when a person leaves this device. */
+  async forgetRecent(): Promise<void> {
+    await this.#recent?.forget();
+  }
+
+  /** To be called after each change of `picture`. */
+  protected noteRecent(): void {
+    if (!this.#recent || this.#isRecentDue) return;
+    this.#isRecentDue = true;
+    // Several commits of one turn are written together.
+    queueMicrotask(() => this.#writeRecent());
+  }
+
+  #writeRecent(): void {
+    if (!this.#isRecentDue) return;
+    this.#isRecentDue = false;
+    const parts = this.#saves.flatMap(({ picture }, index) => {
+      const next = this.#saves[index + 1];
+      const changes = changesBetween(picture, next?.picture ?? this.picture);
+      return Object.keys(changes).length > 0 ? [{ save: next?.number ?? this.#lastSave + 1, changes }] : [];
+    });
+    this.#recent?.keep(parts, this.#saves[0].agreed);
+  }
+
+  #beginSave(): { save: Save; name: SaveName | undefined } {
+    this.#writeRecent();
+    const picture = takePicture(this.data, this.picture);
+    const save = { number: ++this.#lastSave, picture, agreed: lastMoment() };
+    this.#saves.push(save);
+    return { save, name: this.#recent && { tab: this.#recent.tab, number: save.number } };
+  }
+
+  #endSave(save: Save, isGood: boolean): void {
+    const index = this.#saves.indexOf(save);
+    // Another plan has taken the place of the one that was saved.
+    if (index < 1) return;
+    this.#saves.splice(isGood ? 0 : index, isGood ? index : 1);
+    this.noteRecent();
+  }
+
+  /** Notes which plan the device has now, because another tab has saved it. */
+  noteStored(plan: PlanDocument): void {
+    // What is not saved yet was changed after the last agreement, not after this one.
+    const agreed = this.hasUnsaved ? this.#saves[0].agreed : lastMoment();
+    this.#saves = [{ number: this.#lastSave, picture: takePicture(plan, this.picture), agreed }];
+    this.noteRecent();
   }
 
   /** Calls a function after every commit and whenever saving begins to fail or work again; the result ends that. */
@@ -72,6 +145,7 @@ export class SavedPlan {
   markSaved(): void {
     this.#cancelSave();
     this.savedRevision = this.revision;
+    this.noteStored(this.data);
   }
 
   /** Saves now instead of in a moment. */
@@ -91,10 +165,12 @@ export class SavedPlan {
     }
   }
 
-  /** Saves now, unless the plan is still what it was when the picture of it was taken. */
-  async persistSince(then: PlanPicture | undefined): Promise<void> {
-    if (then && diffPictures(then, takePicture(this.data, then)).length === 0) return;
-    await this.persist();
+  /** Saves now, unless the device has the plan as it is. */
+  async persistNews(): Promise<void> {
+    const [{ picture }] = this.#saves;
+    if (Object.keys(changesBetween(picture, takePicture(this.data, this.picture))).length > 0) {
+      await this.persist();
+    }
   }
 
   async #save(): Promise<void> {
@@ -105,7 +181,14 @@ export class SavedPlan {
     }
     const { revision } = this;
     const at = new Date().toISOString();
-    await this.repo.save(this.data, planText(this.data, this.picture));
+    const { save, name } = this.#beginSave();
+    let isGood = false;
+    try {
+      await this.repo.save(this.data, planText(this.data, save.picture), name);
+      isGood = true;
+    } finally {
+      this.#endSave(save, isGood);
+    }
     const failedBefore = this.saveError !== undefined;
     this.#noteSaved(revision, at);
     if (failedBefore) this.tellListeners();
@@ -121,11 +204,20 @@ export class SavedPlan {
     this.#cancelSave();
     const { revision, savedRevision } = this;
     const at = new Date().toISOString();
+    const { save, name } = this.#beginSave();
     try {
-      const written = this.repo.saveSync(this.data, planText(this.data, this.picture));
+      const written = this.repo.saveSync(this.data, planText(this.data, save.picture), name);
       this.#noteSaved(revision, at);
-      written?.catch((error) => this.#takeBackSaved(error, at, savedRevision));
+      if (!written) this.#endSave(save, true);
+      written?.then(
+        () => this.#endSave(save, true),
+        (error) => {
+          this.#endSave(save, false);
+          this.#takeBackSaved(error, at, savedRevision);
+        },
+      );
     } catch (error) {
+      this.#endSave(save, false);
       this.#noteFailure(error);
     }
   }

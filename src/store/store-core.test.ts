@@ -238,16 +238,16 @@ describe('saving', () => {
     vi.useRealTimers();
   });
 
-  test('leaves out a plan that is what it was', async () => {
+  test('leaves out a plan that the device has as it is', async () => {
     const saved: PlanDocument[] = [];
-    const store = storeWith({ tasks: [makeTask('A')] }, failing({ broken: false }, saved));
-    const then = takePicture(store.data);
-    await store.persistSince(then);
+    const plan = makePlan({ tasks: [makeTask('A')] });
+    const store = new PlanStore(plan, failing({ broken: false }, saved), takePicture(plan));
+    await store.persistNews();
     expect(saved).toEqual([]);
-    Object.assign(store.data.tasks[0] ?? {}, { title: 'B' });
-    await store.persistSince(then);
-    await store.persistSince(undefined);
-    expect(saved.map(({ tasks }) => tasks[0]?.title)).toEqual(['B', 'B']);
+    Object.assign(plan.tasks[0] ?? {}, { title: 'B' });
+    await store.persistNews();
+    await store.persistNews();
+    expect(saved.map(({ tasks }) => tasks[0]?.title)).toEqual(['B']);
   });
 
   test('is not kept back by a screen that fails', async () => {

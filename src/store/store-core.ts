@@ -23,7 +23,7 @@ import { findHomes } from '#plan/lists/homes.ts';
 import { setFilterLaneTest } from '#plan/rules/column-rules.ts';
 import { laneFilterTakes } from '#plan/rules/rules.ts';
 import { recordStamp } from '#plan/sync/merge-records.ts';
-import { retakePicture, takePicture } from './plan-picture.ts';
+import { type PlanPicture, retakePicture, takePicture } from './plan-picture.ts';
 import {
   followOwnStamp,
   historyKinds,
@@ -72,8 +72,8 @@ export class StoreCore extends SavedPlan {
   // A record that comes back is compared with what it was, not taken for a new one.
   readonly #removedRecords = new Map<string, NonNullable<RecordVersions['before']>>();
 
-  constructor(data: PlanDocument, repo: PlanKeeper) {
-    super(data, repo);
+  constructor(data: PlanDocument, repo: PlanKeeper, stored?: PlanPicture) {
+    super(data, repo, stored);
     this.touched();
     setFilterLaneTest((filter, task) => laneFilterTakes(this.data, filter, task));
   }
@@ -222,6 +222,7 @@ export class StoreCore extends SavedPlan {
     // What the commit itself wrote is no change for the next one.
     for (const { picture } of [...changes.values(), restamped].flat()) if (picture) retakePicture(picture);
     this.picture = takePicture(this.data, now, trustRecords);
+    this.noteRecent();
   }
 
   #rememberRemoved(changes: readonly RecordVersions[], at: IsoTime): void {

@@ -2,7 +2,8 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import { IDBFactory } from 'fake-indexeddb';
 import { afterAll, vi } from 'vitest';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { type LoadResult, type PlanRepository, parseStoredPlan } from '#store/repository.ts';
+import type { RecentPlace } from '#store/recent-list.ts';
+import { type LoadResult, type PlanRepository, parseStoredPlan, type SaveName } from '#store/repository.ts';
 
 // Whole browsers in one process. Code that runs in a tab finds that tab's storage, locks, channels, timers and clock
 // under their usual names, also after it has waited for something.
@@ -29,6 +30,7 @@ export class Browser {
   readonly tabs = new Set<Tab>();
   readonly place = new SlowPlace();
   readonly databases = new IDBFactory();
+  readonly recent = new SmallPlace();
   /** How many characters storage takes. */
   room = Number.POSITIVE_INFINITY;
   #waiting: Lock[] = [];
@@ -116,6 +118,7 @@ export class Tab extends EventTarget {
 /** Keeps a plan as a database does: after a while, and in the order in which it was asked. */
 class SlowPlace implements PlanRepository {
   #text: string | undefined;
+  #saves: Record<string, number> = {};
   #last: Promise<unknown> = Promise.resolve();
 
   #do<Result>(work: () => Result): Promise<Result> {
@@ -125,18 +128,23 @@ class SlowPlace implements PlanRepository {
   }
 
   load(): Promise<LoadResult> {
-    return this.#do(() => (this.#text === undefined ? { kind: 'empty' } : parseStoredPlan(this.#text)));
-  }
-
-  async save(plan: PlanDocument, text: string = JSON.stringify(plan)): Promise<void> {
-    if (current.getStore()?.closed) return;
-    await this.#do(() => {
-      this.#text = text;
+    return this.#do(() => {
+      if (this.#text === undefined) return { kind: 'empty' };
+      const found = parseStoredPlan(this.#text);
+      return found.kind === 'data' ? { ...found, saves: this.#saves } : found;
     });
   }
 
-  saveSync(plan: PlanDocument, text?: string): Promise<void> {
-    return this.save(plan, text);
+  async save(plan: PlanDocument, text: string = JSON.stringify(plan), name?: SaveName): Promise<void> {
+    if (current.getStore()?.closed) return;
+    await this.#do(() => {
+      this.#text = text;
+      if (name) this.#saves = { ...this.#saves, [name.tab]: name.number };
+    });
+  }
+
+  saveSync(plan: PlanDocument, text?: string, name?: SaveName): Promise<void> {
+    return this.save(plan, text, name);
   }
 
   async clear(): Promise<void> {
@@ -145,6 +153,29 @@ class SlowPlace implements PlanRepository {
 
   async quarantine(): Promise<void> {
     this.#text = undefined;
+  }
+}
+
+/** Keeps the recent changes of a browser's tabs. */
+class SmallPlace implements RecentPlace {
+  readonly #texts = new Map<string, string>();
+
+  write(tab: string, text: string | undefined): void {
+    if (current.getStore()?.closed) return;
+    if (text === undefined) this.#texts.delete(tab);
+    else this.#texts.set(tab, text);
+  }
+
+  async readAll(): Promise<ReadonlyMap<string, string>> {
+    return new Map(this.#texts);
+  }
+
+  async removeSame(texts: ReadonlyMap<string, string>): Promise<void> {
+    for (const [tab, text] of texts) if (this.#texts.get(tab) === text) this.#texts.delete(tab);
+  }
+
+  async clear(): Promise<void> {
+    this.#texts.clear();
   }
 }
 

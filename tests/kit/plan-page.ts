@@ -1,9 +1,10 @@
 import { openPlan } from '#cloud/open-plan.ts';
 import type { SyncEngine } from '#cloud/sync-engine.ts';
-import { SharedRepository, whileNoTabSaves } from '#cloud/tabs.ts';
+import { SharedRepository } from '#cloud/tabs.ts';
 import { emptyPlan } from '#plan/document/empty-plan.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { RecentList } from '#store/recent-list.ts';
 import { type Browser, Tab } from './browsers.ts';
 
 /** What of the application keeps the plan, running in one tab and started as the page starts it. */
@@ -26,16 +27,15 @@ export class PlanPage {
   static open(browser: Browser, before = (_: SyncEngine): unknown => undefined): Promise<PlanPage> {
     const tab = new Tab(browser);
     return tab.run(async () => {
-      const repository = new SharedRepository(browser.place);
-      return whileNoTabSaves(async () => {
-        const found = await repository.load();
-        if (found.kind === 'unreadable') throw new Error(found.reason);
-        const nothing = () => {};
-        const { store, sync } = openPlan(repository, found, nothing, nothing);
-        await repository.save(store.data);
-        before(sync);
-        return new PlanPage(tab, store, sync);
+      const recent = new RecentList(browser.recent);
+      const opened = await openPlan(new SharedRepository(browser.place), recent, {
+        render() {},
+        synced() {},
       });
+      if (opened.kind === 'unreadable') throw new Error(opened.reason);
+      await opened.settle();
+      before(opened.sync);
+      return new PlanPage(tab, opened.store, opened.sync);
     });
   }
 

@@ -1,8 +1,8 @@
 import { setAccountForAccess } from '#cloud/account-access.ts';
 import { answerCopyToDev, setCopyEmailSource } from '#cloud/developer-copy.ts';
-import { type OpenPlan, openPlan } from '#cloud/open-plan.ts';
+import { openPlan } from '#cloud/open-plan.ts';
 import { listenForAuthDeepLink } from '#cloud/phone-sign-in.ts';
-import { SharedRepository, whileNoTabSaves } from '#cloud/tabs.ts';
+import { SharedRepository } from '#cloud/tabs.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
@@ -17,8 +17,8 @@ import { startSiteAnalytics } from '#shell/usage/site-analytics.ts';
 import { startUsageEvents } from '#shell/usage/usage-events.ts';
 import { openTimePickerOnClick, trackVisualViewport } from '#shell/viewport.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
-import { type PlanPicture, takePicture } from '#store/plan-picture.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { RecentDatabase, RecentList } from '#store/recent-list.ts';
 import { captureConnectAsk } from './connect-ask.ts';
 import { showRecoveryScreen } from './recovery-screen.ts';
 import { askAboutTimeZone } from './time-zone-question.ts';
@@ -26,28 +26,6 @@ import { askAboutTimeZone } from './time-zone-question.ts';
 const zoneQuestionAfterMs = 5_000;
 const nameClashMs = 4_200;
 const nothingToUndoMs = 2_000;
-
-type Redraw = () => void;
-
-interface FoundPlan extends OpenPlan {
-  /** The plan as the device keeps it; none when it is new. */
-  readonly kept: PlanPicture | undefined;
-}
-
-/** Opens the plan of this device, or shows that it can't be read. */
-async function findPlan(repo: SharedRepository, render: Redraw): Promise<FoundPlan | undefined> {
-  const found = await repo.load();
-  if (found.kind === 'unreadable') {
-    showRecoveryScreen(repo, found.reason, found.raw);
-    return undefined;
-  }
-  const kept = found.kind === 'data' ? takePicture(found.data) : undefined;
-  const opened = openPlan(repo, found, render, ({ store, sync }) => {
-    render();
-    answerCopyToDev(store, sync);
-  });
-  return { ...opened, kept };
-}
 
 /** Lets the makers look at the plan from the browser's console. */
 function publishHandle(store: PlanStore, repo: SharedRepository): void {
@@ -72,14 +50,23 @@ export async function startApp(): Promise<void> {
   let shell: AppShell | undefined;
   const requestRender = drawBetweenFields(() => shell?.render());
   const repo = new SharedRepository(new DeviceRepository());
-  // Nothing is saved by another tab between the reading of the plan and the watch over what others save.
-  const opened = await whileNoTabSaves(() => findPlan(repo, requestRender));
-  if (!opened) return;
-  const { store, sync, kept } = opened;
+  const recent = new RecentList(new RecentDatabase());
+  const opened = await openPlan(repo, recent, {
+    render: requestRender,
+    synced(store, sync) {
+      requestRender();
+      answerCopyToDev(store, sync);
+    },
+  });
+  if (opened.kind === 'unreadable') {
+    showRecoveryScreen(repo, opened.reason, opened.raw);
+    return;
+  }
+  const { store, sync } = opened;
   setCopyEmailSource(() => sync.email);
   setAccountForAccess(sync);
   // What the upgrade has made of the plan is safe before anybody builds on it; a failure is shown by the shell.
-  await store.persistSince(kept);
+  await opened.settle();
 
   applyPreferences(store.data.settings);
   watchSelects();

@@ -1,0 +1,167 @@
+import type { IsoTime } from '#foundation/basic-types.ts';
+import { randomId } from '#plan/document/ids.ts';
+import { schemaVersion } from '#plan/document/plan-constants.ts';
+import type { PlanChanges } from '#plan/sync/plan-changes.ts';
+import { changeTexts, changeTextsAtOnce, eachText, openTexts } from './plan-database.ts';
+
+// A whole plan takes too long to write for a page that is about to close. So every tab writes down at once, under a
+// key of its own in a small database, what it has changed since its last save; the next start takes in what is left.
+
+/** Changes that the same save of a tab brings to the device. */
+export interface RecentPart {
+  /** The number of that save among the saves of the tab. */
+  save: number;
+  changes: PlanChanges;
+}
+
+/** What a tab changed and no save had brought to the device yet. */
+export interface RecentChanges {
+  /** The plan that was changed, by the name it has on this device. */
+  planId?: string;
+  /** The schema of the plan. */
+  version: number;
+  /** When the tab's plan was last the one on the device. */
+  agreed: IsoTime;
+  parts: RecentPart[];
+}
+
+/** What a tab left behind. */
+export interface LeftOver {
+  tab: string;
+  /** As it is stored. */
+  text: string;
+  recent: RecentChanges;
+}
+
+/** Where the tabs of one browser keep their recent changes: a text for each. */
+export interface RecentPlace {
+  /** Begins to write and does not wait; without a text the key is removed. */
+  write(tab: string, text: string | undefined): void;
+  readAll(): Promise<ReadonlyMap<string, string>>;
+  /** Removes what is still as it was read. */
+  removeSame(texts: ReadonlyMap<string, string>): Promise<void>;
+  clear(): Promise<void>;
+}
+
+/** The recent changes of this tab, and what others have left. */
+export class RecentList {
+  /** Names this tab among those that share the place. */
+  readonly tab = randomId('tab');
+  /** Gives the name that this tab's plan has on the device. */
+  nameOfPlan = (): string | undefined => undefined;
+
+  readonly #place: RecentPlace;
+  #isEmpty = true;
+
+  constructor(place: RecentPlace) {
+    this.#place = place;
+  }
+
+  /** Writes down what no save has brought to the device yet, in place of what was written before. Never fails. */
+  keep(parts: RecentPart[], agreed: IsoTime): void {
+    if (parts.length === 0 && this.#isEmpty) return;
+    this.#isEmpty = parts.length === 0;
+    const planId = this.nameOfPlan();
+    const recent: RecentChanges = { ...(planId && { planId }), version: schemaVersion, agreed, parts };
+    try {
+      this.#place.write(this.tab, this.#isEmpty ? undefined : JSON.stringify(recent));
+    } catch {
+      // The save that follows in a moment brings it to the device, or tells that it can't.
+    }
+  }
+
+  /** What other tabs changed in this tab's plan and have not saved. What this build can't read stays where it is. */
+  async leftOvers(): Promise<LeftOver[]> {
+    const texts = await this.#place.readAll().catch(() => new Map<string, string>());
+    return [...texts].flatMap(([tab, text]) => {
+      const recent = tab === this.tab ? undefined : readRecent(text);
+      return recent && recent.planId === this.nameOfPlan() ? [{ tab, text, recent }] : [];
+    });
+  }
+
+  /** Removes what was taken in and saved, unless its tab has written more since. */
+  async drop(leftOvers: readonly LeftOver[]): Promise<void> {
+    if (leftOvers.length === 0) return;
+    await this.#place.removeSame(new Map(leftOvers.map(({ tab, text }) => [tab, text]))).catch(() => {});
+  }
+
+  /** Removes what all tabs have left, of this plan and of others, for whoever leaves this device. */
+  async forget(): Promise<void> {
+    await this.#place.clear().catch(() => {});
+  }
+}
+
+function readRecent(text: string): RecentChanges | undefined {
+  try {
+    const recent: RecentChanges = JSON.parse(text);
+    return recent.version <= schemaVersion && Array.isArray(recent.parts) ? recent : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Keeps recent changes in a database of their own, which no write of a whole plan can hold up. */
+export class RecentDatabase implements RecentPlace {
+  #database: IDBDatabase | undefined;
+  #opening: Promise<void> | undefined;
+  /** What could not be written yet. */
+  readonly #waiting = new Map<string, string | undefined>();
+
+  constructor() {
+    void this.#open();
+  }
+
+  #open(): Promise<void> {
+    this.#opening ??= openTexts('orvane.recent').then((database) => {
+      this.#opening = undefined;
+      this.#database = database;
+      this.#writeWaiting();
+    });
+    return this.#opening;
+  }
+
+  write(tab: string, text: string | undefined): void {
+    this.#waiting.set(tab, text);
+    if (this.#database) this.#writeWaiting();
+    else void this.#open();
+  }
+
+  #writeWaiting(): void {
+    if (!this.#database || this.#waiting.size === 0) return;
+    try {
+      changeTextsAtOnce(this.#database, (texts) => {
+        for (const [tab, text] of this.#waiting)
+          text === undefined ? texts.delete(tab) : texts.put(text, tab);
+      });
+      this.#waiting.clear();
+    } catch {
+      // The browser has closed the connection.
+      this.#database = undefined;
+      void this.#open();
+    }
+  }
+
+  async #change(change: (texts: IDBObjectStore) => void): Promise<void> {
+    if (!this.#database) await this.#open();
+    if (this.#database) await changeTexts(this.#database, change);
+  }
+
+  async readAll(): Promise<ReadonlyMap<string, string>> {
+    const found = new Map<string, string>();
+    await this.#change((texts) => eachText(texts, ({ key, value }) => found.set(String(key), value)));
+    return found;
+  }
+
+  async removeSame(known: ReadonlyMap<string, string>): Promise<void> {
+    await this.#change((texts) =>
+      eachText(texts, (cursor) => {
+        if (known.get(String(cursor.key)) === cursor.value) cursor.delete();
+      }),
+    );
+  }
+
+  async clear(): Promise<void> {
+    this.#waiting.clear();
+    await this.#change((texts) => texts.clear());
+  }
+}

@@ -1,0 +1,110 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright';
+import { expect, inject, onTestFinished, test } from 'vitest';
+import { findChromium } from '../scripts/chromium.mjs';
+import { signedIn } from './kit/account.ts';
+import { type } from './kit/visit.ts';
+
+/** A browser on a profile of its own, as a person starts it. */
+class OwnBrowser {
+  readonly #process: ChildProcess;
+  readonly #browser: Browser;
+
+  private constructor(process: ChildProcess, browser: Browser) {
+    this.#process = process;
+    this.#browser = browser;
+  }
+
+  static async start(profile: string): Promise<OwnBrowser> {
+    const started = spawn(
+      findChromium() ?? 'chromium',
+      ['--headless=new', '--no-sandbox', '--remote-debugging-port=0', `--user-data-dir=${profile}`],
+      { detached: true, stdio: ['ignore', 'ignore', 'pipe'] },
+    );
+    const address = await new Promise<string>((found) => {
+      let said = '';
+      started.stderr?.on('data', (text) => {
+        said += text;
+        const [, named] = /listening on (ws:\S+)/.exec(said) ?? [];
+        if (named) found(named);
+      });
+    });
+    const own = new OwnBrowser(started, await chromium.connectOverCDP(address));
+    onTestFinished(() => own.kill());
+    return own;
+  }
+
+  /** Opens a tab that does not reach the account's plan: what it shows comes from the device. */
+  async open(path: string): Promise<Page> {
+    const [context] = this.#browser.contexts();
+    const page = await context?.newPage();
+    if (!page) throw new Error('The browser has no window.');
+    await page.route('**/orvane_store*', (route) => route.abort());
+    await page.goto(inject('address') + path);
+    return page;
+  }
+
+  /** Ends it as a crash does, with everything that it has begun. */
+  async kill(): Promise<void> {
+    const { pid, exitCode, signalCode } = this.#process;
+    if (!pid || exitCode !== null || signalCode !== null) return;
+    const gone = new Promise((done) => this.#process.once('exit', done));
+    process.kill(-pid, 'SIGKILL');
+    await gone;
+  }
+
+  /** Ends it as a person does, so that it writes down everything. */
+  async quit(): Promise<void> {
+    const gone = new Promise((done) => this.#process.once('exit', done));
+    const session = await this.#browser.newBrowserCDPSession();
+    await session.send('Browser.close');
+    await gone;
+  }
+}
+
+async function newProfile(): Promise<string> {
+  const profile = await mkdtemp(join(tmpdir(), 'orvane-profile-'));
+  onTestFinished(() => rm(profile, { recursive: true, force: true, maxRetries: 5 }));
+  return profile;
+}
+
+/** A browser in which somebody has signed in before. */
+async function usedBrowser(email: string): Promise<{ browser: OwnBrowser; profile: string }> {
+  const profile = await newProfile();
+  const first = await OwnBrowser.start(profile);
+  const page = await first.open('terms');
+  await page.evaluate((stored) => Object.assign(localStorage, stored), await signedIn(email));
+  await page.goto(`${inject('address')}#tasks`);
+  await page.getByRole('heading', { name: 'All tasks', level: 1 }).waitFor();
+  await first.quit();
+  return { browser: await OwnBrowser.start(profile), profile };
+}
+
+async function addTask(page: Page, title: string): Promise<void> {
+  await page.getByRole('heading', { name: 'All tasks', level: 1 }).waitFor();
+  await page.keyboard.press('t');
+  await page.getByRole('dialog', { name: 'New task' }).waitFor();
+  await type(page, title);
+  await page.keyboard.press('Enter');
+  await page.locator('.task', { hasText: title }).waitFor();
+}
+
+test('what was done just before a tab is closed, or the browser killed, is there at the next visit', async () => {
+  const { browser, profile } = await usedBrowser('ann-in-a-hurry@example.org');
+  const titles = ['Call Ann', 'Buy milk', 'Water plants'];
+  for (const title of titles) {
+    const page = await browser.open('#tasks');
+    await addTask(page, title);
+    await page.close();
+  }
+  const page = await browser.open('#tasks');
+  await addTask(page, 'Pay rent');
+  await browser.kill();
+
+  const again = await (await OwnBrowser.start(profile)).open('#tasks');
+  await again.locator('.task', { hasText: 'Pay rent' }).waitFor();
+  for (const title of titles) expect(await again.locator('.task', { hasText: title }).count()).toBe(1);
+});
