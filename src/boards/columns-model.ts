@@ -1,8 +1,8 @@
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { boardGroupOptions, normalizeBoardView } from '#plan/boards/board-view.ts';
+import { columnRuleLabel, columnRules, filterRule, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { laneWordTitle, mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
-import { columnRuleLabel, columnRules, filterRule, laneRuleOf } from '#plan/rules/column-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardState } from './board-state.ts';
 import type { ColumnRow, ColumnsSectionModel, GroupSortChoice } from './group-sort-model.ts';

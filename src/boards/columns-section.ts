@@ -1,6 +1,6 @@
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { columnRules } from '#plan/rules/column-rules.ts';
+import { columnRules } from '#plan/boards/column-rules.ts';
 import type { ColumnRow, ColumnsSectionModel } from './group-sort-model.ts';
 import { optionButtons } from './option-buttons.ts';
 

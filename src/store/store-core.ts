@@ -1,5 +1,6 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { sameName } from '#foundation/text.ts';
+import { setFilterLaneTest } from '#plan/boards/column-rules.ts';
 import { goneInGoogle } from '#plan/calendar/google-removals.ts';
 import { type TaskChange, taskActivity } from '#plan/changes/activity.ts';
 import { putInTrash, trashEntryOf } from '#plan/changes/trash.ts';
@@ -20,7 +21,6 @@ import type { Task } from '#plan/document/task-types.ts';
 import { bury, pruneTombs } from '#plan/document/tombs.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { findHomes } from '#plan/lists/homes.ts';
-import { setFilterLaneTest } from '#plan/rules/column-rules.ts';
 import { laneFilterTakes } from '#plan/rules/rules.ts';
 import { recordStamp } from '#plan/sync/merge-records.ts';
 import { type PlanPicture, retakePicture, takePicture } from './plan-picture.ts';

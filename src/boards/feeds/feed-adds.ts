@@ -4,6 +4,7 @@ import { recordById } from '#foundation/records.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { openRowMenu } from '#foundation/ui/row-menu.ts';
 import { columnDrop, groupings, isValueKey } from '#plan/boards/column-groupings.ts';
+import { columnDropPatch } from '#plan/boards/column-rules.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { feedWouldShow } from '#plan/feeds/feed.ts';
 import { goneKey, nofitKey } from '#plan/feeds/feed-columns.ts';
@@ -18,7 +19,6 @@ import {
 import { pillarFields, uniqueIds } from '#plan/links/record-links.ts';
 import { boardKindOf, boardTitleOf } from '#plan/lists/board-reads.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
-import { columnDropPatch } from '#plan/rules/column-rules.ts';
 import { boardOfItem } from '#plan/rules/rule-values.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import { hasQuickAddHost, openQuickAdd } from '#tasks/capture/quick-add.ts';

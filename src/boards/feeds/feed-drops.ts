@@ -2,12 +2,12 @@ import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { columnDrop, type Grouping, groupings, isValueKey } from '#plan/boards/column-groupings.ts';
+import { columnDropPatch } from '#plan/boards/column-rules.ts';
 import type { FeedKind } from '#plan/feeds/feed-item.ts';
 import { defaultFeedColumns, type FeedOwnColumn } from '#plan/feeds/feed-spec.ts';
 import { categoryStatus, goalCategoryOrder } from '#plan/goals/goal-categories.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { boardKindOf } from '#plan/lists/board-reads.ts';
-import { columnDropPatch } from '#plan/rules/column-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Makes a thing belong to the value that a column or section stands for. */

@@ -2,6 +2,7 @@ import { boardState } from '#boards/board-state.ts';
 import type { ColumnsSectionModel, GroupSortChoice, GroupSortModel } from '#boards/group-sort-model.ts';
 import { recordById } from '#foundation/records.ts';
 import type { BlockActions } from '#pages/block-kinds.ts';
+import { columnRuleLabel, columnRules, filterRule } from '#plan/boards/column-rules.ts';
 import { laneWordTitle } from '#plan/boards/lanes.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import {
@@ -12,7 +13,6 @@ import {
   feedGroupsFor,
   feedSortsFor,
 } from '#plan/feeds/feed-spec.ts';
-import { columnRuleLabel, columnRules, filterRule } from '#plan/rules/column-rules.ts';
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
 import { impactEnabled } from '#plan/tasks/impact.ts';
 import type { PlanStore } from '#store/plan-store.ts';

@@ -3,6 +3,7 @@ import { todayKey } from '#foundation/dates.ts';
 import { groupBy } from '#foundation/grouping.ts';
 import { type BoardView, normalizeBoardView } from '#plan/boards/board-view.ts';
 import { groupingById } from '#plan/boards/column-groupings.ts';
+import type { HabitFacts } from '#plan/boards/column-rules.ts';
 import { besideLaneOfHabit, laneOfHabit, taskLaneFinder } from '#plan/boards/lane-placement.ts';
 import {
   bandSlot,
@@ -23,7 +24,6 @@ import { habitsUnder, pillarOfHabit } from '#plan/habits/habit-roots.ts';
 import { isHabitDue } from '#plan/habits/habit-rules.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { type ItemBoxShape, itemBoxShapeOf, splitsBothWays } from '#plan/pages/item-box-shapes.ts';
-import type { HabitFacts } from '#plan/rules/column-rules.ts';
 import { type CompletedDisplay, completedDisplayFor } from '#plan/tasks/completed-display.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardTasksShown } from '../board-queries.ts';

@@ -1,10 +1,10 @@
 import { recordById } from '#foundation/records.ts';
 import { bindSortableDrop, bindTaskDropTarget, type DragItem, draggedPlanItem } from '#foundation/ui/drag.ts';
 import { columnDrop, groupingById, noDropReason } from '#plan/boards/column-groupings.ts';
+import { columnDropPatch, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { swimlaneSlotOf } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import { dropIndex } from '#plan/pages/reorder.ts';
-import { columnDropPatch, laneRuleOf } from '#plan/rules/column-rules.ts';
 import type { TaskDrop, TaskMove } from '#plan/tasks/task-move.ts';
 import { taskOnBoard } from '../board-queries.ts';
 import type { Strip } from './content.ts';

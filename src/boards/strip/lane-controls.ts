@@ -1,9 +1,9 @@
 import type { ColumnLaneControls } from '#boards/board-column.ts';
 import { openColumnSettings } from '#boards/column-settings.ts';
 import { openDeleteSheet } from '#boards/delete-sheet.ts';
+import { columnRuleLabel, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { laneWordTitle, mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
-import { columnRuleLabel, laneRuleOf } from '#plan/rules/column-rules.ts';
 import type { Strip } from './content.ts';
 
 /** Asks what becomes of the tasks of a lane, then deletes it. */

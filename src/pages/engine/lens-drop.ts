@@ -1,7 +1,7 @@
 import { bindTaskDropTarget, draggedTaskId } from '#foundation/ui/drag.ts';
+import { filterDropMove } from '#plan/boards/column-filters.ts';
 import type { DashboardColumn } from '#plan/document/layout-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
-import { filterDropMove } from '#plan/rules/filter-drop.ts';
 import type { DrawnPage } from './drawn-page.ts';
 
 /** Lets tasks be dropped on a column whose one list shows what a lens picks: they are changed so that it does. */

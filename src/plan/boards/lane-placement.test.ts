@@ -12,7 +12,7 @@ import {
   ruleColumnsOf,
   setFilterLaneTest,
   taskFitsColumnRule,
-} from '#plan/rules/column-rules.ts';
+} from './column-rules.ts';
 import { laneOfHabit, laneOfTask, unassignedLaneLabel } from './lane-placement.ts';
 
 const day = '2026-03-10';

@@ -9,7 +9,7 @@ import {
   habitFitsColumnRule,
   laneRuleOf,
   ruleColumnsOf,
-} from '#plan/rules/column-rules.ts';
+} from './column-rules.ts';
 import { defaultLaneId, laneSlot, mainSlot } from './lanes.ts';
 
 /** Whether things can be put into the lane by hand and then stay there. */

@@ -8,9 +8,9 @@ import {
   type groupings,
   type PlanToday,
 } from '#plan/boards/column-groupings.ts';
+import { columnDropPatch, firstMatchingColumn } from '#plan/boards/column-rules.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
-import { columnDropPatch, firstMatchingColumn } from '#plan/rules/column-rules.ts';
 import type { FeedItem } from './feed-item.ts';
 import { feedTimeKey, isPinnedItem, pillarPlaces } from './feed-sorting.ts';
 import {

@@ -1,6 +1,6 @@
+import { columnRuleLabel, filterRule, isColumnRule } from '#plan/boards/column-rules.ts';
 import type { VisionCardField } from '#plan/boards/display-options.ts';
 import type { RuleGroup } from '#plan/document/rule-types.ts';
-import { columnRuleLabel, filterRule, isColumnRule } from '#plan/rules/column-rules.ts';
 import { type FeedKind, feedKindLabels } from './feed-item.ts';
 
 /** A column that a Feed Box has of its own; `filter` belongs to the rule "filter". */

@@ -1,9 +1,9 @@
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
+import { columnDropPatch } from '#plan/boards/column-rules.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { boardRecord, captureList, rootOfTask } from '#plan/lists/board-reads.ts';
-import { columnDropPatch } from '#plan/rules/column-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Puts a task into a column that pulls tasks by a rule, by making it fit the rule where that can be done. */

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { makeList } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { columnRules } from '#plan/boards/column-rules.ts';
 import type { Lane } from '#plan/document/board-types.ts';
-import { columnRules } from '#plan/rules/column-rules.ts';
 
 const lane = (id: string, fields: Partial<Lane> = {}): Lane => ({ id, name: id, order: 0, ...fields });
 const storeWith = (lanes?: Lane[]) => makeStore({ lists: [makeList('Home', lanes ? { lanes } : {})] });

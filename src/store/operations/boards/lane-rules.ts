@@ -1,10 +1,10 @@
 import type { BoardKind } from '#foundation/basic-types.ts';
+import { columnRules, filterRule } from '#plan/boards/column-rules.ts';
 import { appendLane, mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { RuleGroup } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { boardRecord, captureList, rootOfTask } from '#plan/lists/board-reads.ts';
-import { columnRules, filterRule } from '#plan/rules/column-rules.ts';
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 

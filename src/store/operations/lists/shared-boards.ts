@@ -1,12 +1,12 @@
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
+import { isColumnRule } from '#plan/boards/column-rules.ts';
 import { laneSlot, lanesOf, mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { boardRecord, boardTitleOf } from '#plan/lists/board-reads.ts';
-import { isColumnRule } from '#plan/rules/column-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** What others see of a board. */

@@ -1,10 +1,10 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, todayKey, weekStart } from '#foundation/dates.ts';
-import { groupings } from '#plan/boards/column-groupings.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { TaskStatus } from '#plan/document/task-types.ts';
 import type { TaskDrop, TaskMove } from '#plan/tasks/task-move.ts';
+import { groupings } from './column-groupings.ts';
 
 const statusWords: Readonly<Record<string, string>> = { done: 'mark it done', released: 'let it go' };
 

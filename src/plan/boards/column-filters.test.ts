@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { makeList, makePillar, makePlan } from '#kit/plans.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
-import { filterDropMove } from './filter-drop.ts';
+import { filterDropMove } from './column-filters.ts';
 
 const plan = makePlan({ pillars: [makePillar('Body')], lists: [makeList('Home')] });
 // A Wednesday, in a week that began on Monday or Sunday.

@@ -1,9 +1,9 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
-import { laneSlot, mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { RuleGroup } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { laneSlot, mainSlot } from './lanes.ts';
 
 /** The change that a drop into a rule column makes to a task. */
 export interface ColumnDrop {
