@@ -252,9 +252,10 @@ test('an undo step holds the difference of two copies of the plan, and taking it
         store.batch('Changed', () => {
           for (const { kind, n, text } of changes) edits[kind]?.(store.data, n, text);
         });
+        const step = store.lastUndo;
         store.undoSurvives(store.data);
-        expect(store.lastUndo?.changes).toEqual(diffPlan(before, structuredClone(store.data)));
-        plans.push(before);
+        expect(step?.changes).toEqual(diffPlan(before, structuredClone(store.data)));
+        if (step?.changes.length) plans.push(before);
       }
       for (const before of plans.toReversed()) {
         store.undo();

@@ -110,7 +110,7 @@ test(
           else call(store, name, numbers);
 
           if (next === 'undo') store.undo();
-          if (next === 'take it back' && store.lastUndo !== lastUndo) {
+          if (next === 'take it back' && store.canUndo && store.lastUndo !== lastUndo) {
             while (store.lastUndo !== lastUndo) store.undo();
             expect(planContents(store.data)).toEqual(before);
           }

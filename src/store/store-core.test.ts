@@ -76,6 +76,19 @@ describe('undo', () => {
     expect(store.onNothingToUndo).toHaveBeenCalledTimes(2);
   });
 
+  test('passes over what changed nothing, which pushes no real change out', async () => {
+    const store = storeWith({ tasks: [makeTask('Task', { listId: 'l-home' })], lists: [makeList('Home')] });
+    store.batch('Renamed', () => store.updateTask('t-task', { title: 'Other' }));
+    const moveHome = () => store.batch('Moved', () => store.moveTaskToList('t-task', 'l-home'));
+    for (let time = 0; time < 13; time++) moveHome();
+    // A toast takes hold of the step at once.
+    const toast = store.lastUndo;
+    await Promise.resolve();
+    expect([store.undoThis(toast), titles(store)]).toEqual(['Moved', ['Other']]);
+    moveHome();
+    expect([store.undo(), titles(store), store.canUndo]).toEqual(['Renamed', ['Task'], false]);
+  });
+
   test('covers what an operation changed without a commit', async () => {
     const store = storeWith({ tasks: [makeTask('A')] });
     store.checkpoint('Renamed');
@@ -132,6 +145,21 @@ describe('the trash', () => {
     expect(store.restoreFromTrash(entry?.id ?? '')).toBe(false);
     expect(store.undo()).toBe('Restored');
     expect(store.data.tasks).toEqual([]);
+  });
+
+  test('leaves alone what a deletion only edited, also when that is gone by now', async () => {
+    const store = storeWith({
+      lists: [makeList('Inbox', { isInbox: true }), makeList('Work')],
+      tasks: [makeTask('Task', { listId: 'l-work' })],
+    });
+    store.batch('Deleted the list', () => {
+      store.moveTaskToList('t-task', 'l-inbox');
+      store.data.lists?.pop();
+    });
+    await Promise.resolve();
+    store.discard(() => deleteTask(store, 't-task'));
+    store.restoreFromTrash(store.trash[0]?.id ?? '');
+    expect([store.data.lists?.map(({ name }) => name), titles(store)]).toEqual([['Inbox', 'Work'], []]);
   });
 
   test('gives things back where they are seen, when the place they had is gone', async () => {

@@ -262,7 +262,7 @@ export class StoreCore extends SavedPlan {
 
   /** Takes back the aimed or the newest step and returns its label. */
   undo(): string | undefined {
-    const step = this.#undoAim ?? this.lastUndo;
+    const step = this.#undoAim ?? this.#steps.lastChange;
     this.#undoAim = undefined;
     return this.undoThis(step);
   }
@@ -291,17 +291,18 @@ export class StoreCore extends SavedPlan {
     }
   }
 
-  /** The newest step. */
+  /** The newest step, also while its operation runs. A toast about what was just done takes hold of it. */
   get lastUndo(): UndoStep | undefined {
     return this.#steps.last;
   }
 
+  /** What `undo` would take back now. */
   get undoLabel(): string | undefined {
-    return this.lastUndo?.label;
+    return this.#steps.lastChange?.label;
   }
 
   get canUndo(): boolean {
-    return this.#steps.count > 0;
+    return this.#steps.lastChange !== undefined;
   }
 
   /** Whether every step could be taken back in another plan as well. */

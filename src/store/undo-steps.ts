@@ -39,13 +39,15 @@ export class UndoSteps {
     this.#committed = committed;
   }
 
-  /** The newest step. */
+  /** The newest step; while its operation runs, nobody knows yet whether it changes anything. */
   get last(): UndoStep | undefined {
     return this.#steps.at(-1);
   }
 
-  get count(): number {
-    return this.#steps.length;
+  /** The newest step that changed something. */
+  get lastChange(): UndoStep | undefined {
+    this.#settleAll();
+    return this.last;
   }
 
   /** Opens a step that covers all that is changed until the running code ends or awaits something. */
@@ -55,11 +57,10 @@ export class UndoSteps {
     const committed = this.#committed();
     this.#open.set(step, { before: takePicture(this.#plan, committed, trustRecords), committed, settled });
     this.#steps.push(step);
-    if (this.#steps.length > undoLimit) this.#steps.shift();
     queueMicrotask(() => this.settle(step));
   }
 
-  /** Finds out what a step changed, once it is over. */
+  /** Finds out what a step changed, once it is over; one that changed nothing goes. */
   settle(step: UndoStep): void {
     const open = this.#open.get(step);
     if (!open) return;
@@ -69,14 +70,27 @@ export class UndoSteps {
     const unseen = committed === open.committed;
     const now = takePicture(this.#plan, committed, unseen ? undefined : trustRecords);
     step.changes = diffPictures(open.before, now);
+    if (step.changes.length === 0) {
+      this.#steps = this.#steps.filter((other) => other !== step);
+      return;
+    }
+    this.#steps = this.#steps.slice(-undoLimit);
     open.settled(step);
   }
 
-  /** Takes a step's changes out of the plan and keeps what was done after it; tells whether the step was there. */
+  #settleAll(): void {
+    for (const step of this.#open.keys()) this.settle(step);
+  }
+
+  /**
+   * Takes a step's changes out of the plan and keeps what was done after it; tells whether the plan is without
+   * them now. A toast may have taken hold of a step that turned out to change nothing.
+   */
   takeBack(step: UndoStep): boolean {
-    if (!this.#steps.includes(step)) return false;
     // The newest may still be open, and what is undone now is no part of it.
-    for (const open of this.#open.keys()) this.settle(open);
+    this.#settleAll();
+    if (step.changes.length === 0) return true;
+    if (!this.#steps.includes(step)) return false;
     this.#steps = this.#steps.filter((other) => other !== step);
     applyChanges(this.#plan, step.changes);
     return true;

@@ -62,6 +62,23 @@ test('taking a step back keeps what was added to the settings since', () => {
   });
 });
 
+test('taking back what was the first of its kind keeps those that were added since', () => {
+  const person = (name: string) => ({ id: name, name });
+  const step = (text: string) => ({ id: text, text, done: false, order: 0 });
+  const write = (names: string[]) => (plan: PlanDocument) => {
+    plan.settings.assignees = names.map(person);
+    plan.settings.viewNames = Object.fromEntries(names.map((name) => [name, name]));
+    Object.assign(plan.tasks[0] ?? {}, { steps: names.map(step) });
+  };
+  const start = () => makePlan({ tasks: [makeTask('Task')] });
+  const plan = takeBack(start(), write(['Ann']), write(['Ann', 'Bob']));
+  expect(plan.settings).toMatchObject({ assignees: [person('Bob')], viewNames: { Bob: 'Bob' } });
+  expect(plan.tasks).toMatchObject([{ steps: [step('Bob')] }]);
+
+  const { settings, tasks } = takeBack(start(), write(['Ann']));
+  expect({ settings, tasks }).toEqual({ settings: start().settings, tasks: start().tasks });
+});
+
 test('what comes back or goes is newer than any copy on another device', () => {
   const note = makeNote('Idea', { updatedAt: '2026-01-01T00:00:00.000Z' });
   const mark = {

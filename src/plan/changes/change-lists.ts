@@ -97,8 +97,14 @@ function diffFields(key: string, was: Fields, is: Fields): ChangeEntry[] {
     const after = ownField(is, sub);
     if (sameJson(before, after)) continue;
     const had = Object.hasOwn(was, sub);
-    const values = had && { before, ...(after !== undefined && { after: structuredClone(after) }) };
-    changes.push({ k: 'field', key, sub, had, ...values });
+    changes.push({
+      k: 'field',
+      key,
+      sub,
+      had,
+      ...(had && { before }),
+      ...(after !== undefined && { after: structuredClone(after) }),
+    });
   }
   return changes;
 }
@@ -175,8 +181,9 @@ function mergeThreeWay(current: unknown, before: unknown, after: unknown): unkno
   if (isPlainObject(current) && isPlainObject(before) && isPlainObject(after)) {
     return mergeFields(current, before, after);
   }
-  if (isRecordList(current) && isRecordList(before) && isRecordList(after)) {
-    return mergeRecords(current, before, after);
+  if (isRecordList(current) && isRecordList(before ?? []) && isRecordList(after)) {
+    const merged = mergeRecords(current, (before ?? []) as RecordList, after);
+    return merged.length > 0 ? merged : before && [];
   }
   return before;
 }
@@ -187,8 +194,9 @@ function mergeFields(current: Fields, before: Fields, after: Fields): Fields {
     const old = ownField(before, field);
     const next = ownField(after, field);
     if (sameJson(old, next)) continue;
-    if (!Object.hasOwn(before, field)) delete merged[field];
-    else merged[field] = Object.hasOwn(current, field) ? mergeThreeWay(current[field], old, next) : old;
+    const value = Object.hasOwn(current, field) ? mergeThreeWay(current[field], old, next) : old;
+    if (value === undefined && !Object.hasOwn(before, field)) delete merged[field];
+    else merged[field] = value;
   }
   return merged;
 }
@@ -227,6 +235,7 @@ function sortByIds(elements: unknown[], by: ElementKey, ids: readonly string[]):
 }
 
 type ItemChange = Extract<ChangeEntry, { k: 'item' }>;
+type FieldChange = Extract<ChangeEntry, { k: 'field' }>;
 
 const assigneeIds = ({ settings }: PlanDocument) => (settings.assignees ?? []).map(({ id }) => id);
 
@@ -263,7 +272,8 @@ export function applyChanges(plan: PlanDocument, changes: readonly ChangeEntry[]
     } else if (change.k === 'field') {
       if (!isPlainObject(fields[key])) fields[key] = {};
       const target = fields[key] as Fields;
-      putBack(target, change.sub, { ...change, before: stepBack(ownField(target, change.sub), change) });
+      const value = fieldTakenBack(ownField(target, change.sub), change);
+      putBack(target, change.sub, { had: change.had || value !== undefined, before: value });
     } else {
       putBack(fields, key, change);
     }
@@ -278,6 +288,14 @@ export function applyChanges(plan: PlanDocument, changes: readonly ChangeEntry[]
 function putBack(target: Fields, name: string, change: { had: boolean; before?: unknown }): void {
   if (change.had) target[name] = change.before;
   else delete target[name];
+}
+
+/** What a field of a top-level object is once the change is taken back; nothing when it goes. */
+function fieldTakenBack(current: unknown, change: FieldChange): unknown {
+  if (change.had || !isPlainObject(change.after)) return stepBack(current, change);
+  // What the step was the first to write into may hold other things by now.
+  const rest = stepBack(current, { before: {}, after: change.after });
+  return sameJson(rest, {}) ? undefined : rest;
 }
 
 /** What a value was before a change, with what happened to it since. */

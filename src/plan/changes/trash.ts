@@ -22,11 +22,12 @@ const trashKinds: readonly (readonly [collection: keyof PlanDocument, kind: stri
 /** A change that removed a record. */
 export type Removal = Extract<ChangeEntry, { k: 'item' }> & { before: object };
 
-/** The changes of a step whose records are not in the plan any more. */
+/** The changes of a step that removed records which are not in the plan again. */
 export function removalsIn(plan: PlanDocument, changes: readonly ChangeEntry[]): Removal[] {
   const present = new Map<string, Set<string>>();
   return changes.filter((change): change is Removal => {
-    if (change.k !== 'item' || !isPlainObject(change.before)) return false;
+    // What the step only edited may be gone by now too, but not by this step.
+    if (change.k !== 'item' || !isPlainObject(change.before) || change.after !== undefined) return false;
     const { key, by } = change;
     let ids = present.get(key);
     if (!ids) {

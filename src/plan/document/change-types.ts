@@ -28,7 +28,7 @@ export type ChangeEntry =
       sub: string;
       had: boolean;
       before?: unknown;
-      /** Present only when the field was there on both sides. */
+      /** Absent when the field was removed. */
       after?: unknown;
     }
   | { k: 'whole'; key: string; had: boolean; before?: unknown };

@@ -51,9 +51,11 @@ test('completing an event completes the tasks that follow it, or marks the event
   expect(store.data.tasks.map((task) => task.status)).toEqual(['done', 'open', 'done']);
 
   expect(store.completeEvent('ev-lunch')).toEqual([]);
-  expect(store.isEventDone('ev-lunch')).toBe(true);
+  store.setEventDone('ev-call', true);
+  expect(['ev-lunch', 'ev-call'].map((id) => store.isEventDone(id))).toEqual([true, true]);
   store.setEventDone('ev-lunch', false);
-  expect(store.isEventDone('ev-lunch')).toBe(false);
+  expect(['ev-lunch', 'ev-call'].map((id) => store.isEventDone(id))).toEqual([false, true]);
+  store.setEventDone('ev-call', false);
   setClock('2026-04-04T10:00:00.000Z');
   store.setEventDone('ev-call', true);
   expect(Object.keys(store.data.settings.eventsDone ?? {})).toEqual(['ev-call']);

@@ -13,9 +13,12 @@ const doneMarkLifeMs = 366 * dayMs;
 const notDoneMarkLifeMs = 30 * dayMs;
 const notDone = '-';
 
+/** When an event was marked, done or not. */
+const timeOfMark = (mark: string) => (mark.startsWith(notDone) ? mark.slice(notDone.length) : mark);
+
 function isMarkCurrent(mark: string): boolean {
   const life = mark.startsWith(notDone) ? notDoneMarkLifeMs : doneMarkLifeMs;
-  return Date.now() - Date.parse(mark.replace(notDone, '')) <= life;
+  return Date.now() - Date.parse(timeOfMark(mark)) <= life;
 }
 
 /** Tasks that are tied to events of the calendar. */
@@ -84,7 +87,8 @@ export const eventLinkOperations = {
   setEventDone(this: PlanStore, eventId: string, done: boolean): void {
     const { eventsDone = {} } = this.data.settings;
     const marks = Object.entries(eventsDone);
-    const now = stampAfter(eventsDone[eventId]?.replace(notDone, ''), new Date().toISOString());
+    const last = eventsDone[eventId];
+    const now = stampAfter(last && timeOfMark(last), new Date().toISOString());
     this.updateSettings({
       eventsDone: {
         ...Object.fromEntries(marks.filter(([, mark]) => isMarkCurrent(mark))),

@@ -23,10 +23,12 @@ export const filingOperations = {
     const list = recordById(this.data.lists, listId);
     if (!task || !list) return;
     const isFresh = this.fresh.has(taskId);
+    const pillarIds = list.goalId ? [] : pillarIdsOf(list);
+    const keepsPillars = pillarIds.join() === pillarIdsOf(task).join();
     this.updateTask(taskId, {
       listId,
-      goalId: list.goalId,
-      ...pillarFields(list.goalId ? [] : pillarIdsOf(list)),
+      goalId: list.goalId ?? null,
+      ...(!keepsPillars && pillarFields(pillarIds)),
       ...(task.laneId && task.listId !== listId && { laneId: null }),
     });
     if (!isFresh) return;
