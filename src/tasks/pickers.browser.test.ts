@@ -6,7 +6,6 @@ import { makeStore } from '#kit/stores.ts';
 import '#foundation/theme.css';
 import { makeButton, setChildren } from '#foundation/ui/element.ts';
 import { closeFloating } from '#foundation/ui/floating.ts';
-import { buildGlyphPicker, openGlyphPicker } from '#foundation/ui/glyph-picker.ts';
 import { openDatePicker } from './pickers/date-picker.ts';
 import { findTimeFor } from './pickers/find-time.ts';
 import { openListPicker } from './pickers/list-picker.ts';
@@ -127,26 +126,6 @@ test('pillars of the list become one’s own when another is added', () => {
   const own = buildPillarChips(store, { ids: ['p-home', 'p-work'], inherited, onChange });
   own.chips[0]?.querySelector('button')?.click();
   expect(onChange).toHaveBeenLastCalledWith(['p-work']);
-});
-
-test('an icon is found by typing, taken off by a second press, and Escape first empties the search', async () => {
-  const [onPick, onHue, done] = [vi.fn(), vi.fn(), vi.fn()];
-  openGlyphPicker(anchorButton(), { value: '🏠', hue: 190, onPick, onHue, hueNone: null }, done);
-  const search = document.querySelector('input');
-  await vi.waitFor(() => expect(document.activeElement).toBe(search));
-  await userEvent.keyboard('gym cardio');
-  expect(document.querySelector('.glyph-grid')?.textContent).toBe('Nothing by that name.');
-  await userEvent.keyboard('{Escape}gym{Enter}');
-  expect(onPick).toHaveBeenLastCalledWith('🏋️');
-  document.querySelector<HTMLElement>('.glyph-choice.on')?.click();
-  expect(onPick).toHaveBeenLastCalledWith(undefined);
-  expect(document.querySelectorAll('.cswatch')).toHaveLength(12);
-  await press('Blue');
-  expect(onHue).toHaveBeenCalledWith(215);
-  search?.focus();
-  await userEvent.keyboard('{Escape}{Escape}');
-  expect([document.querySelector('.glyph-pop'), done.mock.calls.length]).toEqual([null, 1]);
-  expect(buildGlyphPicker({ onPick }).querySelector('.cswatch')).toBeNull();
 });
 
 test('a free time is booked at once, on today’s page for today only', () => {

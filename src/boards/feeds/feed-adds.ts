@@ -1,3 +1,5 @@
+import { boardPieces } from '#boards/board-pieces.ts';
+import type { ColumnAdd } from '#boards/column-adders.ts';
 import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
@@ -22,8 +24,6 @@ import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { boardOfItem } from '#plan/rules/rule-values.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import { hasQuickAddHost, openQuickAdd } from '#tasks/capture/quick-add.ts';
-import { boardPieces } from '../board-pieces.ts';
-import type { ColumnAdd } from '../column-adders.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { applyFeedDrop } from './feed-drops.ts';
 import { feedNotices } from './feed-notices.ts';

@@ -1,3 +1,8 @@
+import { type ColumnLaneControls, renderBoardColumn } from '#boards/board-column.ts';
+import { openColumnSettings } from '#boards/column-settings.ts';
+import { bindBoardKeys, takeByKeys } from '#boards/strip/keys.ts';
+import { drawRows } from '#boards/strip/late-rows.ts';
+import { renderStripBox } from '#boards/strip/strip-box.ts';
 import { bindItemDropTarget, type DragItem } from '#foundation/ui/drag.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
@@ -9,11 +14,6 @@ import { type FeedColumn, groupFeedItems, nofitKey } from '#plan/feeds/feed-colu
 import type { FeedItem } from '#plan/feeds/feed-item.ts';
 import { type FeedOwnColumn, feedGroupOptions } from '#plan/feeds/feed-spec.ts';
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
-import { type ColumnLaneControls, renderBoardColumn } from '../board-column.ts';
-import { openColumnSettings } from '../column-settings.ts';
-import { bindBoardKeys, takeByKeys } from '../strip/keys.ts';
-import { drawRows } from '../strip/late-rows.ts';
-import { renderStripBox } from '../strip/strip-box.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { type FeedPlace, feedAdds, sectionAddButton } from './feed-adds.ts';
 import { applyFeedDrop, takesFeedDrop } from './feed-drops.ts';

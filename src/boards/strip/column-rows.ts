@@ -1,3 +1,4 @@
+import { boardPieces } from '#boards/board-pieces.ts';
 import { bindTaskDropTarget } from '#foundation/ui/drag.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { type BoardColumn, splitColumn } from '#plan/boards/board-columns.ts';
@@ -11,7 +12,6 @@ import type { Task } from '#plan/document/task-types.ts';
 import { doneLast } from '#plan/tasks/completed-display.ts';
 import { renderHabitCard } from '#tasks/habits/habit-card.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
-import { boardPieces } from '../board-pieces.ts';
 import { groupColumnOfHabit, type Strip } from './content.ts';
 import { type Band, type ColumnTaker, groupColumnDrop, moveHere } from './drops.ts';
 import { listColumnTaskRows } from './list-columns.ts';

@@ -1,3 +1,4 @@
+import { boardTasksShown } from '#boards/board-queries.ts';
 import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { groupBy } from '#foundation/grouping.ts';
@@ -26,7 +27,6 @@ import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { type ItemBoxShape, itemBoxShapeOf, splitsBothWays } from '#plan/pages/item-box-shapes.ts';
 import { type CompletedDisplay, completedDisplayFor } from '#plan/tasks/completed-display.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { boardTasksShown } from '../board-queries.ts';
 
 /** What of a board the boxes of its page show between them. */
 export interface SlotFilter {

@@ -1,3 +1,4 @@
+import { taskOnBoard } from '#boards/board-queries.ts';
 import { recordById } from '#foundation/records.ts';
 import { bindSortableDrop, bindTaskDropTarget, type DragItem, draggedPlanItem } from '#foundation/ui/drag.ts';
 import { columnDrop, groupingById, noDropReason } from '#plan/boards/column-groupings.ts';
@@ -6,7 +7,6 @@ import { swimlaneSlotOf } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import { dropIndex } from '#plan/pages/reorder.ts';
 import type { TaskDrop, TaskMove } from '#plan/tasks/task-move.ts';
-import { taskOnBoard } from '../board-queries.ts';
 import type { Strip } from './content.ts';
 import { takeByKeys } from './keys.ts';
 
