@@ -1,29 +1,34 @@
 import { chromium } from 'playwright';
-import { createServer } from 'vite';
-import { measureFirstPage } from './bench/first-page.ts';
-import type { Measured } from './bench/measure.ts';
+import { measurePress, presses } from './bench/presses.ts';
+import { LargePlanVisitor } from './bench/visitor.ts';
 import { requireChromium } from './chromium.mjs';
 
-const server = await createServer({ configFile: false, logLevel: 'warn', server: { port: 0, hmr: false } });
-await server.listen();
-const browser = await chromium.launch({ executablePath: requireChromium() });
-const page = await browser.newPage();
-await page.goto(`${server.resolvedUrls?.local[0]}scripts/bench/`);
-// As text: the import has to happen in the page.
-const result: { megabytes: number; paths: Measured[] } = await page.evaluate(
-  `import('/scripts/bench/measure.ts').then(({ measure }) => measure())`,
-);
-await server.close();
-result.paths.push(await measureFirstPage(browser));
-await browser.close();
+/** With words behind it, as in `npm run bench -- board`, only the lines that have one of them in their name are measured. */
+const wanted = process.argv.slice(3).map((word) => word.toLowerCase());
+const isWanted = ({ name }: { name: string }) =>
+  wanted.length === 0 || wanted.some((word) => name.toLowerCase().includes(word));
 
+const rounds = 3;
+const longestTaskMs = 50;
+
+const browser = await chromium.launch({ executablePath: requireChromium() });
+const visitor = await LargePlanVisitor.arrive(browser);
 console.log(
-  `Times of one JSON.stringify of a plan of ${result.megabytes.toFixed(1)} MB, and the most allowed:`,
+  'What the page works from the press until all is drawn and stored, in times of one JSON.stringify of the plan,\n' +
+    'the most allowed, and its longest task without a pause:',
 );
-for (const { name, ratio, atMost } of result.paths) {
-  const verdict = ratio > atMost ? '  too slow' : '';
+let slow = 0;
+for (const press of presses.filter(isWanted)) {
+  const { ratio, longest } = await measurePress(visitor, press, rounds);
+  const isSlow = !(ratio <= press.atMost) || longest > longestTaskMs;
+  if (isSlow) slow += 1;
+  const figures = [ratio.toFixed(2), press.atMost.toFixed(2), `${longest.toFixed(0)} ms`];
   console.log(
-    `${name.padEnd(60)} ${ratio.toFixed(2).padStart(6)} ${atMost.toFixed(2).padStart(6)}${verdict}`,
+    press.name.padEnd(56),
+    ...figures.map((figure) => figure.padStart(7)),
+    isSlow ? ' too slow' : '',
   );
 }
-process.exit(result.paths.some(({ ratio, atMost }) => ratio > atMost) ? 1 : 0);
+await visitor.leave();
+await browser.close();
+process.exit(slow ? 1 : 0);

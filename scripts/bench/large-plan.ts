@@ -1,6 +1,9 @@
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { makeEvent, makeHabit, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
+import type { Dashboard } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { defaultFeedSpec, type FeedSpec } from '#plan/feeds/feed-spec.ts';
+import { allOf, ruleCondition } from '#plan/feeds/ready-feeds.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 
 const words =
@@ -9,6 +12,43 @@ const words =
   coat passport budget slides recipe contract for with from before after dinner school office trip winter`.split(
     /\s+/,
   );
+
+const day = (value: string) => allOf(ruleCondition('day', 'within', value));
+
+/** What people gather: what is next, late, waiting or forgotten, by date, list and pillar. */
+const feeds: readonly Partial<FeedSpec>[] = [
+  { kinds: ['task', 'habit'], rules: day('today'), group: 'type' },
+  { rules: day('past'), group: 'none', sort: 'time' },
+  { rules: day('week'), group: 'day' },
+  { rules: day('next7'), group: 'columns' },
+  { all: true, group: 'board' },
+  { all: true, group: 'pillar', sort: 'impact' },
+  { rules: allOf(ruleCondition('pinned', 'yes')), group: 'none' },
+  { rules: allOf(ruleCondition('day', 'undated')), group: 'boardOnly', split: 'starred' },
+  { kinds: ['note'], all: true, shape: 'wall', sort: 'added' },
+  { kinds: ['habit'], all: true, group: 'timeOfDay' },
+];
+
+/** A view with a row for each of them. */
+const gathered: Dashboard = {
+  id: 'db-gathered',
+  name: 'Gathered',
+  order: 0,
+  rows: feeds.map((spec, index) => ({
+    id: `row-${index}`,
+    height: 0,
+    columns: [
+      {
+        id: `column-${index}`,
+        blocks: [{ id: `feed-${index}`, kind: 'feed', config: { feed: { ...defaultFeedSpec(), ...spec } } }],
+      },
+    ],
+  })),
+};
+
+/** The list with 40 columns and 2,000 tasks. */
+export const widestList = 'l-0';
+const widestColumns = 40;
 
 /** A plan of years of use, the same at every run but for its days, which lie around today. */
 export function largePlan(): PlanDocument {
@@ -25,17 +65,18 @@ export function largePlan(): PlanDocument {
   const lists = many(200, (i) =>
     makeList(text(2), { id: `l-${i}`, order: i, pillarId: pillars[i % pillars.length] ?? null }),
   );
+  const [widest] = lists;
+  if (widest) widest.lanes = many(widestColumns, (i) => ({ id: `ln-${i}`, name: text(1), order: i }));
   const tasks = many(10_000, (i) => {
-    const done = i < 7_000;
-    const day = addDays(today, done ? -below(900) : below(120) - 20);
+    const day = addDays(today, below(120) - 20);
     const changed = stamp(day);
     return makeTask(text(3 + below(5)), {
       id: `t-${i}`,
-      listId: `l-${below(200)}`,
+      ...(i < 2_000
+        ? { listId: widestList, laneId: `ln-${i % widestColumns}` }
+        : { listId: `l-${1 + below(199)}` }),
       order: i,
-      scheduledFor: done || i % 3 ? day : null,
-      status: done ? 'done' : 'open',
-      doneAt: done ? changed : null,
+      scheduledFor: i % 3 ? day : null,
       createdAt: stamp(addDays(day, -below(60))),
       updatedAt: changed,
       fieldAt: { title: changed, scheduledFor: changed, status: changed, order: changed },
@@ -61,7 +102,7 @@ export function largePlan(): PlanDocument {
   const events = many(3_000, (i) =>
     makeEvent(text(3), addDays(today, below(400) - 300), { id: `ev-${i}`, description: text(10) }),
   );
-  return upgradePlan(makePlan({ lists, tasks, habits, habitEntries, notes, events }));
+  return upgradePlan(makePlan({ lists, tasks, habits, habitEntries, notes, events, dashboards: [gathered] }));
 }
 
 /** Numbers from 0 to 1 that follow from the seed alone. */

@@ -1,0 +1,139 @@
+import type { Page } from 'playwright';
+import { widestList } from './large-plan.ts';
+import type { LargePlanVisitor } from './visitor.ts';
+
+/** Something that a person does, and waits for. */
+export interface Press {
+  name: string;
+  /** The most work for the page, in times of one `JSON.stringify` of the plan. */
+  atMost: number;
+  /** Where it is done. */
+  route: string;
+  /** Makes ready, which is not measured, and gives the press itself. */
+  ready(page: Page): Promise<() => Promise<unknown>>;
+}
+
+const wideBoard = `list?q=${widestList}`;
+
+/** The middle of the first thing in sight that a selector finds; looking for it is work for the page, too. */
+async function placeOf(page: Page, selector: string, nth = 0): Promise<{ x: number; y: number }> {
+  const found = await page.evaluate(
+    ([selector, nth]) => {
+      const inSight = [...document.querySelectorAll(selector)].filter((element) => {
+        const { x, y, width, height } = element.getBoundingClientRect();
+        const hit = document.elementFromPoint(x + width / 2, y + height / 2);
+        return hit !== null && element.contains(hit);
+      });
+      const box = inSight[nth]?.getBoundingClientRect();
+      return box && { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+    },
+    [selector, nth] as const,
+  );
+  if (!found) throw new Error(`Nothing in sight is ${selector}`);
+  return found;
+}
+
+async function clickOn(page: Page, selector: string, nth?: number): Promise<() => Promise<void>> {
+  const { x, y } = await placeOf(page, selector, nth);
+  await page.mouse.move(x, y);
+  return () => page.mouse.click(x, y);
+}
+
+const tick = (page: Page) => clickOn(page, '.task .tick', 3);
+
+async function undoOfTick(page: Page): Promise<() => Promise<void>> {
+  await (await tick(page))();
+  return () => page.keyboard.press('Control+z');
+}
+
+/** Takes a card and holds it over the next column. */
+async function carriedCard(page: Page): Promise<() => Promise<void>> {
+  const card = await placeOf(page, '.task .title');
+  await page.mouse.move(card.x, card.y);
+  await page.mouse.down();
+  const next = await placeOf(page, '.bcol:nth-child(2) .task');
+  await page.mouse.move(next.x, next.y, { steps: 4 });
+  return () => page.mouse.up();
+}
+
+export const presses: readonly Press[] = [
+  { name: 'Ticking a task among all', atMost: 1, route: 'tasks', ready: tick },
+  { name: 'Taking that back', atMost: 1, route: 'tasks', ready: undoOfTick },
+  {
+    name: 'Enter in the line for new tasks',
+    atMost: 1,
+    route: 'tasks',
+    async ready(page) {
+      await (await clickOn(page, '[aria-label="Add a task"]'))();
+      await page.keyboard.type('Call the plumber tomorrow');
+      return () => page.keyboard.press('Enter');
+    },
+  },
+  { name: 'Ticking a task on a board of 40 columns', atMost: 1, route: wideBoard, ready: tick },
+  { name: 'Taking that back on the board', atMost: 1, route: wideBoard, ready: undoOfTick },
+  { name: 'Dropping a card on the next column', atMost: 1, route: wideBoard, ready: carriedCard },
+  {
+    name: 'Opening a task over that board',
+    atMost: 1,
+    route: wideBoard,
+    async ready(page) {
+      await page.keyboard.press('Escape');
+      return clickOn(page, '.task .title');
+    },
+  },
+  {
+    name: 'A letter in the title of that task',
+    atMost: 0.5,
+    route: wideBoard,
+    async ready(page) {
+      if (!(await page.locator('[role=dialog]').count())) {
+        await (await clickOn(page, '.task .title'))();
+        await page.locator('[role=dialog]').waitFor();
+        await (await clickOn(page, '[role=dialog] textarea, [role=dialog] input'))();
+      }
+      return () => page.keyboard.type('a');
+    },
+  },
+  {
+    name: 'A letter in the palette',
+    atMost: 0.5,
+    route: 'today',
+    async ready(page) {
+      await page.keyboard.press('Escape');
+      await page.keyboard.press('s');
+      return () => page.keyboard.type('c');
+    },
+  },
+  {
+    name: 'Ticking a task on a view of ten Feed Boxes',
+    atMost: 1,
+    route: 'views?q=db-gathered',
+    ready: tick,
+  },
+  {
+    name: 'Going from Today to the week',
+    atMost: 1,
+    route: 'today',
+    async ready(page) {
+      await page.evaluate(() => location.assign('#today'));
+      return () => page.evaluate(() => location.assign('#week'));
+    },
+  },
+];
+
+/** What one of them takes, in times of one `JSON.stringify`, and its longest task in milliseconds. */
+export async function measurePress(
+  visitor: LargePlanVisitor,
+  { route, ready }: Press,
+  rounds: number,
+): Promise<{ ratio: number; longest: number }> {
+  await visitor.open(route);
+  const stringify = await visitor.stringify();
+  const taken: { spent: number; longest: number }[] = [];
+  for (let round = 0; round < rounds; round += 1) {
+    taken.push(await visitor.workOf(await ready(visitor.page)));
+  }
+  // The machine can only add to it.
+  const ratio = Math.min(...taken.map(({ spent }) => spent)) / stringify;
+  return { ratio, longest: Math.min(...taken.map(({ longest }) => longest)) };
+}

@@ -1,0 +1,132 @@
+import type { Browser, CDPSession, Page } from 'playwright';
+import { signedIn } from '#kit/account.ts';
+import { serveFresh } from '../site.ts';
+import { largePlan } from './large-plan.ts';
+
+/** What the page's own thread has worked so far, in milliseconds of processor time, and its longest task since asked last. */
+interface Work {
+  spent: number;
+  longest: number;
+}
+
+/** Puts the plan where the application looks for it. */
+function storePlan(text: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const opening = indexedDB.open('orvane.plan', 1);
+    opening.onupgradeneeded = () => opening.result.createObjectStore('kv');
+    opening.onsuccess = () => {
+      const writing = opening.result.transaction('kv', 'readwrite');
+      writing.objectStore('kv').put(text, 'data');
+      writing.oncomplete = () => resolve();
+      writing.onerror = () => reject(writing.error);
+    };
+  });
+}
+
+/** Runs in the page before anything of it. */
+function noteLongTasks(): void {
+  const noted = globalThis as unknown as { longest: number };
+  noted.longest = 0;
+  new PerformanceObserver((list) => {
+    for (const { duration } of list.getEntries()) noted.longest = Math.max(noted.longest, duration);
+  }).observe({ type: 'longtask' });
+}
+
+/** Somebody with the large plan on their device, and the built application open in a tab. */
+export class LargePlanVisitor {
+  readonly page: Page;
+  readonly #inside: CDPSession;
+
+  private constructor(page: Page, inside: CDPSession) {
+    this.page = page;
+    this.#inside = inside;
+  }
+
+  static async arrive(browser: Browser): Promise<LargePlanVisitor & { leave(): Promise<void> }> {
+    const site = await serveFresh();
+    const context = await browser.newContext({
+      baseURL: site.address,
+      viewport: { width: 1440, height: 900 },
+    });
+    const page = await context.newPage();
+    const { 'orvane.data.v1': _, ...kept } = await signedIn('ann@example.org', site.address);
+    await page.goto('/terms');
+    await page.evaluate((entries) => {
+      for (const [key, value] of entries) localStorage.setItem(key, value);
+    }, Object.entries(kept));
+    await page.evaluate(storePlan, JSON.stringify(largePlan()));
+    // The account is out of reach: sending the plan there is not what is measured.
+    await context.route(/\/(auth|rest|functions)\/v1\//, (route) => route.abort());
+    const visitor = await LargePlanVisitor.in(page);
+    const leave = async () => {
+      await context.close();
+      await site.close();
+    };
+    return Object.assign(visitor, { leave });
+  }
+
+  /** The same person in another tab. */
+  async another(): Promise<LargePlanVisitor> {
+    return LargePlanVisitor.in(await this.page.context().newPage());
+  }
+
+  private static async in(page: Page): Promise<LargePlanVisitor> {
+    await page.addInitScript(noteLongTasks);
+    const inside = await page.context().newCDPSession(page);
+    await inside.send('Performance.enable', { timeDomain: 'threadTicks' });
+    return new LargePlanVisitor(page, inside);
+  }
+
+  /** Opens a page, and waits until nothing goes on any more. */
+  async open(route: string): Promise<void> {
+    await this.page.goto('about:blank');
+    await this.page.goto(`/#${route}`);
+    await this.page.locator('[data-page] main .dash, [data-page] main .view').first().waitFor();
+    await this.quiet();
+  }
+
+  async #work(): Promise<Work> {
+    const { metrics } = await this.#inside.send('Performance.getMetrics');
+    const spent = (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN) * 1000;
+    return { spent, longest: 0 };
+  }
+
+  /** Waits until the page has drawn and stored everything, and does nothing for a while; gives what it has worked. */
+  async quiet(): Promise<Work> {
+    let last = await this.#work();
+    for (let still = 0; still < 4; ) {
+      await new Promise((resolve) => setTimeout(resolve, 100));
+      const now = await this.#work();
+      // Asking costs a little by itself.
+      still = now.spent - last.spent < 2 ? still + 1 : 0;
+      last = now;
+    }
+    const longest = await this.page.evaluate(() => {
+      const noted = globalThis as unknown as { longest: number };
+      const { longest } = noted;
+      noted.longest = 0;
+      return longest;
+    });
+    return { ...last, longest };
+  }
+
+  /** What the page works from a press until all that follows from it is drawn and stored. */
+  async workOf(press: () => Promise<unknown>): Promise<Work> {
+    const { spent } = await this.quiet();
+    await press();
+    const after = await this.quiet();
+    return { ...after, spent: after.spent - spent };
+  }
+
+  /** What one `JSON.stringify` of the plan costs in this page: the measure of everything else. */
+  async stringify(): Promise<number> {
+    const times = 5;
+    const work = await this.workOf(() =>
+      this.page.evaluate((times) => {
+        const { orvane } = globalThis as unknown as { orvane: { store: { data: unknown } } };
+        for (let time = 0; time < times; time += 1) JSON.stringify(orvane.store.data);
+      }, times),
+    );
+    return work.spent / times;
+  }
+}
