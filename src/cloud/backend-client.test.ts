@@ -21,13 +21,13 @@ async function signUp(email: string): Promise<Session> {
   return client.confirmSignUp(email, await codeFor(email));
 }
 
-const at = '2026-03-04T10:00:00.000Z';
-const write = (base: number, rev: number, title = 'Milk') => ({
-  doc: makePlan({ tasks: [makeTask(title)] }),
+const at = (rev: number) => `2026-03-04T10:00:0${rev}.000Z`;
+const write = (base: number | null, rev: number, title = 'Milk') => ({
+  text: JSON.stringify(makePlan({ tasks: [makeTask(title)] })),
   base,
   rev,
   device: 'dev-a',
-  at,
+  at: at(rev),
 });
 
 test('people come in with a password or a code, and a lost password is replaced by one', async () => {
@@ -60,8 +60,8 @@ test('a session without the second step reaches no plan', async () => {
 
   expect(await client.totpFactors(session.accessToken)).toEqual([{ id, verified: true }]);
   expect(await client.twoStepOk(session.accessToken)).toBe(false);
-  await expect(client.push(session, write(0, 1))).rejects.toMatchObject({ status: 403 });
-  expect(await client.push(passed, write(0, 1))).toBe(true);
+  await expect(client.push(session, write(null, 1))).rejects.toMatchObject({ status: 403 });
+  expect(await client.push(passed, write(null, 1))).toBe(true);
   await client.removeTotp(passed.accessToken, id);
   expect(await client.pull(session)).toMatchObject({ rev: 1 });
 });
@@ -70,7 +70,8 @@ test('a write counts only on the revision it was made on', async () => {
   const session = await signUp('cat@example.com');
   expect(await client.peekRev(session)).toBeNull();
   expect(await client.pull(session)).toBeNull();
-  expect(await client.push(session, write(0, 3))).toBe(true);
+  expect(await client.push(session, write(null, 3))).toBe(true);
+  expect(await client.push(session, write(null, 4, 'Late'))).toBe(false);
   expect(await client.push(session, write(2, 4, 'Late'))).toBe(false);
   expect(await client.push(session, write(3, 4, 'Bread'))).toBe(true);
   expect(await client.peekRev(session)).toBe(4);
@@ -78,13 +79,13 @@ test('a write counts only on the revision it was made on', async () => {
   expect(row?.doc.tasks.map(({ title }) => title)).toEqual(['Bread']);
   const last = await client.lastWrite(session);
   expect(last).toMatchObject({ rev: 4, device: 'dev-a' });
-  expect(Date.parse(last?.updatedAt ?? '')).toBe(Date.parse(at));
+  expect(Date.parse(last?.updatedAt ?? '')).toBe(Date.parse(at(4)));
 });
 
 test('a text that the database refuses does not keep the plan from being saved', async () => {
   const session = await signUp('dan@example.com');
   const title = 'a\0b \ud83d 😀 \\u0000 "\n';
-  expect(await client.push(session, write(0, 1, title))).toBe(true);
+  expect(await client.push(session, write(null, 1, title))).toBe(true);
   expect(await client.push(session, write(1, 2, title))).toBe(true);
   expect((await client.pull(session))?.doc.tasks[0]?.title).toBe('ab \ufffd 😀 \\u0000 "\n');
 });
@@ -100,7 +101,7 @@ test('no answer is told from a refusal, and nonsense is not taken for a good one
   standIn.faults.add({ fault: 502, times: 1, body: {} });
   await expect(client.peekRev(session)).rejects.toThrow('request failed (502)');
   standIn.faults.add({ fault: 'not-json', times: 1 });
-  await expect(client.push(session, write(0, 1))).rejects.toThrow();
+  await expect(client.push(session, write(null, 1))).rejects.toThrow();
 });
 
 test('the terms that were agreed to last are known', async () => {

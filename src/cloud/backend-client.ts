@@ -1,6 +1,6 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { storableJson } from '#plan/sync/storable-json.ts';
+import { storableJson, storableText } from '#plan/sync/storable-json.ts';
 import { SupabaseError } from './backend-error.ts';
 import type { BackendSettings } from './backend-settings.ts';
 import { type AuthAnswer, type Session, sessionFromAuth } from './session.ts';
@@ -45,9 +45,10 @@ export interface LastWrite {
 
 /** What is sent to write the plan. */
 export interface PlanWrite {
-  doc: PlanDocument;
-  /** The revision that the backend must still have; 0 writes whatever is there. */
-  base: number;
+  /** The plan as JSON. */
+  text: string;
+  /** The revision that the backend must still have; null when it must have none. */
+  base: number | null;
   rev: number;
   device: string;
   at: IsoTime;
@@ -249,19 +250,31 @@ export class BackendClient {
 
   /** Writes the plan; false when somebody else has written since the base revision. */
   async push(session: Session, write: PlanWrite): Promise<boolean> {
-    const { doc, base, rev, device, at, keepalive = false } = write;
-    if (base === 0) {
-      const body = storableJson({ user_id: session.userId, rev, doc, device });
-      const prefer = 'resolution=merge-duplicates,return=representation';
-      await this.#data(session, 'orvane_store', { method: 'POST', body }, prefer);
-      return true;
-    }
-    const body = storableJson({ rev, doc, device, updated_at: at });
+    const { text, base, rev, device, at, keepalive = false } = write;
+    const fields = JSON.stringify({
+      rev,
+      device,
+      updated_at: at,
+      ...(base === null && { user_id: session.userId }),
+    });
+    const body = storableText(`{"doc":${text},${fields.slice(1)}`);
+    if (base === null) return this.#insertPlan(session, body);
     const small = keepalive && new TextEncoder().encode(body).length < keepaliveLimit;
     const request = { method: 'PATCH', body, keepalive: small };
     const path = `${planOf(session)}&rev=eq.${base}`;
     const changed = await this.#data(session, path, request, 'return=representation');
     return (changed as unknown[]).length > 0;
+  }
+
+  /** Writes the first plan of an account; false when another device was quicker. */
+  async #insertPlan(session: Session, body: string): Promise<boolean> {
+    try {
+      await this.#data(session, 'orvane_store', { method: 'POST', body }, 'return=minimal');
+      return true;
+    } catch (error) {
+      if (error instanceof SupabaseError && error.status === 409) return false;
+      throw error;
+    }
   }
 
   async lastWrite(session: Session): Promise<LastWrite | null> {

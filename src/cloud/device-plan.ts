@@ -4,7 +4,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { storedSession } from './session.ts';
-import { syncBase } from './sync-base.ts';
+import { keepSyncBase } from './sync-base.ts';
 import { freshSyncMeta, newPlanId, readSyncMeta, type SyncMeta, writeSyncMeta } from './sync-meta.ts';
 
 /** What syncing asks of the tabs that share the plan with this one. */
@@ -162,7 +162,7 @@ export class DevicePlan {
   /** Nobody's work is in a fresh plan yet: what the account has comes before it. */
   #awaitAccount(): void {
     this.note({ agreedAt: new Date().toISOString() });
-    void syncBase.keep(readSyncMeta(), 0, this.store.data);
+    void keepSyncBase(readSyncMeta(), 0, JSON.stringify(this.store.data));
   }
 
   #startAfresh(reset = () => this.store.replaceAll(upgradePlan(emptyPlan()))): void {

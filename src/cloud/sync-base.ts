@@ -1,18 +1,17 @@
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { otherKeysOf } from '#plan/sync/merge-documents.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { changeTexts, openPlanDatabase, readText } from '#store/plan-database.ts';
 import type { SyncMeta } from './sync-meta.ts';
 
-/** How a plan on this device stands to the account: its name here, and the revision that it was last in step with. */
+// What the account had when this device was last in step with it. Whatever differs from it was changed since, on the
+// side that differs; without it a merge has to go by the clocks of all devices. It is as large as the plan, so it lies
+// beside it in the database.
+
+/** How the plan on this device stands to the account. */
 type Standing = Pick<SyncMeta, 'planId' | 'baseRev'>;
 
-interface KeptPlan {
-  planId: string | undefined;
-  rev: number;
-  plan: Partial<PlanDocument>;
-}
-
-const baseKey = 'account';
+const prefix = 'account.';
+const keyOf = ({ planId = '', baseRev }: Standing): string => `${prefix}${planId}.${baseRev}`;
 
 /** Does something with the database; gives nothing where there is none or it fails. */
 async function inDatabase<Result>(
@@ -28,36 +27,26 @@ async function inDatabase<Result>(
   }
 }
 
-const readKept = (text: unknown): KeptPlan[] => (typeof text === 'string' ? JSON.parse(text) : []);
+/** The account's plan at the revision that this device was last in step with; none when it is not known any more. */
+export async function readSyncBase(standing: Standing): Promise<PlanDocument | undefined> {
+  const text = await inDatabase((database) => readText(database, keyOf(standing)));
+  return text === undefined ? undefined : upgradePlan(JSON.parse(text));
+}
 
 /**
- * What the account had when this device was last in step with it. Whatever differs from it was changed since, which
- * no stamp tells of settings, views and all else that has no records to stamp; only that is kept.
+ * Keeps the text of the plan that the account has at a revision, or will have once it has taken it. The one of the
+ * revision before stays until this device is known to be in step with the new one.
  */
-export const syncBase = {
-  /** What the account had; none when it is not known any more. */
-  async read({ planId, baseRev }: Standing): Promise<Partial<PlanDocument> | undefined> {
-    const kept = readKept(await inDatabase((database) => readText(database, baseKey)));
-    return kept.find((base) => base.planId === planId && base.rev === baseRev)?.plan;
-  },
-
-  /**
-   * Keeps what the account has, or will have once it has taken a write, at a revision. What is known of the revision
-   * before stays, until the device is said to be in step with the new one.
-   */
-  async keep({ planId, baseRev }: Standing, rev: number, plan: PlanDocument): Promise<void> {
-    // Before anything is waited for, because the plan may change meanwhile.
-    const added = JSON.stringify({ planId, rev, plan: otherKeysOf(plan) });
-    await inDatabase((database) =>
-      changeTexts(database, (texts) => {
-        const stored = texts.get(baseKey);
-        stored.onsuccess = () => {
-          const before = readKept(stored.result).find(
-            (base) => base.planId === planId && base.rev === baseRev && base.rev !== rev,
-          );
-          texts.put(`[${before ? `${JSON.stringify(before)},` : ''}${added}]`, baseKey);
-        };
-      }),
-    );
-  },
-};
+export async function keepSyncBase(standing: Standing, rev: number, text: string): Promise<void> {
+  const kept = [standing, { ...standing, baseRev: rev }].map(keyOf);
+  await inDatabase((database) =>
+    changeTexts(database, (texts) => {
+      const keys = texts.getAllKeys();
+      keys.onsuccess = () => {
+        for (const key of keys.result)
+          if (String(key).startsWith(prefix) && !kept.includes(String(key))) texts.delete(key);
+      };
+      texts.put(text, keyOf({ ...standing, baseRev: rev }));
+    }),
+  );
+}

@@ -6,11 +6,12 @@ import {
   mergeNotifiedAndGone,
   mergeOtherKeys,
 } from '#plan/sync/merge-documents.ts';
+import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { BackendClient, PlanRow } from './backend-client.ts';
 import type { DevicePlan } from './device-plan.ts';
 import type { Session } from './session.ts';
-import { syncBase } from './sync-base.ts';
+import { keepSyncBase, readSyncBase } from './sync-base.ts';
 import {
   agreedTime,
   decideSync,
@@ -114,7 +115,7 @@ export class SyncCycle {
     return plan.tabs.hold(async (save) => {
       if (this.isOver || plan.changes !== changes) return false;
       const remote = upgradePlan(doc);
-      const kept = syncBase.keep(plan.meta, rev, remote);
+      const kept = keepSyncBase(plan.meta, rev, JSON.stringify(remote));
       plan.replace(make(remote));
       const replaced = plan.changes;
       await kept;
@@ -146,8 +147,9 @@ export class SyncCycle {
     const at = now();
     writePushMarker({ rev, base: baseRev, at });
     const { changes } = plan;
-    const kept = syncBase.keep(plan.meta, rev, plan.store.data);
-    const write = { doc: plan.store.data, base: remoteRev ?? 0, rev, device: deviceId, at };
+    const text = JSON.stringify(plan.store.data);
+    const kept = keepSyncBase(plan.meta, rev, text);
+    const write = { text, base: remoteRev, rev, device: deviceId, at };
     const accepted = await this.#ask(
       this.#client.push(this.#session, { ...write, keepalive: this.#keepalive }),
     );
@@ -181,21 +183,22 @@ export class SyncCycle {
     return this.#push(row.rev);
   }
 
-  /**
-   * Both sides have changed: the merge is shown, and written by the next cycle. Without a memory of what the account
-   * had before, what has no records in it is taken as the account has it now.
-   */
+  /** Both sides have changed: the merge is shown, and written by the next cycle. */
   async #mergeConflict(): Promise<CycleEnd> {
     const { changes, store } = this.#plan;
     const row = await this.#read();
     if (!row) return this.#push(null);
-    const base = await syncBase.read(this.#plan.meta);
+    const { meta } = this.#plan;
+    // An account that has gone back to an older plan, or begun anew, is not known any more.
+    const isKnown = row.rev >= meta.baseRev;
+    const base = isKnown ? await readSyncBase(meta) : undefined;
     const merge = (remote: PlanDocument) => {
       const local = store.data;
       this.copyKey = keepCopy(local) ?? null;
       logEvent('sync_merged', { with: 'device' });
-      const merged = mergeDocuments(local, remote, agreedTime(this.#plan.meta));
-      return upgradePlan(base ? mergeOtherKeys(base, local, merged, remote) : merged);
+      if (base) return upgradePlan(mergeFromBase(base, local, remote));
+      if (isKnown) return upgradePlan(mergeDocuments(local, remote, agreedTime(meta)));
+      return upgradePlan(mergeOtherKeys(remote, local, mergeDocuments(local, remote, null), remote));
     };
     const note = () => {
       const agreedAt = agreedTime(this.#plan.meta);

@@ -19,7 +19,7 @@ test.each([
   [{ dirty: true }, 5, 'push'],
   [{}, 7, 'pull'],
   [{ dirty: true }, 7, 'conflict'],
-  [{}, 3, 'push'],
+  [{}, 3, 'conflict'],
 ] as const)('with %o here and revision %s in the account, the next cycle is to %s', (meta, rev, decision) => {
   expect(decideSync({ userId: 'ann', baseRev: 5, dirty: false, ...meta }, rev)).toBe(decision);
 });

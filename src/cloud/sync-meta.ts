@@ -80,9 +80,9 @@ export function decideSync(
   remoteRev: number | null,
 ): 'idle' | 'push' | 'pull' | 'conflict' {
   if (!userId) return 'idle';
-  if (remoteRev === null || remoteRev < baseRev) return 'push';
+  if (remoteRev === null) return 'push';
   if (remoteRev === baseRev) return dirty ? 'push' : 'idle';
-  return dirty ? 'conflict' : 'pull';
+  return dirty || remoteRev < baseRev ? 'conflict' : 'pull';
 }
 
 /** The revision of the next write. */

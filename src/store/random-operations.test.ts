@@ -1,10 +1,8 @@
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { Picker } from '#kit/picker.ts';
 import { planContents } from '#kit/plan-contents.ts';
-import { makeEvent, makeGoal, makeHabit, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
-import { storeOperations } from '#kit/store-operations.ts';
+import { callOperation, type OperationName, operationNames, planWithAll } from '#kit/random-operations.ts';
 import { identityOf } from '#plan/changes/change-lists.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections } from '#plan/document/stamped-collections.ts';
@@ -16,41 +14,6 @@ import { MemoryRepository } from './repository.ts';
 const numRuns = Number(process.env.ORVANE_RUNS) || 40;
 
 const start = '2026-03-04T10:00:00.000Z';
-type Name = keyof typeof storeOperations;
-const names = Object.keys(storeOperations) as Name[];
-
-function call(store: PlanStore, name: Name, numbers: readonly number[]): void {
-  const args = storeOperations[name]?.(new Picker(store.data, numbers)) ?? [];
-  (store[name] as (...given: unknown[]) => unknown)(...args);
-}
-
-/** A plan with a little of everything, half of it made by the store itself. */
-function somePlan(): PlanDocument {
-  const repeat = { unit: 'day', n: 1, from: 'scheduled' } as const;
-  const criteria = [{ id: 'c-1', text: 'Roses', met: false }];
-  const measure = { kind: 'criteria', question: '', criteria, feltMet: null, lastAskedAt: null } as const;
-  const steps = [{ id: 'st-1', text: 'Go', done: false, order: 0 }];
-  const plan = makePlan({
-    lists: [
-      makeList('Inbox', { isInbox: true, isDefault: true }),
-      makeList('Shop', { order: 1, gtaskListId: 'google-list' }),
-    ],
-    goals: [makeGoal('Garden', { measure }), makeGoal('Travel', { status: 'dormant', order: 1 })],
-    tasks: [
-      makeTask('Milk', { listId: 'l-shop', tags: ['home/garden'], steps }),
-      makeTask('Dig', { goalId: 'g-garden', scheduledFor: '2026-03-04', order: 1 }),
-      makeTask('Water', { repeat, scheduledFor: '2026-03-03', order: 2 }),
-      makeTask('Minutes', { eventId: 'ev-meeting', scheduledFor: '2026-03-05', gtaskId: 'g1', order: 3 }),
-    ],
-    habits: [makeHabit('Run')],
-    notes: [makeNote('Ideas', { attachedToType: 'list', attachedToId: 'l-shop' }), makeNote('Books')],
-    events: [makeEvent('Meeting', '2026-03-05')],
-  });
-  const store = new PlanStore(upgradePlan(plan), { save: async () => {} });
-  for (const name of names) if (/^(add|save|start|log)/.test(name)) call(store, name, [1]);
-  return store.data;
-}
-
 /** What a tomb or the trash has to remember once it is gone. */
 function remembered(plan: PlanDocument): string[] {
   const own = plan.events?.filter(({ sourceId }) => sourceId === 'orvane-local') ?? [];
@@ -71,14 +34,14 @@ class FullRepository extends MemoryRepository {
 }
 
 // Few operations at a time, and much deleting, come upon each other more often than all of them would.
-const usual: readonly Name[] = [
+const usual: readonly OperationName[] = [
   'deleteList',
   'deleteNote',
   'deleteNotepad',
   'deleteTask',
   'restoreFromTrash',
 ];
-const visits = fc.subarray(names, { minLength: 3, maxLength: 12 }).chain((some) =>
+const visits = fc.subarray(operationNames, { minLength: 3, maxLength: 12 }).chain((some) =>
   fc.array(
     fc.record({
       name: fc.constantFrom(...some, ...usual),
@@ -94,7 +57,7 @@ test(
   'what is done can be taken back, nothing is lost, and the device holds what was on screen',
   async () => {
     setClock(start);
-    const plan = somePlan();
+    const plan = planWithAll();
     await fc.assert(
       fc.asyncProperty(visits, async (actions) => {
         vi.setSystemTime(start);
@@ -106,8 +69,8 @@ test(
           const known = remembered(store.data);
           const before = planContents(store.data);
           const { lastUndo } = store;
-          if (inBatch) store.batch('Deleted', () => call(store, name, numbers));
-          else call(store, name, numbers);
+          if (inBatch) store.batch('Deleted', () => callOperation(store, name, numbers));
+          else callOperation(store, name, numbers);
 
           if (next === 'undo') store.undo();
           if (next === 'take it back' && store.canUndo && store.lastUndo !== lastUndo) {

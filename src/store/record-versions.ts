@@ -45,7 +45,7 @@ export function stampRecord(
   tombs: Tombs = {},
 ): void {
   const { id, before, after } = versions;
-  if (!stamps) followStamp(versions, 'updatedAt', tombs);
+  followStamp(versions, 'updatedAt', tombs);
   if (!after || !stamps || (before && signature(before, unsigned) === signature(after, unsigned))) return;
   const stamp = stampAfter(before ? recordStamp(before) : tombs[id], now);
   // What was brought back has been stamped after the tomb that went.

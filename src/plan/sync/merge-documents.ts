@@ -123,7 +123,7 @@ function joinKey(list: PlanList): string | undefined {
 }
 
 /** Each device makes the Inbox and the hidden lists for itself: the remote ones stay and take the tasks in. */
-function joinDefaultLists(plan: PlanDocument, remoteIds: ReadonlySet<string>): void {
+export function joinDefaultLists(plan: PlanDocument, remoteIds: ReadonlySet<string>): void {
   const staying = new Map<string, string>();
   for (const list of plan.lists ?? []) {
     const key = joinKey(list);
@@ -251,7 +251,8 @@ function mergeGoneEntries(first: GtaskGoneEntry, second: GtaskGoneEntry): GtaskG
   return { ...merged, ...(kept && { kept }) };
 }
 
-function addCopies(plan: PlanDocument, copies: readonly GtaskGoneEntry[]): void {
+/** Adds tasks at Google that are there twice to those that are to go. */
+export function addCopies(plan: PlanDocument, copies: readonly GtaskGoneEntry[]): void {
   if (copies.length === 0) return;
   const known = new Set(plan.gtaskGone?.map(({ id }) => id));
   plan.gtaskGone = [...(plan.gtaskGone ?? []), ...copies.filter(({ id }) => !known.has(id))];
@@ -273,11 +274,6 @@ function mergeSettings(local: PlanSettings, remote: PlanSettings, tombs: Tombs):
     merged.assignees = [...byId].filter(([id]) => !Object.hasOwn(tombs, id)).map(([, assignee]) => assignee);
   }
   return merged;
-}
-
-/** What of a plan `mergeOtherKeys` merges. */
-export function otherKeysOf(plan: PlanDocument): Partial<PlanDocument> {
-  return Object.fromEntries(Object.entries(plan).filter(([key]) => !keysWithRules.has(key)));
 }
 
 /**

@@ -30,6 +30,11 @@ export function recordStamp(record: Readonly<Fields>): string {
   return later(stampOf(record.updatedAt), stampOf(record.createdAt));
 }
 
+/** When a record of any kind was last made or changed. */
+export function lastChange({ markedAt, syncedAt, ...record }: Readonly<Fields>): string {
+  return [recordStamp(record), stampOf(markedAt), stampOf(syncedAt)].reduce(later);
+}
+
 /** Whether a thing was removed at or after a moment. */
 export function tombstonedSince(id: string, stamp: string, tombs: Tombs): boolean {
   return Object.hasOwn(tombs, id) && stampOf(tombs[id]) >= stamp;
@@ -85,9 +90,15 @@ function linkToOneGoogleTask(pair: Pair): void {
     take(pair, 'gtaskId', 'gtaskSeen', 'gtaskList', 'gtaskBase');
     return;
   }
+  notes.copies.push(...googleTaskCopy(winner, loser));
+}
+
+/** The task at Google that stands for the losing copy of a task, when the winner has another one there. */
+export function googleTaskCopy(winner: Readonly<Fields>, loser: Readonly<Fields>): GtaskGoneEntry[] {
+  if (!winner.gtaskId || !loser.gtaskId || winner.gtaskId === loser.gtaskId) return [];
   const list = (loser.gtaskList as string | undefined) ?? null;
   const at = new Date().toISOString();
-  notes.copies.push({ id: String(loser.gtaskId), list, at, why: 'copy', task: winner.id });
+  return [{ id: String(loser.gtaskId), list, at, why: 'copy', task: String(winner.id) }];
 }
 
 /** A task done on one side is done, whatever else the other side did to it. */
@@ -116,10 +127,15 @@ function linkToGoogleList(collection: string, pair: Pair): void {
     if (linked(loser) > linked(merged)) take(pair, 'gtaskLinkedAt');
     if (unlinked(loser) > unlinked(merged)) take(pair, 'gtaskUnlinkedAt');
   }
-  // What was synced later on one side only would be skipped by the next sync.
+  Object.assign(merged, sinceEarlierGoogleSync(merged, loser));
+}
+
+/** A merged record that the next sync with Google looks at since the earlier sync of both: it skips what is older. */
+export function sinceEarlierGoogleSync(merged: Fields, loser: Readonly<Fields>): Fields {
   const synced = stampOf(loser.gtaskSyncedAt);
   const sameList = merged.gtaskListId && merged.gtaskListId === loser.gtaskListId;
-  if (sameList && synced && synced < stampOf(merged.gtaskSyncedAt)) merged.gtaskSyncedAt = synced;
+  const isEarlier = sameList && synced && synced < stampOf(merged.gtaskSyncedAt);
+  return isEarlier ? { ...merged, gtaskSyncedAt: synced } : merged;
 }
 
 function keepPlacesOfOldTasks({ merged, winner, loser }: Pair): void {

@@ -48,8 +48,26 @@ export function mergeKeyed<Value>(
   return Object.fromEntries(merged);
 }
 
-function isRecordList(value: unknown): value is PlainRecord[] {
-  return Array.isArray(value) && value.every((item) => isPlainObject(item) && typeof item.id === 'string');
+// What names an item among the others of its list, whatever else is changed about it.
+const namingFields = [['id'], ['habitId', 'date'], ['weekStart'], ['at', 'value']] as const;
+
+function nameOf(item: unknown): string | undefined {
+  if (typeof item === 'string') return item;
+  if (!isPlainObject(item)) return undefined;
+  const fields = namingFields.find((names) => names.every((name) => item[name] !== undefined));
+  return fields?.map((name) => item[name]).join('|');
+}
+
+/** The items of a list by their names; none when some have no name of their own. */
+export function itemsByName<Item = unknown>(list: unknown): Map<string, Item> | undefined {
+  if (!Array.isArray(list)) return undefined;
+  const items = new Map<string, Item>();
+  for (const item of list) {
+    const name = nameOf(item);
+    if (name === undefined || items.has(name)) return undefined;
+    items.set(name, item);
+  }
+  return items;
 }
 
 /**
@@ -59,34 +77,66 @@ function isRecordList(value: unknown): value is PlainRecord[] {
 export function mergeJsonValues(base: unknown, mine: unknown, theirs: unknown): unknown {
   if (alike(mine, theirs) || alike(theirs, base)) return mine;
   if (alike(mine, base)) return theirs;
-  if (isRecordList(mine) && isRecordList(theirs)) {
-    return mergeRecordLists(isRecordList(base) ? base : [], mine, theirs);
+  const own = itemsByName(mine);
+  const other = itemsByName(theirs);
+  if (own && other) {
+    const old = itemsByName(base) ?? new Map<string, unknown>();
+    return mergeItems(old, own, other, (name) =>
+      mergeListItem(old.get(name), own.get(name), other.get(name)),
+    );
   }
-  if (isPlainObject(mine) && isPlainObject(theirs)) {
+  // Things of two kinds have different fields, and half of each is neither.
+  if (isPlainObject(mine) && isPlainObject(theirs) && mine.kind === theirs.kind) {
     return mergeObjects(isPlainObject(base) ? base : {}, mine, theirs);
   }
   return mine;
 }
 
-const byId = (records: readonly PlainRecord[]) => new Map(records.map((record) => [record.id, record]));
+function mergeListItem(before: unknown, mine: unknown, theirs: unknown): unknown {
+  if (mine !== undefined && theirs !== undefined) return mergeJsonValues(before, mine, theirs);
+  const only = mine ?? theirs;
+  // Unchanged on one side and missing on the other: it was removed there.
+  return before !== undefined && alike(only, before) ? undefined : only;
+}
 
-function mergeRecordLists(
-  base: readonly PlainRecord[],
-  mine: readonly PlainRecord[],
-  theirs: readonly PlainRecord[],
-): unknown[] {
-  const old = byId(base);
-  const own = byId(mine);
-  const other = byId(theirs);
-  return [...new Set([...other.keys(), ...own.keys()])].flatMap((id) => {
-    const before = old.get(id);
-    const ours = own.get(id);
-    const others = other.get(id);
-    if (ours && others) return [mergeJsonValues(before, ours, others)];
-    const only = ours ?? others;
-    // Unchanged on one side and missing on the other: it was removed there.
-    return before && alike(only, before) ? [] : [only];
-  });
+type Items = ReadonlyMap<string, unknown>;
+
+/**
+ * Merges two lists item by item; `merge` gives nothing for one that is to go. Whoever moved items decides on their
+ * order, and what only the other side has stays behind what it stood behind.
+ */
+export function mergeItems<Item>(
+  base: Items,
+  mine: Items,
+  theirs: Items,
+  merge: (name: string) => Item | undefined,
+): Item[] {
+  const [lead, other] = isInOrderOf(base, theirs) ? [mine, theirs] : [theirs, mine];
+  const merged: Item[] = [];
+  const add = (name: string) => {
+    const item = merge(name);
+    if (item !== undefined) merged.push(item);
+  };
+  const behind = new Map<string | undefined, string[]>();
+  let last: string | undefined;
+  for (const name of other.keys()) {
+    if (lead.has(name)) last = name;
+    else if (behind.has(last)) behind.get(last)?.push(name);
+    else behind.set(last, [name]);
+  }
+  for (const name of [undefined, ...lead.keys()]) {
+    if (name !== undefined) add(name);
+    for (const next of behind.get(name) ?? []) add(next);
+  }
+  return merged;
+}
+
+/** Whether what is left of the old items still stands as it did. */
+function isInOrderOf(base: Items, items: Items): boolean {
+  const left = [...base.keys()].filter((name) => items.has(name));
+  let next = 0;
+  for (const name of items.keys()) if (base.has(name) && name !== left[next++]) return false;
+  return true;
 }
 
 function mergeObjects(base: Fields, mine: Fields, theirs: Fields): Fields {

@@ -6,8 +6,10 @@ const unstorable = /\\u(?:0000|d[89a-f][0-9a-f]{2})/;
 const escapes = /\\(?:u[0-9a-f]{4}|.)/g;
 
 /** A value as JSON that the backend can store. */
-export function storableJson(value: unknown): string {
-  const text = JSON.stringify(value);
+export const storableJson = (value: unknown): string => storableText(JSON.stringify(value));
+
+/** A text of JSON without what the backend can't store. */
+export function storableText(text: string): string {
   if (!unstorable.test(text)) return text;
   return text.replace(escapes, (written) => {
     if (written === '\\u0000') return '';

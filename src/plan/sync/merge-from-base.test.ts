@@ -1,0 +1,71 @@
+import fc from 'fast-check';
+import { expect, test, vi } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { wordsOf } from '#kit/plan-words.ts';
+import { callOperation, operationNames, planWithAll } from '#kit/random-operations.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { PlanStore } from '#store/plan-store.ts';
+import { mergeFromBase } from './merge-from-base.ts';
+
+const numRuns = Number(process.env.ORVANE_RUNS) || 40;
+const start = Date.parse('2026-03-04T10:00:00.000Z');
+const hour = 3_600_000;
+
+const someEdits = fc.array(
+  fc.record({
+    name: fc.constantFrom(...operationNames),
+    numbers: fc.array(fc.nat(5039), { minLength: 12, maxLength: 12 }),
+  }),
+  { maxLength: 8, size: 'max' },
+);
+
+type Words = ReadonlyMap<string, string>;
+
+/** The paths of the records that one side has removed and the other changed: either may have its way. */
+function contested(old: Words, left: Words, changed: Words): string[] {
+  const removed = [...old.keys()].filter((path) => old.get(path)?.startsWith('@') && !left.has(path));
+  const news = [...new Set([...old.keys(), ...changed.keys()])].filter(
+    (path) => old.get(path) !== changed.get(path),
+  );
+  return removed.filter((record) => news.some((path) => isWithin(record, path)));
+}
+
+const isWithin = (record: string, path: string): boolean =>
+  path.startsWith(record) && /^$|^[./#]/.test(path.slice(record.length));
+
+/** What is not as it is on the side that alone has changed it since both were the same. */
+function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument, merged: PlanDocument) {
+  const [old, own, other, found] = [wordsOf(base), wordsOf(mine), wordsOf(theirs), wordsOf(merged)];
+  // A thing can also be said to be gone that was never there.
+  const buried = [mine, theirs].flatMap(({ tombs = {} }) =>
+    Object.keys(tombs).filter((id) => !base.tombs?.[id]),
+  );
+  const open = [...contested(old, own, other), ...contested(old, other, own)];
+  return [...new Set([...old.keys(), ...own.keys(), ...other.keys()])].flatMap((path) => {
+    const [before, here, there] = [old.get(path), own.get(path), other.get(path)];
+    // An order of records follows which of them there are.
+    if (path.endsWith('#')) return [];
+    const right = here === before ? [there] : there === before ? [here] : [here, there];
+    if (right.includes(found.get(path)) || open.some((record) => isWithin(record, path))) return [];
+    if (before === undefined && buried.some((id) => path.includes(`/${id}`))) return [];
+    return [`${path} is ${found.get(path)}, not ${right.join(' or ')}`];
+  });
+}
+
+test('what one side changed since both were the same is in the merge', () => {
+  setClock(new Date(start).toISOString());
+  const plan = planWithAll();
+  fc.assert(
+    fc.property(someEdits, someEdits, fc.constantFrom(-hour, 0, hour), (mine, theirs, clockError) => {
+      const [one, other] = [mine, theirs].map((edits, side) => {
+        vi.setSystemTime(start + hour + side * clockError);
+        const store = new PlanStore(structuredClone(plan), { save: async () => {} });
+        for (const { name, numbers } of edits) callOperation(store, name, numbers);
+        return store.data;
+      });
+      if (!one || !other) return;
+      expect(lostWords(plan, one, other, mergeFromBase(plan, one, other))).toEqual([]);
+    }),
+    { numRuns },
+  );
+}, 600_000);

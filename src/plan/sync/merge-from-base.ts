@@ -1,0 +1,70 @@
+import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { stampedCollections } from '#plan/document/stamped-collections.ts';
+import { addCopies, joinDefaultLists, mergeNotifiedAndGone } from './merge-documents.ts';
+import { mergeRecordFromBase } from './merge-record-from-base.ts';
+import { lastChange, later, type MergeNotes, tombstonedSince } from './merge-records.ts';
+import { alike, type Fields, itemsByName, mergeItems, mergeJsonValues, mergeKeyed } from './merge-values.ts';
+
+// Where it is known what a plan was before it was changed in two places, the values themselves tell which side has
+// changed them. Stamps, which clocks may have got wrong, only decide between two changes of the same field.
+
+/**
+ * The collections whose records leave a tomb when they are removed. The thread of an event has the event's id, so that
+ * a tomb does not tell which of them went.
+ */
+const buriedCollections: ReadonlySet<string> = new Set([
+  ...stampedCollections.map(({ key }) => key).filter((key) => key !== 'threads'),
+  'habitEntries',
+  'events',
+]);
+
+/** One plan out of two that both went on from `base`. It has yet to be upgraded. */
+export function mergeFromBase(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument): PlanDocument {
+  const tombs = mergeKeyed(mine.tombs, theirs.tombs, later);
+  const reviewedAt = mergeKeyed(mine.reviewedAt, theirs.reviewedAt, later);
+  const notes: MergeNotes = { agreed: '', tombs: tombs ?? {}, copies: [] };
+  const merged: Fields = {};
+  for (const key of new Set([...Object.keys(theirs), ...Object.keys(mine)]) as Set<keyof PlanDocument>) {
+    const value = buriedCollections.has(key)
+      ? mergeRecordLists(key, base, mine, theirs, notes)
+      : mergeJsonValues(base[key], mine[key], theirs[key]);
+    if (value !== undefined) merged[key] = value;
+  }
+  const plan: PlanDocument = {
+    ...(merged as unknown as PlanDocument),
+    ...mergeNotifiedAndGone(mine, theirs),
+    ...(tombs && { tombs }),
+    ...(reviewedAt && { reviewedAt }),
+  };
+  addCopies(plan, notes.copies);
+  joinDefaultLists(plan, new Set(theirs.lists?.map(({ id }) => id)));
+  return plan;
+}
+
+function mergeRecordLists(
+  key: keyof PlanDocument,
+  base: PlanDocument,
+  mine: PlanDocument,
+  theirs: PlanDocument,
+  notes: MergeNotes,
+): unknown {
+  const [old, own, other] = [base, mine, theirs].map((plan) => itemsByName<Fields>(plan[key] ?? []));
+  if (!old || !own || !other) return mergeJsonValues(base[key], mine[key], theirs[key]);
+  return mergeItems(old, own, other, (name) => {
+    const [before, ours, others] = [old.get(name), own.get(name), other.get(name)];
+    if (ours && others) return mergeRecordFromBase(before, ours, others, notes);
+    const only = ours ?? others;
+    if (!only) return undefined;
+    // A tomb beside a living record is that of something else which had its id.
+    const { tombs = {} } = ours ? theirs : mine;
+    if (!before || !alike(only, before))
+      return tombstonedSince(name, lastChange(only), tombs) ? undefined : only;
+    // What is missing here and has left no tomb was not removed but lost.
+    return others && leavesTomb(others) && !Object.hasOwn(tombs, name) ? others : undefined;
+  });
+}
+
+/** Whether a record leaves a tomb: all do but the events of other calendars. */
+const leavesTomb = ({ sourceId }: Fields): boolean =>
+  sourceId === undefined || isLocalCalendarId(String(sourceId));

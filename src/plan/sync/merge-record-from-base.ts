@@ -1,0 +1,74 @@
+import { mergeCommentLists } from '#plan/changes/comments.ts';
+import { historyLimit } from '#plan/changes/history.ts';
+import type { MeasureLogEntry } from '#plan/document/goal-types.ts';
+import type { Comment, HistoryEntry } from '#plan/document/history-types.ts';
+import { logLimit } from '#plan/goals/measure-log.ts';
+import {
+  googleTaskCopy,
+  lastChange,
+  later,
+  type MergeNotes,
+  sinceEarlierGoogleSync,
+  stampOf,
+} from './merge-records.ts';
+import { alike, type Fields, mergeJsonValues, mergeKeyed } from './merge-values.ts';
+
+/** Fields of which both copies have something to keep, with what becomes of them. */
+const joinedFields: Readonly<Record<string, (one: never, other: never) => unknown>> = {
+  updatedAt: later,
+  markedAt: later,
+  syncedAt: later,
+  fieldAt: (one: Record<string, string>, other: Record<string, string>) => mergeKeyed(one, other, later),
+  comments: (one: Comment[], other: Comment[]) => mergeCommentLists(one, other),
+  history: (one: HistoryEntry[], other: HistoryEntry[]) => mergeCommentLists(one, other, historyLimit),
+};
+
+// They say one thing together: of two copies, the one that was ticked off or opened last has it right.
+const statusFields: ReadonlySet<string> = new Set([
+  ...['doneAt', 'releasedAt', 'releasedReason'],
+  ...['laneId', 'doneFromLaneId', 'stageId'],
+]);
+
+/** The two copies of one record that was `before` on both sides; none when it was made on each. */
+export function mergeRecordFromBase(
+  before: Readonly<Fields> = {},
+  mine: Readonly<Fields>,
+  theirs: Readonly<Fields>,
+  notes: MergeNotes,
+): Fields {
+  const [winner, loser] = lastChange(mine) > lastChange(theirs) ? [mine, theirs] : [theirs, mine];
+  if (alike(winner, loser)) return theirs;
+  const merged: Fields = {};
+  for (const field of new Set([...Object.keys(winner), ...Object.keys(loser)])) {
+    const value = mergeField(field, before, winner, loser);
+    if (value !== undefined) merged[field] = value;
+  }
+  if (loser.gtaskId !== before.gtaskId) notes.copies.push(...googleTaskCopy(winner, loser));
+  return sinceEarlierGoogleSync(sinceEarlierGoogleSync(merged, winner), loser);
+}
+
+function mergeField(
+  field: string,
+  before: Readonly<Fields>,
+  winner: Readonly<Fields>,
+  loser: Readonly<Fields>,
+): unknown {
+  const [own, other] = [winner[field], loser[field]];
+  const join = joinedFields[field];
+  if (join && own !== undefined && other !== undefined) return join(own as never, other as never);
+  const merged =
+    changeOf(field, loser) > changeOf(field, winner)
+      ? mergeJsonValues(before[field], other, own)
+      : mergeJsonValues(before[field], own, other);
+  return field === 'measureLog' ? inTimeOrder(merged as MeasureLogEntry[]) : merged;
+}
+
+/** When a field was changed, in a text to be compared; empty where nobody knows. */
+function changeOf(field: string, { fieldAt, measureLog }: Readonly<Fields>): string {
+  if (field === 'measure') return stampOf((measureLog as MeasureLogEntry[] | undefined)?.at(-1)?.at);
+  const stamps = (fieldAt ?? {}) as Record<string, string>;
+  return (statusFields.has(field) ? stampOf(stamps.status) : '') + stampOf(stamps[field]);
+}
+
+const inTimeOrder = (log: readonly MeasureLogEntry[]): MeasureLogEntry[] =>
+  log.toSorted((one, other) => (one.at < other.at ? -1 : one.at > other.at ? 1 : 0)).slice(-logLimit);
