@@ -67,7 +67,7 @@ function takeInLeftOvers(
   let plan = store.data;
   for (const { tab, recent } of leftOvers) {
     for (const { save, changes } of recent.parts) {
-      if (save > (saves[tab] ?? 0)) plan = takeInChanges(plan, changes, recent.agreed);
+      if (save > (saves[tab] ?? 0)) plan = takeInChanges(plan, changes);
     }
   }
   if (plan === store.data) return;

@@ -3,7 +3,8 @@ import { readStoredJson } from '#foundation/device-storage.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { lastMoment } from '#plan/document/stamps.ts';
 import { logEvent } from '#plan/document/usage-hooks.ts';
-import { mergeDocuments, mergeOtherKeys } from '#plan/sync/merge-documents.ts';
+import { mergeDocuments } from '#plan/sync/merge-documents.ts';
+import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { LoadResult, PlanRepository, SaveName } from '#store/repository.ts';
@@ -194,10 +195,12 @@ class Tabs implements PlanTabs {
     store.noteStored(theirs);
     if (store.hasUnsaved) {
       const mine = store.data;
-      const base = this.#repository.savedText && JSON.parse(this.#repository.savedText);
-      const merged = mergeDocuments(mine, theirs, this.#agreedAt);
+      const base = this.#repository.savedText;
+      const merged = base
+        ? mergeFromBase(JSON.parse(base), mine, theirs)
+        : mergeDocuments(mine, theirs, this.#agreedAt);
       logEvent('sync_merged', { with: 'tab' });
-      this.#sync.adoptFromTab(upgradePlan(mergeOtherKeys(base, mine, merged, theirs)), true);
+      this.#sync.adoptFromTab(upgradePlan(merged), true);
     } else {
       this.#sync.adoptFromTab(theirs, false);
       store.markSaved();

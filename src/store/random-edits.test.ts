@@ -232,7 +232,7 @@ test('what changed since a picture was taken, written down and done to the plan 
       const picture = takePicture(plan);
       for (const { kind, n, text } of then) edits[kind]?.(plan, n, text);
       const changes = JSON.parse(JSON.stringify(changesBetween(picture, takePicture(plan, picture))));
-      for (const now of [withChanges(before, changes), takeInChanges(before, changes, '')]) {
+      for (const now of [withChanges(before, changes), takeInChanges(before, changes)]) {
         expect(withoutEmpty(now)).toEqual(withoutEmpty(plan));
       }
     }),

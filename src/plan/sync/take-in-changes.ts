@@ -1,20 +1,19 @@
-import type { IsoTime } from '#foundation/basic-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { mergeDocuments, mergeOtherKeys } from './merge-documents.ts';
+import { mergeFromBase } from './merge-from-base.ts';
 import { changesThatFit, type PlanChanges, withChanges, withoutChanges } from './plan-changes.ts';
 
 /**
  * A plan with changes that were made to an earlier copy of it.
  *
  * Where nobody else touched a record or a field since, it becomes exactly what the changes say. What was changed on
- * both sides is merged as between two devices; `agreed` is when both copies were last the same. The result has yet to
- * be upgraded, and shares what did not change with the given plan.
+ * both sides is merged as between two devices. The result has yet to be upgraded, and shares what did not change with
+ * the given plan.
  */
-export function takeInChanges(plan: PlanDocument, changes: PlanChanges, agreed: IsoTime): PlanDocument {
+export function takeInChanges(plan: PlanDocument, changes: PlanChanges): PlanDocument {
   const theirs = withChanges(plan, changesThatFit(plan, changes));
   const clashing = changesThatFit(plan, changes, false);
   if (Object.keys(clashing).length === 0) return theirs;
   const mine = withChanges(theirs, clashing);
   const before = withoutChanges(theirs, clashing);
-  return mergeOtherKeys(before, mine, mergeDocuments(mine, theirs, agreed), theirs);
+  return mergeFromBase(before, mine, theirs);
 }
