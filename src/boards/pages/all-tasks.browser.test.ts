@@ -112,6 +112,7 @@ describe('searching', () => {
     expect(pageText()).toContain('Nothing open is in Health and matches “piano”.');
     write('Find a task', 'tag:errand');
     expect(pageText()).toContain('no “tag:errand” — nothing matches');
+    expect(sections()).toEqual({});
     expect(buttonsNamed('keep this question')).toEqual([]);
 
     press('show everything');

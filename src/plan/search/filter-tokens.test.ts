@@ -32,6 +32,8 @@ test.each([
   ['p:health', 'run'],
   ['in:errands g:marathon', 'left run'],
   ['p:xyz', ''],
+  ['tag:home', ''],
+  ['is:today is:undated', ''],
   ['is: :today note: 10:30 mum', 'today left run quiet done'],
 ])('the tokens of "%s" pass %s', (query, expected) => {
   const filters = parseSearchFilters(plan, query);

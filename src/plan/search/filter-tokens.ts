@@ -163,7 +163,10 @@ function placeHolds(plan: PlanDocument, place: FilterPlace, task: Task): boolean
     : goalOfTask(plan, task) === place.id;
 }
 
-/** Whether a task passes the tokens of a query; the free text is for the caller to test. */
+/**
+ * Whether a task passes the tokens of a query. None passes one that was not understood; the free text is for the
+ * caller to test.
+ */
 export function matchSearchFilters(
   plan: PlanDocument,
   task: Task,
@@ -171,6 +174,7 @@ export function matchSearchFilters(
   day: DayKey = todayKey(),
 ): boolean {
   return (
+    filters.unknown.length === 0 &&
     filters.states.every((name) => stateByName.get(name)?.test(plan, task, day)) &&
     (filters.where.length === 0 || filters.where.some((place) => placeHolds(plan, place, task))) &&
     filters.tags.every((tag) => hasTag(task.tags, tag))
