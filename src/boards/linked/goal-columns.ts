@@ -66,6 +66,7 @@ function addForGoal(
       order: ['task', 'event', 'note', 'habit'],
       // On a list that serves the goal if there is one, else under the goal itself.
       board: list ? { kind: 'list', id: list.id } : { kind: 'goal', id: goalId },
+      goalId,
     }),
     habits: create({ kind: 'habit', goalId }),
     notes: create({ kind: 'note', goalId }),

@@ -141,6 +141,11 @@ test('a goal gathers what serves it, and takes what is there already', () => {
   expect(column('Tasks')?.textContent).toMatch(/Learn ten words.*Call Oma/);
   expect(column('Tasks')?.textContent).not.toContain('Watch a film');
 
+  const openNew = vi.fn();
+  registerOpeners({ openNew });
+  press('Task', column('Tasks'));
+  expect(openNew.mock.lastCall?.[1]).toMatchObject({ goalId: learn.id, board: { id: words.id } });
+
   press('+ Link', column('Tasks'));
   button('Watch a film').click();
   press('Close');

@@ -117,6 +117,12 @@ test('One step takes back a new task with all that was set on it', () => {
   expect(store.data.tasks).toEqual(before.tasks);
 });
 
+test('A task made on the page of a goal belongs to it', () => {
+  const store = makeStore({ goals: [makeGoal('Race')], lists: [makeList('Inbox', { isInbox: true })] });
+  const task = addNewTask(itemOf(store, 'Run', { board: { kind: 'goal', id: 'g-race' } }));
+  expect(task).toMatchObject({ goalId: 'g-race', listId: 'l-inbox' });
+});
+
 test('What the title names is linked until the person takes it off', () => {
   const plan = { pillars: [makePillar('Body'), makePillar('Mind')], tasks: [makeTask('Old')] };
   const options = { pillarId: 'p-mind' };

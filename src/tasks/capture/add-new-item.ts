@@ -69,7 +69,8 @@ export function addNewTask(item: NewItem): Task {
     const { id } = added;
     const madeFor = madeTask && { day: madeTask.scheduledFor, start: madeTask.scheduledStart };
     placeTask(item, added, newTaskListId(item, line));
-    if (options.goalId) store.updateTask(id, { goalId: options.goalId });
+    const goalId = options.goalId ?? (options.board?.kind === 'goal' && options.board.id);
+    if (goalId) store.updateTask(id, { goalId });
     for (const link of newTaskLinks(entry, line)) store.setLink('task', id, link, true);
     const pillarIds = newTaskPillars(entry, line);
     if (pillarIds.length) store.setPillars('task', id, [...pillarIds, ...pillarIdsOf(added)]);
