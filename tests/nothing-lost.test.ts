@@ -92,6 +92,28 @@ async function addTask(page: Page, title: string): Promise<void> {
   await page.locator('.task', { hasText: title }).waitFor();
 }
 
+test('what stands in a field that was not left yet is saved when the tab is closed', async () => {
+  const { browser } = await usedBrowser('ben-in-a-hurry@example.org');
+  const page = await browser.open('#tasks');
+  await addTask(page, 'Call Ann');
+  await page.getByLabel('Add a task').fill('Buy milk');
+  await page.close();
+
+  const next = await browser.open('#tasks');
+  await next.locator('.task', { hasText: 'Buy milk' }).waitFor();
+  await next.getByRole('button', { name: 'Call Ann', exact: true }).click();
+  await next.getByLabel('Description').fill('About the garden');
+  await next.getByRole('tab', { name: 'Comments' }).click();
+  await next.getByLabel('Comment', { exact: true }).fill('Asks for the key');
+  await next.close();
+
+  const last = await browser.open('#tasks');
+  await last.getByRole('button', { name: 'Call Ann', exact: true }).click();
+  await expect.poll(() => last.getByLabel('Description').inputValue()).toBe('About the garden');
+  await last.getByRole('tab', { name: 'Comments' }).click();
+  expect(await last.getByLabel('Comment', { exact: true }).inputValue()).toBe('Asks for the key');
+});
+
 test('what was done just before a tab is closed, or the browser killed, is there at the next visit', async () => {
   const { browser, profile } = await usedBrowser('ann-in-a-hurry@example.org');
   const titles = ['Call Ann', 'Buy milk', 'Water plants'];

@@ -1,5 +1,6 @@
 import { buildElement } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
+import { afterFocusMoved } from '#shell/typing.ts';
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
 
@@ -24,7 +25,7 @@ export function focusDrawnField(field: TextField): void {
 /** Runs an action when the focus has left an element for good, not when a redraw has taken the element away. */
 export function onFocusGone(element: HTMLElement, action: () => void): void {
   element.addEventListener('focusout', () =>
-    setTimeout(() => {
+    afterFocusMoved(() => {
       if (element.isConnected && !element.contains(document.activeElement)) action();
     }),
   );

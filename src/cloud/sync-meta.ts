@@ -34,6 +34,7 @@ export const syncMetaKey = 'orvane.sync.v1';
 
 /** What the device keeps of one account beside the plan. */
 export const accountDeviceKeys: readonly string[] = [
+  'orvane.comments.begun',
   'orvane.google.granted.v1',
   'orvane.lastCalendar.v1',
   'orvane.photos.pending.v1',

@@ -36,7 +36,7 @@ import { redrawOnReturn } from './start/resume.ts';
 import { watchForNewBuild } from './start/web-update.ts';
 import { markWelcomed, wasWelcomed } from './start/welcome.ts';
 import { pageTable, soloPages } from './tables/pages.ts';
-import { drawBetweenTexts } from './typing.ts';
+import { drawBetweenTexts, leaveFieldWithPage } from './typing.ts';
 
 const afterSignInKey = 'orvane.after-signin';
 const retiredModeKey = 'orvane.localmode.v1';
@@ -120,10 +120,15 @@ export class AppShell extends ShellCore {
 
   #saveOnLeaving(): void {
     const save = () => this.store.flushSync();
-    addEventListener('pagehide', save);
+    const leave = () => {
+      leaveFieldWithPage();
+      save();
+    };
+    addEventListener('pagehide', leave);
+    // The person may still stay.
     addEventListener('beforeunload', save);
     document.addEventListener('visibilitychange', () => {
-      if (document.visibilityState === 'hidden') save();
+      if (document.visibilityState === 'hidden') leave();
     });
   }
 

@@ -1,7 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
-import { drawBetweenFields, drawBetweenTexts, typingInProgress } from './typing.ts';
+import {
+  afterFocusMoved,
+  drawBetweenFields,
+  drawBetweenTexts,
+  leaveFieldWithPage,
+  typingInProgress,
+} from './typing.ts';
 
 afterEach(() => document.body.replaceChildren());
 
@@ -74,4 +80,15 @@ test('only text holds back a redraw that nobody asked for', async () => {
   expect(draw).toHaveBeenCalledTimes(1);
   field.blur();
   await expect.poll(() => draw.mock.calls.length).toBe(2);
+});
+
+test('a field is left with the page, with all that follows, and has the focus again when the page is back', () => {
+  const field = focusedField();
+  const saved: string[] = [];
+  field.addEventListener('blur', () => afterFocusMoved(() => saved.push(field.value)));
+  field.value = 'milk';
+  leaveFieldWithPage();
+  expect(saved).toEqual(['milk']);
+  dispatchEvent(new Event('pageshow'));
+  expect(document.activeElement).toBe(field);
 });

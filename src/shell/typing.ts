@@ -73,3 +73,35 @@ export function drawBetweenTexts(draw: () => void): () => void {
   };
   return request;
 }
+
+let isPageLeaving = false;
+
+/** Runs what the leaving of a field brings once the focus has moved on; at once when the page may be gone by then. */
+export function afterFocusMoved(action: () => void): void {
+  if (isPageLeaving) action();
+  else setTimeout(action);
+}
+
+/**
+ * Leaves the field that the person is in, because the page is about to: what they typed there is saved as if they had
+ * gone on. A page that comes back gives the field the focus again.
+ */
+export function leaveFieldWithPage(): void {
+  const field = document.activeElement;
+  // Without the focus on the page the field has been left already; rich text is saved by its editor.
+  if (!document.hasFocus() || !isField(field) || field.isContentEditable) return;
+  isPageLeaving = true;
+  try {
+    field.blur();
+  } finally {
+    isPageLeaving = false;
+  }
+  const back = new AbortController();
+  const focusAgain = () => {
+    if (document.visibilityState !== 'visible') return;
+    back.abort();
+    if (document.activeElement === document.body) field.focus({ preventScroll: true });
+  };
+  document.addEventListener('visibilitychange', focusAgain, back);
+  addEventListener('pageshow', focusAgain, back);
+}

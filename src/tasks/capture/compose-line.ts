@@ -8,6 +8,7 @@ import { isKindOffered } from '#shell/offered-kinds.ts';
 import type { NewItemOptions } from '#shell/openers.ts';
 import { openScreen } from '#shell/openers.ts';
 import { registerPagePieces } from '#shell/page-builders.ts';
+import { afterFocusMoved } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openNew } from './create-sheet.ts';
 import { readCaptureDraft } from './drafts.ts';
@@ -109,7 +110,7 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     openDetails();
   });
   // What takes the focus has its turn first.
-  field.addEventListener('blur', () => setTimeout(() => add(false)));
+  field.addEventListener('blur', () => afterFocusMoved(() => add(false)));
   takeEscape(field, () => take() !== '');
 
   const more = makeButton('icon-btn compose-more', openDetails, '⌄');

@@ -1,11 +1,20 @@
+import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import type { ItemThread } from './thread-access.ts';
 
 const mostNames = 6;
 
-// Comments begun and not sent, by the item that they are about: windows are drawn anew while somebody writes.
-const begun = new Map<string, string>();
+/** Comments begun and not sent, by the item that they are about. */
+const begunKey = 'orvane.comments.begun';
+
+const begunComments = (): Record<string, string> => readStoredJson(begunKey) ?? {};
+
+/** Keeps what is typed for the next drawing, and for the next visit when the page is closed before it is sent. */
+function keepBegun(item: string, text: string): void {
+  const { [item]: _, ...others } = begunComments();
+  writeStoredJson(begunKey, text ? { ...others, [item]: text } : others);
+}
 
 /** Offers names under a text field while a call with @ is being typed in it. */
 function mentionPicker(field: HTMLTextAreaElement, names: readonly string[]) {
@@ -67,16 +76,16 @@ export function commentBox(thread: ItemThread, names: readonly string[], onSent:
     rows: 2,
     placeholder: 'Comment · @ to mention',
     'aria-label': 'Comment',
-    value: begun.get(key) ?? '',
+    value: begunComments()[key] ?? '',
     onInput: () => {
-      if (key) begun.set(key, field.value);
+      if (key) keepBegun(key, field.value);
     },
   });
   const picker = mentionPicker(field, names);
   const send = () => {
     const text = field.value.trim();
     if (!text) return;
-    begun.delete(key);
+    keepBegun(key, '');
     field.value = '';
     thread.add(text);
     onSent();
