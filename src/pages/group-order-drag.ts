@@ -1,4 +1,5 @@
 import './group-order-drag.css';
+import { allowDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
 import { moveInSequence } from '#plan/boards/sequences.ts';
 
 /** Which way the headings of a scope follow one another. */
@@ -74,15 +75,13 @@ export function bindGroupOrderDrag(
   target.addEventListener('dragover', (event) => {
     const other = draggedHere();
     if (other === undefined) return;
-    event.preventDefault();
-    if (event.dataTransfer) event.dataTransfer.dropEffect = 'move';
+    allowDrop(event);
     clearMarkers();
     const side = comesFromBefore(other) ? ['after', 'below'] : ['before', 'above'];
     target.classList.add(`order-${side[axis === 'x' ? 0 : 1]}`);
   });
   target.addEventListener('dragleave', (event) => {
-    if (event.relatedTarget instanceof Node && target.contains(event.relatedTarget)) return;
-    target.classList.remove(...markers);
+    if (hasPointerLeft(target, event)) target.classList.remove(...markers);
   });
   target.addEventListener('drop', (event) => {
     const other = draggedHere();

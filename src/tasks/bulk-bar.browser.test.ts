@@ -4,7 +4,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import '#foundation/theme.css';
-import { bindSortableDrop } from '#foundation/ui/drag.ts';
+import { bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { renderBulkBar } from './bulk-bar.ts';
@@ -84,8 +84,8 @@ test('on a phone a single task moves within its list by buttons', async () => {
   const tasks = [makeTask('First'), makeTask('Second')];
   const rows = tasks.map(({ id }) => buildElement('div', { class: 'row', dataset: { task: id } }, id));
   const list = makeDiv('', rows);
-  const onDrop = vi.fn();
-  bindSortableDrop(list, '.row', () => true, onDrop);
+  const drop = vi.fn();
+  bindSortableDrop(list, '.row', { kind: 'task', drop });
   document.body.append(buildElement('main', null, list));
   vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
   const store = makeStore({ tasks });
@@ -94,5 +94,5 @@ test('on a phone a single task moves within its list by buttons', async () => {
   vi.restoreAllMocks();
   expect([button('Move up')?.disabled, button('Move down')?.disabled]).toEqual([true, false]);
   button('Move down')?.click();
-  expect(onDrop.mock.calls[0]?.slice(0, 2)).toEqual(['t-first', 2]);
+  expect(drop.mock.calls).toEqual([[{ kind: 'task', id: 't-first' }, 2]]);
 });

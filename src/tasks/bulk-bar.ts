@@ -1,7 +1,7 @@
 import './bulk-bar.css';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { moveInSortable } from '#foundation/ui/drag.ts';
+import { type MoveDirection, sortableMove } from '#foundation/ui/drop-targets.ts';
 import {
   buildElement,
   type Child,
@@ -78,9 +78,8 @@ function bulkOrderButtons(ids: readonly string[]): Child {
   const [id, ...others] = ids;
   if (!id || others.length || !matchMedia('(max-width: 860px), (hover: none)').matches) return null;
   const rows = document.querySelectorAll<HTMLElement>(`main [data-task="${CSS.escape(id)}"]`);
-  const canMove = (row: HTMLElement, way: (typeof orderMoves)[number][0]) =>
-    moveInSortable(row, id, 'task', way, false);
-  const row = [...rows].find((each) => canMove(each, 'up') || canMove(each, 'down'));
+  const moveOf = (row: HTMLElement, way: MoveDirection) => sortableMove(row, { kind: 'task', id }, way);
+  const row = [...rows].find((each) => moveOf(each, 'up') || moveOf(each, 'down'));
   if (!row) return null;
   return makeDiv(
     'bulk-acts',
@@ -90,8 +89,8 @@ function bulkOrderButtons(ids: readonly string[]): Child {
         {
           class: 'bulk-act',
           type: 'button',
-          disabled: !canMove(row, way),
-          onClick: () => moveInSortable(row, id, 'task', way),
+          disabled: !moveOf(row, way),
+          onClick: () => moveOf(row, way)?.(),
         },
         label,
       ),

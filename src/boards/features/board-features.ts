@@ -4,7 +4,7 @@ import { boardPieces } from '#boards/board-pieces.ts';
 import { renderLaneStrip } from '#boards/strip/lane-strip.ts';
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
-import { bindItemDropTarget } from '#foundation/ui/drag.ts';
+import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import type { Project } from '#plan/document/goal-types.ts';
@@ -172,14 +172,13 @@ export function boardFeature(id: string): BoardFeature | undefined {
 /** Lets notes that lie in a column of the board be taken out of it. */
 function bindLooseNotes({ store, rerender }: FeatureContext, column: HTMLElement): void {
   column.title = 'Notes with no column. Drag one out of a column to put it back here.';
-  bindItemDropTarget(
-    column,
-    ({ id }) => {
+  bindDropTarget(column, {
+    kind: 'note',
+    drop: ({ id }) => {
       store.batch('Moved', () => store.setNoteLane(id, null));
       rerender();
     },
-    ({ kind }) => kind === 'note',
-  );
+  });
 }
 
 /** One part of a board, or nothing when there is nothing to show of it. */

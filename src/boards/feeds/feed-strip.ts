@@ -3,7 +3,8 @@ import { openColumnSettings } from '#boards/column-settings.ts';
 import { bindBoardKeys, takeByKeys } from '#boards/strip/keys.ts';
 import { drawRows } from '#boards/strip/late-rows.ts';
 import { renderStripBox } from '#boards/strip/strip-box.ts';
-import { bindItemDropTarget, type DragItem } from '#foundation/ui/drag.ts';
+import type { DragItem } from '#foundation/ui/drag.ts';
+import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { isValueKey } from '#plan/boards/column-groupings.ts';
@@ -38,7 +39,7 @@ export function bindFeedDrop(
     });
     rerender();
   };
-  bindItemDropTarget(element, take, accepts);
+  bindDropTarget(element, { accepts, drop: take });
   takeByKeys(element, (item) => {
     if (accepts(item)) take(item);
     return accepts(item);

@@ -1,5 +1,5 @@
 import { boardPieces } from '#boards/board-pieces.ts';
-import { bindTaskDropTarget } from '#foundation/ui/drag.ts';
+import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { type BoardColumn, splitColumn } from '#plan/boards/board-columns.ts';
 import { splitOf } from '#plan/boards/board-view.ts';
@@ -85,17 +85,17 @@ function renderSection(
   );
   const { move } = groupColumnDrop(strip, split, section.id);
   if (!move) return element;
-  bindTaskDropTarget(
-    element,
-    (id) => taker?.takes(id) ?? column.tasks.some((task) => task.id === id),
-    (id) => {
+  bindDropTarget(element, {
+    kind: 'task',
+    accepts: ({ id }) => taker?.takes(id) ?? column.tasks.some((task) => task.id === id),
+    drop: ({ id }) => {
       store.batch(moveHere, () => {
         store.applyMove(id, move);
         taker?.put(id);
       });
       rerender();
     },
-  );
+  });
   return element;
 }
 

@@ -1,6 +1,7 @@
 import { taskOnBoard } from '#boards/board-queries.ts';
 import { recordById } from '#foundation/records.ts';
-import { bindSortableDrop, bindTaskDropTarget, type DragItem, draggedPlanItem } from '#foundation/ui/drag.ts';
+import type { DragItem } from '#foundation/ui/drag.ts';
+import { bindDropTarget, bindSortableDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
 import { columnDrop, groupingById, noDropReason } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { swimlaneSlotOf } from '#plan/boards/lanes.ts';
@@ -119,10 +120,8 @@ export function markDrags(column: HTMLElement): void {
   column.addEventListener('dragover', (event) =>
     column.classList.toggle('takes-drop', event.defaultPrevented),
   );
-  column.addEventListener('dragleave', ({ relatedTarget }) => {
-    if (!(relatedTarget instanceof Node && column.contains(relatedTarget))) {
-      column.classList.remove('takes-drop');
-    }
+  column.addEventListener('dragleave', (event) => {
+    if (hasPointerLeft(column, event)) column.classList.remove('takes-drop');
   });
 }
 
@@ -166,18 +165,7 @@ export function bindLaneDrops(
     if (isAccepted) take(item, 0);
     return isAccepted;
   });
-  bindSortableDrop(
-    zone,
-    '.task',
-    () => {
-      const item = draggedPlanItem();
-      return item !== undefined && accepts(item);
-    },
-    (_id, gap) => {
-      const item = draggedPlanItem();
-      if (item) take(item, gap);
-    },
-  );
+  bindSortableDrop(zone, '.task', { kind: ['task', 'note', 'habit'], accepts, drop: take });
 }
 
 /** Lets tasks be dropped on a column of a grouping. */
@@ -190,5 +178,5 @@ export function bindGroupDrops({ store, rerender }: Strip, column: HTMLElement, 
     if (kind === 'task') take(id);
     return kind === 'task';
   });
-  bindTaskDropTarget(column, () => true, take);
+  bindDropTarget(column, { kind: 'task', drop: ({ id }) => take(id) });
 }

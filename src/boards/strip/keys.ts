@@ -1,4 +1,5 @@
-import { type DragItem, moveInSortable } from '#foundation/ui/drag.ts';
+import type { DragItem } from '#foundation/ui/drag.ts';
+import { sortableMove } from '#foundation/ui/drop-targets.ts';
 
 const columnTakes = new WeakMap<Element, (item: DragItem) => boolean>();
 
@@ -25,7 +26,9 @@ export function bindBoardKeys(strip: HTMLElement): void {
 
     if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
       event.preventDefault();
-      if (moveInSortable(row, id, 'task', event.key === 'ArrowUp' ? 'up' : 'down')) focusTask(id);
+      const move = sortableMove(row, { kind: 'task', id }, event.key === 'ArrowUp' ? 'up' : 'down');
+      move?.();
+      if (move) focusTask(id);
       return;
     }
     if (event.key !== 'ArrowLeft' && event.key !== 'ArrowRight') return;

@@ -6,6 +6,7 @@ import {
   phoneColumnsMode,
   setPhoneColumnsMode,
 } from '#boards/board-state.ts';
+import { allowDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -139,9 +140,8 @@ function bindListColumnDrag(
   };
   column.addEventListener('dragover', (event) => {
     if (dragged() === undefined) return;
-    event.preventDefault();
+    allowDrop(event);
     event.stopPropagation();
-    if (event.dataTransfer) event.dataTransfer.dropEffect = 'move';
     clearDropMarks();
     column.classList.add(isPastMiddle(event) ? 'lane-after' : 'lane-before');
   });

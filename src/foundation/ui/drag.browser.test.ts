@@ -1,15 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { currentDragItem, makeDraggable } from './drag.ts';
 import {
-  bindItemDropTarget,
+  bindDropTarget,
   bindSortableDrop,
-  bindTaskDropTarget,
-  currentDragItem,
   type MoveDirection,
-  makeDraggable,
-  moveInSortable,
+  sortableMove,
   sortMoveIndex,
-} from './drag.ts';
+} from './drop-targets.ts';
 import { makeButton, makeDiv, setChildren } from './element.ts';
 
 afterEach(() => setChildren(document.body));
@@ -40,16 +38,14 @@ test('a dragged row lands in the gap under the pointer, and nothing is left behi
   const drops: unknown[] = [];
   let order = ['a', 'b', 'c'];
   const draw = () => setChildren(list, ...order.map((id) => row(id)));
-  bindSortableDrop(
-    list,
-    '.row',
-    (id) => currentDragItem()?.kind === 'task' && id !== 'x',
-    (id, index) => {
+  bindSortableDrop(list, '.row', {
+    kind: 'task',
+    drop: ({ id }, index) => {
       drops.push([id, index]);
       order = ['b', 'c', 'a'];
       draw();
     },
-  );
+  });
   draw();
   document.body.append(list);
   const [first, , last] = list.querySelectorAll<HTMLElement>('.row');
@@ -63,8 +59,8 @@ test('a dragged row lands in the gap under the pointer, and nothing is left behi
 
 test('the gap stands before the first row whose middle lies below the pointer', async () => {
   const list = makeDiv('', row('a'), row('b'), row('c'));
-  const onDrop = vi.fn();
-  bindSortableDrop(list, '.row', (id) => id !== 'c', onDrop);
+  const drop = vi.fn();
+  bindSortableDrop(list, '.row', { kind: 'task', accepts: ({ id }) => id !== 'c', drop });
   document.body.append(list);
   const [a, , c] = list.querySelectorAll('.row');
   if (!a || !c) throw new Error('no rows');
@@ -76,7 +72,7 @@ test('the gap stands before the first row whose middle lies below the pointer', 
   event(list, 'dragleave');
   expect(gapAt()).toBe(-1);
   event(c, 'drop');
-  expect(onDrop).not.toHaveBeenCalled();
+  expect(drop).not.toHaveBeenCalled();
   event(a, 'dragend');
   event(c, 'dragstart');
   expect([event(a, 'dragover'), gapAt()]).toEqual([false, -1]);
@@ -84,13 +80,13 @@ test('the gap stands before the first row whose middle lies below the pointer', 
   await vi.waitFor(() => expect(marks()).toBe(0));
 });
 
-test('what a task target refuses goes on to the target around it', async () => {
+test('what a target refuses goes on to the target around it', async () => {
   const day = makeDiv('', 'day');
   const board = makeDiv('', day);
   const onTask = vi.fn();
   const onItem = vi.fn();
-  bindTaskDropTarget(day, (id) => id === 'a', onTask);
-  bindItemDropTarget(board, onItem);
+  bindDropTarget(day, { kind: 'task', accepts: ({ id }) => id === 'a', drop: onTask });
+  bindDropTarget(board, { kind: ['task', 'note'], drop: onItem });
   const dragged = [row('a'), row('b'), row('n', 'note'), row('l', 'lane')];
   document.body.append(board, ...dragged);
   for (const each of dragged) {
@@ -99,7 +95,7 @@ test('what a task target refuses goes on to the target around it', async () => {
     event(day, 'drop');
     event(each, 'dragend');
   }
-  expect(onTask.mock.calls).toEqual([['a']]);
+  expect(onTask.mock.calls).toEqual([[{ kind: 'task', id: 'a' }]]);
   expect(onItem.mock.calls).toEqual([[{ kind: 'task', id: 'b' }], [{ kind: 'note', id: 'n' }]]);
   await vi.waitFor(() => expect(marks()).toBe(0));
 });
@@ -127,33 +123,57 @@ test.each([
   }
 });
 
-test('a command moves a row through the list that sorts it, which may ask what is moved', () => {
-  const rows = ['a', 'b', 'c'].map((id) => row(id));
+test('a command moves a row through the list that sorts it, as far as that takes it', () => {
+  const rows = ['a', 'b', 'c'].map((id) => row(id, 'note'));
   const list = makeDiv('', rows);
-  const asked: unknown[] = [];
-  const onDrop = vi.fn();
-  bindSortableDrop(list, '.row', () => Boolean(asked.push(currentDragItem())), onDrop);
+  const drop = vi.fn();
+  bindSortableDrop(list, '.row', { kind: 'note', accepts: ({ id }) => id !== 'c', drop });
   document.body.append(list);
-  const [first, middle] = rows;
-  if (!first || !middle) throw new Error('no rows');
-  expect(moveInSortable(middle, 'b', 'note', 'down', false)).toBe(true);
-  expect(onDrop).not.toHaveBeenCalled();
-  expect(moveInSortable(middle, 'b', 'note', 'down')).toBe(true);
-  expect(onDrop.mock.calls).toEqual([['b', 3]]);
-  expect([asked[0], currentDragItem()]).toEqual([{ kind: 'note', id: 'b' }, undefined]);
-  expect(moveInSortable(first, 'a', 'note', 'up')).toBe(false);
-  expect(moveInSortable(makeDiv(''), 'x', 'task', 'up')).toBe(false);
+  const moves = (index: number, kind: string, direction: MoveDirection) => {
+    const id = 'abc'[index] ?? '';
+    return sortableMove(rows[index] ?? list, { kind, id }, direction);
+  };
+  const down = moves(1, 'note', 'down');
+  expect(drop).not.toHaveBeenCalled();
+  down?.();
+  expect(drop.mock.calls).toEqual([[{ kind: 'note', id: 'b' }, 3]]);
+  expect([moves(0, 'note', 'up'), moves(1, 'task', 'up'), moves(2, 'note', 'up')]).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ]);
+});
+
+test('of two lists, one in the other, the inner one marks the gap where it takes what is dragged', () => {
+  const inner = makeDiv('', row('a'));
+  const outer = makeDiv('', makeDiv('part', inner), row('z'));
+  const drops: string[] = [];
+  bindSortableDrop(inner, '.row', {
+    kind: 'task',
+    accepts: ({ id }) => id !== 'out',
+    drop: () => drops.push('inner'),
+  });
+  bindSortableDrop(outer, ':scope > *', { kind: 'task', drop: () => drops.push('outer') });
+  const dragged = [row('in'), row('out')];
+  document.body.append(outer, ...dragged);
+  for (const each of dragged) {
+    event(each, 'dragstart');
+    event(outer, 'dragover', 1);
+    event(inner, 'dragover', 1);
+    expect(document.querySelectorAll('.drop-gap')).toHaveLength(1);
+    event(inner, 'drop');
+    event(each, 'dragend');
+  }
+  expect(drops).toEqual(['inner', 'outer']);
 });
 
 test('a finger that has rested on a row carries it, one that has not scrolls', async () => {
   const drops: unknown[] = [];
   const list = makeDiv('', row('a'), row('b'), row('c'));
-  bindSortableDrop(
-    list,
-    '.row',
-    () => currentDragItem()?.kind === 'task',
-    (id, index) => drops.push([id, index]),
-  );
+  bindSortableDrop(list, '.row', {
+    kind: 'task',
+    drop: ({ id }, index) => drops.push([id, index]),
+  });
   document.body.append(list);
   const [first, , last] = list.querySelectorAll<HTMLElement>('.row');
   const button = first?.querySelector('button');

@@ -1,4 +1,5 @@
 import { currentDragItem, makeDraggable } from '#foundation/ui/drag.ts';
+import { allowDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import type { BlockSide } from '#plan/pages/arrange-moves.ts';
 import { type ArrangedPage, changeLayout } from './arranged-page.ts';
@@ -67,11 +68,10 @@ export function bindBlockDrops(canvas: HTMLElement, page: ArrangedPage): void {
     const aim = aimOf(event);
     markAim(aim);
     if (!aim) return;
-    event.preventDefault();
-    if (event.dataTransfer) event.dataTransfer.dropEffect = 'move';
+    allowDrop(event);
   });
-  canvas.addEventListener('dragleave', ({ relatedTarget }) => {
-    if (!(relatedTarget instanceof Node && canvas.contains(relatedTarget))) markAim(undefined);
+  canvas.addEventListener('dragleave', (event) => {
+    if (hasPointerLeft(canvas, event)) markAim(undefined);
   });
   canvas.addEventListener('drop', (event) => {
     const blockId = draggedBlock();

@@ -1,6 +1,6 @@
 import './grid.css';
 import { todayKey } from '#foundation/dates.ts';
-import { bindTaskDropTarget } from '#foundation/ui/drag.ts';
+import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
@@ -37,14 +37,13 @@ function bindGridColumnDrop(element: HTMLElement, by: string, key: string, conte
   const { move } = columnDrop(lensGrouping(by), key, { plan: store.data, today: todayKey() });
   if (!move) return;
   element.title = move.label;
-  bindTaskDropTarget(
-    element,
-    () => true,
-    (taskId) => {
-      store.applyMove(taskId, move);
+  bindDropTarget(element, {
+    kind: 'task',
+    drop: ({ id }) => {
+      store.applyMove(id, move);
       rerender();
     },
-  );
+  });
 }
 
 const namedByTheirThing: readonly string[] = ['tag', 'status', 'goal', 'project', 'pillar'];

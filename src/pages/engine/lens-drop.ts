@@ -1,4 +1,5 @@
-import { bindTaskDropTarget, draggedTaskId } from '#foundation/ui/drag.ts';
+import { currentDragItem } from '#foundation/ui/drag.ts';
+import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { filterDropMove } from '#plan/boards/column-filters.ts';
 import type { DashboardColumn } from '#plan/document/layout-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
@@ -19,18 +20,19 @@ export function bindLensDrop(element: HTMLElement, column: DashboardColumn, page
         };
   if (move) {
     element.title = `Drop a task here to ${move.label}.`;
-    bindTaskDropTarget(
-      element,
-      () => true,
-      (taskId) => {
-        store.applyMove(taskId, move);
+    bindDropTarget(element, {
+      kind: 'task',
+      drop: ({ id }) => {
+        store.applyMove(id, move);
         rerender();
       },
-    );
+    });
     return;
   }
   element.title = why ?? '';
-  element.addEventListener('dragover', () => draggedTaskId() && element.classList.add('no-drop'));
+  element.addEventListener('dragover', () => {
+    if (currentDragItem()?.kind === 'task') element.classList.add('no-drop');
+  });
   for (const end of ['dragleave', 'drop']) {
     element.addEventListener(end, () => element.classList.remove('no-drop'));
   }

@@ -1,5 +1,5 @@
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
-import { bindTaskDropTarget } from '#foundation/ui/drag.ts';
+import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openGlyphPicker } from '#foundation/ui/glyph-picker.ts';
 import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
@@ -93,14 +93,13 @@ export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement
     ? makeDiv('nav-row board-row', icon, renderBoardRename(shell, board))
     : makeDiv('nav-row board-row', icon, open, deleteButton(shell, board));
   row.dataset.eventDrop = `list:${id}`;
-  bindTaskDropTarget(
-    row,
-    () => true,
-    (taskId) => {
-      store.batch(`Moved to ${name}`, () => store.moveTaskToList(taskId, id));
+  bindDropTarget(row, {
+    kind: 'task',
+    drop: (task) => {
+      store.batch(`Moved to ${name}`, () => store.moveTaskToList(task.id, id));
       rerender();
     },
-  );
+  });
   if (!isRenaming) movableRow(row, id, 'board');
   return row;
 }

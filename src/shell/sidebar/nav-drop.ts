@@ -1,4 +1,4 @@
-import { bindSortableDrop, currentDragItem } from '#foundation/ui/drag.ts';
+import { bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { moveNavKey, type NavEntry } from '#plan/navigation/nav-order.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 
@@ -9,12 +9,15 @@ import type { ShellCore } from '#shell/shell-core.ts';
 export function bindNavDrop(shell: ShellCore, section: HTMLElement, entries: readonly NavEntry[]): void {
   const keysOnScreen = () =>
     [...section.querySelectorAll<HTMLElement>('.nav-drag')].map((row) => row.dataset.navKey);
-  const accepts = (key: string) => currentDragItem()?.kind === 'nav' && keysOnScreen().includes(key);
-  bindSortableDrop(section, '.nav-drag', accepts, (key, index) => {
-    const shown = keysOnScreen();
-    const placeOf = (wanted: string | undefined) => entries.findIndex((entry) => entry.key === wanted);
-    const position = index < shown.length ? placeOf(shown[index]) : placeOf(shown.at(-1)) + 1;
-    shell.store.setNavOrder(moveNavKey(entries, key, position));
-    shell.rerender();
+  bindSortableDrop(section, '.nav-drag', {
+    kind: 'nav',
+    accepts: ({ id }) => keysOnScreen().includes(id),
+    drop: ({ id }, index) => {
+      const shown = keysOnScreen();
+      const placeOf = (wanted: string | undefined) => entries.findIndex(({ key }) => key === wanted);
+      const position = index < shown.length ? placeOf(shown[index]) : placeOf(shown.at(-1)) + 1;
+      shell.store.setNavOrder(moveNavKey(entries, id, position));
+      shell.rerender();
+    },
   });
 }

@@ -1,4 +1,4 @@
-import { bindKindDropTarget, bindSortableDrop, currentDragItem } from '#foundation/ui/drag.ts';
+import { bindDropTarget, bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { type Child, makeDiv } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
@@ -45,10 +45,13 @@ function notebookRow(shell: ShellCore, notebook: Notebook): HTMLElement {
       onClick: () => go(...notebookRoute(notebook)),
     }),
   );
-  bindKindDropTarget(row, 'note', (noteId) => {
-    store.batch(`Filed in ${name}`, () => store.fileNote(noteId, id));
-    rerender();
-    toast(`Filed in ${name}`);
+  bindDropTarget(row, {
+    kind: 'note',
+    drop: (note) => {
+      store.batch(`Filed in ${name}`, () => store.fileNote(note.id, id));
+      rerender();
+      toast(`Filed in ${name}`);
+    },
   });
   return movableRow(row, id, 'notebook');
 }
@@ -95,12 +98,10 @@ export function renderNotebooks(shell: ShellCore): Child {
     'side-level',
     notebooks.map((notebook) => notebookRow(shell, notebook)),
   );
-  bindSortableDrop(
-    list,
-    '.notebook-row',
-    () => currentDragItem()?.kind === 'notebook',
-    (id, index) => moveNotebook(shell, notebooks, id, index),
-  );
+  bindSortableDrop(list, '.notebook-row', {
+    kind: 'notebook',
+    drop: ({ id }, index) => moveNotebook(shell, notebooks, id, index),
+  });
   const shared = sharedNotebooks(shell);
   return [
     navRow({

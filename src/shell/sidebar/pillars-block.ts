@@ -1,4 +1,4 @@
-import { bindSortableDrop, bindTaskDropTarget, currentDragItem } from '#foundation/ui/drag.ts';
+import { bindDropTarget, bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { sidebarPillars } from '#plan/navigation/nav-children.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
@@ -22,27 +22,25 @@ export function renderSidebarPillars({ store, current, query, go, rerender }: Sh
       }),
     );
     row.dataset.pillar = id;
-    bindTaskDropTarget(
-      row,
-      () => true,
-      (taskId) => {
-        store.fileTaskUnder(taskId, 'pillar', id);
+    bindDropTarget(row, {
+      kind: 'task',
+      drop: (task) => {
+        store.fileTaskUnder(task.id, 'pillar', id);
         rerender();
       },
-    );
+    });
     return movableRow(row, id, 'pillar');
   });
 
   const list = makeDiv('side-pillars', rows);
   const ids = pillars.map(({ id }) => id);
-  bindSortableDrop(
-    list,
-    '[data-pillar]',
-    (id) => currentDragItem()?.kind === 'pillar' && ids.includes(id),
-    (id, index) => {
+  bindSortableDrop(list, '[data-pillar]', {
+    kind: 'pillar',
+    accepts: ({ id }) => ids.includes(id),
+    drop: ({ id }, index) => {
       store.reorderPillar(ids, id, index);
       rerender();
     },
-  );
+  });
   return list;
 }

@@ -1,5 +1,5 @@
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
-import { bindKindDropTarget } from '#foundation/ui/drag.ts';
+import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { ViewFolder } from '#plan/document/board-types.ts';
@@ -81,9 +81,12 @@ export function renderViewFolder(shell: ShellCore, folder: ViewFolder, rows: () 
     isRenaming ? renderViewFolderRename(shell, folder) : headParts(shell, folder, flip, tint),
   );
   if (!isRenaming) movableRow(head, id, 'vfolder');
-  bindKindDropTarget(head, 'view', (viewId) => {
-    store.fileView(viewId, id);
-    rerender();
+  bindDropTarget(head, {
+    kind: 'view',
+    drop: (view) => {
+      store.fileView(view.id, id);
+      rerender();
+    },
   });
 
   const pad =

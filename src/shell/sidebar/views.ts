@@ -1,5 +1,5 @@
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
-import { bindSortableDrop, currentDragItem } from '#foundation/ui/drag.ts';
+import { bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError } from '#foundation/ui/fields.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
@@ -120,15 +120,13 @@ function renderViewRows(shell: ShellCore, views: readonly Dashboard[], folderId:
     folderId && views.length === 0 && buildElement('p', { class: 'side-note' }, 'Empty — drag a view in.'),
   );
   const here = views.map(({ id }) => id);
-  bindSortableDrop(
-    list,
-    '.view-own-wrap',
-    () => currentDragItem()?.kind === 'view',
-    (id, index) => {
+  bindSortableDrop(list, '.view-own-wrap', {
+    kind: 'view',
+    drop: ({ id }, index) => {
       placeView(shell, id, here, index, folderId);
       shell.rerender();
     },
-  );
+  });
   return list;
 }
 
@@ -175,15 +173,13 @@ export function renderOwnViews(shell: ShellCore): Child {
       return renderViewFolder(shell, folder, () => renderViewRows(shell, inside, folder.id));
     }),
   );
-  bindSortableDrop(
-    folderList,
-    '.vfolder',
-    () => currentDragItem()?.kind === 'vfolder',
-    (id, index) => {
+  bindSortableDrop(folderList, '.vfolder', {
+    kind: 'vfolder',
+    drop: ({ id }, index) => {
       store.moveViewFolder(id, index);
       rerender();
     },
-  );
+  });
   return [
     folders.length > 0 && folderList,
     views.length > 0 && renderViewRows(shell, unfiled, null),

@@ -1,4 +1,4 @@
-import { draggedTaskId } from '#foundation/ui/drag.ts';
+import { currentDragItem } from '#foundation/ui/drag.ts';
 import { swipeLockPx } from '#foundation/ui/swipe.ts';
 import { onTouchDrop } from '#foundation/ui/touch-drag.ts';
 import { onLeavePage } from '#shell/cells.ts';
@@ -181,6 +181,6 @@ onLeavePage(() => {
 
 // Resting on a task picks it; carried on from there and dropped, it was not meant to stay picked.
 onTouchDrop(() => {
-  const id = draggedTaskId();
-  if (id !== undefined && picked.size === 1) picked.delete(id);
+  const item = currentDragItem();
+  if (item?.kind === 'task' && picked.size === 1) picked.delete(item.id);
 });
