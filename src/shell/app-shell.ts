@@ -59,7 +59,7 @@ export function appElement(): HTMLElement {
 // Dropped with every change of the plan, so that one that has not changed is not gone through again.
 const tidiness = derived(() => ({ isTidy: false }));
 
-/** The one object that owns the screen: it draws all of it, at the start and after every change. */
+/** The one object that owns the screen: every drawing begins here, at the start and whenever one is asked for. */
 export class AppShell extends ShellCore {
   readonly #gates = new Gates(this);
   #renderedDay = '';

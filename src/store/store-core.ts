@@ -54,7 +54,7 @@ export class StoreCore extends SavedPlan {
   onNameClash: ((message: string) => void) | undefined;
   onNothingToUndo: (() => void) | undefined;
 
-  /** Ids of tasks that the person deleted; an operation adds them before it commits. */
+  /** Ids of tasks deleted on purpose, with which their Google tasks go; an operation adds them before it commits. */
   readonly deletedByHand = new Set<string>();
   /** Ids of tasks made in the current turn of the event loop. */
   readonly fresh = new Set<string>();
@@ -122,8 +122,8 @@ export class StoreCore extends SavedPlan {
   }
 
   /**
-   * Runs changes that do not come from the person's hand: no undo step, no history, and one commit at the end,
-   * which is a quiet one if asked.
+   * Runs changes that do not come from the person's hand: no undo step, and one commit at the end, which is a quiet
+   * one if asked. Histories tell of them only where somebody else is named as the actor.
    */
   applying<T>(work: () => T, quiet = false): T {
     if (this.#batching) return work();
@@ -167,7 +167,7 @@ export class StoreCore extends SavedPlan {
     return this.#actorOverride !== undefined;
   }
 
-  /** Finishes a change: stamps it, tells the listeners and saves it in a moment. */
+  /** Finishes a change: stamps it, has it saved and tells the listeners. */
   commit(): void {
     if (this.#batching) {
       this.touched();

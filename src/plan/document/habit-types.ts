@@ -24,6 +24,7 @@ export interface Habit {
   goalId: string | null;
   projectId: string | null;
   listId?: string | null;
+  /** The column of its board that it stands in, and the row that crosses the columns. */
   laneId?: string | null;
   bandId?: string | null;
   recurrence?: HabitRecurrence;

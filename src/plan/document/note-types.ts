@@ -24,6 +24,7 @@ export interface Note {
   notebookId?: string;
   sectionId?: string;
   pageOrder?: number;
+  /** The column of its board that it stands in, and the row that crosses the columns. */
   laneId?: string | null;
   bandId?: string | null;
   pillarId?: string | null;

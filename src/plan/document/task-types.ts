@@ -129,6 +129,7 @@ export interface Task {
   seriesDone?: number;
   /** The occurrence whose completion or skip made this one. */
   spawnedFrom?: string;
+  /** The column of its board that it stands in, and the row that crosses the columns. */
   laneId?: string | null;
   bandId?: string | null;
   /** The lane it left when it was moved into its board's done lane. */
@@ -149,6 +150,7 @@ export interface Task {
   moves?: number;
   /** It rests in Someday: left out of reviews and of overdue lists. */
   reviewOff?: boolean;
+  /** The day on which the person chose to keep it although it had lain for long. */
   keptOn?: DayKey;
   zoneId?: string;
   schedPref?: SchedulingPreference | null;
@@ -158,9 +160,12 @@ export interface Task {
   attachments?: Attachment[];
   comments?: Comment[];
   history?: HistoryEntry[];
+  /** The Google task that mirrors it, and the list at Google which that one lies in. */
   gtaskId?: string | null;
-  gtaskSeen?: string | null;
   gtaskList?: string | null;
+  /** When the Google task was last changed there, as far as that was seen here. */
+  gtaskSeen?: string | null;
+  /** What both said when they were last the same. */
   gtaskBase?: GtaskSnapshot | null;
   /** Kept apart on purpose from a task that reads the same. */
   twinKept?: true;
@@ -194,16 +199,29 @@ export interface TaskTemplate {
   tasks: TemplateTask[];
 }
 
-/** A Google task that is to be removed, or is known and must not be adopted again. */
+/**
+ * A Google task that mirrors no task here any more, or one that has another Google task. No task is made for it
+ * again. It waits to be deleted at Google unless it is `sent` or `kept`.
+ */
 export interface GtaskGoneEntry {
   id: string;
+  /** The list at Google that it lay in, where that is known. */
   list?: string | null;
   at: IsoTime;
+  /**
+   * The person deleted its task ("deleted"), which may also have gone without them ("gone"); its task has another
+   * Google task in the same list ("copy"), or in the list that it was moved to ("moved").
+   */
   why: 'deleted' | 'gone' | 'copy' | 'moved';
+  /** The task here that it stood for. */
   task?: string;
-  kept?: true;
-  keepCopy?: true;
-  ask?: true;
+  /** It was deleted at Google, or had gone there already. */
   sent?: true;
+  /** It stays at Google. */
+  kept?: true;
+  /** The person has yet to say whether a copy is to go; it is `kept` until then. */
+  ask?: true;
+  /** The person said that the copy stays, or that it goes. */
+  keepCopy?: true;
   chosen?: true;
 }

@@ -51,10 +51,17 @@ const keysWithRules: ReadonlySet<string> = new Set([
 const earlier = (one: string, other: string): string => (one < other ? one : other);
 
 /**
- * The remote plan with what was done to the local one since both were the same.
+ * The remote plan with what was done to the local one since both were the same, at `agreed`. What holds afterwards:
  *
- * What only the local plan has and is no newer than `agreed` was removed on the other side. Of the keys that have no
- * records in them the remote value stays; `mergeOtherKeys` can do better. The result has yet to be upgraded.
+ * - Whatever was made on either side is there. What was removed on one side is gone, unless the other has changed it
+ *   since.
+ * - A record that was changed on both sides is as its later copy says, a task field by field. A task done on one side
+ *   is done. Comments, history, logged values and the notes of pillars are there from both.
+ * - There is one Inbox, with the tasks of both.
+ * - Neither of the two plans was changed.
+ *
+ * Of the keys that have no records in them the remote value stays; `mergeOtherKeys` can do better. The result has yet
+ * to be upgraded.
  */
 export function mergeDocuments(
   local: PlanDocument,
