@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -38,6 +39,7 @@ test('a kill loses nothing that was acknowledged, and people stay signed in', as
   let acknowledged = 0;
   await ann.ask('POST', '/rest/v1/orvane_store', { rev: 0, doc: {} });
   const doc = { text: 'x'.repeat(200_000) };
+  const gone = once(apart.process, 'exit');
   setTimeout(() => apart.process.kill('SIGKILL'), 700);
   for (let rev = 1; ; rev++) {
     const answer = await ann
@@ -48,6 +50,8 @@ test('a kill loses nothing that was acknowledged, and people stay signed in', as
     acknowledged = rev;
   }
 
+  // Its answers end a moment before the system has taken back the folder's guard.
+  await gone;
   const again = await startStandIn({ folder });
   try {
     const back = new Visitor(again, ann.email);
