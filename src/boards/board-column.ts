@@ -224,7 +224,7 @@ export function renderBoardColumn(spec: BoardColumnSpec, rerender: () => void, p
     body.append(adders);
     addToHead(head, adders);
   }
-  body.append(makeDiv('bcol-rows', rows));
+  body.append(makeDiv('bcol-rows task-rows', rows));
   column.classList.toggle('is-empty', rows.length === 0);
   return column;
 }

@@ -90,10 +90,9 @@ export function renderColumnAdders(
   adds: readonly ColumnAdd[],
   rerender: () => void,
 ): HTMLDivElement {
-  return makeDiv(
-    'column-adders',
-    adds.map((add) => renderColumnAdd(prefix, columnId, add, rerender)),
-  );
+  const adders = adds.map((add) => renderColumnAdd(prefix, columnId, add, rerender));
+  const isOpen = adders.some((adder) => !adder.matches('.column-add'));
+  return makeDiv(isOpen ? 'column-adders is-open' : 'column-adders', adders);
 }
 
 /** Writes a note in a column: its text, and above it a title for those who want one. */

@@ -37,13 +37,13 @@ function folderCard({ store, go, rerender }: PageContext, board: BoardEntry): HT
     'folder-card-head',
     () => go(route, id),
     glyph ? renderGlyph(glyph, colour, 17) : dot(colour),
-    buildElement('b', null, name),
+    buildElement('b', { class: 'folder-name' }, name),
     makeSpan('folder-kind', kind),
   );
   head.title = `Open ${name}`;
   return buildElement(
     'article',
-    { class: 'folder-card' },
+    { class: 'folder-card task-rows' },
     head,
     open
       .slice(0, mostTasks)

@@ -9,8 +9,7 @@ export function renderStripBox(columns: readonly HTMLElement[]): HTMLDivElement 
   box.classList.toggle('is-many', columns.length > manyColumns);
   const mark = () => {
     const hidden = box.scrollWidth - box.clientWidth;
-    box.classList.toggle('is-wide', hidden > 2);
-    box.classList.toggle('is-at-end', hidden <= 2 || box.scrollLeft >= hidden - 2);
+    box.parentElement?.classList.toggle('has-more', hidden > 2 && box.scrollLeft < hidden - 2);
   };
   requestAnimationFrame(mark);
   box.addEventListener('scroll', mark, { passive: true });

@@ -32,6 +32,13 @@ function watchRoom(editor: HTMLElement): void {
   observer.observe(editor);
 }
 
+/** Lets the page scroll so far that the line which is written in stands above the tools at its foot. */
+function keepLineInSight(body: HTMLElement): void {
+  const { classList } = document.documentElement;
+  body.addEventListener('focus', () => classList.add('is-writing'));
+  body.addEventListener('blur', () => classList.remove('is-writing'));
+}
+
 /**
  * Makes the editor of rich text. What is typed in it is kept by its key and saved after a pause, on leaving it, and
  * by `flushRichSave`.
@@ -44,6 +51,7 @@ export function createRichEditor(options: RichEditorOptions): HTMLElement {
   if (options.look) layOnPaper(text.body, options.look);
   else text.body.classList.add('is-framed');
   if (options.alwaysTools) editor.classList.add('is-tools');
+  else keepLineInSight(text.body);
   if (options.toolsWhenLarge) {
     editor.classList.add('is-small');
     watchRoom(editor);

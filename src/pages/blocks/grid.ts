@@ -73,7 +73,7 @@ function renderGridBlock(context: BlockContext): HTMLElement {
     columns.map((column) => {
       const head = columnHead(column, config.columns);
       const element = makeDiv(
-        'dash-column',
+        'dash-column task-rows',
         head,
         column.sections.map(({ label, items }) => [
           label && buildElement('h4', { class: 'dash-list-head' }, label),

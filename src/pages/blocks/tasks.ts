@@ -22,7 +22,7 @@ function renderTasksBlock(context: BlockContext): HTMLElement {
   const row = (task: Task) => renderTaskRow(store, task, { showWhen: true, onChange: rerender });
   const isGrouped = scope === 'lens' && typeof group === 'string' && group !== 'none';
   return makeDiv(
-    'dash-list',
+    'dash-list task-rows',
     isGrouped
       ? groupLensTasks(store.data, shown, group).map((each) => [
           buildElement('h3', { class: 'dash-list-head' }, each.label || '—'),

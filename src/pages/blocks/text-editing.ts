@@ -39,11 +39,18 @@ export function renderEditableText(
 ): HTMLElement {
   const element = makeDiv('dash-writable');
   let current = block;
+  const show = (content: HTMLElement) => {
+    setChildren(element, content);
+    // The block knows by then that this is in it.
+    queueMicrotask(() => {
+      element.closest('.dash-block')?.classList.toggle('is-written', writingIn === block.id);
+    });
+  };
 
   const showWords = () => {
     const words = read(current, write);
     if (words instanceof HTMLButtonElement) {
-      setChildren(element, words);
+      show(words);
       return;
     }
     words.title = 'Double-click to edit';
@@ -54,7 +61,7 @@ export function renderEditableText(
       event.preventDefault();
       write();
     });
-    setChildren(element, words);
+    show(words);
   };
 
   const leave = () => {
@@ -77,7 +84,7 @@ export function renderEditableText(
       leave();
       return true;
     });
-    setChildren(element, editor);
+    show(editor);
     return editor;
   };
 

@@ -157,7 +157,11 @@ export function renderBlockFrame(page: DrawnPage, block: Block): HTMLElement | u
   const title = kind.isBare || !showsBlockName(block) ? '' : blockTitle(block, page);
   const head = title ? blockHead(page, block, title) : undefined;
   const gear = settingsButton(page, block);
-  if (!head) gear?.classList.add('is-floating');
+  if (!head) {
+    gear?.classList.add('is-floating');
+    if (body.matches('.strip')) gear?.classList.add('is-above');
+    if (body.matches('.dash-list:empty')) frame.classList.add('is-void');
+  } else if (body.querySelector(':scope > .feed-bar')) frame.classList.add('has-bar');
   const bar =
     isFolded && foldBar(head ? '' : blockDisplayName(block), true, () => toggleOpened(block.id, page));
   if (head) {

@@ -12,7 +12,7 @@ import { registerPagePieces, type ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { drawBlockBody, openSettingsOf } from './block-frame.ts';
 import type { DrawnPage } from './drawn-page.ts';
-import { isRowShown, layoutScreenKey, renderLayoutRow, staysStacked } from './row.ts';
+import { isRowShown, layoutScreenKey, markFilling, renderLayoutRow, staysStacked } from './row.ts';
 
 /** Puts the rows of each part of the page that has a title or a card of its own into a box. */
 function inParts(
@@ -39,6 +39,7 @@ function inParts(
       boxes.push(box);
     }
     open.box.append(element);
+    markFilling(open.box);
   }
   return boxes;
 }

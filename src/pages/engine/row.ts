@@ -63,6 +63,14 @@ function renderGrid(page: DrawnPage, row: DashboardRow): HTMLElement | undefined
   return grid;
 }
 
+/** Marks a row, or a part of the page, that may grow: its height is not fixed, and it holds more than heads. */
+export function markFilling(element: HTMLElement): void {
+  const grows =
+    !element.querySelector('.dash-grid.is-pinned') &&
+    element.querySelector('.dash-block:not([data-kind="header"], .is-folded)') !== null;
+  element.classList.toggle('is-filling', grows);
+}
+
 /** A row of a page; nothing when nothing in it has anything to show. */
 export function renderLayoutRow(
   page: DrawnPage,
@@ -82,5 +90,6 @@ export function renderLayoutRow(
   const title = shownTitle(row);
   if (title) element.append(buildElement('h2', { class: 'dash-row-title' }, title));
   element.append(content);
+  markFilling(element);
   return element;
 }
