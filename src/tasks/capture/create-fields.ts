@@ -68,11 +68,11 @@ export function goalRows(
   ];
 }
 
-function goalFields({ item, changed, switchKind }: FieldsView): Child[] {
+function goalFields({ item, changed, addPillarFirst }: FieldsView): Child[] {
   const { store, goal } = item;
   const [first] = userPillars(store.data);
   if (!first) {
-    const addPillar = makeButton('mini-btn', () => switchKind('pillar'), 'Add a pillar first');
+    const addPillar = makeButton('mini-btn', addPillarFirst, 'Add a pillar first');
     return [fieldRow('Linked to', addPillar)];
   }
   goal.pillarId ??= first.id;

@@ -103,7 +103,7 @@ const savePillar: Save = (sheet) => {
   const { store, options } = item;
   const title = item.title.trim();
   addNewPillar(store, title);
-  sheet.finish();
+  if (!sheet.resumeGoal()) sheet.finish();
   options.rerender();
   options.toast(`${title} added`);
 };

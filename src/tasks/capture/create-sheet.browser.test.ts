@@ -268,14 +268,21 @@ test('The menu of kinds offers what can be made now, and works by keyboard', asy
 test('A goal needs a pillar, which can be made first', async () => {
   const store = makeStore();
   open(store, { kind: 'goal' });
+  await type('Run far');
+  press('Save');
+  expect(document.querySelector('.newitem-message')?.textContent).toBe('Pick a pillar first.');
   press('Add a pillar first');
+  expect(document.querySelector('.newitem-message')?.textContent).toBe('');
   await type('Body');
   press('Add pillar');
   expect(toastText()).toBe('Body added');
-  open(store, { kind: 'goal' });
-  await type('Run far');
+  expect(kindName()).toBe('Goal');
+  await type(' and wide');
   press('Save');
-  expect(store.data.goals[0]).toMatchObject({ title: 'Run far', pillarId: store.data.pillars[0]?.id });
+  expect(store.data.goals[0]).toMatchObject({
+    title: 'Run far and wide',
+    pillarId: store.data.pillars[0]?.id,
+  });
 });
 
 test('A task made from a note takes its text, its pillars and a link to it', () => {

@@ -171,13 +171,13 @@ class CreateSheet implements SavingSheet {
       setChildren(this.#pin, pinned.has(kind) && priorityPinToggle(isPinned, togglePin));
     });
     this.#more.hidden = !moreOptions[kind]?.();
-    if (!this.#isSaving) this.#add.textContent = addLabel(kind);
+    if (!this.#add.disabled) this.#add.textContent = addLabel(kind);
     const view = {
       item: this.item,
       line: this.#line,
       // A press that takes the person out of a field may be meant for one of those drawn anew.
       changed: () => afterPointerUp(this.#takeChanges),
-      switchKind: (other: CreateKind) => this.#switchKind(other),
+      addPillarFirst: () => this.#addPillarFirst(),
     };
     keepFocus(this.#fields, () => setChildren(this.#fields, createFields[kind]?.(view)));
   }
@@ -239,6 +239,22 @@ class CreateSheet implements SavingSheet {
       this.#draw();
     }
     this.#title.focus();
+  }
+
+  #addPillarFirst(): void {
+    this.item.goal.waitingTitle = this.item.title;
+    this.item.title = this.#title.value = '';
+    this.say('');
+    this.#switchKind('pillar');
+  }
+
+  resumeGoal(): boolean {
+    const { waitingTitle } = this.item.goal;
+    if (waitingTitle === undefined) return false;
+    delete this.item.goal.waitingTitle;
+    this.item.title = this.#title.value = waitingTitle;
+    this.#switchKind('goal');
+    return true;
   }
 
   #startOver(): void {

@@ -26,8 +26,10 @@ export class DraftKeeper {
 
   /** Keeps what was typed and not added. */
   keep(): void {
-    const { kind, title, note, options } = this.#item;
+    const { note, goal, options } = this.#item;
     if (options.fromNote) return;
+    const { waitingTitle } = goal;
+    const { kind, title } = waitingTitle ? { kind: 'goal' as const, title: waitingTitle } : this.#item;
     const isTouched = title !== (options.title ?? '') || note.text !== (this.#stored?.noteText ?? '');
     if (!title.trim() && !note.text.trim()) {
       if (this.#isOwn) clearCaptureDraft();

@@ -1,6 +1,5 @@
 import { type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { SmartAddResult } from '#plan/typing/typed-line.ts';
-import type { CreateKind } from '#shell/openers.ts';
 import type { NewItem } from './new-item.ts';
 
 /** What the fields of the Create sheet are drawn from. */
@@ -10,7 +9,8 @@ export interface FieldsView {
   line: SmartAddResult;
   /** Reads the title anew and draws the fields, after the person has changed something in them. */
   changed: () => void;
-  switchKind: (kind: CreateKind) => void;
+  /** Lets a goal wait until there is a pillar for it. */
+  addPillarFirst: () => void;
 }
 
 /** One thing that can be set: its name, and what sets it. */

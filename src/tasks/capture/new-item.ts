@@ -83,6 +83,8 @@ export interface NewNote {
 export interface NewGoal {
   pillarId: string | undefined;
   stage: GoalCategory;
+  /** Its title, while the first pillar is made for it. */
+  waitingTitle?: string;
 }
 
 /** What the Create sheet holds while it is open. Nothing of it is in the plan until it is added. */

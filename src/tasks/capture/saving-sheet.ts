@@ -9,6 +9,8 @@ export interface SavingSheet {
   setBusy(label: string | null): void;
   /** What the sheet held is in the plan now: closing keeps no draft of it. */
   settle(): void;
+  /** Goes back to the goal that has waited for its first pillar, if there is one. */
+  resumeGoal(): boolean;
   /** Settles, and closes the sheet. */
   finish(): void;
   /** Closes the sheet for another screen. What was typed is kept. */
