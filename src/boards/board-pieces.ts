@@ -1,6 +1,7 @@
 import type { BoardKind, BoardRef } from '#foundation/basic-types.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
+import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -48,6 +49,7 @@ export interface BoardPieces {
     goalId: string,
     rerender: () => void,
     host: ViewHost | undefined,
+    lens?: TaskLens,
   ): HTMLElement;
   /** How something is shared with others, for its settings. */
   shareSettingsPane(

@@ -11,7 +11,14 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { feedWouldShow } from '#plan/feeds/feed.ts';
 import { goneKey, nofitKey } from '#plan/feeds/feed-columns.ts';
 import { feedBoardOf, feedNewItemDefaults } from '#plan/feeds/feed-defaults.ts';
-import { type FeedItem, type FeedKind, feedItemTitle, taskItem } from '#plan/feeds/feed-item.ts';
+import {
+  type FeedItem,
+  type FeedKind,
+  feedItemTitle,
+  habitItem,
+  noteItem,
+  taskItem,
+} from '#plan/feeds/feed-item.ts';
 import {
   categoryStatus,
   type GoalCategory,
@@ -138,8 +145,8 @@ function itemNow(plan: PlanDocument, kind: FeedKind, id: string): FeedItem | und
   const habit = kind === 'habit' && recordById(plan.habits, id);
   const vision = kind === 'vision' && recordById(plan.goals, id);
   if (task) return taskItem(task);
-  if (note) return { kind: 'note', id, note };
-  if (habit) return { kind: 'habit', id, habit };
+  if (note) return noteItem(note);
+  if (habit) return habitItem(habit);
   return vision ? { kind: 'vision', id, vision } : undefined;
 }
 

@@ -2,6 +2,7 @@ import './page-header.css';
 import { boardState } from '#boards/board-state.ts';
 import { confirmDeleteList } from '#boards/delete-list.ts';
 import { openGroupSort } from '#boards/group-sort.ts';
+import { filterButton } from '#boards/settings/layout-actions.ts';
 import { longDateLabel } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
@@ -15,6 +16,7 @@ import type { BoardIdentity } from '#plan/lists/board-identity.ts';
 import { showsTitleDate, titleDateKey } from '#plan/navigation/title-date.ts';
 import { hasBlockLayout } from '#plan/pages/layout-keys.ts';
 import { pageDateScope, pageDates, scopeAnchorDay } from '#plan/pages/view-scope.ts';
+import { isEmptyFilter } from '#plan/rules/lens.ts';
 import { takeNewPageMark } from '#shell/cells.ts';
 import { type PageSettingsEntry, registerFramePieces } from '#shell/frame-pieces.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -117,8 +119,11 @@ function gearButton(options: HeaderBarOptions, { name }: PageSubject): HTMLEleme
 
 function barTools(options: HeaderBarOptions, subject: PageSubject): Child[] {
   const { store, target, rerender } = options;
-  const { board } = subject;
+  const { board, layout } = subject;
+  const show = 'Only what passes the filter of this page is shown. Press to see or change it.';
   return [
+    // While it hides things, somebody must be able to find out.
+    layout && !isEmptyFilter(layout.lens) && filterButton(layout, show, () => layout.id, rerender, rerender),
     board && groupSortButton(store, board, rerender),
     subject.hasLayout && !isPlainListPage(store, board, target) && arrangeButton(options, subject),
     board?.kind === 'list' && listShapeSwitch(store, board.id, rerender),

@@ -3,6 +3,9 @@ import { presetNewListLink } from '#boards/pages/new-list-draft.ts';
 import { recordById } from '#foundation/records.ts';
 import { openLinkPicker } from '#foundation/ui/link-picker.ts';
 import { collectLinkedItems, type LinkedTests } from '#plan/boards/linked-items.ts';
+import type { TaskLens } from '#plan/document/rule-types.ts';
+import { itemLensTest } from '#plan/feeds/feed.ts';
+import { habitItem, noteItem, taskItem } from '#plan/feeds/feed-item.ts';
 import {
   defaultListOfGoal,
   goalsOfHabit,
@@ -122,12 +125,13 @@ function linkToGoal(
   };
 }
 
-/** Everything that works towards a goal, with the ways to add more. */
+/** Everything that works towards a goal and passes the filter of its page, with the ways to add more. */
 export function renderGoalColumns(
   store: PlanStore,
   goalId: string,
   rerender: () => void,
   host: ViewHost | undefined,
+  lens?: TaskLens,
 ): HTMLElement {
   const go = (page: string, query = '') => {
     const route = routeText(page, query);
@@ -135,7 +139,14 @@ export function renderGoalColumns(
     else location.hash = route;
   };
   const tests = goalTests(store, goalId);
-  return renderLinkedColumns(store, collectLinkedItems(store.data, tests), {
+  const passes = itemLensTest(store.data, lens);
+  const shown: LinkedTests = {
+    ...tests,
+    tasks: (task) => tests.tasks(task) && passes(taskItem(task)),
+    habits: (habit) => tests.habits(habit) && passes(habitItem(habit)),
+    notes: (note) => tests.notes(note) && passes(noteItem(note)),
+  };
+  return renderLinkedColumns(store, collectLinkedItems(store.data, shown), {
     go,
     rerender,
     hide: ['goals'],

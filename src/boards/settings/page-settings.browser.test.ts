@@ -104,8 +104,10 @@ test('a view is narrowed by a filter above it', () => {
   expect(store.dashboards[0]?.lens).toEqual({ text: 'rent' });
 
   press('Money Settings');
-  press('Filtered');
+  press('Filtered', document.querySelector('.sw') ?? document);
   expect(document.querySelector('.page-filter')).toBeNull();
+  press('Filtered', document.querySelector('.bbar') ?? document);
+  expect(document.querySelector('.page-filter'), 'the page itself says that it hides things').toBeTruthy();
 });
 
 test('an own view keeps a name that is free, and closes its settings when it is deleted', () => {

@@ -18,13 +18,16 @@ import type { Lane } from '#plan/document/board-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
+import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import type { FeedItem } from '#plan/feeds/feed-item.ts';
+import { itemLensTest } from '#plan/feeds/feed.ts';
+import { habitItem, noteItem, taskItem } from '#plan/feeds/feed-item.ts';
 import { habitTime } from '#plan/habits/habit-day-plan.ts';
 import { habitsUnder, pillarOfHabit } from '#plan/habits/habit-roots.ts';
 import { isHabitDue } from '#plan/habits/habit-rules.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { type ItemBoxShape, itemBoxShapeOf, splitsBothWays } from '#plan/pages/item-box-shapes.ts';
+import { withDone } from '#plan/rules/lens.ts';
 import { type CompletedDisplay, completedDisplayFor } from '#plan/tasks/completed-display.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -47,6 +50,8 @@ export interface StripRequest {
   /** The settings of the box that holds it. */
   config?: BlockConfig;
   slotFilter?: SlotFilter;
+  /** The filter of the page. */
+  lens?: TaskLens | undefined;
   /** Changes these settings; without it nothing of the view can be rearranged. */
   setView?: (changes: BlockConfig) => void;
 }
@@ -109,10 +114,8 @@ function habitGroupValue({ store, view, today }: Strip, habit: Habit): string | 
     case 'pillar':
       // On a board a habit counts for what it is filed under.
       return pillarOfHabit(store.data, habit) ?? '~none';
-    default: {
-      const item: FeedItem = { kind: 'habit', id: habit.id, habit };
-      return groupingById(view.group)?.valuesOf(item, { plan: store.data, today })[0];
-    }
+    default:
+      return groupingById(view.group)?.valuesOf(habitItem(habit), { plan: store.data, today })[0];
   }
 }
 
@@ -136,7 +139,7 @@ export function groupColumnOfHabit(
 
 /** Works out what a strip shows and where its things stand. */
 export function gatherStrip(request: StripRequest): Strip {
-  const { store, board, slot = mainSlot, config = {}, slotFilter } = request;
+  const { store, board, slot = mainSlot, config = {}, slotFilter, lens } = request;
   const { shape = itemBoxShapeOf(config) } = request;
   const asked = { ...request, slot, config, shape };
   const { kind, id: boardId } = board;
@@ -151,8 +154,13 @@ export function gatherStrip(request: StripRequest): Strip {
   const completed: CompletedDisplay = isListPage
     ? { show: true, keep: shown.show ? shown.keep : 'week' }
     : shown;
-  const tasks = boardTasksShown(store, kind, boardId, completed, today);
-  const attached = data.notes.filter((note) => note.attachedToType === kind && note.attachedToId === boardId);
+  const passes = itemLensTest(data, lens && withDone(lens), today);
+  const tasks = boardTasksShown(store, kind, boardId, completed, today).filter((task) =>
+    passes(taskItem(task)),
+  );
+  const attached = data.notes.filter(
+    (note) => note.attachedToType === kind && note.attachedToId === boardId && passes(noteItem(note)),
+  );
   const lanes = lanesTakingPart(asked, [...tasks, ...attached]);
 
   const laneOfNote = ({ laneId }: Note): string => {
@@ -182,7 +190,7 @@ export function gatherStrip(request: StripRequest): Strip {
     tasks,
     notes,
     showsHabits,
-    habits: showsHabits ? habitsUnder(data, kind, boardId) : [],
+    habits: showsHabits ? habitsUnder(data, kind, boardId).filter((habit) => passes(habitItem(habit))) : [],
     takesPictures: config.holdsPictures === true,
     laneOfTask: taskLaneFinder(lanes, today),
     laneOfHabit: (habit) => (isByColumn ? laneOfHabit : besideLaneOfHabit)(habit, factsOf(habit), lanes),

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
-import { makeList } from '#kit/plans.ts';
+import { makeHabit, makeList, makeTask } from '#kit/plans.ts';
 import '#pages/page-tools.ts';
 import './item-box.ts';
 
@@ -14,4 +14,27 @@ test('nothing of the box lies over what the heads of its columns offer', async (
   const add = document.querySelector<HTMLElement>('.bcol-add') ?? document.body;
   const { left, top, width, height } = add.getBoundingClientRect();
   expect(add.contains(document.elementFromPoint(left + width / 2, top + height / 2))).toBe(true);
+});
+
+test('the filter of the page narrows the list’s own columns, done tasks included', () => {
+  const layout = makeLayout([makeRow([[makeBlock('items')]])], {
+    target: 'list:l-home',
+    lens: { text: 'paint' },
+  });
+  const onHome = { listId: 'l-home' };
+  const plan = {
+    lists: [makeList('Home')],
+    dashboards: [layout],
+    tasks: [
+      makeTask('Paint the door', onHome),
+      makeTask('Mop', onHome),
+      makeTask('Buy paint', { ...onHome, status: 'done', doneAt: new Date().toISOString() }),
+    ],
+    habits: [makeHabit('Sweep', onHome)],
+  };
+  openPage(layout, plan, { view: 'list', query: 'l-home' });
+  const shown = document.body.textContent;
+  expect(shown).toContain('Paint the door');
+  expect(shown).toContain('Show 1 done');
+  expect(shown).not.toMatch(/Mop|Sweep/);
 });

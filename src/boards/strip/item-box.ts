@@ -33,7 +33,7 @@ function layoutBoxSlots(store: PlanStore, { kind, id }: BoardRef): SlotFilter {
 }
 
 function renderItemBox(context: BlockContext): HTMLElement {
-  const { store, block, host, rerender, saveConfig } = context;
+  const { store, block, host, rerender, saveConfig, pageLens: lens } = context;
   const { config } = block;
   const board = boardOfBox(context);
   if (!board) return makeDiv('dash-quiet', config.board ? goneText : unsetText);
@@ -41,7 +41,7 @@ function renderItemBox(context: BlockContext): HTMLElement {
   const slot = slotOf(config);
   const isMain = slot === mainSlot;
   if (isMain && kind === 'goal' && boardPieces.renderGoalColumns) {
-    return boardPieces.renderGoalColumns(store, id, rerender, host);
+    return boardPieces.renderGoalColumns(store, id, rerender, host, lens);
   }
 
   const setBand = (state: 'open' | 'folded') => {
@@ -62,7 +62,7 @@ function renderItemBox(context: BlockContext): HTMLElement {
     else saveConfig?.(changes);
   };
   const slotFilter = layoutBoxSlots(store, board);
-  const strip = renderLaneStrip({ store, board, rerender, slot, shape, config, slotFilter, setView });
+  const strip = renderLaneStrip({ store, board, rerender, slot, shape, config, slotFilter, lens, setView });
   if (isMain) return strip;
 
   const title = 'Fold this away. Nothing on it is lost.';

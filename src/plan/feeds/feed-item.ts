@@ -26,6 +26,16 @@ export function taskItem(task: Task): FeedItem {
   return { kind: 'task', id: task.id, task };
 }
 
+/** A note as rules look at it. */
+export function noteItem(note: Note): FeedItem {
+  return { kind: 'note', id: note.id, note };
+}
+
+/** A habit as rules look at it. */
+export function habitItem(habit: Habit): FeedItem {
+  return { kind: 'habit', id: habit.id, habit };
+}
+
 /** The record of an item. */
 export function feedItemRecord(item: FeedItem): Task | Note | Habit | Goal {
   switch (item.kind) {

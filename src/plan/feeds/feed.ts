@@ -17,7 +17,7 @@ import { boardOfItem } from '#plan/rules/rule-values.ts';
 import { compileRule, isEmptyRule, type RuleTest } from '#plan/rules/rules.ts';
 import { type CompletedDisplay, doneLast, shownWithDoneTest } from '#plan/tasks/completed-display.ts';
 import { type FeedColumn, groupFeedItems } from './feed-columns.ts';
-import { type FeedItem, type FeedKind, taskItem } from './feed-item.ts';
+import { type FeedItem, type FeedKind, habitItem, noteItem, taskItem } from './feed-item.ts';
 import { sortFeedItems } from './feed-sorting.ts';
 import { type FeedSource, type FeedSpec, repairFeedSpec } from './feed-spec.ts';
 
@@ -52,10 +52,8 @@ export function isBlankNotebookPage(note: Note): boolean {
 /** Everything in the plan but its tasks, by kind. */
 const itemsByKind = derived(
   (plan): Readonly<Record<Exclude<FeedKind, 'task'>, readonly FeedItem[]>> => ({
-    note: plan.notes
-      .filter((note) => !isBlankNotebookPage(note))
-      .map((note) => ({ kind: 'note', id: note.id, note })),
-    habit: plan.habits.map((habit) => ({ kind: 'habit', id: habit.id, habit })),
+    note: plan.notes.filter((note) => !isBlankNotebookPage(note)).map(noteItem),
+    habit: plan.habits.map(habitItem),
     vision: sortedGoals(plan).map((vision) => ({ kind: 'vision', id: vision.id, vision })),
   }),
 );
@@ -118,7 +116,11 @@ export function pullsFrom(spec: Pick<FeedSpec, 'pullFrom'>, source: FeedSource):
 }
 
 /** Makes the test of a page's lens for all kinds of item; a lens that narrows nothing lets everything through. */
-function lensTest(plan: PlanDocument, lens: TaskLens | null | undefined, day: DayKey): RuleTest {
+export function itemLensTest(
+  plan: PlanDocument,
+  lens: TaskLens | null | undefined,
+  day: DayKey = todayKey(),
+): RuleTest {
   if (!lens || isEmptyFilter(lens)) return () => true;
   const passesTask = taskFilterTest(plan, lens, day);
   return (item) => {
@@ -126,16 +128,6 @@ function lensTest(plan: PlanDocument, lens: TaskLens | null | undefined, day: Da
     if (item.kind === 'note') return noteMatchesFilter(plan, item.note, lens);
     return item.kind !== 'habit' || habitMatchesFilter(plan, item.habit, lens);
   };
-}
-
-/** Whether an item passes the lens of a page. */
-export function itemPassesLens(
-  plan: PlanDocument,
-  item: FeedItem,
-  lens: TaskLens | null | undefined,
-  day: DayKey = todayKey(),
-): boolean {
-  return lensTest(plan, lens, day)(item);
 }
 
 /** Makes the test of where an item lives: open boards, lists kept out of the page, the current space, sources. */
@@ -191,7 +183,7 @@ export function evaluateFeed(plan: PlanDocument, asked: FeedSpec, options: FeedO
     (item) => item.kind !== 'habit' || !trackedOnly || isHabitTracking(item.habit),
     compileRule(plan, spec.rules, day),
     placeTest(plan, spec, options),
-    lensTest(plan, options.wrap, day),
+    itemLensTest(plan, options.wrap, day),
   ];
   const inSight = openOnly ? { done: options.done ?? { show: false, keep: 'day' }, day } : undefined;
   const found = gatherFeedItems(plan, spec.kinds, inSight).filter((item) =>
@@ -220,5 +212,5 @@ export function feedWouldShow(
   if (!kinds.includes(item.kind)) return false;
   if (item.kind === 'task' && item.task.status !== 'open' && !rulesMention(spec.rules, 'status'))
     return false;
-  return itemPassesLens(plan, item, wrap, when) && compileRule(plan, spec.rules, when)(item);
+  return itemLensTest(plan, wrap, when)(item) && compileRule(plan, spec.rules, when)(item);
 }

@@ -4,7 +4,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { goalMeasureProgress, measureFraction, measureNumberText } from '#plan/goals/goal-measures.ts';
-import { isEmptyFilter, taskFilterTest } from '#plan/rules/lens.ts';
+import { isEmptyFilter, taskFilterTest, withDone } from '#plan/rules/lens.ts';
 import { matchSearchFilters, parseSearchFilters } from '#plan/search/filter-tokens.ts';
 
 /** How far along something is, from 0 to 1, with the words for it. */
@@ -65,9 +65,7 @@ function countedTasks(
   }
   const wanted = isEmptyFilter(lens as TaskLens) ? pageLens : (lens as TaskLens);
   if (!wanted || isEmptyFilter(wanted)) return plan.tasks;
-  // Done tasks count, whereas a lens that names no status asks for the open ones.
-  const statuses = wanted.statuses?.length ? wanted.statuses : ['open', 'done'];
-  return plan.tasks.filter(taskFilterTest(plan, { ...wanted, statuses }));
+  return plan.tasks.filter(taskFilterTest(plan, withDone(wanted)));
 }
 
 /** How far along the thing is that a progress block looks at. */

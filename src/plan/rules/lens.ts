@@ -223,6 +223,11 @@ export function taskFilterTest(plan: PlanDocument, lens: TaskLens, day: DayKey =
   return (task) => passes(task) && (places.inAny?.(task) ?? true);
 }
 
+/** A lens for where done tasks are shown as well: one that names no status asks for the open ones only. */
+export function withDone(lens: TaskLens): TaskLens {
+  return lens.statuses?.length ? lens : { ...lens, statuses: ['open', 'done'] };
+}
+
 /** Whether a task passes a lens. */
 export function taskMatchesFilter(
   plan: PlanDocument,
