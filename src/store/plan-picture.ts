@@ -31,6 +31,9 @@ export type PlanPicture = ReadonlyMap<string, ValuePicture>;
 
 type Suspect = (record: object) => boolean;
 
+/** Clears every record: what is asked is only whether records were added, removed or moved. */
+export const trustRecords: Suspect = () => false;
+
 let serials = 0;
 
 /**

@@ -23,7 +23,7 @@ import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { findHomes } from '#plan/lists/homes.ts';
 import { laneFilterTakes } from '#plan/rules/rules.ts';
 import { recordStamp } from '#plan/sync/merge-records.ts';
-import { type PlanPicture, retakePicture, takePicture } from './plan-picture.ts';
+import { type PlanPicture, retakePicture, takePicture, trustRecords } from './plan-picture.ts';
 import {
   followOwnStamp,
   historyKinds,
@@ -35,9 +35,6 @@ import {
 } from './record-versions.ts';
 import { type PlanKeeper, SavedPlan } from './saved-plan.ts';
 import { type UndoStep, UndoSteps } from './undo-steps.ts';
-
-// Clears every record: what is asked is only whether records were added, removed or moved.
-const trustRecords = () => false;
 
 /**
  * What every operation of the plan store stands on: changing, committing and undoing.

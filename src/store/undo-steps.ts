@@ -1,7 +1,7 @@
 import { applyChanges, changesStillHold } from '#plan/changes/change-lists.ts';
 import type { ChangeEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { diffPictures, type PlanPicture, takePicture } from './plan-picture.ts';
+import { diffPictures, type PlanPicture, takePicture, trustRecords } from './plan-picture.ts';
 
 /** One operation that the person can take back. */
 export interface UndoStep {
@@ -22,9 +22,6 @@ interface OpenStep {
 }
 
 const undoLimit = 12;
-
-// Clears every record: what is asked is only whether records were added, removed or moved.
-const trustRecords = () => false;
 
 /** The newest operations on a plan, which Ctrl+Z and the buttons of toasts take back. */
 export class UndoSteps {
