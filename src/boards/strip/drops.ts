@@ -146,15 +146,18 @@ export function bindLaneDrops(
   const { store, rerender } = strip;
   const accepts = ({ kind, id }: DragItem) => kind !== 'task' || taker.takes(id);
   const take = ({ kind, id }: DragItem, gap: number) => {
+    const from = kind === 'task' ? taskIds.indexOf(id) : -1;
+    const to = dropIndex(from, gap, from >= 0);
+    // Dropped where it stands. A lane that was only implied is not stored for that.
+    if (from >= 0 && from === to) return;
     store.batch(moveHere, () => {
       ensureLanes(strip, lane, band);
       if (kind === 'note') putNoteInLane(strip, id, lane, band);
       else if (kind === 'habit') putHabitInLane(strip, id, lane, band);
       else if (kind === 'task') {
         taker.put(id);
-        const from = taskIds.indexOf(id);
         const others = taskIds.filter((other) => other !== id);
-        store.sequenceTasks(others.toSpliced(dropIndex(from, gap, from >= 0), 0, id));
+        store.sequenceTasks(others.toSpliced(to, 0, id));
       }
     });
     rerender();

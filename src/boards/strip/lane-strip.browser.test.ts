@@ -108,6 +108,15 @@ describe('a list with columns', () => {
     expect(columns()).toMatchObject({ Ideas: ['Paint'], Doing: ['Sweep', 'Mop'] });
   });
 
+  test('a drop where a task stands already is no step', () => {
+    const store = home();
+    show(store);
+    drag(row('Mop'), row('Sweep'), { y: 0.9 });
+    show(store, { id: 'l-inbox' });
+    drag(row('Call'), row('Call'));
+    expect(store.undoLabel).toBeUndefined();
+  });
+
   test('a drop on the done column marks the task done, also when it serves a goal with columns of its own', () => {
     const store = home();
     store.data.goals.push(makeGoal('Clean life', { lanes: [lane('First'), lane('Second')] }));
