@@ -68,8 +68,10 @@ test('the links of a list are changed in a copy, and saved as one step', async (
   const store = makeLinkedStore();
   let links: ListLinks = listLinksOf(store.data, 'l-home');
   const before = links;
+  const row = document.createElement('div');
+  document.body.append(row);
   const draw = () =>
-    document.body.replaceChildren(
+    row.replaceChildren(
       listLinksEditor(store, links, (changed) => {
         links = changed;
         draw();
@@ -78,8 +80,10 @@ test('the links of a list are changed in a copy, and saved as one step', async (
   draw();
   await userEvent.click(button('Link') ?? document.body);
   expect(options()).toEqual(['Health', 'Run', 'Recipes']);
+  await userEvent.keyboard('health{Enter}run{Enter}');
   button('Close')?.click();
-  links = { ...links, pillars: ['p-health'], goals: ['g-run', 'g-gone'] };
+  expect(links).toMatchObject({ pillars: ['p-health'], goals: ['g-run'] });
+  links = { ...links, goals: ['g-run', 'g-gone'] };
   draw();
   expect(chips(document.body)).toEqual(['HealthPillar×', 'RunGoal×', 'A goalGoal×']);
   button('Unlink A goal')?.click();

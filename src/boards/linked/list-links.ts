@@ -31,10 +31,14 @@ export function listLinksEditor(
       .map((source) => ({ id: source.id, label: calendarName(source) })),
     notebook: (data.notepads ?? []).map(({ id, name }) => ({ id, label: name })),
   };
+  // Several are picked one after the other while the picker is open, whatever is drawn behind it.
+  let latest = links;
   const change = (key: string, edit: (ids: readonly string[], id: string) => string[]) => {
     const at = key.indexOf(':');
     const field = fields.find(([kind]) => kind === key.slice(0, at))?.[1];
-    if (field) onChange({ ...links, [field]: edit(links[field], key.slice(at + 1)) });
+    if (!field) return;
+    latest = { ...latest, [field]: edit(latest[field], key.slice(at + 1)) };
+    onChange(latest);
   };
   return editableLinkChips({
     chips: fields.flatMap(([kind, field]) =>
