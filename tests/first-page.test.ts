@@ -12,6 +12,15 @@ test.each(['draft', 'black'])('the page opens in the theme "%s" of the plan', as
   await expectAccessible(page);
 });
 
+test('of another host only the named scripts may run', async () => {
+  const page = await visit('/terms');
+  const policy = (await page.request.get('/')).headers()['content-security-policy'];
+  const [, ...sources] = /script-src[^;]*/.exec(policy ?? '')?.[0].split(' ') ?? [];
+  const others = sources.filter((source) => source !== "'self'");
+  expect(others.map((source) => new URL(source).pathname)).not.toContain('/');
+  expect(others.length).toBeGreaterThan(0);
+});
+
 test('the terms and the privacy policy lead to each other and back', async () => {
   const page = await visit('/terms');
   for (const name of ['Privacy', 'Terms']) {

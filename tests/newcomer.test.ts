@@ -49,6 +49,9 @@ test('a newcomer signs up and finds everything again later; the next person on t
   await page.getByRole('heading', { name: 'Add blocks to your new view' }).waitFor();
   await page.keyboard.press('Escape');
   await garden.waitFor();
+  await press(page, 'Create');
+  await page.keyboard.type('Buy a ring');
+  await page.keyboard.press('Escape');
   // At once, so that the account does not have it yet.
   await signOut(page, 'ann@example.org');
   await press(page, 'Sync now');
@@ -57,6 +60,9 @@ test('a newcomer signs up and finds everything again later; the next person on t
   await signUp(page, 'ben@example.org');
   await page.getByRole('button', { name: 'ben@example.org — your account' }).waitFor();
   expect(await garden.count()).toBe(0);
+  await press(page, 'Create');
+  await expect.poll(() => page.getByRole('dialog').getByRole('textbox').first().inputValue()).toBe('');
+  await page.keyboard.press('Escape');
   await signOut(page, 'ben@example.org');
 
   await site.restart();

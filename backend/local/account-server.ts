@@ -1,5 +1,5 @@
 import type { Database } from './database.ts';
-import { json, Refusal, type Routes, readJson } from './exchange.ts';
+import { type Call, json, Refusal, type Routes, readJson } from './exchange.ts';
 import type { Sessions } from './sessions.ts';
 import { requireSecondStep } from './two-step.ts';
 
@@ -8,10 +8,7 @@ export function accountServerRoutes(database: Database, sessions: Sessions): Rou
   return {
     'POST /api/account/delete': async (call) => {
       const claims = await sessions.require(call);
-      const typed = String(readJson(call).email ?? '')
-        .trim()
-        .toLowerCase();
-      if (typed !== claims.email) throw new Refusal(400, { error: 'Type your email exactly.' });
+      if (typedEmail(call) !== claims.email) throw new Refusal(400, { error: 'Type your email exactly.' });
       await database.asHost(async (sql) => {
         await requireSecondStep(sql, claims);
         await sql('delete from storage.objects where (storage.foldername(name))[1] = $1', [claims.sub]);
@@ -21,4 +18,14 @@ export function accountServerRoutes(database: Database, sessions: Sessions): Rou
       return json({ deleted: true });
     },
   };
+}
+
+/** What the person typed to confirm it; nothing when that was not sent as it should be. */
+function typedEmail(call: Call): string | undefined {
+  try {
+    const { email } = readJson(call);
+    return typeof email === 'string' ? email.trim().toLowerCase() : undefined;
+  } catch {
+    return undefined;
+  }
 }

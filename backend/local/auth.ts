@@ -1,4 +1,4 @@
-import { isPurpose, type Purpose, sendCode, useCode } from './codes.ts';
+import { countTry, isPurpose, type Purpose, sendCode, useCode } from './codes.ts';
 import type { Claims, Database, Sql } from './database.ts';
 import { type Call, json, Refusal, type Routes, readJson } from './exchange.ts';
 import { sendMessage } from './outbox.ts';
@@ -35,9 +35,9 @@ export function authRoutes(database: Database, sessions: Sessions): Routes {
       const password = await hashPassword(readNewPassword(call));
       return database.asHost(async (sql) => {
         const [created] = await sql<Account>(
+          // Who signs up again may be somebody else: the first password stays until the address is proven.
           `insert into auth.users (email, encrypted_password) values ($1, $2)
-           on conflict (email) do update set encrypted_password = excluded.encrypted_password
-             where users.email_confirmed_at is null
+           on conflict (email) do update set email = excluded.email where users.email_confirmed_at is null
            returning id, email`,
           [email, password],
         );
@@ -58,16 +58,18 @@ export function authRoutes(database: Database, sessions: Sessions): Routes {
     'POST /auth/v1/recover': (call) =>
       database.asHost((sql) => sendCodeIfKnown(sql, readEmail(call), 'recovery')),
 
-    'POST /auth/v1/verify': (call) =>
-      database.asHost(async (sql) => {
-        const purpose = readText(call, 'type');
-        if (!isPurpose(purpose) || purpose === 'reauthentication') {
-          throw refusal(400, 'validation_failed', 'Verify type is not known');
-        }
-        const account = await useCode(sql, readEmail(call), purpose, readText(call, 'token'));
+    'POST /auth/v1/verify': async (call) => {
+      const [purpose, email, code] = [readText(call, 'type'), readEmail(call), readText(call, 'token')];
+      if (!isPurpose(purpose) || purpose === 'reauthentication') {
+        throw refusal(400, 'validation_failed', 'Verify type is not known');
+      }
+      await database.asHost((sql) => countTry(sql, email, purpose));
+      return database.asHost(async (sql) => {
+        const account = await useCode(sql, email, purpose, code);
         await confirmEmail(sql, account, purpose === 'signup');
         return signIn(sql, account, purpose);
-      }),
+      });
+    },
 
     'POST /auth/v1/token': async (call) => {
       const grant = call.query.get('grant_type');
@@ -81,6 +83,13 @@ export function authRoutes(database: Database, sessions: Sessions): Routes {
       }
       if (!user.confirmed) throw refusal(400, 'email_not_confirmed', 'Email not confirmed');
       return database.asHost((sql) => signIn(sql, { id: user.id, email: user.email }, 'password'));
+    },
+
+    'POST /auth/v1/logout': async (call) => {
+      const claims = await sessions.require(call);
+      if (call.query.get('scope') !== 'local') throw refusal(400, 'validation_failed', 'Scope is not known');
+      await database.asHost((sql) => sessions.end(sql, claims, 'this'));
+      return { status: 204 };
     },
 
     'GET /auth/v1/user': async (call) => {
@@ -98,6 +107,7 @@ export function authRoutes(database: Database, sessions: Sessions): Routes {
       const claims = await sessions.require(call);
       const password = readNewPassword(call);
       const hash = await hashPassword(password);
+      await database.asHost((sql) => countTry(sql, claims.email, 'reauthentication'));
       return database.asHost(async (sql) => {
         await proveOwner(sql, call, claims);
         const user = await findUser(sql, claims.email);
@@ -105,6 +115,7 @@ export function authRoutes(database: Database, sessions: Sessions): Routes {
           throw refusal(422, 'same_password', 'New password should be different from the old password.');
         }
         await sql('update auth.users set encrypted_password = $1 where id = $2', [hash, claims.sub]);
+        await sessions.end(sql, claims, 'others');
         return json({ id: claims.sub, email: claims.email });
       });
     },

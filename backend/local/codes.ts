@@ -23,7 +23,7 @@ export async function sendCode(sql: Sql, account: Account, purpose: Purpose): Pr
   const code = String(randomInt(1_000_000)).padStart(6, '0');
   await sql(
     `insert into stand_in.codes (user_id, purpose, digest, sent_at) values ($1, $2, $3, to_timestamp($4::float8))
-     on conflict (user_id, purpose) do update set digest = excluded.digest, sent_at = excluded.sent_at`,
+     on conflict (user_id, purpose) do update set digest = excluded.digest, sent_at = excluded.sent_at, tries = 0`,
     [account.id, purpose, digestOf(code), Date.now() / 1000],
   );
   await sendMessage(sql, {
@@ -34,14 +34,28 @@ export async function sendCode(sql: Sql, account: Account, purpose: Purpose): Pr
   });
 }
 
+const mostTries = 5;
+
+/**
+ * Counts a try at the code of an address, which ends with too many of them. Done on its own before the code is used:
+ * what refuses a wrong one undoes all that came with it.
+ */
+export async function countTry(sql: Sql, email: string, purpose: Purpose): Promise<void> {
+  await sql(
+    `update stand_in.codes c set tries = c.tries + 1 from auth.users u
+     where u.email = $1 and c.user_id = u.id and c.purpose = $2`,
+    [email, purpose],
+  );
+}
+
 /** Takes a code that was e-mailed to the address, and gives the account it proves. */
 export async function useCode(sql: Sql, email: string, purpose: Purpose, code: string): Promise<Account> {
   const [account] = await sql<Account>(
     `delete from stand_in.codes c using auth.users u
      where u.email = $1 and c.user_id = u.id and c.purpose = $2 and c.digest = $3
-       and c.sent_at > to_timestamp($4::float8)
+       and c.sent_at > to_timestamp($4::float8) and c.tries <= $5
      returning u.id, u.email`,
-    [email, purpose, digestOf(code), Date.now() / 1000 - 3600],
+    [email, purpose, digestOf(code), Date.now() / 1000 - 3600, mostTries],
   );
   if (account) return account;
   throw purpose === 'reauthentication'

@@ -129,8 +129,14 @@ test('deleting an account takes the typed address, everything it stored and its 
   const bea = await Visitor.arrive(standIn, 'bea@example.com');
   await bea.ask('POST', '/rest/v1/orvane_store', { rev: 1, doc: {} });
   await bea.ask('POST', `/storage/v1/object/photos/${bea.id}/p1`, new Uint8Array([1]));
-  const remove = (email: string) => bea.ask('POST', '/api/account/delete', { email });
-  expect(await remove('ann@example.com')).toMatchObject({ status: 400, body: { error: expect.any(String) } });
+  const remove = (email: unknown, headers = {}) => bea.ask('POST', '/api/account/delete', { email }, headers);
+  const refused = [
+    await remove('ann@example.com'),
+    await remove({ toString: 1 }),
+    await remove(bea.email, { 'content-type': 'text/plain' }),
+  ];
+  for (const answer of refused)
+    expect(answer).toMatchObject({ status: 400, body: { error: expect.any(String) } });
   expect((await remove(' Bea@example.com ')).status).toBe(200);
   expect((await bea.ask('GET', '/rest/v1/orvane_store')).status).toBe(401);
   expect(

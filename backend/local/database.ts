@@ -11,6 +11,8 @@ export type Sql = <Row = unknown>(text: string, values?: unknown[]) => Promise<R
 export interface Claims {
   sub: string;
   email: string;
+  /** The sign-in that the token follows from. */
+  session_id: string;
   aal: 'aal1' | 'aal2';
   /** How and when the person signed in. */
   method: string;

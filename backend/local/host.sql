@@ -84,6 +84,8 @@ create table if not exists stand_in.refresh_tokens (
   method text not null,
   signed_in_at timestamptz not null
 );
+-- The same for all tokens that follow from one sign-in.
+alter table stand_in.refresh_tokens add column if not exists session_id uuid;
 
 -- The code last e-mailed to an account for each purpose.
 create table if not exists stand_in.codes (
@@ -92,6 +94,15 @@ create table if not exists stand_in.codes (
   digest text not null,
   sent_at timestamptz not null,
   primary key (user_id, purpose)
+);
+alter table stand_in.codes add column if not exists tries int not null default 0;
+
+-- Codes typed for an authenticator app: how many wrong ones since the last right one, and which that was.
+create table if not exists stand_in.factor_tries (
+  factor_id uuid primary key references auth.mfa_factors (id) on delete cascade,
+  wrong int not null,
+  last_at timestamptz not null,
+  used_counter int not null
 );
 
 create table if not exists stand_in.outbox (

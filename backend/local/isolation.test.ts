@@ -114,6 +114,9 @@ test('a page from elsewhere cannot use the stand-in through the browser', async 
       .end(),
   );
   expect(status).toBe(403);
+  const fromPage = async (origin: string) =>
+    (await fetch(`${standIn.url}/outbox.json`, { headers: { origin } })).status;
+  expect([await fromPage(standIn.url), await fromPage('http://127.0.0.1:5173')]).toEqual([200, 403]);
   const simple = { method: 'POST', headers: { 'content-type': 'text/plain' }, body: '{"fault":500}' };
   expect((await fetch(`${standIn.url}/stand-in/faults`, simple)).status).toBe(415);
 });

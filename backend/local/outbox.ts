@@ -1,5 +1,5 @@
 import type { Database, Sql } from './database.ts';
-import { json, type Routes } from './exchange.ts';
+import { type Call, json, Refusal, type Routes } from './exchange.ts';
 import { escapeText, page } from './page.ts';
 
 /** A message that a hosted backend would have e-mailed. */
@@ -28,17 +28,22 @@ export async function sendMessage(
 
 /** Where the messages are read: a page for people, and a list for tests ("?to=" gives one address's). */
 export function outboxRoutes(database: Database): Routes {
-  const messages = (to: string | null) =>
-    database.asHost((sql) =>
+  const messages = ({ headers, query }: Call) => {
+    // A server for development lets the pages of all ports read what it sends.
+    if (headers.origin && new URL(headers.origin).host !== headers.host) {
+      throw new Refusal(403, { message: 'Only pages of this address may read the messages.' });
+    }
+    return database.asHost((sql) =>
       sql<Message>(
         `select to_json(sent_at) #>> '{}' as "sentAt", recipient as "to", subject, text, code
          from stand_in.outbox where $1::text is null or recipient = lower($1) order by id desc`,
-        [to],
+        [query.get('to')],
       ),
     );
+  };
   return {
-    'GET /outbox.json': async (call) => json(await messages(call.query.get('to'))),
-    'GET /outbox': async (call) => page('Outbox', describe(await messages(call.query.get('to')))),
+    'GET /outbox.json': async (call) => json(await messages(call)),
+    'GET /outbox': async (call) => page('Outbox', describe(await messages(call))),
   };
 }
 

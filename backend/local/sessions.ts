@@ -1,4 +1,4 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { createHash, randomBytes, randomUUID } from 'node:crypto';
 import { errors, jwtVerify, SignJWT } from 'jose';
 import type { Claims, Database, Sql } from './database.ts';
 import { type Call, Refusal } from './exchange.ts';
@@ -47,15 +47,22 @@ export class Sessions {
     return new Sessions(database, Buffer.from(secret, 'base64'));
   }
 
-  async start(sql: Sql, account: Account, signIn: SignIn): Promise<SessionAnswer> {
+  /** Starts a session, or goes on with the one that is named. */
+  async start(
+    sql: Sql,
+    account: Account,
+    signIn: SignIn,
+    sessionId: string = randomUUID(),
+  ): Promise<SessionAnswer> {
     const refreshToken = randomBytes(24).toString('base64url');
     await sql(
-      `insert into stand_in.refresh_tokens (digest, user_id, aal, method, signed_in_at)
-       values ($1, $2, $3, $4, to_timestamp($5::float8))`,
-      [digestOf(refreshToken), account.id, signIn.aal, signIn.method, signIn.signedInAt],
+      `insert into stand_in.refresh_tokens (digest, user_id, aal, method, signed_in_at, session_id)
+       values ($1, $2, $3, $4, to_timestamp($5::float8), $6)`,
+      [digestOf(refreshToken), account.id, signIn.aal, signIn.method, signIn.signedInAt, sessionId],
     );
     const expiresAt = Math.floor(Date.now() / 1000) + lifetime;
-    const accessToken = await new SignJWT({ email: account.email, role: 'authenticated', ...signIn })
+    const claims = { email: account.email, role: 'authenticated', session_id: sessionId, ...signIn };
+    const accessToken = await new SignJWT(claims)
       .setProtectedHeader({ alg: 'HS256', typ: 'JWT' })
       .setSubject(account.id)
       .setIssuedAt()
@@ -73,10 +80,11 @@ export class Sessions {
 
   /** A refresh token works once: its row goes with it. */
   async renew(sql: Sql, refreshToken: string): Promise<SessionAnswer> {
-    const [known] = await sql<Account & SignIn>(
+    const [known] = await sql<Account & SignIn & { sessionId: string | null }>(
       `delete from stand_in.refresh_tokens t using auth.users u
        where t.digest = $1 and u.id = t.user_id
-       returning u.id, u.email, t.aal, t.method, extract(epoch from t.signed_in_at)::float8 as "signedInAt"`,
+       returning u.id, u.email, t.session_id as "sessionId", t.aal, t.method,
+         extract(epoch from t.signed_in_at)::float8 as "signedInAt"`,
       [digestOf(refreshToken)],
     );
     if (!known) {
@@ -85,8 +93,17 @@ export class Sessions {
         msg: 'This refresh token was used before or is not known.',
       });
     }
-    const { id, email, ...signIn } = known;
-    return this.start(sql, { id, email }, signIn);
+    const { id, email, sessionId, ...signIn } = known;
+    return this.start(sql, { id, email }, signIn, sessionId ?? undefined);
+  }
+
+  /** Ends the session that is asking, or all others of its account: they can't be renewed any more. */
+  async end(sql: Sql, { sub, session_id }: Claims, which: 'this' | 'others'): Promise<void> {
+    await sql(
+      `delete from stand_in.refresh_tokens
+       where user_id = $1 and (session_id is not distinct from $2::uuid) = $3`,
+      [sub, session_id, which === 'this'],
+    );
   }
 
   /** The person asking, or nobody when the request carries no token. A bad token is refused. */

@@ -82,6 +82,57 @@ test('codes work for an hour, sessions too, and a refresh token once', async () 
   expect((await dan.ask('GET', '/auth/v1/user')).status).toBe(200);
 });
 
+test('a sign-out ends that session, and a new password all others of the account', async () => {
+  const hal = await Visitor.arrive(standIn, 'hal@example.com');
+  const devices = await Promise.all(
+    [1, 2, 3].map(async () => {
+      const device = new Visitor(standIn, hal.email);
+      device.take(await device.signIn());
+      return device;
+    }),
+  );
+  const canGoOn = async (device: Visitor) => {
+    const renewed = await device.ask('POST', '/auth/v1/token?grant_type=refresh_token', {
+      refresh_token: device.refreshToken,
+    });
+    if (renewed.status === 200) device.take(renewed);
+    return renewed.status === 200;
+  };
+  const goingOn = async () => {
+    const found: boolean[] = [];
+    for (const device of devices) found.push(await canGoOn(device));
+    return found;
+  };
+  expect((await devices[0]?.ask('POST', '/auth/v1/logout?scope=local'))?.status).toBe(204);
+  expect(await goingOn()).toEqual([false, true, true]);
+  await devices[1]?.ask('PUT', '/auth/v1/user', { password: 'meadow88' });
+  expect(await goingOn()).toEqual([false, true, false]);
+});
+
+test('five wrong tries end a code, and give an authenticator a rest; its codes work once', async () => {
+  const ida = await Visitor.arrive(standIn, 'ida@example.com');
+  const forgot = () => ida.ask('POST', '/auth/v1/recover', { email: ida.email });
+  await forgot();
+  const guess = async (times: number) => {
+    for (let time = 0; time < times; time++) await ida.verify('recovery', 'wrong');
+    return (await ida.verify('recovery', await ida.readCode())).status;
+  };
+  expect(await guess(5)).toBe(403);
+  await forgot();
+  expect(await guess(4)).toBe(200);
+
+  const { factor, secret } = await ida.turnOnTwoStep();
+  const seen = await codeOf(secret);
+  expect((await ida.passSecondStep(factor, seen)).status).toBe(200);
+  const tries: number[] = [];
+  for (const code of [seen, '1', '2', '3', '4', await codeOf(secret)]) {
+    tries.push((await ida.passSecondStep(factor, code)).status);
+  }
+  expect(tries).toEqual([422, 422, 422, 422, 422, 429]);
+  letHoursPass(0.1);
+  expect((await ida.passSecondStep(factor, await codeOf(secret))).status).toBe(200);
+});
+
 test('a forgotten password is replaced with a code, and an old sign-in proves itself before a change', async () => {
   const eve = await Visitor.arrive(standIn, 'eve@example.com');
   await eve.ask('POST', '/auth/v1/recover', { email: eve.email });
@@ -119,7 +170,7 @@ test('an account with an authenticator is closed to a session that has only the 
   const refused = await Promise.all([
     thief.ask('POST', '/rest/v1/orvane_store', { user_id: fay.id, rev: 2, doc: {} }),
     thief.ask('POST', '/auth/v1/factors', { factor_type: 'totp', friendly_name: 'mine' }),
-    thief.passSecondStep(left.body.id, codeOf(left.body.totp.secret)),
+    thief.passSecondStep(left.body.id, await codeOf(left.body.totp.secret)),
     thief.ask('DELETE', `/auth/v1/factors/${factor}`),
     thief.ask('PUT', '/auth/v1/user', { password: 'stolen777' }),
     thief.ask('POST', '/api/account/delete', { email: fay.email }),
@@ -129,14 +180,14 @@ test('an account with an authenticator is closed to a session that has only the 
   expect(refused.map(({ status }) => status)).toEqual(refused.map(() => 403));
   expect((await thief.ask('GET', `/storage/v1/object/authenticated/photos/${fay.id}/p1`)).status).toBe(404);
 
-  const wrong = await thief.passSecondStep(factor, codeOf(secret) === '000000' ? '000001' : '000000');
+  const wrong = await thief.passSecondStep(factor, 'wrong');
   expect(wrong).toMatchObject({ status: 422, body: { msg: 'Invalid TOTP code entered' } });
   fay.take(await fay.signIn());
   const factors = (await fay.ask('GET', '/auth/v1/user')).body.factors;
   expect(factors).toContainEqual(
     expect.objectContaining({ id: factor, factor_type: 'totp', status: 'verified' }),
   );
-  fay.take(await fay.passSecondStep(factor, codeOf(secret)));
+  fay.take(await fay.passSecondStep(factor, await codeOf(secret)));
   expect((await fay.ask('GET', '/rest/v1/orvane_store?select=rev')).body).toEqual([{ rev: 1 }]);
   await fay.ask('DELETE', `/auth/v1/factors/${factor}`);
   thief.take(await thief.signIn());

@@ -93,7 +93,7 @@ export class Visitor {
       issuer: 'Orvane',
     });
     const made = { factor: body.id, secret: body.totp.secret };
-    this.take(await this.passSecondStep(made.factor, codeOf(made.secret)));
+    this.take(await this.passSecondStep(made.factor, await codeOf(made.secret)));
     return made;
   }
 
@@ -103,7 +103,18 @@ export class Visitor {
   }
 }
 
-/** What an authenticator app shows now. */
-export function codeOf(secret: string): string {
-  return new TOTP({ secret }).generate();
+const lastCounters = new Map<string, number>();
+
+/**
+ * A code of an authenticator app that was not used yet. Each works once, so that those of the moments before and after
+ * have to help out: three are good at one time.
+ */
+export async function codeOf(secret: string): Promise<string> {
+  const totp = new TOTP({ secret });
+  // A second from now, so that the oldest is still good when it arrives.
+  const oldest = totp.counter({ timestamp: Date.now() + 1000 }) - 1;
+  const counter = Math.max(oldest, (lastCounters.get(secret) ?? 0) + 1);
+  lastCounters.set(secret, counter);
+  while (counter > totp.counter() + 1) await new Promise((done) => setTimeout(done, 50));
+  return totp.generate({ timestamp: counter * totp.period * 1000 });
 }

@@ -28,6 +28,37 @@ export async function requireSecondStep(sql: Sql, claims: Claims): Promise<void>
   throw new Refusal(403, { error_code: 'insufficient_aal', msg: text, error: text });
 }
 
+const mostWrong = 5;
+const restMs = 5 * 60_000;
+
+/**
+ * Whether an authenticator app shows a code now. Each code counts once, and too many wrong ones in a row are refused
+ * for a while. Done on its own: what refuses a wrong code undoes all that came with it.
+ */
+async function takeCode(sql: Sql, factorId: string, secret: string, code: string): Promise<boolean> {
+  const [tried] = await sql<{ wrong: number; lastAt: number; used: number }>(
+    `select wrong, extract(epoch from last_at)::float8 * 1000 as "lastAt", used_counter as used
+     from stand_in.factor_tries where factor_id = $1`,
+    [factorId],
+  );
+  const now = Date.now();
+  const wrong = tried && now - tried.lastAt < restMs ? tried.wrong : 0;
+  if (wrong >= mostWrong) {
+    throw new Refusal(429, { error_code: 'over_request_rate_limit', msg: 'Too many wrong codes' });
+  }
+  const totp = new TOTP({ secret });
+  const steps = totp.validate({ token: code, window: 1, afterCounter: tried?.used ?? null });
+  const isGood = steps !== null;
+  await sql(
+    `insert into stand_in.factor_tries (factor_id, wrong, last_at, used_counter)
+     values ($1, $2, to_timestamp($3::float8), $4)
+     on conflict (factor_id) do update
+       set wrong = excluded.wrong, last_at = excluded.last_at, used_counter = excluded.used_counter`,
+    [factorId, isGood ? 0 : wrong + 1, now / 1000, isGood ? totp.counter() + steps : (tried?.used ?? 0)],
+  );
+  return isGood;
+}
+
 /** Authenticator apps as the second step of signing in. */
 export function twoStepRoutes(database: Database, sessions: Sessions): Routes {
   return {
@@ -63,7 +94,7 @@ export function twoStepRoutes(database: Database, sessions: Sessions): Routes {
     'POST /auth/v1/factors/:/verify': async (call, factorId) => {
       const claims = await sessions.require(call);
       const { challenge_id: challengeId, code } = readJson(call);
-      return database.asHost(async (sql) => {
+      const secret = await database.asHost(async (sql) => {
         const [factor] = await sql<Pick<Factor, 'status'> & { secret: string }>(
           `select f.secret, f.status from auth.mfa_factors f join auth.mfa_challenges c on c.factor_id = f.id
            where f.id::text = $1 and f.user_id = $2 and c.id::text = $3`,
@@ -71,14 +102,17 @@ export function twoStepRoutes(database: Database, sessions: Sessions): Routes {
         );
         if (!factor) throw unknownFactor();
         if (factor.status === 'unverified') await requireSecondStep(sql, claims);
-        const totp = new TOTP({ secret: factor.secret });
-        if (totp.validate({ token: String(code), window: 1 }) === null) {
-          throw new Refusal(422, { error_code: 'mfa_verification_failed', msg: 'Invalid TOTP code entered' });
-        }
+        return factor.secret;
+      });
+      if (!(await database.asHost((sql) => takeCode(sql, factorId, secret, String(code))))) {
+        throw new Refusal(422, { error_code: 'mfa_verification_failed', msg: 'Invalid TOTP code entered' });
+      }
+      return database.asHost(async (sql) => {
         await sql("update auth.mfa_factors set status = 'verified' where id::text = $1", [factorId]);
         await sql('delete from auth.mfa_challenges where factor_id::text = $1', [factorId]);
-        const { sub: id, email, method, signedInAt } = claims;
-        return json(await sessions.start(sql, { id, email }, { aal: 'aal2', method, signedInAt }));
+        const { sub: id, email, method, signedInAt, session_id } = claims;
+        const signIn = { aal: 'aal2', method, signedInAt } as const;
+        return json(await sessions.start(sql, { id, email }, signIn, session_id));
       });
     },
 

@@ -56,8 +56,8 @@ export abstract class AccountOperations extends AccountSession {
     await this.backend.signUp(email.trim(), password);
   }
 
-  async confirmSignUp(email: string, code: string): Promise<void> {
-    await this.signedIn(await this.backend.confirmSignUp(email.trim(), code.trim()));
+  async confirmSignUp(email: string, code: string, password: string): Promise<void> {
+    await this.signedIn(await this.backend.confirmSignUp(email.trim(), code.trim(), password));
   }
 
   async resendSignUp(email: string): Promise<void> {

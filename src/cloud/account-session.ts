@@ -120,6 +120,13 @@ export abstract class AccountSession {
     }
   }
 
+  /** Ends a session at the backend as well, which may be out of reach. */
+  protected async endAtBackend(session: Session): Promise<void> {
+    if (!this.client) return;
+    const current = isFresh(session) ? session : await this.client.refresh(session.refreshToken);
+    await this.client.endSession(current.accessToken);
+  }
+
   /** A token for requests to the application's own server and to the backend. */
   async accessToken(): Promise<string | undefined> {
     await this.ensureFresh().catch(() => {});

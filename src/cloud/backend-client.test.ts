@@ -18,7 +18,7 @@ const codeFor = (email: string) => new Visitor(standIn, email).readCode();
 
 async function signUp(email: string): Promise<Session> {
   await client.signUp(email, 'orchard7lane');
-  return client.confirmSignUp(email, await codeFor(email));
+  return client.confirmSignUp(email, await codeFor(email), 'orchard7lane');
 }
 
 const at = (rev: number) => `2026-03-04T10:00:0${rev}.000Z`;
@@ -51,11 +51,18 @@ test('people come in with a password or a code, and a lost password is replaced 
   await expect(client.refresh(back.refreshToken)).rejects.toMatchObject({ status: 400 });
 });
 
+test('a stranger who signs up first with somebody’s address has not chosen their password', async () => {
+  await client.signUp('gus@example.com', 'strangers7');
+  await signUp('gus@example.com');
+  await expect(client.signInWithPassword('gus@example.com', 'strangers7')).rejects.toThrow();
+  expect(await client.signInWithPassword('gus@example.com', 'orchard7lane')).toBeTruthy();
+});
+
 test('a session without the second step reaches no plan', async () => {
   const session = await signUp('bob@example.com');
   const { id, secret } = await client.enrollTotp(session.accessToken);
   expect(await client.twoStepOk(session.accessToken)).toBe(true);
-  const passed = await client.verifyTotp(session.accessToken, id, codeOf(secret));
+  const passed = await client.verifyTotp(session.accessToken, id, await codeOf(secret));
   expect(tokenAssuranceLevel(passed.accessToken)).toBe('aal2');
 
   expect(await client.totpFactors(session.accessToken)).toEqual([{ id, verified: true }]);

@@ -105,13 +105,18 @@ export class BackendClient {
     accessToken: string,
     method: string,
     path: string,
-    { body, failed = 'request failed' }: { body?: object; failed?: string } = {},
+    {
+      body,
+      failed = 'request failed',
+      keepalive = false,
+    }: { body?: object; failed?: string; keepalive?: boolean } = {},
   ): Promise<Fields> {
     const headers = {
       authorization: `Bearer ${accessToken}`,
       ...(body && { 'content-type': 'application/json' }),
     };
-    const answer = await this.#send(path, { method, headers, body: body && JSON.stringify(body) });
+    const request = { method, headers, body: body && JSON.stringify(body), keepalive };
+    const answer = await this.#send(path, request);
     if (!answer.ok) throw failure(answer, authMessages, failed, true);
     return fieldsOf(answer);
   }
@@ -136,8 +141,14 @@ export class BackendClient {
     await this.#auth('signup', { email, password });
   }
 
-  async confirmSignUp(email: string, code: string): Promise<Session> {
-    return sessionFromAuth(await this.#auth('verify', { email, token: code, type: 'signup' }));
+  /** Confirms a new account with an e-mailed code, and signs in. */
+  async confirmSignUp(email: string, code: string, password: string): Promise<Session> {
+    const session = sessionFromAuth(await this.#auth('verify', { email, token: code, type: 'signup' }));
+    // A stranger may have signed up with the address before, and the account has the password of the first.
+    await this.changePassword(session.accessToken, password).catch((error) => {
+      if (!(error instanceof SupabaseError) || error.code !== 'same_password') throw error;
+    });
+    return session;
   }
 
   async resendSignUp(email: string): Promise<void> {
@@ -173,6 +184,11 @@ export class BackendClient {
     return sessionFromAuth(
       await this.#auth('token?grant_type=refresh_token', { refresh_token: refreshToken }),
     );
+  }
+
+  /** Ends a session, so that nothing can be read with it any more. */
+  async endSession(accessToken: string): Promise<void> {
+    await this.#authed(accessToken, 'POST', '/auth/v1/logout?scope=local', { keepalive: true });
   }
 
   /** Where signing in with Google begins; it ends at `returnTo`. */

@@ -41,7 +41,7 @@ export interface AccountSync {
   beginGoogle(): void;
   signInWithPassword(email: string, password: string): Promise<unknown>;
   signUp(email: string, password: string): Promise<unknown>;
-  confirmSignUp(email: string, code: string): Promise<unknown>;
+  confirmSignUp(email: string, code: string, password: string): Promise<unknown>;
   resendSignUp(email: string): Promise<unknown>;
   sendPasswordCode(email: string): Promise<unknown>;
   resetPassword(email: string, code: string, password: string): Promise<unknown>;

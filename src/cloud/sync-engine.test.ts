@@ -7,6 +7,7 @@ import { Browser, openBrowsers } from '#kit/browsers.ts';
 import { PlanPage } from '#kit/plan-page.ts';
 import { type RunningStandIn, startStandIn } from '../../backend/local/start.ts';
 import { codeOf, password, Visitor } from '../../backend/local/test-visitor.ts';
+import { BackendClient } from './backend-client.ts';
 import { sessionKey } from './session.ts';
 
 let standIn: RunningStandIn;
@@ -88,6 +89,26 @@ test('a tab goes with another that signs out and in as somebody else, and sends 
   expect(titlesIn((await rowOf(bob)).doc)).not.toContain('Ann’s');
   expect(titlesIn((await rowOf(ann)).doc)).toContain('Ann’s');
   expect(titlesIn((await rowOf(ann)).doc)).not.toContain('Bob’s too');
+});
+
+test('a sign-out leaves the next person nothing to read: neither on the device nor with the old session', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const drafts = ['orvane.capture.draft', 'orvane.quickadd.draft'];
+  const write = () => laptop.do(() => drafts.map((key) => localStorage.setItem(key, '{"title":"Secret"}')));
+  const { stored } = laptop.tab.browser;
+  write();
+  const refresh_token = laptop.do((_, sync) => sync.sessionNow?.refreshToken);
+  const ended = vi.spyOn(BackendClient.prototype, 'endSession');
+  laptop.signOut();
+  expect([...stored.values()].join()).not.toContain('Secret');
+  await vi.waitFor(() => expect(ended).toHaveResolved());
+  const renewal = await ann.ask('POST', '/auth/v1/token?grant_type=refresh_token', { refresh_token });
+  expect(renewal.status).toBe(400);
+
+  write();
+  await laptop.signIn((await somebody()).email, password);
+  expect([...stored.values()].join()).not.toContain('Secret');
 });
 
 test('an answer that comes after the sign-out brings nothing back', async () => {
@@ -254,8 +275,8 @@ test('an account with a second step syncs once its code was given, and can do wi
   const tablet = await deviceOf(ann);
   const factor = await laptop.do((_, sync) => sync.startTwoStep());
   // Made outside the tabs, where time goes by too fast for the backend.
-  const withCode = <T>(page: PlanPage, work: (sync: PlanPage['sync'], code: string) => T): T => {
-    const code = codeOf(factor.secret);
+  const withCode = async <T>(page: PlanPage, work: (sync: PlanPage['sync'], code: string) => T) => {
+    const code = await codeOf(factor.secret);
     return page.do((_, sync) => work(sync, code));
   };
   await withCode(laptop, (sync, code) => sync.confirmTwoStep(factor.id, code.replace(/^.../, '$& ')));

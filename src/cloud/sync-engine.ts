@@ -16,13 +16,7 @@ import {
   tookFreshOauthStart,
 } from './session.ts';
 import { SyncCycle } from './sync-cycle.ts';
-import {
-  accountDeviceKeys,
-  pruneKeptCopies,
-  readSyncMeta,
-  syncMetaKey,
-  writeSharedJson,
-} from './sync-meta.ts';
+import { forgetPerson, pruneKeptCopies, readSyncMeta, syncMetaKey, writeSharedJson } from './sync-meta.ts';
 import { type SyncState, statusText } from './sync-status.ts';
 
 const pushDelayMs = 2500;
@@ -202,7 +196,7 @@ export class SyncEngine extends AccountOperations {
     this.#seenUser = userId;
     if (readSyncMeta().userId === userId) return;
     this.#forgetAccount();
-    for (const key of accountDeviceKeys) removeStoredKey(key);
+    forgetPerson();
     this.plan.begin(userId);
   }
 
@@ -214,14 +208,25 @@ export class SyncEngine extends AccountOperations {
 
   /** Signs out. `reset` puts another plan in place of the account's, which stays here otherwise. */
   signOut(reset?: () => void): void {
-    const token = this.session?.accessToken;
-    Promise.resolve(token && this.onSignOut?.(token)).catch(() => {});
+    const session = storedSession();
+    if (session) void this.#leaveBackend(session);
     removeStoredKey(sessionKey);
     this.#forgetAccount();
+    forgetPerson();
     if (reset) this.plan.begin(null, reset);
     else this.plan.release();
     this.#seenUser = undefined;
     this.#set('signed-out');
+  }
+
+  /** Signing out goes on here whether or not the others hear of it. */
+  async #leaveBackend(session: Session): Promise<void> {
+    try {
+      await this.onSignOut?.(session.accessToken);
+    } catch {
+      // The session ends all the same.
+    }
+    await this.endAtBackend(session).catch(() => {});
   }
 
   protected sessionEnded(message: string): void {

@@ -3,6 +3,7 @@ import {
   readSessionJson,
   readStoredJson,
   removeSessionKey,
+  removeStoredKey,
   writeSessionJson,
   writeStoredJson,
 } from '#foundation/device-storage.ts';
@@ -32,13 +33,15 @@ export interface SyncMeta {
 /** Where it is kept. */
 export const syncMetaKey = 'orvane.sync.v1';
 
-/** What the device keeps of one account beside the plan. */
-export const accountDeviceKeys: readonly string[] = [
+/** Where the device keeps what is one person's beside the plan: what they typed and have not added yet included. */
+const personalKeys: readonly string[] = [
+  'orvane.capture.draft',
   'orvane.comments.begun',
   'orvane.google.granted.v1',
   'orvane.lastCalendar.v1',
   'orvane.photos.pending.v1',
   'orvane.photos.sent.v1',
+  'orvane.quickadd.draft',
 ];
 
 /** How a device stands to an account that it knows nothing of. */
@@ -130,6 +133,12 @@ export function pruneKeptCopies(keep: number): void {
   } catch {
     // Without storage there are no copies.
   }
+}
+
+/** Removes what the device keeps of a person beside the plan, so that the next one does not find it. */
+export function forgetPerson(): void {
+  for (const key of personalKeys) removeStoredKey(key);
+  pruneKeptCopies(0);
 }
 
 /** Sets the plan aside as it is before a conflict is merged; gives the copy's key, or none when there is no room. */

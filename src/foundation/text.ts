@@ -27,6 +27,13 @@ export function foldSpaces(text: string): string {
   return text.trim().replace(/\s+/g, ' ');
 }
 
+/** A text without the given signs at its end, in a time that grows with its length alone. */
+export function withoutTail(text: string, signs: string): string {
+  let end = text.length;
+  while (end > 0 && signs.includes(text[end - 1] ?? '')) end--;
+  return text.slice(0, end);
+}
+
 /** Whether two names read the same: spaces folded, case ignored. */
 export function sameName(one: string, other: string): boolean {
   return foldSpaces(one).toLowerCase() === foldSpaces(other).toLowerCase();

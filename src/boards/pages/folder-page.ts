@@ -1,3 +1,4 @@
+import { hueTone } from '#foundation/hue-colours.ts';
 import './folder-page.css';
 import { tasksOnBoard } from '#boards/board-queries.ts';
 import { recordById } from '#foundation/records.ts';
@@ -62,7 +63,7 @@ function folderActions(
     areHuesOpen = !areHuesOpen;
     rerender();
   };
-  const colour = makeButton('mini-btn', flipHues, dot(`hsl(${hue} 62% 55%)`), 'Color');
+  const colour = makeButton('mini-btn', flipHues, dot(hueTone(hue, '62% 55%')), 'Color');
   colour.ariaExpanded = String(areHuesOpen);
   const addInside = () => {
     const { id: inner } = store.addBoardFolder('New folder', id);
@@ -116,7 +117,7 @@ function renderFolderPage(context: PageContext): HTMLElement {
     'view',
     buildElement(
       'header',
-      { class: 'folder-head', style: { '--dot': `hsl(${hue} 62% 55%)` } },
+      { class: 'folder-head', style: { '--dot': hueTone(hue, '62% 55%') } },
       makeDiv('folder-kind', 'Folder'),
       buildElement('h1', { class: 'page-title' }, renameableLabel(name, '', rename)),
     ),
@@ -129,7 +130,7 @@ function renderFolderPage(context: PageContext): HTMLElement {
           makeButton(
             'mini-btn',
             () => go('folder', sub.id),
-            dot(`hsl(${sub.hue ?? plainHue} 58% 48%)`),
+            dot(hueTone(sub.hue ?? plainHue, '58% 48%')),
             sub.name,
           ),
         ),

@@ -1,3 +1,4 @@
+import { hueTone } from '#foundation/hue-colours.ts';
 import './space-switcher.css';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
@@ -14,7 +15,7 @@ const personalHue = 200;
 
 function spaceColour(plan: PlanDocument, space: string): string {
   const hue = space === 'personal' ? personalHue : recordById(plan.spaces, space)?.hue;
-  return hue === undefined ? 'var(--ink-faint)' : `hsl(${hue} 60% 50%)`;
+  return hue === undefined ? 'var(--ink-faint)' : hueTone(hue, '60% 50%');
 }
 
 /** The mark of a space, of "all" or of "personal" before its name. */

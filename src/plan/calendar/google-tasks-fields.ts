@@ -1,5 +1,5 @@
 import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
-import { foldSpaces } from '#foundation/text.ts';
+import { foldSpaces, withoutTail } from '#foundation/text.ts';
 import type { GtaskSnapshot, Task } from '#plan/document/task-types.ts';
 
 /** A task as Google sends it. */
@@ -128,9 +128,7 @@ export function pendingGtaskChanges(
 
 /** A title without what people write differently from one time to the next. */
 export function normalizeTitle(title: string): string {
-  return foldSpaces(title)
-    .replace(/[\s.!?,;:…]+$/, '')
-    .toLowerCase();
+  return withoutTail(foldSpaces(title), ' .!?,;:…').toLowerCase();
 }
 
 /** A task and a Google task that do not know each other belong together when they have the same key. */

@@ -28,6 +28,11 @@ test('a task takes the colour of its board, then of its calendar, then of its pi
   expect(colour({})).toMatch(/^hsl\(190 /);
 });
 
+test('a colour that is no number leads nowhere', () => {
+  const hue = '0 0% 0%), url(//elsewhere.example/x' as unknown as number;
+  expect(boardColor(plan, { hue, pillarId: null })).not.toContain('url');
+});
+
 test('a board takes its own colour, then its calendar’s, then its pillar’s', () => {
   const board = { pillarId: 'p-home' };
   expect(boardColor(plan, { ...board, hue: 0, calendarId: 'cal' })).toMatch(/^hsl\(0 /);

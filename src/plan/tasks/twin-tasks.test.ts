@@ -37,3 +37,10 @@ test('of tasks linked to one Google task the one changed last stays, whatever th
   const three = makeTask('Buy milk', { id: 'three' });
   expect(found([one, two, three])).toEqual([['two', 'one']]);
 });
+
+test('a title of many dots takes no more time than any other', () => {
+  const title = `${'.'.repeat(100_000)}x`;
+  const start = performance.now();
+  expect(found([makeTask(title, { id: 'one' }), makeTask(`${title}.`, { id: 'two' })])).toHaveLength(1);
+  expect(performance.now() - start).toBeLessThan(1000);
+});

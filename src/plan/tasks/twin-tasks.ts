@@ -1,4 +1,4 @@
-import { foldSpaces } from '#foundation/text.ts';
+import { foldSpaces, withoutTail } from '#foundation/text.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { impactOf } from './impact.ts';
 
@@ -16,9 +16,7 @@ function plainTitle(task: Task): string {
   const { title } = task;
   const kept = plainTitles.get(task);
   if (kept?.title === title) return kept.plain;
-  const plain = foldSpaces(title)
-    .replace(/[. ]+$/, '')
-    .toLowerCase();
+  const plain = withoutTail(foldSpaces(title), '. ').toLowerCase();
   plainTitles.set(task, { title, plain });
   return plain;
 }

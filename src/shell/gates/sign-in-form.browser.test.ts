@@ -46,7 +46,7 @@ test('a newcomer signs up, and confirms with the code from the e-mail', async ()
   await vi.waitFor(() => expect(done).toHaveBeenCalledOnce());
   expect(sync.signUp).toHaveBeenCalledWith('ann@example.org', ' secret ');
   expect(sync.resendSignUp).toHaveBeenCalledWith('ann@example.org');
-  expect(sync.confirmSignUp).toHaveBeenCalledWith('ann@example.org', '123456');
+  expect(sync.confirmSignUp).toHaveBeenCalledWith('ann@example.org', '123456', ' secret ');
 });
 
 test('a forgotten password is set anew; going back empties what was secret', async () => {

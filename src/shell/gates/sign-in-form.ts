@@ -18,9 +18,10 @@ type SignInSync = Pick<
 type StepName = 'signin' | 'create' | 'confirm' | 'forgot' | 'reset';
 type FieldName = 'email' | 'code' | 'password';
 
-/** What was typed so far, and where a code went. */
+/** What was typed so far, where a code went, and the password of the account that it is to confirm. */
 interface Typed extends Record<FieldName, string> {
   sentTo: string;
+  chosen: string;
 }
 
 interface Step {
@@ -60,7 +61,7 @@ const steps: Readonly<Record<StepName, Step>> = {
     title: 'Confirm your email',
     submit: 'Confirm',
     fields: ['code'],
-    send: (sync, { sentTo, code }) => sync.confirmSignUp(sentTo, code),
+    send: (sync, { sentTo, code, chosen }) => sync.confirmSignUp(sentTo, code, chosen),
     links: [back],
     sendAgain: (sync, { sentTo }) => sync.resendSignUp(sentTo),
   },
@@ -141,7 +142,7 @@ function accountOfPassword(email: string): HTMLInputElement {
  */
 export function renderEmailSignInForm(sync: SignInSync, done: () => void): HTMLElement {
   const container = makeDiv('gate-pw');
-  const typed: Typed = { email: '', code: '', password: '', sentTo: '' };
+  const typed: Typed = { email: '', code: '', password: '', sentTo: '', chosen: '' };
   let stepName: StepName = 'signin';
   let fields = new Map<FieldName, HTMLInputElement>();
   let isBusy = false;
@@ -169,6 +170,7 @@ export function renderEmailSignInForm(sync: SignInSync, done: () => void): HTMLE
     turn += 1;
     isBusy = false;
     stepName = next;
+    typed.chosen = typed.password;
     typed.password = '';
     typed.code = '';
     draw();

@@ -12,8 +12,15 @@ test.each([
   ["reading 'title' of 'my secret plan'", `reading 'title' of "…"`],
   [`no \`${'x'.repeat(41)}\` in "a"`, 'no "…" in "…"'],
   ['line 1234', 'line 1234'],
+  ['Cannot read “my secret plan', 'Cannot read "…"'],
 ])('%s', (message, scrubbed) => {
   expect(scrubMessage(message)).toBe(scrubbed);
+});
+
+test('a message of many quotes is read at once', () => {
+  const start = performance.now();
+  expect(scrubMessage('“'.repeat(100_000))).toBe('"…"');
+  expect(performance.now() - start).toBeLessThan(1000);
 });
 
 test('what nothing has caught is told once, ten times in all, and never with a session', () => {

@@ -9,8 +9,9 @@ const reported = new Set<string>();
 
 /** Takes out of an error's message what a person may have written: quoted passages, addresses and long numbers. */
 export function scrubMessage(message: string): string {
+  // A quoted passage whose end is missing goes on to the end of the message.
   return foldSpaces(message)
-    .replace(/"[^"]*"|“[^”]*”|‘[^’]*’/g, '"…"')
+    .replace(/"[^"]*"|“[^”]*(?:”|$)|‘[^’]*(?:’|$)/g, '"…"')
     .replace(/'([^']*)'|`([^`]*)`/g, (quoted, single, back) => {
       const passage: string = single ?? back;
       // A short word is a name out of the code.

@@ -56,6 +56,16 @@ describe('a line for a task', () => {
     expect(store.data.tasks).toEqual([]);
   });
 
+  test('becomes one when several lines are pasted, however long they are', () => {
+    open(makeStore());
+    const line = field<HTMLTextAreaElement>('Title');
+    line.value = `Milk\n\nBread${' '.repeat(100_000)}Jam`;
+    const start = performance.now();
+    line.dispatchEvent(new InputEvent('input'));
+    expect(title()).toBe('Milk Bread Jam');
+    expect(performance.now() - start).toBeLessThan(1000);
+  });
+
   test('keeps words that the person wants as words', async () => {
     const store = makeStore();
     open(store);

@@ -1,3 +1,4 @@
+import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
@@ -199,7 +200,7 @@ class CreateSheet implements SavingSheet {
 
   #onInput(event: Event): void {
     // Pasted lines become one.
-    if (this.#title.value.includes('\n')) this.#title.value = this.#title.value.replace(/\s*\n\s*/g, ' ');
+    if (this.#title.value.includes('\n')) this.#title.value = foldSpaces(this.#title.value);
     this.item.title = this.#title.value;
     // Changing the field would disturb an input method.
     if (!(event instanceof InputEvent && event.isComposing)) this.#readPrefix();

@@ -1,6 +1,6 @@
 import type { MinuteStamp } from '#foundation/basic-types.ts';
 import { clockText, daysBetween, relativeDay, todayKey } from '#foundation/dates.ts';
-import { hueColor } from '#foundation/hue-colours.ts';
+import { hueColor, hueNumber } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
@@ -194,7 +194,8 @@ function eventChip({ store, task }: ChipView): HTMLElement {
 function stageChip({ store, task }: ChipView): HTMLElement | null {
   const stage = stagesOn(store.data) ? taskStage(store.data, task) : null;
   if (!stage || stage.means === 'done') return null;
-  return buildElement('span', { class: 'chip stage-chip', style: { '--stage-hue': stage.hue } }, stage.label);
+  const style = { '--stage-hue': hueNumber(stage.hue) };
+  return buildElement('span', { class: 'chip stage-chip', style }, stage.label);
 }
 
 const servesClasses = { advancing: 'adv', upkeep: 'upk', unsorted: 'uns' };

@@ -1,3 +1,4 @@
+import { hueTone } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -21,6 +22,6 @@ export function taskPillarDot(plan: PlanDocument, task: Task): HTMLSpanElement {
   return buildElement('span', {
     class: 'pillar-dot',
     'aria-hidden': 'true',
-    style: { '--dot': `hsl(${pillarHue(plan, pillar)} 62% 50%)` },
+    style: { '--dot': hueTone(pillarHue(plan, pillar), '62% 50%') },
   });
 }
