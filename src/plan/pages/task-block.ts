@@ -1,14 +1,15 @@
-import { todayKey, weekStart } from '#foundation/dates.ts';
+import { weekStart } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { resolveTaskPillar } from '#plan/goals/pillars.ts';
+import { dayShortlist } from '#plan/planning/day-shortlist.ts';
 import { taskFilterTest } from '#plan/rules/lens.ts';
 import { sortLensTasks } from '#plan/rules/lens-groups.ts';
 import { matchSearchFilters, parseSearchFilters } from '#plan/search/filter-tokens.ts';
-import { isWaiting, openTasks, staleTasks, tasksOfDay, tasksOfWeek } from '#plan/tasks/task-queries.ts';
+import { isWaiting, openTasks, staleTasks, tasksOfWeek } from '#plan/tasks/task-queries.ts';
 
 /** Tasks that a tasks block can show. */
 interface TaskScope {
@@ -26,7 +27,7 @@ const scopes: Record<string, TaskScope> = {
       return sortLensTasks(plan, tasks, typeof sort === 'string' ? sort : 'manual', desc === true);
     },
   },
-  today: { label: 'Today', tasks: (plan) => tasksOfDay(plan, todayKey()).filter(isOpen) },
+  today: { label: 'Today', tasks: (plan) => dayShortlist(plan) },
   week: { label: 'This week', tasks: (plan) => tasksOfWeek(plan, weekStart()).filter(isOpen) },
   inbox: {
     label: 'Default list',
