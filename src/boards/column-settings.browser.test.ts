@@ -52,6 +52,12 @@ test('a column gets another name and rule, and the page shows each at once', () 
   expect(rerender).toHaveBeenCalledTimes(2);
   rename('  ');
   expect([kept.name, field('Name').value], 'a column has a name').toEqual(['Soon', 'Soon']);
+
+  const name = write('Name', 'Later');
+  name.focus();
+  pressKey('Escape');
+  name.blur();
+  expect([kept.name, field('Name').value], 'Escape puts the old name back').toEqual(['Soon', 'Soon']);
   pressKey('Escape');
   expect(isAnchoredPopOpen()).toBe(false);
 });

@@ -1,6 +1,7 @@
 import './column-settings.css';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { takeEscape } from '#foundation/ui/floating.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
@@ -71,6 +72,11 @@ export function openColumnSettings(
     });
     input.addEventListener('keydown', (event) => {
       if (event.key === 'Enter' && !event.isComposing) input.blur();
+    });
+    takeEscape(input, () => {
+      const isTyped = input.value !== name;
+      input.value = name;
+      return isTyped;
     });
     return input;
   };

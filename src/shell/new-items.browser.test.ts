@@ -130,6 +130,12 @@ test('undoing tells what was taken back', () => {
   };
   expect([said(), shell.store.data.tasks.length]).toEqual(['Undone — deleted the task.', 1]);
   expect(said()).toBe('Nothing to undo.');
+
+  // The page of a list leads nowhere once the list was never made.
+  const { id } = shell.store.batch('Added a list', () => shell.store.addList('Home'));
+  Object.assign(shell, { current: 'list', query: id });
+  expect(said()).toBe('Undone — added a list.');
+  expect(shell.went).toEqual(['today']);
 });
 
 test('a held button offers an arc: slide and let go, or let go and tap; a short press is its own', async () => {

@@ -36,18 +36,17 @@ export function taskSteps(store: PlanStore, task: Task, redraw: () => void): HTM
     remove.ariaLabel = 'Remove step';
     return buildElement('li', { class: step.done ? 'step is-done' : 'step' }, tick, text, remove);
   });
+  const add = () => {
+    store.batch('Added a step', () => store.addStep(task.id, 'A step'));
+    redraw();
+    // Its name is written over what it is called until then.
+    [...document.querySelectorAll<HTMLElement>('.tw .step-text')].at(-1)?.click();
+  };
   return buildElement(
     'section',
     { class: 'tw-part' },
     buildElement('h3', { class: 'tw-head3' }, steps.length ? `Steps · ${done} of ${steps.length}` : 'Steps'),
     steps.length > 0 && buildElement('ul', { class: 'steps' }, rows),
-    makeDiv(
-      '',
-      makeButton(
-        'tw-add',
-        change('Added a step', () => store.addStep(task.id, 'A step')),
-        '+ Step',
-      ),
-    ),
+    makeDiv('', makeButton('tw-add', add, '+ Step')),
   );
 }

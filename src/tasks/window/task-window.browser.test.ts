@@ -46,6 +46,13 @@ test('there is one window at a time, and opening it again changes nothing', () =
   expect([document.querySelectorAll('.tw').length, dialog()?.ariaLabel]).toEqual([1, 'Bread']);
 });
 
+test('a new step is named at once', async () => {
+  const store = open();
+  press('+ Step');
+  await userEvent.keyboard('Buy a bottle{Enter}');
+  expect(milk(store)?.steps).toMatchObject([{ text: 'Buy a bottle' }]);
+});
+
 describe('a task that was made for the window', () => {
   const beside = () => {
     const scrim = document.querySelector<HTMLElement>('.tw-scrim');
