@@ -3,6 +3,7 @@ import { makeDiv } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
 import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { onLeavePage } from '#shell/cells.ts';
 
 const margin = 8;
@@ -78,9 +79,7 @@ export function openPopSheet(box: HTMLElement, done: () => void = () => {}): voi
     event.stopImmediatePropagation();
     close();
   };
-  scrim.addEventListener('click', (event) => {
-    if (event.target === scrim) close();
-  });
+  onPressBeside(scrim, close);
   closeOpen = close;
   document.body.append(scrim);
   window.addEventListener('keydown', onKey, true);

@@ -56,6 +56,26 @@ test('a press closes what it is beside of, and another picker takes the place of
   expect(opens()).toEqual([]);
 });
 
+test('a press beside a picker closes that alone, not the sheet behind it, and opens no card under it', async () => {
+  const onClose = vi.fn();
+  const onCard = vi.fn();
+  const card = makeDiv('', 'Card');
+  card.addEventListener('click', onCard);
+  const button = opener('Day');
+  openSheet({ kind: 'test-back', head: 'New task', body: [button, card], onClose });
+  const corner = { position: { x: 2, y: 2 } };
+  const backdrop = document.querySelector('.test-back') ?? document.body;
+
+  for (const [target, options] of [[backdrop, corner], [card]] as const) {
+    await userEvent.click(button);
+    await userEvent.click(target, options);
+    expect([opens(), onClose.mock.calls.length, onCard.mock.calls.length]).toEqual([[], 0, 0]);
+  }
+  await userEvent.click(card);
+  await userEvent.click(backdrop, corner);
+  expect([onCard.mock.calls.length, onClose.mock.calls.length]).toEqual([1, 1]);
+});
+
 test('a control in a picker may use Escape for itself first', async () => {
   const field = document.createElement('input');
   takeEscape(field, () => {

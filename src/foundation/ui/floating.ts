@@ -1,6 +1,6 @@
 import './floating.css';
 import { giveFocusBack, holdTab, noteOpener } from './focus.ts';
-import { afterPointerUp } from './pointer-press.ts';
+import { afterPointerUp, endPressHere } from './pointer-press.ts';
 
 /** What floats over everything else beside the control it was opened from: a menu, a picker. */
 export interface FloatingOptions {
@@ -110,11 +110,12 @@ function onKey(event: KeyboardEvent): void {
   }
 }
 
-/** Closes what the press is beside of, from the front on. */
+/** Closes what the press is beside of, from the front on. That is all that the press does. */
 function closeBeside(event: Event): void {
   const path = event.composedPath();
   closeFloating((open) => {
     if (path.includes(open.element) || path.includes(open.anchor)) return false;
+    endPressHere(event);
     // What follows may redraw the page, which would take away what is being pressed.
     if (open.onPressBeside) afterPointerUp(open.onPressBeside);
     return true;

@@ -1,6 +1,7 @@
 import './sheet.css';
 import { buildElement, type Child, makeButton, makeDiv } from './element.ts';
 import { giveFocusBack, holdTab, noteOpener } from './focus.ts';
+import { onPressBeside } from './pointer-press.ts';
 
 /** What a sheet shows. */
 export interface SheetOptions {
@@ -70,14 +71,7 @@ export function openSheet({ kind, head, body, focus, onClose }: SheetOptions): (
   }
 
   const backdrop = makeDiv(`${backdropClass} ${kind}`, sheet);
-  // A press that begins in the sheet, as in marking its text, does not close it where it ends.
-  let isPressBeside = false;
-  backdrop.addEventListener('pointerdown', (event) => {
-    isPressBeside = event.target === backdrop;
-  });
-  backdrop.addEventListener('click', (event) => {
-    if (event.target === backdrop && isPressBeside) close();
-  });
+  onPressBeside(backdrop, close);
 
   document.body.append(backdrop);
   closers.add(close);

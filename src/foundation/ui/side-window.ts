@@ -1,7 +1,7 @@
 import './side-window.css';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan, setChildren } from './element.ts';
 import { giveFocusBack, holdTab, keepFocus, noteOpener } from './focus.ts';
-import { afterPointerUp } from './pointer-press.ts';
+import { afterPointerUp, onPressBeside } from './pointer-press.ts';
 
 /** One page of a side window. It is shown only when there is something in it. */
 export interface SidePane {
@@ -108,17 +108,7 @@ export function openSideWindow(options: SideWindowOptions): void {
   };
   const redraw = () => afterPointerUp(drawNow);
 
-  // A drag that begins or ends in the window is no press beside it.
-  let isPressBeside = false;
-  scrim.addEventListener('pointerdown', (event) => {
-    isPressBeside = event.target === scrim;
-  });
-  scrim.addEventListener('pointerup', (event) => {
-    isPressBeside &&= event.target === scrim;
-  });
-  scrim.addEventListener('click', (event) => {
-    if (event.target === scrim && isPressBeside) close();
-  });
+  onPressBeside(scrim, close);
 
   const onKey = (event: KeyboardEvent) => {
     if (!scrim.isConnected) {

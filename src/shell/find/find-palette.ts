@@ -12,6 +12,7 @@ import {
 import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { onPressBeside } from '#foundation/ui/pointer-press.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import {
   describeSearchFilters,
@@ -107,14 +108,7 @@ class FindPalette {
       this.#hint,
     );
     this.overlay = makeDiv('overlay', box);
-    // A press that begins in the box, as in marking the text, does not close it where it ends.
-    let isPressBeside = false;
-    this.overlay.addEventListener('pointerdown', (event) => {
-      isPressBeside = event.target === this.overlay;
-    });
-    this.overlay.addEventListener('click', (event) => {
-      if (isPressBeside && event.target === this.overlay) closeFindPalette();
-    });
+    onPressBeside(this.overlay, closeFindPalette);
     this.refresh();
   }
 

@@ -1,6 +1,7 @@
 import './phone.css';
 import { type Child, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { cells, closePhoneSheet, type PhoneSheet } from '#shell/cells.ts';
 import { openFindPalette } from '#shell/find/find-palette.ts';
 import { buildFace } from '#shell/rail/account-button.ts';
@@ -46,9 +47,7 @@ function buildPhoneSheet(shell: ShellCore, sheet: PhoneSheet, content: Child): H
   panel.role = 'dialog';
   panel.ariaLabel = sheetNames[sheet];
   const scrim = makeDiv('pbar-scrim', panel);
-  scrim.addEventListener('click', (event) => {
-    if (event.target === scrim) leaveSheet(shell, sheet);
-  });
+  onPressBeside(scrim, () => leaveSheet(shell, sheet));
   scrim.addEventListener(rowPressed, () => leaveSheet(shell, sheet));
   return scrim;
 }

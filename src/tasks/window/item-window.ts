@@ -3,7 +3,7 @@ import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#found
 import { closeFloating } from '#foundation/ui/floating.ts';
 import { giveFocusBack, holdTab, keepFocus, noteOpener } from '#foundation/ui/focus.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
-import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import { afterPointerUp, onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { registerLayer } from '#shell/layers.ts';
 import { isField } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -144,14 +144,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     );
   followers.add(follow);
 
-  // A press that begins in the window, as in marking its text, does not close it where it ends.
-  let isPressBeside = false;
-  scrim.addEventListener('pointerdown', (event) => {
-    isPressBeside = event.target === scrim;
-  });
-  scrim.addEventListener('click', (event) => {
-    if (event.target === scrim && isPressBeside) cancel();
-  });
+  onPressBeside(scrim, cancel);
   dialog.addEventListener('keydown', (event) => holdTab(dialog, event));
   const stopWatching = new AbortController();
   document.addEventListener('keydown', onKey, { signal: stopWatching.signal });
