@@ -11,9 +11,9 @@ import { freshSyncMeta, newPlanId, readSyncMeta, type SyncMeta, writeSyncMeta } 
 export interface PlanTabs {
   /**
    * Runs work while no other tab saves. What others saved is taken in first; `save` keeps what the work has made of
-   * the plan.
+   * the plan, and tells whether it could.
    */
-  hold<Result>(work: (save: () => Promise<void>) => Promise<Result>): Promise<Result>;
+  hold<Result>(work: (save: () => Promise<boolean>) => Promise<Result>): Promise<Result>;
   /** Whether this tab has taken in everything that was saved. */
   hasAll(): boolean;
   /** Told when a fresh plan has taken the place of one that is of no account any more. */
@@ -30,7 +30,7 @@ export class DevicePlan {
   readonly store: PlanStore;
   /** Without other tabs to think of, holding and saving are plain. */
   tabs: PlanTabs = {
-    hold: (work) => work(() => this.store.flush()),
+    hold: (work) => work(() => this.store.flush().then(() => !this.store.hasUnsaved)),
     hasAll: () => true,
     startOver: () => {},
   };

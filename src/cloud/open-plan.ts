@@ -3,10 +3,10 @@ import { takeInChanges } from '#plan/sync/take-in-changes.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { takePicture } from '#store/plan-picture.ts';
 import { PlanStore } from '#store/plan-store.ts';
-import type { LeftOver, RecentList } from '#store/recent-list.ts';
-import type { LoadResult } from '#store/repository.ts';
+import { type LeftOver, RecentList, type RecentPlace } from '#store/recent-list.ts';
+import type { LoadResult, PlanRepository } from '#store/repository.ts';
 import { SyncEngine } from './sync-engine.ts';
-import { coordinateTabs, type SharedRepository, whileNoTabSaves } from './tabs.ts';
+import { coordinateTabs, whileNoTabSaves } from './tabs.ts';
 
 /** The plan with what keeps it: on the device, between tabs and in the account. */
 export interface OpenPlan {
@@ -27,27 +27,27 @@ export interface PlanScreen {
 
 /** Opens the plan of this device, with everything that was typed in tabs which ended before they could save it. */
 export function openPlan(
-  repository: SharedRepository,
-  recent: RecentList,
+  repository: PlanRepository,
+  recentPlace: RecentPlace,
   { render, synced }: PlanScreen,
 ): Promise<OpenPlan | Extract<LoadResult, { kind: 'unreadable' }>> {
   // Nothing is saved by another tab between the reading of the plan and the watch over what others save.
   return whileNoTabSaves(async () => {
     const found = await repository.load();
     if (found.kind === 'unreadable') return found;
-    const stored = found.kind === 'data' ? takePicture(found.data) : undefined;
+    const stored =
+      found.kind === 'data' ? { picture: takePicture(found.data), mark: found.state.mark } : undefined;
     const plan = upgradePlan(found.kind === 'data' ? found.data : emptyPlan());
     const store = new PlanStore(plan, repository, stored);
     const sync: SyncEngine = new SyncEngine(store, () => synced(store, sync));
     coordinateTabs(store, repository, sync, render);
-    if (found.kind === 'data') repository.savedText = found.text;
     // The account's plan is not replaced by an empty one because this device has lost its copy.
-    else sync.plan.abandon();
+    if (found.kind === 'empty') sync.plan.abandon();
 
-    recent.nameOfPlan = () => sync.plan.planId;
+    const recent = new RecentList(recentPlace, store.tab, store.nameOfPlan);
     store.keepRecent(recent);
     const leftOvers = await recent.leftOvers();
-    takeInLeftOvers(store, sync, leftOvers, found.kind === 'data' ? found.saves : undefined);
+    takeInLeftOvers(store, sync, leftOvers, found.kind === 'data' ? found.state.saves : undefined);
     const isStored = found.kind === 'data' && sync.plan.replaced === 0;
     const settle = async () => {
       await (isStored ? store.persistNews() : store.persist());

@@ -138,8 +138,9 @@ test('a save that is under way while another tab signs out does not bring the pl
   const save = place.save.bind(place);
   const begun = new Promise<() => void>((begin) => {
     vi.spyOn(place, 'save').mockImplementationOnce(async (...given) => {
-      await save(...given);
+      const outcome = await save(...given);
       await new Promise<void>(begin);
+      return outcome;
     });
   });
   add(second, 'Milk');

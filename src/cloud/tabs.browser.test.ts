@@ -1,9 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { DeviceRepository } from '#store/device-repository.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { RecentDatabase, RecentList } from '#store/recent-list.ts';
+import { RecentDatabase } from '#store/recent-list.ts';
 import { openPlan } from './open-plan.ts';
-import { SharedRepository } from './tabs.ts';
 
 beforeEach(async () => {
   await new DeviceRepository().clear();
@@ -13,9 +12,7 @@ beforeEach(async () => {
 /** A tab's part of the application; several of them in one page meet like tabs do. */
 async function openTab() {
   const render = vi.fn();
-  const repository = new SharedRepository(new DeviceRepository());
-  const recent = new RecentList(new RecentDatabase());
-  const opened = await openPlan(repository, recent, { render, synced: render });
+  const opened = await openPlan(new DeviceRepository(), new RecentDatabase(), { render, synced: render });
   if (opened.kind === 'unreadable') throw new Error(opened.reason);
   await opened.settle();
   return { store: opened.store, render };

@@ -121,3 +121,14 @@ test('a gate takes the page, the keys and what lies over the page', async () => 
   expect(document.querySelector('.capture-fab')).toBeNull();
   expect(shell.current).toBe('week');
 });
+
+test('the frame tells at once when the device keeps nothing, and when it does again', async () => {
+  const { store } = start('week');
+  const save = vi.spyOn(store.repo, 'save').mockRejectedValue(new Error('The disk is full.'));
+  store.addTask('Milk');
+  const warning = page.getByText('The disk is full.');
+  await expect.element(warning).toBeVisible();
+  save.mockRestore();
+  store.addTask('Bread');
+  await expect.element(warning).not.toBeInTheDocument();
+});

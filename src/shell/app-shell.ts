@@ -77,6 +77,7 @@ export class AppShell extends ShellCore {
     addEventListener('hashchange', () => this.followAddress());
     listenToKeys(this);
     this.#saveOnLeaving();
+    this.#watchSaving();
     redrawOnReturn({
       drawnOn: () => this.#renderedDay,
       isDrawn: () => this.#isGated || (this.main.isConnected && this.main.childElementCount > 0),
@@ -129,6 +130,17 @@ export class AppShell extends ShellCore {
     addEventListener('beforeunload', save);
     document.addEventListener('visibilitychange', () => {
       if (document.visibilityState === 'hidden') leave();
+    });
+  }
+
+  /** Tells at once when saving begins to fail, and when it works again. */
+  #watchSaving(): void {
+    const { store } = this;
+    let told = store.saveError;
+    store.subscribe(() => {
+      if (store.saveError === told) return;
+      told = store.saveError;
+      if (!this.#isGated && this.sidebar.isConnected) keepFocus(this.sidebar, () => renderFrame(this));
     });
   }
 

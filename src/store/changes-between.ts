@@ -16,7 +16,7 @@ import {
 } from './plan-picture.ts';
 import { valueOfTrace } from './value-trace.ts';
 
-/** From so many changed records on, only what they are now is written down, with the stamps that they had. */
+/** From so many changed records on, what they were takes too much room. */
 const bulk = 100;
 
 /** What was done to a plan between two pictures of it. */
@@ -79,8 +79,7 @@ function changeOfList(old: ListPicture, now: ListPicture): KeyChange | 'whole' |
   if (hasTwins(old.items, records, 'was') || hasTwins(now.items, records, 'is')) return 'whole';
   const order = orderUnlessPlain(old.items, now.items, records);
   if (records.length === 0 && !order) return undefined;
-  const kept = records.length > bulk ? records.map(withoutOldSide) : records;
-  return { kind: 'records', by: now.by, records: kept, ...(order && { order }) };
+  return { kind: 'records', by: now.by, records, ...(order && { order }) };
 }
 
 /** Whether one of the changed records shares its id with another. */
@@ -104,6 +103,15 @@ function orderUnlessPlain(
   const added = records.flatMap(({ id, at, ...sides }) => ('was' in sides ? [] : [{ at, item: id }]));
   const replayed = putInPlaces(ids, added);
   return is.every(({ id }, place) => id === replayed[place]) ? undefined : is.map(({ id }) => id);
+}
+
+/** The changes as they are written down: of many records only what they are now, with the stamps that they had. */
+export function withoutOldSides(changes: PlanChanges): PlanChanges {
+  const entries = Object.entries(changes).map(([key, change]) => {
+    const isBulk = change.kind === 'records' && change.records.length > bulk;
+    return [key, isBulk ? { ...change, records: change.records.map(withoutOldSide) } : change] as const;
+  });
+  return Object.fromEntries(entries);
 }
 
 function withoutOldSide(sides: RecordSides): RecordSides {

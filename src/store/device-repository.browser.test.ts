@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { PlanSaver } from '#kit/plan-saver.ts';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import { testRepository } from '#kit/repository-cases.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -9,7 +10,7 @@ const planKey = 'orvane.data.v1';
 const markerKey = 'orvane.data.v1.inLocalStorage';
 
 const planWith = (title: string): PlanDocument => makePlan({ tasks: [makeTask(title)] });
-const foundPlan = (data: PlanDocument) => ({ kind: 'data', data, text: JSON.stringify(data) });
+const foundPlan = (data: PlanDocument) => expect.objectContaining({ kind: 'data', data });
 const found = (title: string) => foundPlan(planWith(title));
 
 async function withDatabase<T>(work: (database: IDBDatabase) => Promise<T>): Promise<T> {
@@ -31,11 +32,10 @@ function storedTexts(): Promise<string[]> {
   );
 }
 
-async function visit(): Promise<DeviceRepository> {
-  const repository = new DeviceRepository();
-  await repository.load();
-  return repository;
-}
+const storedTitles = async (): Promise<string[]> =>
+  (await storedTexts()).flatMap((text) => JSON.parse(text).tasks?.[0].title ?? []);
+
+const visit = () => PlanSaver.open(new DeviceRepository());
 
 beforeEach(async () => {
   localStorage.clear();
@@ -84,32 +84,30 @@ const failures: Record<string, () => void> = {
 };
 
 describe.each(Object.keys(failures))('a database write that fails %s', (kind) => {
-  test.each(['save', 'saveSync'] as const)(
-    'leaves the plan of %s in local storage for the next visit',
-    async (how) => {
-      const page = await visit();
-      await page.save(planWith('Old'));
-      failures[kind]?.();
-      await page[how](planWith('New'));
-      vi.restoreAllMocks();
+  test('leaves the plan in local storage, and the next one goes to the database again', async () => {
+    const page = await visit();
+    await page.save(planWith('Old'));
+    failures[kind]?.();
+    await page.save(planWith('New'));
+    vi.restoreAllMocks();
+    expect(localStorage.getItem(planKey)).toContain('New');
+    expect(await page.save(planWith('Newer'))).toBe('saved');
 
-      expect(await new DeviceRepository().load()).toEqual(found('New'));
-      expect(localStorage.getItem(planKey)).toBeNull();
-      // The text that had to make way is set aside.
-      const texts = await storedTexts();
-      expect(texts.map((text) => JSON.parse(text).tasks[0].title).sort()).toEqual(['New', 'Old']);
-    },
-  );
+    expect(localStorage.getItem(planKey)).toBeNull();
+    expect(await new DeviceRepository().load()).toEqual(found('Newer'));
+    // The text that had to make way is set aside.
+    expect((await storedTitles()).sort()).toEqual(['Newer', 'Old']);
+  });
 
   test('is told when local storage is full as well, and the earlier plan stays', async () => {
     const page = await visit();
     await page.save(planWith('Old'));
     failures[kind]?.();
     vi.spyOn(Storage.prototype, 'setItem').mockImplementation(full);
-    await expect(page.saveSync(planWith('New'))).rejects.toThrow('The disk is full');
-    await expect(page.save(planWith('Newer'))).rejects.toThrow('The disk is full');
+    await expect(page.save(planWith('New'))).rejects.toThrow('The disk is full');
     vi.restoreAllMocks();
     expect(await new DeviceRepository().load()).toEqual(found('Old'));
+    expect(await page.save(planWith('Newer'))).toBe('saved');
   });
 });
 
@@ -125,13 +123,12 @@ test.each([
   });
 
   // Whoever starts afresh all the same gets the old plan set aside once it can be read again.
-  await (await visit()).quarantine(undefined);
-  const page = new DeviceRepository();
-  expect(await page.load()).toEqual({ kind: 'empty' });
-  await page.save(planWith('Fresh'));
+  await (await visit()).repository.quarantine(undefined);
+  expect(await new DeviceRepository().load()).toEqual({ kind: 'empty' });
+  await (await visit()).save(planWith('Fresh'));
   vi.restoreAllMocks();
   expect(await new DeviceRepository().load()).toEqual(found('Fresh'));
-  expect(await storedTexts()).toContain(JSON.stringify(planWith('Mine')));
+  expect(await storedTitles()).toContain('Mine');
 });
 
 test('copies kept by account sync make way when local storage is full, and nothing else does', async () => {
@@ -157,20 +154,4 @@ test('an older install’s copy moves into the database, a marked one even over 
   expect(await new DeviceRepository().load()).toEqual(found('Older install'));
   localStorage.setItem(markerKey, '2026-01-01T00:00:00.000Z');
   expect(await new DeviceRepository().load()).toEqual(found('Not the newest'));
-});
-
-test('a late failure of an older save does not bring the older plan back', async () => {
-  const page = await visit();
-  const { put } = IDBObjectStore.prototype;
-  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, ...args) {
-    const request = put.apply(this, args);
-    request.onsuccess = () => this.transaction.abort();
-    return request;
-  });
-  const saves = [page.save(planWith('First')), page.save(planWith('Second'))];
-  await saves[0];
-  await page.save(planWith('Third'));
-  await saves[1];
-  vi.restoreAllMocks();
-  expect(await new DeviceRepository().load()).toEqual(found('Third'));
 });

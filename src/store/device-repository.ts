@@ -1,251 +1,162 @@
-import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { changeTexts, openPlanDatabase, readText } from './plan-database.ts';
 import {
-  because,
-  type LoadResult,
-  type PlanRepository,
-  parseStoredPlan,
-  type SaveName,
-} from './repository.ts';
-
-const planKey = 'orvane.data.v1';
-/** Present while the copy in local storage is newer than the one in the database. */
-const localMarkerKey = `${planKey}.inLocalStorage`;
-const databaseFlagKey = `${planKey}.inDatabase`;
-const keptCopyPrefix = `${planKey}.kept.`;
-
-const databaseKey = 'data';
-/** Beside the plan: the number of the last save of each tab that went into it, the latest tab last. */
-const savesKey = 'saves';
-const keptSaves = 50;
-const asideKey = () => `unreadable.${Date.now()}`;
-
-/** Does something with local storage that may fail without harm. */
-function tryLocally(work: () => void): void {
-  try {
-    work();
-  } catch {
-    // Storage is full or switched off.
-  }
-}
-
-function hasLocalPlan(): boolean {
-  try {
-    return localStorage.getItem(localMarkerKey) !== null && localStorage.getItem(planKey) !== null;
-  } catch {
-    return false;
-  }
-}
-
-/**
- * Whether the database holds the plan: "yes" after a good save, "no" when the person chose to go on without it.
- *
- * A database that can't be read looks like a first visit otherwise, and the new plan would take the place of the
- * real one.
- */
-function databaseFlag(): string | null {
-  try {
-    return localStorage.getItem(databaseFlagKey);
-  } catch {
-    return null;
-  }
-}
-
-/** Writes the plan to local storage, at the cost of the copies that account sync has kept there. */
-function writeLocally(text: string): void {
-  const marker = localStorage.getItem(localMarkerKey);
-  const write = () => {
-    localStorage.setItem(localMarkerKey, new Date().toISOString());
-    localStorage.setItem(planKey, text);
-  };
-  try {
-    try {
-      write();
-    } catch (error) {
-      const kept = Object.keys(localStorage).filter((key) => key.startsWith(keptCopyPrefix));
-      if (kept.length === 0) throw error;
-      for (const key of kept) localStorage.removeItem(key);
-      write();
-    }
-  } catch (error) {
-    // Whatever older copy lies there must not pass for the newest.
-    if (marker === null) tryLocally(() => localStorage.removeItem(localMarkerKey));
-    throw error;
-  }
-}
-
-type SaveNumbers = Record<string, number>;
-
-function readSaves(text: string | undefined): SaveNumbers {
-  try {
-    return JSON.parse(text ?? '{}');
-  } catch {
-    return {};
-  }
-}
-
-function noteSave(texts: IDBObjectStore, { tab, number }: SaveName): void {
-  const known = texts.get(savesKey);
-  known.onsuccess = () => {
-    const { [tab]: _, ...others } = readSaves(known.result);
-    const saves = [...Object.entries(others).slice(1 - keptSaves), [tab, number]];
-    texts.put(JSON.stringify(Object.fromEntries(saves)), savesKey);
-  };
-}
+  databaseFlag,
+  forgetDatabaseFlag,
+  forgetPlan,
+  giveUpDatabase,
+  newestLocalCopy,
+  noteInDatabase,
+  readLocalCopy,
+  setLocalCopyAside,
+  writeLocalCopy,
+} from './local-copy.ts';
+import {
+  changeStoredPlan,
+  openPlanDatabase,
+  readStoredPlan,
+  removeStoredPlan,
+  replaceStoredPlan,
+} from './plan-database.ts';
+import { because, type LoadResult, type PlanRepository, parseStoredPlan } from './repository.ts';
+import {
+  type KnownText,
+  type PlanSave,
+  type SaveOutcome,
+  type Saving,
+  type StoredPlan,
+  saveWhole,
+} from './stored-plan.ts';
 
 /** Keeps the plan in the browser's database, and in local storage while that fails. */
 export class DeviceRepository implements PlanRepository {
-  #opening: Promise<IDBDatabase | undefined> | undefined;
-  /** Where saves go; none until it was read from, and none again once it has failed. */
   #database: IDBDatabase | undefined;
+  #opening: Promise<void> | undefined;
+  /** Whether the browser gave no database when it was last asked. */
+  #hasNone = false;
   #tidied = false;
-  // Saves may overlap: what an older one still does must not undo a newer one.
-  #started = 0;
-  #newestLocal = 0;
 
-  #open(): Promise<IDBDatabase | undefined> {
-    this.#opening ??= openPlanDatabase();
+  #open(): Promise<void> {
+    this.#database?.close();
+    this.#database = undefined;
+    this.#opening ??= openPlanDatabase().then((database) => {
+      this.#opening = undefined;
+      this.#database = database;
+      this.#hasNone = database === undefined;
+    });
     return this.#opening;
   }
 
-  async load(): Promise<LoadResult> {
-    const database = await this.#open();
-    let readFailed = false;
-    if (database) {
+  /** Does something with the database, if need be on a new connection: one can break at any time. */
+  async #withDatabase<Result>(work: (database: IDBDatabase) => Promise<Result>): Promise<Result> {
+    if (this.#database) {
       try {
-        const text = hasLocalPlan() ? undefined : await readText(database, databaseKey);
-        this.#database = database;
-        if (text !== undefined) return await this.#withSaves(parseStoredPlan(text), database);
+        return await work(this.#database);
+      } catch {
+        // The next connection may work.
+      }
+    }
+    await this.#open();
+    if (!this.#database) throw new Error('the database can’t be opened');
+    return work(this.#database);
+  }
+
+  async load(): Promise<LoadResult> {
+    await this.#open();
+    let readFailed = false;
+    if (this.#database && !newestLocalCopy()) {
+      try {
+        const stored = await this.#withDatabase(readStoredPlan);
+        if (stored) return parseStoredPlan(stored);
       } catch {
         readFailed = true;
       }
     }
-    let local: string | null;
+    let local: StoredPlan | undefined;
     try {
-      local = localStorage.getItem(planKey);
+      local = readLocalCopy();
     } catch (error) {
       return { kind: 'unreadable', reason: `storage could not be read${because(error)}` };
     }
-    if (local === null) {
+    if (!local) {
       const flag = databaseFlag();
       return flag === 'yes' || (readFailed && flag !== 'no')
         ? { kind: 'unreadable', reason: 'storage could not be read' }
         : { kind: 'empty' };
     }
     const result = parseStoredPlan(local);
-    if (result.kind === 'data') await this.#moveIntoDatabase(local);
+    if (result.kind === 'data' && this.#database && !readFailed) {
+      await this.#moveIntoDatabase({ text: local.text, state: result.state }).catch(() => {});
+    }
     return result;
   }
 
-  async #withSaves(found: LoadResult, database: IDBDatabase): Promise<LoadResult> {
-    const saves = await readText(database, savesKey);
-    return found.kind === 'data' && saves !== undefined ? { ...found, saves: readSaves(saves) } : found;
-  }
-
-  async #moveIntoDatabase(text: string): Promise<void> {
-    if (!this.#database) return;
-    try {
-      await changeTexts(this.#database, (texts) => {
-        const stored = texts.get(databaseKey);
-        stored.onsuccess = () => {
-          const old = stored.result;
-          if (old !== undefined && old !== text) texts.put(old, asideKey());
-          texts.put(text, databaseKey);
-        };
-      });
-      this.#tidyLocalStorage();
-    } catch {
-      this.#database = undefined;
-    }
-  }
-
-  /** Notes that the plan lies in the database, and removes the copy that it has outlived. */
-  #tidyLocalStorage(): void {
+  /** Brings the plan from local storage back to where there is room for it. */
+  async #moveIntoDatabase(local: KnownText): Promise<void> {
+    await this.#withDatabase((database) => replaceStoredPlan(database, local));
+    noteInDatabase();
     this.#tidied = true;
-    tryLocally(() => {
-      localStorage.removeItem(planKey);
-      localStorage.removeItem(localMarkerKey);
-      localStorage.setItem(databaseFlagKey, 'yes');
-    });
   }
 
-  async save(plan: PlanDocument, text: string = JSON.stringify(plan), name?: SaveName): Promise<void> {
-    await this.#write(text, name);
-  }
-
-  saveSync(
-    plan: PlanDocument,
-    text: string = JSON.stringify(plan),
-    name?: SaveName,
-  ): Promise<void> | undefined {
-    if (this.#database) return this.#write(text, name);
-    this.#writeLocally(text, ++this.#started);
-    return undefined;
-  }
-
-  async #write(text: string, name: SaveName | undefined): Promise<void> {
-    const number = ++this.#started;
-    if (this.#database) {
-      try {
-        await changeTexts(this.#database, (texts) => {
-          texts.put(text, databaseKey);
-          if (name) noteSave(texts, name);
-        });
-        if (!this.#tidied && number > this.#newestLocal) this.#tidyLocalStorage();
-        return;
-      } catch {
-        this.#database = undefined;
-      }
+  async save(save: PlanSave, whole: () => string): Promise<SaveOutcome> {
+    const { saveSync } = this;
+    if (saveSync) {
+      // It may be there for the next save.
+      void this.#open();
+      return saveSync(save, whole);
     }
-    this.#writeLocally(text, number);
+    const text = whole();
+    const local = newestLocalCopy();
+    if (!local) return this.#saveInDatabase(save, text);
+    const { answer, store } = saveWhole(local, save, text);
+    if (store) await this.#moveIntoDatabase(store).catch(() => writeLocalCopy(store));
+    return answer;
   }
 
-  #writeLocally(text: string, number: number): void {
-    if (number < this.#newestLocal) return;
-    writeLocally(text);
-    this.#newestLocal = number;
+  async #saveInDatabase(save: PlanSave, text: string): Promise<SaveOutcome> {
+    let made: Saving<SaveOutcome> | undefined;
+    const saveOver = (database: IDBDatabase) =>
+      changeStoredPlan(database, (stored) => {
+        made = saveWhole(stored, save, text);
+        return made.store;
+      });
+    try {
+      await this.#withDatabase(saveOver);
+    } catch {
+      return saveLocally(made ?? saveWhole(undefined, save, text));
+    }
+    if (!this.#tidied) noteInDatabase();
+    this.#tidied = true;
+    if (!made) throw new Error('the database did not answer');
+    return made.answer;
+  }
+
+  /** Present where there is no database. */
+  get saveSync(): PlanRepository['saveSync'] {
+    if (!this.#hasNone) return undefined;
+    return (save, whole) => saveLocally(saveWhole(readLocalCopy(), save, whole()));
   }
 
   async clear(): Promise<void> {
     this.#tidied = false;
-    const database = this.#database ?? (await this.#open());
-    if (database) {
-      await changeTexts(database, (texts) => {
-        texts.delete(databaseKey);
-        texts.delete(savesKey);
-      }).catch(() => {});
-    }
-    tryLocally(() => {
-      for (const key of [planKey, localMarkerKey, databaseFlagKey]) localStorage.removeItem(key);
-    });
+    await this.#withDatabase((database) => removeStoredPlan(database)).catch(() => {});
+    forgetPlan();
   }
 
   async quarantine(raw: string | undefined): Promise<void> {
     if (raw === undefined) {
-      tryLocally(() => localStorage.setItem(databaseFlagKey, 'no'));
+      giveUpDatabase();
       return;
     }
-    const database = this.#database ?? (await this.#open());
-    try {
-      if (database && (await readText(database, databaseKey)) === raw) {
-        await changeTexts(database, (texts) => {
-          texts.put(raw, asideKey());
-          texts.delete(databaseKey);
-        });
-        tryLocally(() => localStorage.removeItem(databaseFlagKey));
-        return;
-      }
-    } catch {
+    const stored = await this.#withDatabase(readStoredPlan).catch(() => undefined);
+    if (stored?.text !== raw) {
+      setLocalCopyAside(raw);
       return;
     }
-    tryLocally(() => {
-      // First, because there may be no room for two of them.
-      localStorage.removeItem(planKey);
-      try {
-        localStorage.setItem(`${planKey}.unreadable.${Date.now()}`, raw);
-      } catch {
-        localStorage.setItem(planKey, raw);
-      }
-    });
+    await this.#withDatabase((database) => removeStoredPlan(database, raw));
+    forgetDatabaseFlag();
   }
+}
+
+function saveLocally({ answer, store }: Saving<SaveOutcome>): SaveOutcome {
+  if (store) writeLocalCopy(store);
+  return answer;
 }

@@ -1,3 +1,5 @@
+import type { KnownText, StoredPlan } from './stored-plan.ts';
+
 const storeName = 'kv';
 
 /** After so long a browser that has said nothing will not open its database in this visit. */
@@ -26,6 +28,11 @@ export async function openTexts(name: string): Promise<IDBDatabase | undefined> 
     return undefined;
   }
 }
+
+const planKey = 'data';
+/** Beside the plan: what is known of its text. */
+const stateKey = 'state';
+const asideKey = () => `unreadable.${Date.now()}`;
 
 /** Opens the database that holds the plan. */
 export const openPlanDatabase = (): Promise<IDBDatabase | undefined> => openTexts('orvane.plan');
@@ -65,4 +72,73 @@ export function eachText(texts: IDBObjectStore, visit: (cursor: IDBCursorWithVal
     visit(walk.result);
     walk.result.continue();
   };
+}
+
+const storedIn = (text: string | undefined, state: string | undefined): StoredPlan | undefined =>
+  text === undefined ? undefined : { text, state: state === undefined ? undefined : JSON.parse(state) };
+
+/** Reads the stored plan. */
+export function readStoredPlan(database: IDBDatabase): Promise<StoredPlan | undefined> {
+  return new Promise((resolve, reject) => {
+    const transaction = database.transaction(storeName);
+    const texts = transaction.objectStore(storeName);
+    const [text, state] = [texts.get(planKey), texts.get(stateKey)];
+    transaction.oncomplete = () => resolve(storedIn(text.result, state.result));
+    transaction.onabort = () => reject(transaction.error);
+  });
+}
+
+/**
+ * Makes something of the stored plan in one go: nobody else stores anything between the reading and the writing.
+ * Nothing is stored when `change` gives nothing or fails, and its failure is passed on.
+ */
+export async function changeStoredPlan(
+  database: IDBDatabase,
+  change: (stored: StoredPlan | undefined) => KnownText | undefined,
+): Promise<void> {
+  let failure: { error: unknown } | undefined;
+  const changed = changeTexts(database, (texts) => {
+    const state = texts.get(stateKey);
+    const text = texts.get(planKey);
+    text.onsuccess = () => {
+      try {
+        const next = change(storedIn(text.result, state.result));
+        if (next) putStoredPlan(texts, next);
+      } catch (error) {
+        failure ??= { error };
+        // Storing fails also in a transaction that is over already.
+        try {
+          texts.transaction.abort();
+        } catch {}
+      }
+    };
+  });
+  await changed.catch((error) => {
+    throw failure ? failure.error : error;
+  });
+}
+
+/** Puts a plan in the place of the stored one, which is set aside when it was another. */
+export function replaceStoredPlan(database: IDBDatabase, next: KnownText): Promise<void> {
+  return changeTexts(database, (texts) => {
+    const old = texts.get(planKey);
+    old.onsuccess = () => {
+      if (old.result !== undefined && old.result !== next.text) texts.put(old.result, asideKey());
+      putStoredPlan(texts, next);
+    };
+  });
+}
+
+/** Removes the stored plan; with `aside` its text is kept under another name. */
+export function removeStoredPlan(database: IDBDatabase, aside?: string): Promise<void> {
+  return changeTexts(database, (texts) => {
+    if (aside !== undefined) texts.put(aside, asideKey());
+    texts.delete(planKey);
+    texts.delete(stateKey);
+  });
+}
+
+function putStoredPlan(texts: IDBObjectStore, { text, state }: KnownText): void {
+  texts.put(text, planKey);
+  texts.put(JSON.stringify(state), stateKey);
 }

@@ -227,14 +227,13 @@ function planOf(key: string, picture: ValuePicture | undefined): PlanDocument {
 const groupSize = 32;
 const groupTexts = new WeakMap<Trace, { traces: readonly Trace[]; text: string }>();
 
-/** The plan as JSON, the same text that `JSON.stringify` gives; the picture is of the plan as it is now. */
-export function planText(plan: PlanDocument, now: PlanPicture): string {
-  let text = '';
-  for (const [key, picture] of now) {
-    const value = picture.by ? listText(picture.items) : JSON.stringify(plan[key as keyof PlanDocument]);
-    text += `${text ? ',' : ''}${JSON.stringify(key)}:${value}`;
-  }
-  return `{${text}}`;
+/** The plan of a picture as JSON, the same text that `JSON.stringify` gives. */
+export function planText(picture: PlanPicture): string {
+  const values = [...picture].map(([key, value]) => {
+    const text = value.by ? listText(value.items) : JSON.stringify(valueOfTrace(value.trace));
+    return `${JSON.stringify(key)}:${text}`;
+  });
+  return `{${values.join(',')}}`;
 }
 
 function listText(items: readonly RecordPicture[]): string {
@@ -259,7 +258,7 @@ function groupText(items: readonly RecordPicture[]): string {
   ) {
     return known.text;
   }
-  const text = JSON.stringify(items.map(({ record }) => record)).slice(1, -1);
+  const text = JSON.stringify(traces.map(valueOfTrace)).slice(1, -1);
   if (first) groupTexts.set(first, { traces, text });
   return text;
 }

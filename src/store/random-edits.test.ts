@@ -7,6 +7,7 @@ import { taskActivity } from '#plan/changes/activity.ts';
 import { diffPlan } from '#plan/changes/change-lists.ts';
 import { addHistoryEntries, fieldChanges } from '#plan/changes/history.ts';
 import type { HistoryEntry } from '#plan/document/history-types.ts';
+import { randomId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections, untimedTaskFields } from '#plan/document/stamped-collections.ts';
 import type { GtaskGoneEntry, Task } from '#plan/document/task-types.ts';
@@ -15,6 +16,7 @@ import { takeInChanges } from '#plan/sync/take-in-changes.ts';
 import { changesBetween } from './changes-between.ts';
 import { takePicture } from './plan-picture.ts';
 import { StoreCore } from './store-core.ts';
+import type { PlanSave, SaveOutcome } from './stored-plan.ts';
 
 // The store finds out what has changed without looking at everything as text. Here it is held to a commit that
 // does exactly that, and to undo steps made from two whole copies of the plan.
@@ -87,9 +89,8 @@ function commitPlainly(last: PlanDocument, plan: PlanDocument, removed: Map<stri
       const changes = before
         ? fieldChanges(kind, before, record, plan)
         : [{ what: '', how: 'created' as const, ...(list && { to: list.name }) }];
-      const makeId = (prefix: string) => new StoreCore(makePlan(), { save: async () => {} }).id(prefix);
       if (changes.length > 0) {
-        record.history = addHistoryEntries(history, changes, { name: 'You' }, now, makeId);
+        record.history = addHistoryEntries(history, changes, { name: 'You' }, now, randomId);
       }
     }
   }
@@ -195,9 +196,9 @@ test('a commit writes what a look at every record would, and the saved text is t
     fc.property(fc.array(fc.array(edit, { maxLength: 4 }), { maxLength: 8 }), (commits) => {
       vi.setSystemTime(start);
       let saved = '';
-      const saveSync = (_: PlanDocument, text = '') => {
-        saved = text;
-        return undefined;
+      const saveSync = (_: PlanSave, whole: () => string): SaveOutcome => {
+        saved = whole();
+        return { kind: 'saved', mark: 'last' };
       };
       const store = new StoreCore(somePlan(), { save: async () => {}, saveSync });
       const removed = new Map<string, Fields>();

@@ -7,8 +7,10 @@ import { identityOf } from '#plan/changes/change-lists.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections } from '#plan/document/stamped-collections.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import { takePicture } from './plan-picture.ts';
 import { PlanStore } from './plan-store.ts';
 import { MemoryRepository } from './repository.ts';
+import type { PlanSave, SaveOutcome } from './stored-plan.ts';
 
 // ORVANE_RUNS=1000 looks longer. What fails is printed with its seed and the fewest operations that show it.
 const numRuns = Number(process.env.ORVANE_RUNS) || 40;
@@ -27,9 +29,9 @@ function remembered(plan: PlanDocument): string[] {
 /** Keeps a plan until the next visit, but now and then has no room. */
 class FullRepository extends MemoryRepository {
   full = false;
-  override async save(plan: PlanDocument, text?: string): Promise<void> {
+  override saveSync(save: PlanSave, whole: () => string): SaveOutcome {
     if (this.full) throw new Error('No room');
-    await super.save(plan, text);
+    return super.saveSync(save, whole);
   }
 }
 
@@ -91,7 +93,8 @@ test(
           if (found.kind === 'empty') continue;
           if (found.kind !== 'data') throw new Error(found.reason);
           expect(shown).toContain(JSON.stringify(found.data));
-          store = new PlanStore(upgradePlan(found.data), repository);
+          const stored = { picture: takePicture(found.data), mark: found.state.mark };
+          store = new PlanStore(upgradePlan(found.data), repository, stored);
         }
       }),
       { numRuns },

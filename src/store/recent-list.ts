@@ -1,5 +1,3 @@
-import type { IsoTime } from '#foundation/basic-types.ts';
-import { randomId } from '#plan/document/ids.ts';
 import { schemaVersion } from '#plan/document/plan-constants.ts';
 import type { PlanChanges } from '#plan/sync/plan-changes.ts';
 import { changeTexts, changeTextsAtOnce, eachText, openTexts } from './plan-database.ts';
@@ -20,8 +18,6 @@ export interface RecentChanges {
   planId?: string;
   /** The schema of the plan. */
   version: number;
-  /** When the tab's plan was last the one on the device. */
-  agreed: IsoTime;
   parts: RecentPart[];
 }
 
@@ -45,26 +41,26 @@ export interface RecentPlace {
 
 /** The recent changes of this tab, and what others have left. */
 export class RecentList {
-  /** Names this tab among those that share the place. */
-  readonly tab = randomId('tab');
-  /** Gives the name that this tab's plan has on the device. */
-  nameOfPlan = (): string | undefined => undefined;
-
   readonly #place: RecentPlace;
+  readonly #tab: string;
+  /** Gives the name that this tab's plan has on the device. */
+  readonly #nameOfPlan: () => string | undefined;
   #isEmpty = true;
 
-  constructor(place: RecentPlace) {
+  constructor(place: RecentPlace, tab: string, nameOfPlan: () => string | undefined) {
     this.#place = place;
+    this.#tab = tab;
+    this.#nameOfPlan = nameOfPlan;
   }
 
   /** Writes down what no save has brought to the device yet, in place of what was written before. Never fails. */
-  keep(parts: RecentPart[], agreed: IsoTime): void {
+  keep(parts: RecentPart[]): void {
     if (parts.length === 0 && this.#isEmpty) return;
     this.#isEmpty = parts.length === 0;
-    const planId = this.nameOfPlan();
-    const recent: RecentChanges = { ...(planId && { planId }), version: schemaVersion, agreed, parts };
+    const planId = this.#nameOfPlan();
+    const recent: RecentChanges = { ...(planId && { planId }), version: schemaVersion, parts };
     try {
-      this.#place.write(this.tab, this.#isEmpty ? undefined : JSON.stringify(recent));
+      this.#place.write(this.#tab, this.#isEmpty ? undefined : JSON.stringify(recent));
     } catch {
       // The save that follows in a moment brings it to the device, or tells that it can't.
     }
@@ -74,8 +70,8 @@ export class RecentList {
   async leftOvers(): Promise<LeftOver[]> {
     const texts = await this.#place.readAll().catch(() => new Map<string, string>());
     return [...texts].flatMap(([tab, text]) => {
-      const recent = tab === this.tab ? undefined : readRecent(text);
-      return recent && recent.planId === this.nameOfPlan() ? [{ tab, text, recent }] : [];
+      const recent = tab === this.#tab ? undefined : readRecent(text);
+      return recent && recent.planId === this.#nameOfPlan() ? [{ tab, text, recent }] : [];
     });
   }
 

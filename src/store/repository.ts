@@ -1,14 +1,19 @@
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import {
+  type PlanSave,
+  type SaveOutcome,
+  type StoredPlan,
+  type StoredState,
+  saveWhole,
+  stateOf,
+} from './stored-plan.ts';
 
 /** What was found where a plan is kept. */
 export type LoadResult =
   | {
       kind: 'data';
       data: PlanDocument;
-      /** The stored text. */
-      text: string;
-      /** The number of the last save of each tab that went into it. */
-      saves?: Readonly<Record<string, number>>;
+      state: StoredState;
     }
   | { kind: 'empty' }
   | {
@@ -18,20 +23,13 @@ export type LoadResult =
       raw?: string;
     };
 
-/** Tells one save from all others. */
-export interface SaveName {
-  tab: string;
-  /** Counts the saves of the tab. */
-  number: number;
-}
-
 /** Keeps the plan between visits. */
 export interface PlanRepository {
   load(): Promise<LoadResult>;
-  /** Resolves when the plan is stored; `text` is the plan as JSON where the caller has it. */
-  save(plan: PlanDocument, text?: string, name?: SaveName): Promise<void>;
-  /** Stores without being waited for; a failure that comes later rejects the promise. */
-  saveSync(plan: PlanDocument, text?: string, name?: SaveName): Promise<void> | undefined;
+  /** Saves, unless another tab has saved since; `whole` gives the plan as JSON. */
+  save(save: PlanSave, whole: () => string): Promise<SaveOutcome>;
+  /** Saves before it returns, where that is possible; for a page that may be gone in a moment. */
+  saveSync?: ((save: PlanSave, whole: () => string) => SaveOutcome) | undefined;
   /** Deletes the stored plan; what was set aside stays. */
   clear(): Promise<void>;
   /** Sets an unreadable text aside, so that the next load finds nothing. */
@@ -39,7 +37,7 @@ export interface PlanRepository {
 }
 
 /** Reads a stored text as a plan, or tells why it is none. */
-export function parseStoredPlan(raw: string): LoadResult {
+export function parseStoredPlan({ text: raw, state }: StoredPlan): LoadResult {
   const unreadable = (reason: string): LoadResult => ({ kind: 'unreadable', reason, raw });
   if (!raw.trim()) return unreadable('the stored value was blank');
   let value: unknown;
@@ -52,7 +50,7 @@ export function parseStoredPlan(raw: string): LoadResult {
   if (!('pillars' in value) || !Array.isArray(value.pillars)) {
     return unreadable('the stored value has no pillars array');
   }
-  return { kind: 'data', data: value as PlanDocument, text: raw };
+  return { kind: 'data', data: value as PlanDocument, state: stateOf({ text: raw, state }) };
 }
 
 /** The message of an error in brackets, or nothing. */
@@ -62,29 +60,31 @@ export function because(error: unknown): string {
 
 /** Keeps a plan for as long as the page lives. */
 export class MemoryRepository implements PlanRepository {
-  #text: string | undefined;
+  #stored: StoredPlan | undefined;
 
   constructor(text?: string) {
-    this.#text = text;
+    this.#stored = text === undefined ? undefined : { text };
   }
 
   async load(): Promise<LoadResult> {
-    return this.#text === undefined ? { kind: 'empty' } : parseStoredPlan(this.#text);
+    return this.#stored ? parseStoredPlan(this.#stored) : { kind: 'empty' };
   }
 
-  async save(plan: PlanDocument, text: string = JSON.stringify(plan)): Promise<void> {
-    this.#text = text;
+  async save(save: PlanSave, whole: () => string): Promise<SaveOutcome> {
+    return this.saveSync(save, whole);
   }
 
-  saveSync(plan: PlanDocument, text: string = JSON.stringify(plan)): undefined {
-    this.#text = text;
+  saveSync(save: PlanSave, whole: () => string): SaveOutcome {
+    const { answer, store } = saveWhole(this.#stored, save, whole());
+    if (store) this.#stored = store;
+    return answer;
   }
 
   async clear(): Promise<void> {
-    this.#text = undefined;
+    this.#stored = undefined;
   }
 
   async quarantine(raw: string | undefined): Promise<void> {
-    if (raw !== undefined && raw === this.#text) this.#text = undefined;
+    if (raw !== undefined && raw === this.#stored?.text) this.#stored = undefined;
   }
 }

@@ -1,22 +1,39 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
+import { randomId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { lastMoment } from '#plan/document/stamps.ts';
-import { changesBetween } from './changes-between.ts';
+import type { PlanChanges } from '#plan/sync/plan-changes.ts';
+import { changesBetween, withoutOldSides } from './changes-between.ts';
 import { type PlanPicture, planText, takePicture } from './plan-picture.ts';
 import type { RecentList } from './recent-list.ts';
-import type { PlanRepository, SaveName } from './repository.ts';
+import type { PlanRepository } from './repository.ts';
+import type { PlanMark, PlanSave, SaveOutcome, StoredPlan } from './stored-plan.ts';
 
-/** What a store needs of the place where its plan is saved. */
-export type PlanKeeper = Pick<PlanRepository, 'save'> & Partial<Pick<PlanRepository, 'saveSync'>>;
+/** What a store needs of the place where its plan is saved; one that keeps nothing has no answer. */
+export interface PlanKeeper extends Pick<PlanRepository, 'saveSync'> {
+  save(save: PlanSave, whole: () => string): Promise<SaveOutcome | undefined>;
+}
 
 const saveDelayMs = 150;
 
-/** The plan as a save leaves it on the device. */
-interface Save {
-  number: number;
+/** The plan as the device has it. */
+export interface KnownPlan {
   picture: PlanPicture;
-  /** The last moment before its picture was taken. */
-  agreed: IsoTime;
+  /** Names the stored text; none when the plan has yet to take the place of whatever is stored. */
+  mark: PlanMark | undefined;
+}
+
+/** A save with the plan as it was when it began. */
+interface Attempt {
+  save: PlanSave;
+  picture: PlanPicture;
+  revision: number;
+  at: IsoTime;
+}
+
+/** What a good save has brought to the device. */
+export interface GoodSave extends Pick<PlanSave, 'base' | 'changes' | 'planId'> {
+  mark: PlanMark | undefined;
+  at: IsoTime;
 }
 
 /** The plan in memory and its way to the device. */
@@ -24,13 +41,19 @@ export class SavedPlan {
   /** The plan; only store operations change it. */
   readonly data: PlanDocument;
   readonly repo: PlanKeeper;
+  /** Names this tab among those that save the same plan. */
+  readonly tab = randomId('tab');
 
+  /** Gives the name that the plan has on this device. */
+  nameOfPlan = (): string | undefined => undefined;
   /** Called after each good save. */
-  onSaved: ((revision: number, at: IsoTime) => void) | undefined;
-  /** Awaited before each save that can wait. */
-  beforeSave: (() => Promise<void>) | undefined;
+  onSaved: ((save: GoodSave) => void) | undefined;
+  /** Called before each save. */
+  beforeSave: (() => void) | undefined;
+  /** Takes in what another tab has saved, by `noteStored` and what follows from it; the save is then tried again. */
+  onMoved: ((stored: StoredPlan) => void) | undefined;
   /** Runs a save while no other tab saves. */
-  saveLock: ((save: () => Promise<void>) => Promise<void>) | undefined;
+  saveLock: (<Result>(save: () => Promise<Result>) => Promise<Result>) | undefined;
 
   /** Number of commits so far. */
   revision = 0;
@@ -45,22 +68,25 @@ export class SavedPlan {
   /** The plan at the last commit. */
   protected picture: PlanPicture;
 
+  #stored: KnownPlan;
+  /** The plan as the save that is under way will leave it. */
+  #saving: PlanPicture | undefined;
+  #saves = 0;
+  #lastSave: Promise<unknown> = Promise.resolve();
+
   /** Keeps what changed until a save has brought it to the device. */
   #recent: RecentList | undefined;
   #isRecentDue = false;
-  /** The last save that has succeeded, and those under way after it. */
-  #saves: [Save, ...Save[]];
-  #lastSave = 0;
 
   readonly #listeners = new Set<() => void>();
   #saveTimer: ReturnType<typeof setTimeout> | undefined;
 
   /** `stored` is what the device has of the plan, if that is known. */
-  constructor(data: PlanDocument, repo: PlanKeeper, stored?: PlanPicture) {
+  constructor(data: PlanDocument, repo: PlanKeeper, stored?: KnownPlan) {
     this.data = data;
     this.repo = repo;
-    this.picture = takePicture(data, stored);
-    this.#saves = [{ number: 0, picture: stored ?? new Map(), agreed: lastMoment() }];
+    this.picture = takePicture(data, stored?.picture);
+    this.#stored = stored ?? { picture: new Map(), mark: undefined };
   }
 
   /** From now on writes down every change at once, so that it outlives a page that ends before it is saved. */
@@ -84,35 +110,30 @@ export class SavedPlan {
   #writeRecent(): void {
     if (!this.#isRecentDue) return;
     this.#isRecentDue = false;
-    const parts = this.#saves.flatMap(({ picture }, index) => {
-      const next = this.#saves[index + 1];
-      const changes = changesBetween(picture, next?.picture ?? this.picture);
-      return Object.keys(changes).length > 0 ? [{ save: next?.number ?? this.#lastSave + 1, changes }] : [];
-    });
-    this.#recent?.keep(parts, this.#saves[0].agreed);
+    const { picture } = this.#stored;
+    const parts = this.#saving
+      ? [
+          { save: this.#saves, changes: changesBetween(picture, this.#saving) },
+          { save: this.#saves + 1, changes: changesBetween(this.#saving, this.picture) },
+        ]
+      : [{ save: this.#saves + 1, changes: changesBetween(picture, this.picture) }];
+    const due = parts.filter(({ changes }) => Object.keys(changes).length > 0);
+    this.#recent?.keep(due.map(({ save, changes }) => ({ save, changes: withoutOldSides(changes) })));
   }
 
-  #beginSave(): { save: Save; name: SaveName | undefined } {
-    this.#writeRecent();
-    const picture = takePicture(this.data, this.picture);
-    const save = { number: ++this.#lastSave, picture, agreed: lastMoment() };
-    this.#saves.push(save);
-    return { save, name: this.#recent && { tab: this.#recent.tab, number: save.number } };
+  /** The stored text that this tab knows. */
+  get storedMark(): PlanMark | undefined {
+    return this.#stored.mark;
   }
 
-  #endSave(save: Save, isGood: boolean): void {
-    const index = this.#saves.indexOf(save);
-    // Another plan has taken the place of the one that was saved.
-    if (index < 1) return;
-    this.#saves.splice(isGood ? 0 : index, isGood ? index : 1);
-    this.noteRecent();
+  /** What was changed since the device last had the plan as it is here. */
+  get unsavedChanges(): PlanChanges {
+    return changesBetween(this.#stored.picture, this.picture);
   }
 
-  /** Notes which plan the device has now, because another tab has saved it. */
-  noteStored(plan: PlanDocument): void {
-    // What is not saved yet was changed after the last agreement, not after this one.
-    const agreed = this.hasUnsaved ? this.#saves[0].agreed : lastMoment();
-    this.#saves = [{ number: this.#lastSave, picture: takePicture(plan, this.picture), agreed }];
+  /** Notes what the device has now, because another tab has saved it. */
+  noteStored(plan: PlanDocument, mark: PlanMark | undefined): void {
+    this.#stored = { picture: takePicture(plan, this.picture), mark };
     this.noteRecent();
   }
 
@@ -141,11 +162,10 @@ export class SavedPlan {
     this.#saveTimer = undefined;
   }
 
-  /** Takes the plan for saved, because another tab saved the same. */
+  /** Takes the plan for saved, because the device has the same. */
   markSaved(): void {
     this.#cancelSave();
     this.savedRevision = this.revision;
-    this.noteStored(this.data);
   }
 
   /** Saves now instead of in a moment. */
@@ -156,90 +176,106 @@ export class SavedPlan {
 
   /** Saves; a failure is told by `saveError`. */
   async persist(): Promise<void> {
-    try {
-      if (this.saveLock) await this.saveLock(() => this.#save());
-      else await this.#save();
-    } catch (error) {
-      this.#noteFailure(error);
-      this.tellListeners();
-    }
+    const save = () => this.saveHeld();
+    await (this.saveLock ? this.saveLock(save) : save());
+  }
+
+  /** Saves, for whoever keeps other tabs from saving meanwhile; tells whether that went well. */
+  saveHeld(): Promise<boolean> {
+    // One after the other: each is made to what the last one has stored.
+    const save = this.#lastSave.then(async () => {
+      try {
+        await this.#save();
+        return true;
+      } catch (error) {
+        this.#noteFailure(error);
+        return false;
+      }
+    });
+    this.#lastSave = save;
+    return save;
   }
 
   /** Saves now, unless the device has the plan as it is. */
   async persistNews(): Promise<void> {
-    const [{ picture }] = this.#saves;
-    if (Object.keys(changesBetween(picture, takePicture(this.data, this.picture))).length > 0) {
-      await this.persist();
-    }
+    const now = takePicture(this.data, this.picture);
+    if (Object.keys(changesBetween(this.#stored.picture, now)).length > 0) await this.persist();
   }
 
   async #save(): Promise<void> {
+    this.beforeSave?.();
+    // Nobody else saves meanwhile, so that what was taken in stays the latest.
+    if (!(await this.#try()) && !(await this.#try())) throw new Error('another tab is saving');
+  }
+
+  /** Tries to save; false when that has to be done again, because another tab's save was taken in first. */
+  async #try(): Promise<boolean> {
+    const attempt = this.#begin();
+    this.#saving = attempt.picture;
     try {
-      await this.beforeSave?.();
-    } catch {
-      // What another tab saved could not be taken in; this plan is saved all the same.
-    }
-    const { revision } = this;
-    const at = new Date().toISOString();
-    const { save, name } = this.#beginSave();
-    let isGood = false;
-    try {
-      await this.repo.save(this.data, planText(this.data, save.picture), name);
-      isGood = true;
+      return this.#end(attempt, await this.repo.save(attempt.save, attempt.whole));
     } finally {
-      this.#endSave(save, isGood);
+      this.#saving = undefined;
     }
-    const failedBefore = this.saveError !== undefined;
-    this.#noteSaved(revision, at);
-    if (failedBefore) this.tellListeners();
   }
 
-  /** Saves without waiting, for a page that may be gone in a moment. */
-  flushSync(): void {
-    if (!this.hasUnsaved && this.saveError === undefined && this.#saveTimer === undefined) return;
-    if (!this.repo.saveSync) {
-      void this.flush();
-      return;
-    }
-    this.#cancelSave();
-    const { revision, savedRevision } = this;
+  #begin() {
+    // What is written down belongs to this save or to the next, never to both.
+    this.#writeRecent();
+    const { picture: known, mark: base } = this.#stored;
+    const picture = takePicture(this.data, this.picture);
+    const changes = base === undefined ? undefined : changesBetween(known, picture);
+    const name = { tab: this.tab, number: ++this.#saves, planId: this.nameOfPlan() };
+    const save: PlanSave = { ...name, base, changes };
     const at = new Date().toISOString();
-    const { save, name } = this.#beginSave();
-    try {
-      const written = this.repo.saveSync(this.data, planText(this.data, save.picture), name);
-      this.#noteSaved(revision, at);
-      if (!written) this.#endSave(save, true);
-      written?.then(
-        () => this.#endSave(save, true),
-        (error) => {
-          this.#endSave(save, false);
-          this.#takeBackSaved(error, at, savedRevision);
-        },
-      );
-    } catch (error) {
-      this.#endSave(save, false);
-      this.#noteFailure(error);
-    }
+    return { save, picture, whole: () => planText(picture), revision: this.revision, at };
   }
 
-  #noteSaved(revision: number, at: IsoTime): void {
+  #end({ save, picture, revision, at }: Attempt, outcome: SaveOutcome | undefined): boolean {
+    if (outcome?.kind === 'moved') {
+      if (!this.onMoved) throw new Error('another plan is stored');
+      this.onMoved(outcome);
+      return false;
+    }
+    const mark = outcome?.mark;
+    this.#stored = { picture, mark };
+    this.#saving = undefined;
+    this.noteRecent();
+    const failedBefore = this.saveError !== undefined;
     this.lastSavedAt = at;
     this.savedRevision = revision;
     this.saveError = undefined;
     this.saveErrorAt = undefined;
-    this.onSaved?.(revision, at);
+    this.onSaved?.({ ...save, mark, at });
+    if (failedBefore) this.tellListeners();
+    return true;
+  }
+
+  /** Saves before it returns where that is possible, for a page that may be gone in a moment. */
+  flushSync(): void {
+    if (!this.hasUnsaved && this.saveError === undefined && this.#saveTimer === undefined) return;
+    this.#writeRecent();
+    const { saveSync } = this.repo;
+    if (!saveSync) {
+      void this.flush();
+      return;
+    }
+    this.#cancelSave();
+    const save = () => {
+      const attempt = this.#begin();
+      return this.#end(attempt, saveSync.call(this.repo, attempt.save, attempt.whole));
+    };
+    try {
+      this.beforeSave?.();
+      if (!save()) save();
+    } catch (error) {
+      this.#noteFailure(error);
+    }
   }
 
   #noteFailure(error: unknown): void {
     this.saveError = error instanceof Error ? error.message : String(error);
     this.saveErrorAt ??= new Date().toISOString();
-  }
-
-  /** A page that was only hidden lives on, and must not believe in a save that came to nothing. */
-  #takeBackSaved(error: unknown, at: IsoTime, savedRevision: number): void {
-    if (this.lastSavedAt !== at) return;
-    this.savedRevision = savedRevision;
-    this.#noteFailure(error);
     this.tellListeners();
   }
 }

@@ -6,6 +6,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { takePicture } from './plan-picture.ts';
 import { PlanStore } from './plan-store.ts';
+import { MemoryRepository } from './repository.ts';
 import type { PlanKeeper } from './saved-plan.ts';
 
 const noRepository: PlanKeeper = { save: async () => {} };
@@ -246,9 +247,10 @@ test('history names who did it, and says nothing of what came from outside or wa
 
 describe('saving', () => {
   const failing = (state: { broken: boolean }, saved: PlanDocument[] = []): PlanKeeper => ({
-    save: async (_, text = '') => {
+    save: async (_, whole) => {
       if (state.broken) throw new Error('disk full');
-      saved.push(JSON.parse(text));
+      saved.push(JSON.parse(whole()));
+      return { kind: 'saved', mark: 'last' };
     },
   });
 
@@ -257,7 +259,7 @@ describe('saving', () => {
     const saved: PlanDocument[] = [];
     const store = storeWith({}, failing({ broken: false }, saved));
     for (const title of ['A', 'B']) addTask(store, title);
-    store.beforeSave = async () => void addTask(store, 'C');
+    store.beforeSave = () => void addTask(store, 'C');
     await vi.advanceTimersByTimeAsync(149);
     expect(saved).toEqual([]);
     await vi.advanceTimersByTimeAsync(1);
@@ -269,7 +271,10 @@ describe('saving', () => {
   test('leaves out a plan that the device has as it is', async () => {
     const saved: PlanDocument[] = [];
     const plan = makePlan({ tasks: [makeTask('A')] });
-    const store = new PlanStore(plan, failing({ broken: false }, saved), takePicture(plan));
+    const store = new PlanStore(plan, failing({ broken: false }, saved), {
+      picture: takePicture(plan),
+      mark: 'first',
+    });
     await store.persistNews();
     expect(saved).toEqual([]);
     Object.assign(plan.tasks[0] ?? {}, { title: 'B' });
@@ -308,23 +313,25 @@ describe('saving', () => {
     expect(told).toHaveBeenCalledTimes(3);
   });
 
-  test('without waiting takes quiet changes along, and is taken back when it fails later', async () => {
-    const saveSync = vi.fn<() => Promise<void> | undefined>();
-    const store = storeWith({}, { ...noRepository, saveSync });
+  test('without waiting takes quiet changes along, and only what another tab saved before them', () => {
+    const repository = new MemoryRepository();
+    const store = storeWith({}, repository);
+    const save = vi.spyOn(repository, 'saveSync');
     store.flushSync();
-    expect(saveSync).not.toHaveBeenCalled();
+    expect(save).not.toHaveBeenCalled();
     store.data.notified = { reminder: '2026-03-04T10:00:00.000Z' };
     store.commitQuiet();
     expect(store.hasUnsaved).toBe(false);
     store.flushSync();
-    expect(saveSync).toHaveBeenCalledOnce();
+    expect(save).toHaveBeenCalledOnce();
 
+    save.mockReturnValueOnce({ kind: 'moved', text: '{}' });
+    const takeIn = vi.fn();
+    store.onMoved = takeIn;
     addTask(store, 'A');
-    saveSync.mockReturnValue(Promise.reject(new Error('disk full')));
     store.flushSync();
+    expect(takeIn).toHaveBeenCalledOnce();
     expect(store.hasUnsaved).toBe(false);
-    await vi.waitFor(() => expect(store.saveError).toBe('disk full'));
-    expect(store.hasUnsaved).toBe(true);
   });
 });
 

@@ -23,7 +23,7 @@ import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { findHomes } from '#plan/lists/homes.ts';
 import { laneFilterTakes } from '#plan/rules/rules.ts';
 import { recordStamp } from '#plan/sync/merge-records.ts';
-import { type PlanPicture, retakePicture, takePicture, trustRecords } from './plan-picture.ts';
+import { retakePicture, takePicture, trustRecords } from './plan-picture.ts';
 import {
   followOwnStamp,
   historyKinds,
@@ -33,7 +33,7 @@ import {
   versionsIn,
   writeHistory,
 } from './record-versions.ts';
-import { type PlanKeeper, SavedPlan } from './saved-plan.ts';
+import { type KnownPlan, type PlanKeeper, SavedPlan } from './saved-plan.ts';
 import { type UndoStep, UndoSteps } from './undo-steps.ts';
 
 /**
@@ -69,7 +69,7 @@ export class StoreCore extends SavedPlan {
   // A record that comes back is compared with what it was, not taken for a new one.
   readonly #removedRecords = new Map<string, NonNullable<RecordVersions['before']>>();
 
-  constructor(data: PlanDocument, repo: PlanKeeper, stored?: PlanPicture) {
+  constructor(data: PlanDocument, repo: PlanKeeper, stored?: KnownPlan) {
     super(data, repo, stored);
     this.touched();
     setFilterLaneTest((filter, task) => laneFilterTakes(this.data, filter, task));

@@ -1,9 +1,9 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { IDBFactory } from 'fake-indexeddb';
 import { afterAll, vi } from 'vitest';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RecentPlace } from '#store/recent-list.ts';
-import { type LoadResult, type PlanRepository, parseStoredPlan, type SaveName } from '#store/repository.ts';
+import { type LoadResult, type PlanRepository, parseStoredPlan } from '#store/repository.ts';
+import { type PlanSave, type SaveOutcome, type StoredPlan, saveWhole } from '#store/stored-plan.ts';
 
 // Whole browsers in one process. Code that runs in a tab finds that tab's storage, locks, channels, timers and clock
 // under their usual names, also after it has waited for something.
@@ -117,8 +117,7 @@ export class Tab extends EventTarget {
 
 /** Keeps a plan as a database does: after a while, and in the order in which it was asked. */
 class SlowPlace implements PlanRepository {
-  #text: string | undefined;
-  #saves: Record<string, number> = {};
+  #stored: StoredPlan | undefined;
   #last: Promise<unknown> = Promise.resolve();
 
   #do<Result>(work: () => Result): Promise<Result> {
@@ -128,31 +127,25 @@ class SlowPlace implements PlanRepository {
   }
 
   load(): Promise<LoadResult> {
+    return this.#do(() => (this.#stored ? parseStoredPlan(this.#stored) : { kind: 'empty' }));
+  }
+
+  async save(save: PlanSave, whole: () => string): Promise<SaveOutcome> {
+    if (current.getStore()?.closed) return new Promise(() => {});
+    const text = whole();
     return this.#do(() => {
-      if (this.#text === undefined) return { kind: 'empty' };
-      const found = parseStoredPlan(this.#text);
-      return found.kind === 'data' ? { ...found, saves: this.#saves } : found;
+      const { answer, store } = saveWhole(this.#stored, save, text);
+      this.#stored = store ?? this.#stored;
+      return answer;
     });
-  }
-
-  async save(plan: PlanDocument, text: string = JSON.stringify(plan), name?: SaveName): Promise<void> {
-    if (current.getStore()?.closed) return;
-    await this.#do(() => {
-      this.#text = text;
-      if (name) this.#saves = { ...this.#saves, [name.tab]: name.number };
-    });
-  }
-
-  saveSync(plan: PlanDocument, text?: string, name?: SaveName): Promise<void> {
-    return this.save(plan, text, name);
   }
 
   async clear(): Promise<void> {
-    this.#text = undefined;
+    this.#stored = undefined;
   }
 
   async quarantine(): Promise<void> {
-    this.#text = undefined;
+    this.#stored = undefined;
   }
 }
 

@@ -1,18 +1,22 @@
 import { expect, test } from 'vitest';
 import type { PlanRepository } from '#store/repository.ts';
+import { PlanSaver } from './plan-saver.ts';
 import { makePlan, makeTask } from './plans.ts';
 
 const planWith = (title: string) => makePlan({ tasks: [makeTask(title)] });
 
 /** What every place that keeps a plan has to do; `open` makes a new visit to it, on what was stored before. */
 export function testRepository(open: () => PlanRepository, plant: (text: string) => Promise<void>): void {
-  test('what was saved last is there at the next visit', async () => {
-    const visit = open();
-    expect(await visit.load()).toEqual({ kind: 'empty' });
+  test('what was saved last is there at the next visit, and nobody saves over what they have not seen', async () => {
+    expect(await open().load()).toEqual({ kind: 'empty' });
+    const visit = await PlanSaver.open(open());
     await visit.save(planWith('First'));
-    await Promise.all([visit.save(planWith('Second')), visit.saveSync(planWith('Third'))]);
-    const third = planWith('Third');
-    expect(await open().load()).toEqual({ kind: 'data', data: third, text: JSON.stringify(third) });
+    const other = await PlanSaver.open(open());
+    await visit.save(planWith('Second'));
+    expect(await other.save(planWith('Third'))).toBe('moved');
+    expect(await open().load()).toMatchObject({ kind: 'data', data: planWith('Second') });
+    expect(await (await PlanSaver.open(open())).save(planWith('Third'))).toBe('saved');
+    expect(await open().load()).toMatchObject({ kind: 'data', data: planWith('Third') });
     await open().clear();
     expect(await open().load()).toEqual({ kind: 'empty' });
   });

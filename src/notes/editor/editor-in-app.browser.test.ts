@@ -4,12 +4,12 @@ import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import { button, toastText } from '#kit/screen.ts';
 import { renderRichView } from '#notes/rich-view.ts';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { noteHtml } from '#plan/notes/markup.ts';
 import { AppShell } from '#shell/app-shell.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { PlanStore } from '#store/plan-store.ts';
+import { MemoryRepository } from '#store/repository.ts';
 import { flushRichSave } from './drafts.ts';
 import { createRichEditor } from './rich-editor.ts';
 import './task-event-links.ts';
@@ -46,8 +46,12 @@ beforeEach(() => {
       makeEvent('Far', '2026-08-31'),
     ],
   });
-  const save = (plan: PlanDocument) => kept(plan.notes[0]?.html);
-  const store = new PlanStore(plan, { save: async (plan) => save(plan), saveSync: save });
+  const repository = new MemoryRepository();
+  vi.spyOn(repository, 'saveSync').mockImplementation((_, whole) => {
+    kept(JSON.parse(whole()).notes[0]?.html);
+    return { kind: 'saved', mark: 'last' };
+  });
+  const store = new PlanStore(plan, repository);
   shell = new AppShell(store, document.querySelector('#app') as HTMLElement, undefined, undefined, {
     demo: true,
   });

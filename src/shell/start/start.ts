@@ -2,7 +2,6 @@ import { setAccountForAccess } from '#cloud/account-access.ts';
 import { answerCopyToDev, setCopyEmailSource } from '#cloud/developer-copy.ts';
 import { openPlan } from '#cloud/open-plan.ts';
 import { listenForAuthDeepLink } from '#cloud/phone-sign-in.ts';
-import { SharedRepository } from '#cloud/tabs.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
@@ -18,7 +17,7 @@ import { startUsageEvents } from '#shell/usage/usage-events.ts';
 import { openTimePickerOnClick, trackVisualViewport } from '#shell/viewport.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { RecentDatabase, RecentList } from '#store/recent-list.ts';
+import { RecentDatabase } from '#store/recent-list.ts';
 import { captureConnectAsk } from './connect-ask.ts';
 import { showRecoveryScreen } from './recovery-screen.ts';
 import { askAboutTimeZone } from './time-zone-question.ts';
@@ -28,7 +27,7 @@ const nameClashMs = 4_200;
 const nothingToUndoMs = 2_000;
 
 /** Lets the makers look at the plan from the browser's console. */
-function publishHandle(store: PlanStore, repo: SharedRepository): void {
+function publishHandle(store: PlanStore, repo: DeviceRepository): void {
   const reload = () => location.reload();
   const reset = () => store.reset(emptyPlan()).then(reload);
   const wipe = () => repo.clear().then(reload);
@@ -49,9 +48,8 @@ export async function startApp(): Promise<void> {
 
   let shell: AppShell | undefined;
   const requestRender = drawBetweenFields(() => shell?.render());
-  const repo = new SharedRepository(new DeviceRepository());
-  const recent = new RecentList(new RecentDatabase());
-  const opened = await openPlan(repo, recent, {
+  const repo = new DeviceRepository();
+  const opened = await openPlan(repo, new RecentDatabase(), {
     render: requestRender,
     synced(store, sync) {
       requestRender();

@@ -1,0 +1,40 @@
+import { expect, test, vi } from 'vitest';
+import { Browser, openBrowsers } from '#kit/browsers.ts';
+import { PlanPage } from '#kit/plan-page.ts';
+
+const titles = (page: PlanPage) => page.do(({ data }) => data.tasks.map(({ title }) => title));
+
+test('a tab that ends while it saves, and one that has not heard of that save, lose nothing of each other', async () => {
+  openBrowsers(20);
+  const browser = new Browser();
+  const [first, second] = [await PlanPage.open(browser), await PlanPage.open(browser)];
+  const save = browser.place.save.bind(browser.place);
+  // Its text is stored, and nobody is told any more.
+  vi.spyOn(browser.place, 'save').mockImplementationOnce(async (...given) => {
+    const outcome = await save(...given);
+    first.tab.close({ crash: true });
+    return outcome;
+  });
+  first.do((store) => store.addTask('Milk'));
+  await vi.waitFor(() => expect(first.tab.closed).toBe(true));
+  second.do((store) => store.addTask('Bread'));
+  await vi.waitFor(() => expect(second.store.hasUnsaved).toBe(false));
+  for (const page of [second, await PlanPage.open(browser)]) {
+    expect(titles(page)).toEqual(expect.arrayContaining(['Milk', 'Bread']));
+  }
+});
+
+test('a closed tab leaves what it could not save to the next', async () => {
+  openBrowsers(20);
+  const browser = new Browser();
+  const page = await PlanPage.open(browser);
+  page.do((store) => {
+    store.addTask('Milk');
+    store.updateSettings({ displayName: 'Ann' });
+  });
+  await Promise.resolve();
+  page.tab.close({ crash: true });
+  const next = await PlanPage.open(browser);
+  expect(titles(next)).toContain('Milk');
+  expect(next.store.data.settings.displayName).toBe('Ann');
+});

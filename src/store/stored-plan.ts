@@ -1,0 +1,122 @@
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { type PlanChanges, withChanges } from '#plan/sync/plan-changes.ts';
+
+// The device keeps the plan as one text. Whoever saves tells which stored text it knows and what it has changed since;
+// only when that text is still the stored one, the changes go into it.
+
+/** Names a stored text: no two saves leave the same. */
+export type PlanMark = string;
+
+/** What is known of a stored text. */
+export interface StoredState {
+  mark: PlanMark;
+  /** The number of characters. An older build that writes without a mark is noticed by it. */
+  length: number;
+  /** The plan that it is, by the name it has on this device. */
+  planId?: string | undefined;
+  /** The number of the last save of each tab that went into it, the latest tab last. */
+  saves: Readonly<Record<string, number>>;
+}
+
+/** The stored plan; one that an older build has written lacks its state. */
+export interface StoredPlan {
+  text: string;
+  state?: StoredState | undefined;
+}
+
+/** A stored plan with its state. */
+export interface KnownText extends StoredPlan {
+  state: StoredState;
+}
+
+/** One save of a tab. */
+export interface PlanSave {
+  tab: string;
+  /** Counts the saves of the tab. */
+  number: number;
+  /** The plan that is saved, by the name it has on this device. */
+  planId?: string | undefined;
+  /** The stored text that the tab knows; none when it knows of none. */
+  base: PlanMark | undefined;
+  /** What was changed since; none when the whole plan takes the place of another. */
+  changes: PlanChanges | undefined;
+}
+
+/** What became of a save. */
+export type SaveOutcome =
+  | { kind: 'saved'; mark: PlanMark }
+  /** Another tab has saved since. Nothing was written: what is stored has to be taken in first. */
+  | ({ kind: 'moved' } & StoredPlan);
+
+const keptSaves = 50;
+
+/** What is known of a stored text, also when an older build has written it. */
+export function stateOf({ text, state }: StoredPlan): StoredState {
+  if (state?.length === text.length) return state;
+  return { mark: hashOf(text), length: text.length, planId: state?.planId, saves: {} };
+}
+
+function hashOf(text: string): string {
+  let one = 0x811c9dc5;
+  let other = 0x1b873593;
+  for (let index = 0; index < text.length; index++) {
+    const code = text.charCodeAt(index);
+    one = Math.imul(one ^ code, 0x01000193);
+    other = Math.imul(other ^ code, 0x5bd1e995) ^ (other >>> 15);
+  }
+  return [text.length, one >>> 0, other >>> 0].map((part) => part.toString(36)).join('-');
+}
+
+/** What a save makes of what is stored: the answer to the tab, and what is stored from then on if that changes. */
+export interface Saving<Answer> {
+  answer: Answer;
+  store?: KnownText;
+}
+
+const markOf = ({ tab, number }: PlanSave): PlanMark => `${tab}.${number}`;
+
+/** The answer to a save that needs no writing: another tab has saved since, or the save is stored already. */
+function answerAtOnce(stored: StoredPlan | undefined, save: PlanSave): SaveOutcome | undefined {
+  if (!stored) return undefined;
+  const { mark, planId } = stateOf(stored);
+  // A write may have succeeded although the browser said that it failed.
+  if (mark === markOf(save)) return { kind: 'saved', mark };
+  const isSamePlan = !stored.state || planId === save.planId;
+  return isSamePlan && mark !== save.base ? { kind: 'moved', ...stored } : undefined;
+}
+
+function saved(stored: StoredPlan | undefined, save: PlanSave, text: string): Saving<SaveOutcome> {
+  const { tab, number, planId } = save;
+  const { [tab]: _, ...others } = (stored && stateOf(stored).saves) ?? {};
+  const saves = Object.fromEntries([...Object.entries(others).slice(1 - keptSaves), [tab, number]]);
+  const mark = markOf(save);
+  const state = { mark, length: text.length, planId, saves };
+  return { answer: { kind: 'saved', mark }, store: { text, state } };
+}
+
+/** Puts the text of the whole plan in the place of what was stored. */
+export function saveWhole(stored: StoredPlan | undefined, save: PlanSave, text: string): Saving<SaveOutcome> {
+  const answer = answerAtOnce(stored, save);
+  return answer ? { answer } : saved(stored, save, text);
+}
+
+/** A stored text that was read as a plan, so that it need not be read again. */
+export interface ReadPlan {
+  mark: PlanMark;
+  plan: PlanDocument;
+}
+
+/** Does the changes to the stored plan; "incomplete" when it is not there, or another has to take its place. */
+export function saveChanges(
+  stored: StoredPlan | undefined,
+  save: PlanSave,
+  known?: ReadPlan,
+): Saving<SaveOutcome | { kind: 'incomplete' }> & { read?: ReadPlan } {
+  const answer = answerAtOnce(stored, save);
+  if (answer) return { answer };
+  if (!stored || !save.changes || stateOf(stored).mark !== save.base)
+    return { answer: { kind: 'incomplete' } };
+  const plan = withChanges(known?.mark === save.base ? known.plan : JSON.parse(stored.text), save.changes);
+  const saving = saved(stored, save, JSON.stringify(plan));
+  return { ...saving, ...(saving.store && { read: { mark: saving.store.state.mark, plan } }) };
+}
