@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import '#foundation/theme.css';
 import { makeList, makePlan } from '#kit/plans.ts';
 import { field, press } from '#kit/screen.ts';
 import type { RuleCondition, RuleGroup } from '#plan/document/rule-types.ts';
@@ -38,4 +39,18 @@ test('a condition changes its field, its comparison and its value, whatever was 
 
   press('Remove this rule');
   expect(rules.rules).toEqual([]);
+});
+
+test('three groups deep there is still room for words on a phone', () => {
+  const group = (id: string, ...rules: RuleGroup['rules']): RuleGroup => ({ id, match: 'any', rules });
+  const condition: RuleCondition = { id: 'd', field: 'board', op: 'is', value: [] };
+  const editor = renderNestedRulesEditor({
+    data: makePlan({ lists: [makeList('Home')] }),
+    rules: group('a', group('b', group('c', condition))),
+    kinds: ['task'],
+    onChange: () => {},
+  });
+  editor.style.width = '340px';
+  document.body.append(editor);
+  expect(editor.querySelector('.rule-cond')?.clientWidth).toBeGreaterThan(200);
 });

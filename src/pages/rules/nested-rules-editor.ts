@@ -161,7 +161,12 @@ function renderConditionEditor(editing: Editing, condition: RuleCondition): HTML
   );
 }
 
-function renderRuleGroupEditor(editing: Editing, group: RuleGroup, depth: number): HTMLElement {
+function renderRuleGroupEditor(
+  editing: Editing,
+  group: RuleGroup,
+  depth: number,
+  removeGroup?: HTMLElement,
+): HTMLElement {
   const { fields, maxDepth, changed } = editing;
   const join = matches.find(({ id }) => id === group.match)?.join;
   const add = (node: RuleNode) => {
@@ -181,11 +186,10 @@ function renderRuleGroupEditor(editing: Editing, group: RuleGroup, depth: number
     remove.ariaLabel = 'Remove this rule';
     return makeDiv(
       'rule-node',
-      makeSpan('rule-join', at > 0 && join),
+      at > 0 && makeSpan('rule-join', join),
       isRuleGroup(node)
-        ? renderRuleGroupEditor(editing, node, depth + 1)
-        : renderConditionEditor(editing, node),
-      remove,
+        ? renderRuleGroupEditor(editing, node, depth + 1, remove)
+        : [renderConditionEditor(editing, node), remove],
     );
   };
 
@@ -211,6 +215,7 @@ function renderRuleGroupEditor(editing: Editing, group: RuleGroup, depth: number
           changed();
         }),
       ),
+      removeGroup,
     ),
     group.rules.map(line),
     makeDiv(
