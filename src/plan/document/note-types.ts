@@ -1,11 +1,6 @@
 import type { Attachment, IsoTime, ItemLink } from '#foundation/basic-types.ts';
 import type { Comment, HistoryEntry } from './history-types.ts';
-
-/** A drawing on a note; the sketch editor owns what is inside. */
-export interface Sketch {
-  id: string;
-  [key: string]: unknown;
-}
+import type { StoredSketch } from './sketch-types.ts';
 
 /** A note; one with a `notebookId` is a page of that notebook. */
 export interface Note {
@@ -33,7 +28,7 @@ export interface Note {
   tags?: string[];
   imageId?: string;
   imageUrl?: string;
-  sketches?: Sketch[];
+  sketches?: readonly StoredSketch[];
   attachments?: Attachment[];
   comments?: Comment[];
   history?: HistoryEntry[];

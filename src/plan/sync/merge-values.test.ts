@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { alike, mergeJsonValues, mergeKeyed } from './merge-values.ts';
 
+const stroke = (p: string) => ({ t: 'pen', c: '#1f2328', s: 4, p });
 const items = (...ids: string[]) => ids.map((id) => ({ id }));
 
 test.each<[string, unknown, unknown, unknown, unknown]>([
@@ -18,6 +19,13 @@ test.each<[string, unknown, unknown, unknown, unknown]>([
     items('b'),
     [{ id: 'a', n: 2 }],
     [{ id: 'a', n: 2 }, { id: 'b' }],
+  ],
+  [
+    'both drew on a sketch, and one erased something',
+    [stroke('1,1,55'), stroke('2,2,55')],
+    [stroke('2,2,55'), stroke('3,3,55')],
+    [stroke('1,1,55'), stroke('2,2,55'), stroke('4,4,55')],
+    [stroke('2,2,55'), stroke('4,4,55'), stroke('3,3,55')],
   ],
   ['both emptied it', items('a'), [], [], []],
   ['lists of plain values', [1], [1, 2], [1, 3], [1, 2]],

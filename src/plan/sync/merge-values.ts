@@ -48,8 +48,15 @@ export function mergeKeyed<Value>(
   return Object.fromEntries(merged);
 }
 
-// What names an item among the others of its list, whatever else is changed about it.
-const namingFields = [['id'], ['habitId', 'date'], ['weekStart'], ['at', 'value']] as const;
+// What names an item among the others of its list, whatever else is changed about it. The strokes of a sketch are
+// never changed but replaced: all that they are names them.
+const namingFields = [
+  ['id'],
+  ['habitId', 'date'],
+  ['weekStart'],
+  ['at', 'value'],
+  ['t', 'c', 's', 'p'],
+] as const;
 
 function nameOf(item: unknown): string | undefined {
   if (typeof item === 'string') return item;

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
+import { makeSketch } from '#kit/sketches.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { NewItemOptions } from '#shell/openers.ts';
@@ -154,8 +155,8 @@ test('A new note keeps its words, its sketch and its board', () => {
   const store = makeStore();
   const board = { kind: 'list', id: 'l-inbox' } as const;
   const item = itemOf(store, '', { kind: 'note', board });
-  item.note.sketch = { id: 's1' };
-  expect(addNewNote(item)).toMatchObject({ title: 'Sketch Dec 19', sketches: [{ id: 's1' }] });
+  item.note.sketch = makeSketch();
+  expect(addNewNote(item)).toMatchObject({ title: 'Sketch Dec 19', sketches: [{ id: 'sk-1' }] });
   Object.assign(item.note, { text: 'Milk', html: '<p>Milk</p>' });
   const note = addNewNote(item);
   expect(note).toMatchObject({

@@ -1,5 +1,6 @@
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import type { Note, Sketch } from '#plan/document/note-types.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import type { Sketch } from '#plan/document/sketch-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { AttachmentTarget } from '#tasks/task-parts.ts';
 

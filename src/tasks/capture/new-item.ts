@@ -2,7 +2,7 @@ import type { ClockTime, DayKey, Impact, ItemLink, MinuteStamp } from '#foundati
 import { minutesNow, padClock, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
-import type { Sketch } from '#plan/document/note-types.ts';
+import type { Sketch } from '#plan/document/sketch-types.ts';
 import type { ReminderRule, RepeatRule } from '#plan/document/task-types.ts';
 import type { GoalCategory } from '#plan/goals/goal-categories.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';

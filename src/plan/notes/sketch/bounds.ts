@@ -1,0 +1,80 @@
+import type { Sketch, SketchStroke, SketchText } from '#plan/document/sketch-types.ts';
+import { decodeSketchPoints, type SketchPoint } from './points.ts';
+
+/** A box on a sketch. */
+export interface Box {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+/** How far apart the lines of a text lie, in sizes of its letters. */
+export const textLineHeight = 1.3;
+const letterWidth = 0.56;
+
+/** The smallest box around others; none around none. */
+export function boxAround(boxes: Iterable<Box>): Box | undefined {
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const { x, y, w, h } of boxes) {
+    left = Math.min(left, x);
+    top = Math.min(top, y);
+    right = Math.max(right, x + w);
+    bottom = Math.max(bottom, y + h);
+  }
+  return left <= right ? { x: left, y: top, w: right - left, h: bottom - top } : undefined;
+}
+
+/** A box with some more room on every side. */
+export function widened({ x, y, w, h }: Box, by: number): Box {
+  return { x: x - by, y: y - by, w: w + 2 * by, h: h + 2 * by };
+}
+
+/** Whether two boxes share a place. */
+export function boxesMeet(one: Box, other: Box): boolean {
+  return (
+    one.x <= other.x + other.w &&
+    other.x <= one.x + one.w &&
+    one.y <= other.y + other.h &&
+    other.y <= one.y + one.h
+  );
+}
+
+/** Whether a point lies in a box or on its edge. */
+export function boxHolds({ x, y, w, h }: Box, point: { x: number; y: number }): boolean {
+  return point.x >= x && point.x <= x + w && point.y >= y && point.y <= y + h;
+}
+
+/** The box that a text covers, by the number of its letters. */
+export function textBoxBounds({ x, y, size, v }: Pick<SketchText, 'x' | 'y' | 'size' | 'v'>): Box {
+  const lines = v.split('\n');
+  const longest = Math.max(1, ...lines.map((line) => line.length));
+  return { x, y, w: Math.max(size, longest * size * letterWidth), h: lines.length * size * textLineHeight };
+}
+
+/** The box around a stroke with all its width; none for one without points. */
+export function strokeBounds(
+  stroke: SketchStroke,
+  points: readonly SketchPoint[] = decodeSketchPoints(stroke.p),
+): Box | undefined {
+  const around = boxAround(points.map(({ x, y }) => ({ x, y, w: 0, h: 0 })));
+  return around && widened(around, stroke.s / 2);
+}
+
+/** How far what is drawn reaches to the right and down. */
+export function sketchExtent({
+  strokes,
+  imgs = [],
+  texts = [],
+}: Pick<Sketch, 'strokes' | 'imgs' | 'texts'>): {
+  x: number;
+  y: number;
+} {
+  const origin: Box = { x: 0, y: 0, w: 0, h: 0 };
+  const boxes = strokes.map((stroke) => strokeBounds(stroke) ?? origin);
+  let extent = { x: 0, y: 0 };
+  for (const { x, y, w, h } of [...boxes, ...imgs, ...texts.map(textBoxBounds)]) {
+    extent = { x: Math.max(extent.x, x + w), y: Math.max(extent.y, y + h) };
+  }
+  return extent;
+}

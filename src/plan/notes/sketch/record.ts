@@ -1,0 +1,158 @@
+import { cutText } from '#foundation/text.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import type {
+  PageShape,
+  Sketch,
+  SketchPicture,
+  SketchStroke,
+  SketchText,
+  StoredSketch,
+  StrokeTool,
+} from '#plan/document/sketch-types.ts';
+import {
+  pictureSides,
+  sketchPagesMax,
+  sketchPicturesMax,
+  sketchTextsMax,
+  strokeSizes,
+  textLengthMax,
+  textSizes,
+  within,
+} from './limits.ts';
+
+/** The ink of a stroke that has no colour of its own. */
+export const defaultInk = '#1f2328';
+
+const leastSide = 100;
+const longestPageSide = 4000;
+const defaultStrokeSize = 4;
+const tools: ReadonlySet<unknown> = new Set<StrokeTool>(['pen', 'hl', 'pencil', 'fountain', 'marker']);
+const shapes: ReadonlySet<unknown> = new Set<PageShape>(['p', 'l', 'f']);
+const rulings: ReadonlySet<unknown> = new Set<Sketch['bg']>(['lined', 'grid', 'dots']);
+const papers: ReadonlySet<unknown> = new Set<Sketch['paper']>(['cream', 'dark']);
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null;
+
+const listOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
+
+const colourOf = (value: unknown): string =>
+  typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value) ? value : defaultInk;
+
+/** Whole numbers that all lie between the two limits, or nothing. */
+function wholeNumbers(values: readonly unknown[], least: number, most: number): number[] | undefined {
+  const numbers = values.map((value) => Math.round(Number(value ?? Number.NaN)));
+  return numbers.every((number) => number >= least && number <= most) ? numbers : undefined;
+}
+
+const coordinates = (...values: unknown[]) =>
+  wholeNumbers(values, -Number.MAX_SAFE_INTEGER, Number.MAX_SAFE_INTEGER);
+
+function readStroke({ t, c, s, p }: Fields): SketchStroke | undefined {
+  if (typeof p !== 'string' || !/^[\d,-]*$/.test(p)) return undefined;
+  const tool = tools.has(t) ? (t as StrokeTool) : 'pen';
+  return { t: tool, c: colourOf(c), s: within(strokeSizes, Number(s) || defaultStrokeSize), p };
+}
+
+function readPicture({ id, imageId, x, y, w, h, front }: Fields): SketchPicture | undefined {
+  if (typeof id !== 'string' || typeof imageId !== 'string' || !/^[\w-]{1,80}$/.test(imageId))
+    return undefined;
+  const [left, top] = coordinates(x, y) ?? [];
+  const [width, height] = wholeNumbers([w, h], pictureSides.least, pictureSides.most) ?? [];
+  if (left === undefined || top === undefined || !width || !height) return undefined;
+  return { id, imageId, x: left, y: top, w: width, h: height, ...(front ? { front: true } : {}) };
+}
+
+function readText({ id, x, y, size, c, v }: Fields): SketchText | undefined {
+  if (typeof id !== 'string' || typeof v !== 'string' || !v.trim()) return undefined;
+  const [left, top, letters] = coordinates(x, y, size) ?? [];
+  if (left === undefined || top === undefined || letters === undefined) return undefined;
+  return {
+    id,
+    x: left,
+    y: top,
+    size: within(textSizes, letters),
+    c: colourOf(c),
+    v: cutText(v, textLengthMax),
+  };
+}
+
+function readAll<Item>(value: unknown, read: (fields: Fields) => Item | undefined, most?: number): Item[] {
+  const items: Item[] = [];
+  for (const fields of listOf(value)) {
+    const item = read(fields);
+    if (item !== undefined) items.push(item);
+    if (items.length === most) break;
+  }
+  return items;
+}
+
+/** The sketch that a stored value stands for, cleaned of what cannot be read, or nothing when it is none. */
+export function normalizeSketch(value: unknown): Sketch | undefined {
+  if (!isRecord(value) || typeof value.id !== 'string') return undefined;
+  const { id, updatedAt, o, dir, bg, paper } = value;
+  const [w, h] = wholeNumbers([value.w, value.h], leastSide, longestPageSide * sketchPagesMax) ?? [];
+  if (w === undefined || h === undefined) return undefined;
+  const [pw, ph] = wholeNumbers([value.pw, value.ph], leastSide, longestPageSide) ?? [];
+  const imgs = readAll(value.imgs, readPicture, sketchPicturesMax);
+  const texts = readAll(value.texts, readText, sketchTextsMax);
+  return {
+    id,
+    w,
+    h,
+    strokes: readAll(value.strokes, readStroke),
+    updatedAt: typeof updatedAt === 'string' ? updatedAt : new Date().toISOString(),
+    ...(shapes.has(o) && { o: o as PageShape }),
+    ...(pw !== undefined && ph !== undefined && { pw, ph }),
+    ...(dir === 'right' && { dir }),
+    ...(imgs.length > 0 && { imgs }),
+    ...(texts.length > 0 && { texts }),
+    ...(rulings.has(bg) && { bg: bg as NonNullable<Sketch['bg']> }),
+    ...(papers.has(paper) && { paper: paper as NonNullable<Sketch['paper']> }),
+  };
+}
+
+// Stored sketches are replaced, never changed: each is read once.
+const read = new WeakMap<object, Sketch | null>();
+
+/** The sketches of a note that can be read, in their order. */
+export function sketchesOf(note: Pick<Note, 'sketches'> | undefined): Sketch[] {
+  const stored = Array.isArray(note?.sketches) ? note.sketches : [];
+  return stored.flatMap((value) => {
+    if (!isRecord(value)) return [];
+    const known = read.get(value);
+    const sketch = known === undefined ? (normalizeSketch(value) ?? null) : known;
+    read.set(value, sketch);
+    return sketch ?? [];
+  });
+}
+
+/** Whether nothing is on a sketch. */
+export function isEmptySketch({ strokes, imgs, texts }: Pick<Sketch, 'strokes' | 'imgs' | 'texts'>): boolean {
+  return !strokes.length && !imgs?.length && !texts?.length;
+}
+
+/**
+ * Stored sketches with this one in the place of that with its id, or else at a place, the end without one. The
+ * others stay as they are, also those that cannot be read here.
+ */
+export function withSketch(
+  stored: readonly StoredSketch[] | undefined = [],
+  sketch: Sketch,
+  place = stored.length,
+): StoredSketch[] {
+  const isStored = stored.some(({ id }) => id === sketch.id);
+  return isStored
+    ? stored.map((other) => (other.id === sketch.id ? sketch : other))
+    : stored.toSpliced(place, 0, sketch);
+}
+
+/** Stored sketches without that of an id; nothing when none is left. */
+export function withoutSketch(
+  stored: readonly StoredSketch[] | undefined = [],
+  id: string,
+): StoredSketch[] | undefined {
+  const left = stored.filter((sketch) => sketch.id !== id);
+  return left.length ? left : undefined;
+}
