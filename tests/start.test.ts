@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { signedIn } from './kit/account.ts';
 import { press, visit } from './kit/visit.ts';
 
 test('what can’t be read is left alone until the person sets it aside', async () => {
@@ -13,6 +14,19 @@ test('what can’t be read is left alone until the person sets it aside', async 
   await page.getByRole('heading', { name: 'Sign in' }).waitFor();
   const [[key, value] = []] = (await kept()).filter(([key]) => key.includes('unreadable'));
   expect([key, value]).toEqual([expect.stringContaining('orvane.data.v1'), '{"tasks": [']);
+});
+
+test.each([
+  ['nothing where a task should be', null],
+  ['a task without a title', { id: 't-1', kind: 'action', status: 'open', listId: 'l-inbox' }],
+])('a stored plan with %s is left alone as well', async (_, task) => {
+  const stored = await signedIn(`odd-${task ? 'task' : 'null'}@example.org`);
+  const plan = JSON.parse(stored['orvane.data.v1'] ?? '');
+  const text = JSON.stringify({ ...plan, tasks: [task] });
+  const page = await visit('/#tasks', { stored: { ...stored, 'orvane.data.v1': text } });
+  await page.getByRole('heading', { name: 'Something is stored here' }).waitFor();
+  await press(page, 'Set it aside and start fresh');
+  await page.getByRole('heading', { name: 'All tasks', level: 1 }).waitFor();
 });
 
 test('the demo keeps nothing', async () => {

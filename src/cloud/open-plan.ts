@@ -6,7 +6,7 @@ import { PlanStore } from '#store/plan-store.ts';
 import { type LeftOver, RecentList, type RecentPlace } from '#store/recent-list.ts';
 import type { LoadResult, PlanRepository } from '#store/repository.ts';
 import { SyncEngine } from './sync-engine.ts';
-import { coordinateTabs, whileNoTabSaves } from './tabs.ts';
+import { coordinateTabs, openBetweenSaves } from './tabs.ts';
 
 /** The plan with what keeps it: on the device, between tabs and in the account. */
 export interface OpenPlan {
@@ -32,7 +32,7 @@ export function openPlan(
   { render, synced }: PlanScreen,
 ): Promise<OpenPlan | Extract<LoadResult, { kind: 'unreadable' }>> {
   // Nothing is saved by another tab between the reading of the plan and the watch over what others save.
-  return whileNoTabSaves(async () => {
+  return openBetweenSaves(async () => {
     const found = await repository.load();
     if (found.kind === 'unreadable') return found;
     const stored =
@@ -46,32 +46,43 @@ export function openPlan(
 
     const recent = new RecentList(recentPlace, store.tab, store.nameOfPlan);
     store.keepRecent(recent);
-    const leftOvers = await recent.leftOvers();
-    takeInLeftOvers(store, sync, leftOvers, found.kind === 'data' ? found.state.saves : undefined);
+    const saves = found.kind === 'data' ? found.state.saves : undefined;
+    const taken = takeInLeftOvers(store, sync, await recent.leftOvers(), saves);
     const isStored = found.kind === 'data' && sync.plan.replaced === 0;
     const settle = async () => {
       await (isStored ? store.persistNews() : store.persist());
-      if (!store.hasUnsaved) await recent.drop(leftOvers);
+      if (!store.hasUnsaved) await recent.drop(taken);
     };
     return { kind: 'open', store, sync, settle };
   });
 }
 
-/** Does to the plan what other tabs did and could not save. `saves` tells what went into it already. */
+/**
+ * Does to the plan what other tabs did and could not save, and gives what can go from the device once that is saved.
+ * `saves` tells what went into the plan already.
+ */
 function takeInLeftOvers(
   store: PlanStore,
   sync: SyncEngine,
   leftOvers: readonly LeftOver[],
   saves: Readonly<Record<string, number>> = {},
-): void {
+): LeftOver[] {
   let plan = store.data;
-  for (const { tab, recent } of leftOvers) {
-    for (const { save, changes } of recent.parts) {
-      if (save > (saves[tab] ?? 0)) plan = takeInChanges(plan, changes);
+  const taken = leftOvers.filter(({ tab, recent }) => {
+    const due = recent.parts.filter(({ save }) => save > (saves[tab] ?? 0));
+    try {
+      if (due.length > 0)
+        plan = upgradePlan(due.reduce((old, { changes }) => takeInChanges(old, changes), plan));
+      return true;
+    } catch (error) {
+      // The plan is worth more than its last change, which stays for a build that can read it.
+      console.error(error);
+      return false;
     }
-  }
-  if (plan === store.data) return;
-  store.replaceAll(upgradePlan(plan));
+  });
+  if (plan === store.data) return taken;
+  store.replaceAll(plan);
   // The account lacks it as well.
   sync.plan.noteEdit();
+  return taken;
 }

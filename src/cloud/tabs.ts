@@ -7,7 +7,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { type LoadResult, type PlanRepository, parseStoredPlan } from '#store/repository.ts';
 import type { GoodSave } from '#store/saved-plan.ts';
 import type { PlanTabs } from './device-plan.ts';
-import { withLock } from './named-locks.ts';
+import { withLock, withLockSoon } from './named-locks.ts';
 import type { SyncEngine } from './sync-engine.ts';
 import { writeSharedJson } from './sync-meta.ts';
 
@@ -31,9 +31,17 @@ export const readTabGeneration = (): SaveGeneration | undefined => readStoredJso
 export const writeTabGeneration = (generation: SaveGeneration): void =>
   writeSharedJson(generationKey, generation);
 
+const saveLock = 'orvane.save';
+const patienceMs = 8_000;
+
 /** Runs work while no other tab saves the plan. */
 export function whileNoTabSaves<Result>(work: () => Promise<Result>): Promise<Result> {
-  return withLock('orvane.save', work);
+  return withLock(saveLock, work);
+}
+
+/** Opens a plan while no other tab saves it. One that hangs in a save keeps nobody out. */
+export function openBetweenSaves<Result>(open: () => Promise<Result>): Promise<Result> {
+  return withLockSoon(saveLock, patienceMs, open);
 }
 
 class Tabs implements PlanTabs {

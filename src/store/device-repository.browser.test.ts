@@ -131,6 +131,16 @@ test.each([
   expect(await storedTitles()).toContain('Mine');
 });
 
+test('a database that never answers is not waited for for ever', async () => {
+  await (await visit()).save(planWith('Mine'));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.spyOn(IDBFactory.prototype, 'open').mockReturnValue({} as IDBOpenDBRequest);
+  const loading = new DeviceRepository().load();
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  expect(await loading).toMatchObject({ kind: 'unreadable' });
+});
+
 test('copies kept by account sync make way when local storage is full, and nothing else does', async () => {
   vi.stubGlobal('indexedDB', undefined);
   const page = await visit();

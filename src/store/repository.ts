@@ -13,6 +13,8 @@ export type LoadResult =
   | {
       kind: 'data';
       data: PlanDocument;
+      /** The stored text. */
+      text: string;
       state: StoredState;
     }
   | { kind: 'empty' }
@@ -20,7 +22,7 @@ export type LoadResult =
       kind: 'unreadable';
       reason: string;
       /** The stored text; none when storage itself could not be read. */
-      raw?: string;
+      text?: string;
     };
 
 /** Keeps the plan between visits. */
@@ -37,12 +39,13 @@ export interface PlanRepository {
 }
 
 /** Reads a stored text as a plan, or tells why it is none. */
-export function parseStoredPlan({ text: raw, state }: StoredPlan): LoadResult {
-  const unreadable = (reason: string): LoadResult => ({ kind: 'unreadable', reason, raw });
-  if (!raw.trim()) return unreadable('the stored value was blank');
+export function parseStoredPlan(stored: StoredPlan): LoadResult {
+  const { text } = stored;
+  const unreadable = (reason: string): LoadResult => ({ kind: 'unreadable', reason, text });
+  if (!text.trim()) return unreadable('the stored value was blank');
   let value: unknown;
   try {
-    value = JSON.parse(raw);
+    value = JSON.parse(text);
   } catch (error) {
     return unreadable(`the stored value is not valid JSON${because(error)}`);
   }
@@ -50,7 +53,7 @@ export function parseStoredPlan({ text: raw, state }: StoredPlan): LoadResult {
   if (!('pillars' in value) || !Array.isArray(value.pillars)) {
     return unreadable('the stored value has no pillars array');
   }
-  return { kind: 'data', data: value as PlanDocument, state: stateOf({ text: raw, state }) };
+  return { kind: 'data', data: value as PlanDocument, text, state: stateOf(stored) };
 }
 
 /** The message of an error in brackets, or nothing. */

@@ -80,6 +80,7 @@ export class SavedPlan {
 
   readonly #listeners = new Set<() => void>();
   #saveTimer: ReturnType<typeof setTimeout> | undefined;
+  #isStopped = false;
 
   /** `stored` is what the device has of the plan, if that is known. */
   constructor(data: PlanDocument, repo: PlanKeeper, stored?: KnownPlan) {
@@ -180,10 +181,17 @@ export class SavedPlan {
     await (this.saveLock ? this.saveLock(save) : save());
   }
 
+  /** Leaves what is stored as it is from now on, whatever happens to the plan in this tab. */
+  stopSaving(): void {
+    this.#cancelSave();
+    this.#isStopped = true;
+  }
+
   /** Saves, for whoever keeps other tabs from saving meanwhile; tells whether that went well. */
   saveHeld(): Promise<boolean> {
     // One after the other: each is made to what the last one has stored.
     const save = this.#lastSave.then(async () => {
+      if (this.#isStopped) return false;
       try {
         await this.#save();
         return true;
@@ -253,6 +261,7 @@ export class SavedPlan {
 
   /** Saves before it returns where that is possible, for a page that may be gone in a moment. */
   flushSync(): void {
+    if (this.#isStopped) return;
     if (!this.hasUnsaved && this.saveError === undefined && this.#saveTimer === undefined) return;
     this.#writeRecent();
     const { saveSync } = this.repo;

@@ -277,7 +277,8 @@ export function openBrowsers(times = 1): void {
     indexedDB: { open: (name: string, version: number) => tabNow().browser.databases.open(name, version) },
     navigator: {
       locks: {
-        request: (name: string, work: () => Promise<unknown>) => tabNow().browser.lock(tabNow(), name, work),
+        request: (name: string, ...given: [...unknown[], () => Promise<unknown>]) =>
+          tabNow().browser.lock(tabNow(), name, given.at(-1) as () => Promise<unknown>),
       },
     },
     fetch: (...request: Parameters<typeof fetch>) => whileOpen(fetchWhole(...request)),

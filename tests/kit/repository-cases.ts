@@ -26,12 +26,12 @@ export function testRepository(open: () => PlanRepository, plant: (text: string)
     ['{"pillars":', /^the stored value is not valid JSON \(.+\)$/],
     ['null', 'the stored value is not an object'],
     ['[]', 'the stored value has no pillars array'],
-  ])('the text %j is reported, and set aside only when asked', async (raw, reason) => {
-    await plant(raw);
-    expect(await open().load()).toEqual({ kind: 'unreadable', reason: expect.stringMatching(reason), raw });
+  ])('the text %j is reported, and set aside only when asked', async (text, reason) => {
+    await plant(text);
+    expect(await open().load()).toEqual({ kind: 'unreadable', reason: expect.stringMatching(reason), text });
     const visit = open();
     await visit.load();
-    await visit.quarantine(raw);
+    await visit.quarantine(text);
     expect(await open().load()).toEqual({ kind: 'empty' });
   });
 }

@@ -11,6 +11,8 @@ export function showRecoveryScreen(repo: PlanRepository, reason: string, raw: st
   const app = document.getElementById('app');
   if (!app) return;
   applyTheme(defaultThemeId);
+  // Whatever was drawn before leaves this page alone, like every other that stands before the plan.
+  document.documentElement.classList.add('is-gated');
 
   const copy = makeButton(
     'mini-btn is-main',

@@ -1,7 +1,8 @@
 import { setAccountForAccess } from '#cloud/account-access.ts';
 import { answerCopyToDev, setCopyEmailSource } from '#cloud/developer-copy.ts';
-import { openPlan } from '#cloud/open-plan.ts';
+import { openPlan, type PlanScreen } from '#cloud/open-plan.ts';
 import { listenForAuthDeepLink } from '#cloud/phone-sign-in.ts';
+import type { SyncEngine } from '#cloud/sync-engine.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
@@ -34,6 +35,27 @@ function publishHandle(store: PlanStore, repo: DeviceRepository): void {
   Object.assign(globalThis, { orvane: { store, reset, wipe } });
 }
 
+/** Draws the first page of a plan, and keeps it up to date from then on. */
+function showPlan(store: PlanStore, sync: SyncEngine): AppShell {
+  applyPreferences(store.data.settings);
+  watchSelects();
+  store.onNameClash = (message) => showLightToast(message, nameClashMs);
+  store.onNothingToUndo = () => showLightToast('Can’t undo', nothingToUndoMs);
+
+  const shell = new AppShell(store, appElement(), sync);
+  shell.start();
+  followThemeHours(store, shell.rerender);
+  return shell;
+}
+
+/** Shows that the plan is stored and can't be used, whatever the reason, and leaves it as it is. */
+async function showFailure(repo: DeviceRepository, error: unknown): Promise<void> {
+  console.error(error);
+  const found = await repo.load();
+  const reason = error instanceof Error ? error.message : String(error);
+  showRecoveryScreen(repo, reason, found.kind === 'empty' ? undefined : found.text);
+}
+
 /** Brings the application from an empty page to a running shell, or to what stands in its place. */
 export async function startApp(): Promise<void> {
   trackVisualViewport();
@@ -49,15 +71,22 @@ export async function startApp(): Promise<void> {
   let shell: AppShell | undefined;
   const requestRender = drawBetweenFields(() => shell?.render());
   const repo = new DeviceRepository();
-  const opened = await openPlan(repo, new RecentDatabase(), {
+  const screen: PlanScreen = {
     render: requestRender,
     synced(store, sync) {
       requestRender();
       answerCopyToDev(store, sync);
     },
-  });
+  };
+  let opened: Awaited<ReturnType<typeof openPlan>>;
+  try {
+    opened = await openPlan(repo, new RecentDatabase(), screen);
+  } catch (error) {
+    await showFailure(repo, error);
+    return;
+  }
   if (opened.kind === 'unreadable') {
-    showRecoveryScreen(repo, opened.reason, opened.raw);
+    showRecoveryScreen(repo, opened.reason, opened.text);
     return;
   }
   const { store, sync } = opened;
@@ -65,16 +94,14 @@ export async function startApp(): Promise<void> {
   setAccountForAccess(sync);
   // What the upgrade has made of the plan is safe before anybody builds on it; a failure is shown by the shell.
   await opened.settle();
-
-  applyPreferences(store.data.settings);
-  watchSelects();
-  store.onNameClash = (message) => showLightToast(message, nameClashMs);
-  store.onNothingToUndo = () => showLightToast('Can’t undo', nothingToUndoMs);
-
-  shell = new AppShell(store, appElement(), sync);
+  try {
+    shell = showPlan(store, sync);
+  } catch (error) {
+    store.stopSaving();
+    await showFailure(repo, error);
+    return;
+  }
   const { rerender } = shell;
-  shell.start();
-  followThemeHours(store, rerender);
   const askForZone = () => askAboutTimeZone(store, rerender);
   setTimeout(askForZone, zoneQuestionAfterMs);
   addEventListener('focus', askForZone);
