@@ -6,15 +6,20 @@ import { renderTaskRow } from '#tasks/row/task-row.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { renderGoalVisionCard } from './vision-card.ts';
 
-/** One thing in a Feed Box, as it is shown everywhere; nothing for a kind that no room shows. */
+/**
+ * One thing in a Feed Box, as it is shown everywhere; nothing for a kind that no room shows. `under` are the names that
+ * stand over it.
+ */
 export function renderFeedItem(
   { store, showsDone, day, card, rerender }: DrawnFeed,
   item: FeedItem,
+  under?: readonly string[],
 ): HTMLElement | undefined {
   switch (item.kind) {
     case 'task':
       return renderTaskRow(store, item.task, {
         showWhen: true,
+        under,
         pageDay: day ?? undefined,
         doneVisible: showsDone,
         onChange: rerender,

@@ -129,7 +129,7 @@ function sections(feed: DrawnFeed, column: FeedColumn, split: string): HTMLEleme
         buildElement('h3', { class: 'bcol-split-h' }, label || '—'),
         sectionAddButton(feed, [inColumn, inSection], label),
       ),
-      items.map((item) => renderFeedItem(feed, item)),
+      items.map((item) => renderFeedItem(feed, item, [column.label, label])),
     );
     if (isDroppable(section)) {
       bindFeedDrop(feed, element, isDroppable(column) ? [inSection, inColumn] : [inSection], items);
@@ -160,7 +160,7 @@ function renderColumn(feed: DrawnFeed, column: FeedColumn, total: number): HTMLE
   drawRows({ rows: items.length, total }, prefix, element, () => {
     const rows = split
       ? sections(feed, column, split)
-      : items.flatMap((item) => renderFeedItem(feed, item) ?? []);
+      : items.flatMap((item) => renderFeedItem(feed, item, [label]) ?? []);
     element.querySelector('.bcol-rows')?.append(...rows);
     if (ownColumn) noteOtherColumns(feed, ownColumn, items, element);
   });

@@ -1,6 +1,6 @@
 import './all-tasks.css';
 import { drawStretches } from '#boards/strip/late-rows.ts';
-import { addDays, dateKeyOf, relativeDay, todayKey } from '#foundation/dates.ts';
+import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import {
   buildElement,
@@ -72,12 +72,9 @@ function countOf({ data }: PlanStore, query: string): number {
 }
 
 function taskRow(store: PlanStore, task: Task, onChange: () => void): HTMLElement {
-  const row = renderTaskRow(store, task, { showWhen: true, onChange });
   const made = dateKeyOf(task.createdAt);
-  if (task.status === 'open' && made <= addDays(todayKey(), -daysUntilAgeIsTold)) {
-    row.querySelector('.meta')?.append(makeSpan('task-age', `added ${relativeDay(made)}`));
-  }
-  return row;
+  const isOld = task.status === 'open' && made <= addDays(todayKey(), -daysUntilAgeIsTold);
+  return renderTaskRow(store, task, { showWhen: true, madeOn: isOld ? made : undefined, onChange });
 }
 
 /** A section of the page with its tasks, and the way to be rid of them all where they pile up. */

@@ -22,8 +22,12 @@ import { quietText } from './quiet.ts';
 
 const noKey = '~';
 
-function itemCard({ store, rerender }: BlockContext, { kind, id, title, task }: GridItem): HTMLElement {
-  if (task) return renderTaskRow(store, task, { showWhen: true, onChange: rerender });
+function itemCard(
+  { store, rerender }: BlockContext,
+  { kind, id, title, task }: GridItem,
+  under: readonly string[],
+): HTMLElement {
+  if (task) return renderTaskRow(store, task, { showWhen: true, under, onChange: rerender });
   return makeButton(
     'dash-line',
     kind === 'habit' ? () => openScreen('openHabitWindow', store, id, rerender) : null,
@@ -77,7 +81,7 @@ function renderGridBlock(context: BlockContext): HTMLElement {
         head,
         column.sections.map(({ label, items }) => [
           label && buildElement('h4', { class: 'dash-list-head' }, label),
-          items.map((item) => itemCard(context, item)),
+          items.map((item) => itemCard(context, item, [column.label, label])),
         ]),
       );
       if (config.objects === 'task' && column.key !== noKey) {

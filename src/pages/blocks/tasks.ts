@@ -19,16 +19,19 @@ function renderTasksBlock(context: BlockContext): HTMLElement {
   }
   const tasks = taskBlockItems(store.data, block.config, pageLens);
   const shown = tasks.slice(0, limitOf(limit, 8));
-  const row = (task: Task) => renderTaskRow(store, task, { showWhen: true, onChange: rerender });
+  const rows = (some: readonly Task[], under?: string) =>
+    some.map((task) =>
+      renderTaskRow(store, task, { showWhen: true, under: under ? [under] : undefined, onChange: rerender }),
+    );
   const isGrouped = scope === 'lens' && typeof group === 'string' && group !== 'none';
   return makeDiv(
     'dash-list task-rows',
     isGrouped
       ? groupLensTasks(store.data, shown, group).map((each) => [
           buildElement('h3', { class: 'dash-list-head' }, each.label || '—'),
-          each.tasks.map(row),
+          rows(each.tasks, each.label),
         ])
-      : shown.map(row),
+      : rows(shown),
     moreLine(tasks.length - shown.length),
   );
 }

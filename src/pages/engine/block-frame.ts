@@ -149,6 +149,7 @@ export function renderBlockFrame(page: DrawnPage, block: Block): HTMLElement | u
 
   const frame = frameOf(block, blockOnCard(block) ? 'is-card' : 'is-plain');
   if (kind.isBare) frame.classList.add('is-bare');
+  if (body.matches('.task-rows, :has(> .task-rows)')) frame.classList.add('is-rows');
   if (kind.holdsCards) applyNoteLookClasses(frame, block);
   if (block.height && block.height > 0) {
     frame.classList.add('is-sized');

@@ -112,6 +112,7 @@ export function renderDashboard(
   const stack = makeDiv('dash', inParts(layout, rows));
   stack.dataset.width = layoutWidth(layout);
   stack.dataset.height = layout.height ?? 'page';
+  stack.classList.toggle('has-cards', stack.querySelector('.dash-block.is-card') !== null);
   return stack;
 }
 

@@ -66,7 +66,7 @@ describe('a rule in words', () => {
   });
 
   test('and in a few signs', () => {
-    expect(repeatBadge({ unit: 'day', n: 1 })).toBe('↻ d');
+    expect(repeatBadge({ unit: 'day', n: 1 })).toBe('↻ daily');
     expect(repeatBadge({ unit: 'month', n: 3 })).toBe('↻ 3mo');
   });
 });

@@ -179,14 +179,15 @@ export function describeRepeatRule(rule: RepeatRuleDraft, day: DayKey | null = n
   return scheduleText(normal, day) + counted + (normal.until ? `, until ${normal.until}` : times);
 }
 
-const unitLetters: Readonly<Record<RepeatRule['unit'], string>> = {
-  day: 'd',
-  week: 'w',
-  month: 'mo',
-  year: 'y',
+const unitBadges: Readonly<Record<RepeatRule['unit'], readonly [one: string, several: string]>> = {
+  day: ['daily', 'd'],
+  week: ['weekly', 'w'],
+  month: ['monthly', 'mo'],
+  year: ['yearly', 'y'],
 };
 
-/** A rule in a few signs, for a chip: ↻ 2w */
-export function repeatBadge(rule: Pick<RepeatRule, 'unit' | 'n'>): string {
-  return `↻ ${rule.n > 1 ? rule.n : ''}${unitLetters[rule.unit]}`;
+/** A rule in a word or a few signs, for a chip: ↻ weekly, ↻ 2w */
+export function repeatBadge({ unit, n }: Pick<RepeatRule, 'unit' | 'n'>): string {
+  const [one, several] = unitBadges[unit];
+  return `↻ ${n > 1 ? n + several : one}`;
 }

@@ -27,11 +27,15 @@ export interface ChipOptions {
   onChange?: (() => void) | undefined;
   /** Where the task lies; shown unless it is false. */
   showWhere?: boolean | undefined;
+  /** The names that stand over the row already, as that of its column: the place is not repeated below its own. */
+  under?: readonly string[] | undefined;
   showWhen?: boolean | undefined;
   /** The day that the page itself shows. */
   pageDay?: string | undefined;
   /** What the task's hours serve. */
   showKind?: boolean | undefined;
+  /** Since when there has been the task, if that is worth telling. */
+  madeOn?: string | undefined;
 }
 
 interface ChipView extends ChipOptions {
@@ -67,10 +71,11 @@ function dot(color: string, name: string): HTMLSpanElement {
   });
 }
 
-function whereChip({ store, task, onChange }: ChipView): HTMLElement {
+function whereChip({ store, task, under, onChange }: ChipView): HTMLElement | null {
   const { data } = store;
   const goal = recordById(data.goals, task.goalId);
   const list = recordById(data.lists, task.listId);
+  if (under?.includes((goal ? goal.title : list?.name) ?? '')) return null;
   const hasListHue = !task.goalId && list && typeof list.hue === 'number';
   const dots = hasListHue
     ? dot(hueColor(list.hue as number), list.name)
@@ -79,7 +84,7 @@ function whereChip({ store, task, onChange }: ChipView): HTMLElement {
         return pillar && dot(pillarColor(data, pillar), pillar.name);
       });
   const text = goal ? `→ ${goal.title}` : (list?.name ?? 'No list');
-  const className = goal || list ? 'where' : 'where is-none';
+  const className = goal || list ? 'm-where' : 'm-where is-none';
   return pressChip(
     className,
     'Move it',
@@ -92,8 +97,13 @@ function whereChip({ store, task, onChange }: ChipView): HTMLElement {
   );
 }
 
-function dayChip({ store, task, onChange }: ChipView): HTMLElement {
+/** Whether a day has passed that a task was to be done on; one that waits for somebody is never late. */
+const isLate = ({ status, kind, scheduledFor }: Task) =>
+  status === 'open' && kind !== 'waiting' && scheduledFor !== null && scheduledFor < todayKey();
+
+function dayChip({ store, task, onChange }: ChipView): HTMLElement | null {
   const day = task.scheduledFor;
+  if (!day && task.status === 'done') return null;
   const openMenu = (chip: HTMLElement) => {
     const current = currentDateChoice(task);
     const choose = (choice: string, picked?: string | null) => {
@@ -118,8 +128,13 @@ function dayChip({ store, task, onChange }: ChipView): HTMLElement {
     });
   };
   return day
-    ? pressChip('when', `${day} — press to move it`, openMenu, relativeDay(day))
-    : pressChip('when is-none', 'Give it a day', openMenu, '+ day');
+    ? pressChip(
+        isLate(task) ? 'm-when is-late' : 'm-when',
+        `${day} — press to move it`,
+        openMenu,
+        relativeDay(day),
+      )
+    : pressChip('m-when is-none', 'Give it a day', openMenu, '+ day');
 }
 
 function deadlineTitle(deadline: string, plannedFor: string | null): string {
@@ -140,7 +155,7 @@ function deadlineChip({ store, task, onChange }: ChipView, deadline: string): HT
     onChange?.();
   };
   return pressChip(
-    isTight ? 'deadline is-tight' : 'deadline',
+    isTight ? 'm-due is-tight' : 'm-due',
     deadlineTitle(deadline, scheduledFor),
     (chip) =>
       openRowMenu({
@@ -162,7 +177,7 @@ export function bellChip(symbol: string, at: MinuteStamp, label: string): HTMLSp
   const clock = clockText(time);
   return buildElement(
     'span',
-    { class: 'chip bell', title: `${label}: ${relativeDay(day)} at ${clock}` },
+    { class: 'chip m-extra', title: `${label}: ${relativeDay(day)} at ${clock}` },
     makeSpan('bell-sign', symbol),
     ` ${clock}`,
   );
@@ -205,32 +220,44 @@ function servesChip({ store, task }: ChipView): HTMLElement {
   return makeSpan(`chip ${servesClasses[serves]}`, serves);
 }
 
-/** The line of a task that says where it lies, when it is, and what else is to be known about it. */
-export function taskChips(store: PlanStore, task: Task, options: ChipOptions = {}): HTMLDivElement {
-  const view: ChipView = { ...options, store, task };
-  const { showWhere = true, showWhen, pageDay, showKind } = options;
-  const { data } = store;
-  const impact = impactOf(task);
-  const isDayOfPage = pageDay !== undefined && pageDay === task.scheduledFor;
-  return makeDiv(
-    'meta',
-    showWhere && whereChip(view),
-    task.scheduledStart && makeSpan('chip time', clockText(task.scheduledStart)),
-    showWhen && !isDayOfPage && dayChip(view),
+/** What only some tasks have, in one place of the line. */
+function furtherChips(view: ChipView): Child[] {
+  const { store, task, showKind, madeOn } = view;
+  return [
     task.eventId && eventChip(view),
-    data.settings.taskDeadlines === true && task.deadline && deadlineChip(view, task.deadline),
-    task.repeat &&
-      buildElement(
-        'span',
-        { class: 'chip repeat', title: describeRepeatRule(task.repeat, task.scheduledFor) },
-        repeatBadge(task.repeat),
-      ),
+    store.data.settings.taskDeadlines === true && task.deadline && deadlineChip(view, task.deadline),
     task.remindAt && bellChip('🔔', task.remindAt, 'Reminder'),
     task.followUpAt && bellChip('✦', task.followUpAt, 'Assistant follows up'),
     waitingChip(task),
     stageChip(view),
-    impactEnabled(data) && impact !== 'low' && impactChip(impact),
     task.assignee && taskParts.assigneeChip?.(store, task),
     showKind && servesChip(view),
+    madeOn && makeSpan('chip age', `added ${relativeDay(madeOn)}`),
+  ].filter(Boolean);
+}
+
+/**
+ * The line of a task that says when it is, how much it brings forward, what else is to be known about it, and where it
+ * lies. Each of these has its place, so that the eye can run down a list.
+ */
+export function taskChips(store: PlanStore, task: Task, options: ChipOptions = {}): HTMLDivElement {
+  const view: ChipView = { ...options, store, task };
+  const { showWhere = true, showWhen, pageDay } = options;
+  const impact = impactOf(task);
+  const isDayOfPage = pageDay !== undefined && pageDay === task.scheduledFor;
+  const further = furtherChips(view);
+  return makeDiv(
+    'meta',
+    showWhen && !isDayOfPage && dayChip(view),
+    task.scheduledStart && makeSpan('chip m-time', clockText(task.scheduledStart)),
+    task.repeat &&
+      buildElement(
+        'span',
+        { class: 'chip m-extra m-repeat', title: describeRepeatRule(task.repeat, task.scheduledFor) },
+        repeatBadge(task.repeat),
+      ),
+    impactEnabled(store.data) && impact !== 'low' && impactChip(impact),
+    further.length > 0 && makeDiv('meta-more', further),
+    showWhere && whereChip(view),
   );
 }

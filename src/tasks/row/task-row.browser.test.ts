@@ -44,7 +44,7 @@ describe('the line under the title', () => {
       tasks: [makeTask('Task', { listId: 'l-home', ...fields })],
     });
     showRows(store, options);
-    return [...main.querySelectorAll('.meta > *')].map(
+    return [...main.querySelectorAll('.meta > :not(.meta-more), .meta-more > *')].map(
       (chip) => `${chip.textContent}${/is-\w+/.exec(chip.className)?.[0] ?? ''}`,
     );
   };
@@ -62,7 +62,7 @@ describe('the line under the title', () => {
     ],
     ['a day, or the way to one', {}, { showWhere: false, showWhen: true }, ['+ dayis-none']],
     [
-      'time, event, repeat and reminder in this order',
+      'day, time, repeat, event and reminder in this order',
       {
         scheduledFor: '2026-03-05',
         scheduledStart: '15:00',
@@ -71,7 +71,7 @@ describe('the line under the title', () => {
         remindAt: '2026-03-05T14:30',
       },
       { showWhere: false, showWhen: true },
-      ['3 PM', 'tomorrow', 'Review', '↻ 2w', '🔔 2:30 PM'],
+      ['tomorrow', '3 PM', '↻ 2w', 'Review', '🔔 2:30 PM'],
     ],
     ['an event that is not there', { eventId: 'ev-gone' }, { showWhere: false }, ['event']],
     ['whom it waits for', { kind: 'waiting', waiting }, { showWhere: false }, ['waiting on Ana']],
@@ -81,6 +81,14 @@ describe('the line under the title', () => {
       { showWhere: false },
       ['no reply · 22dis-ghosted'],
     ],
+    [
+      'a day that has passed as late',
+      { scheduledFor: '2026-03-03' },
+      { showWhere: false, showWhen: true },
+      ['yesterdayis-late'],
+    ],
+    ['no place that its column names', {}, { under: ['Home'] }, []],
+    ['no way to a day once it is done', { status: 'done' }, { showWhere: false, showWhen: true }, []],
     ['impact only above the lowest', { impact: 'high' }, { showWhere: false }, ['Highis-high']],
   ])('shows %s', (_name, fields, options, expected) => {
     expect(chips(fields, options)).toEqual(expected);
@@ -98,7 +106,7 @@ describe('the line under the title', () => {
     ],
   ])('says of a deadline on %s, planned for %s: %s', (deadline, scheduledFor, text, title) => {
     expect(chips({ deadline, scheduledFor }, { showWhere: false })).toEqual([text]);
-    expect(main.querySelector('.deadline')?.getAttribute('title')).toBe(title);
+    expect(main.querySelector('.m-due')?.getAttribute('title')).toBe(title);
   });
 });
 
