@@ -6,6 +6,7 @@ import { AccountOperations } from './account-operations.ts';
 import { wereSignedOut } from './account-session.ts';
 import { SupabaseError } from './backend-error.ts';
 import { DevicePlan } from './device-plan.ts';
+import { forgetSentImages } from './image-store.ts';
 import { withLock } from './named-locks.ts';
 import {
   completeSession,
@@ -204,6 +205,7 @@ export class SyncEngine extends AccountOperations {
     clearTimeout(this.#timer);
     this.forgetSecondStep();
     this.#keptCopyKey = undefined;
+    forgetSentImages();
   }
 
   /** Signs out. `reset` puts another plan in place of the account's, which stays here otherwise. */

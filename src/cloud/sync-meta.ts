@@ -40,6 +40,7 @@ const personalKeys: readonly string[] = [
   'orvane.google.granted.v1',
   'orvane.lastCalendar.v1',
   'orvane.photos.pending.v1',
+  'orvane.photos.released.v1',
   'orvane.photos.sent.v1',
   'orvane.quickadd.draft',
 ];

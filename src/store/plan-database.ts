@@ -5,8 +5,8 @@ const storeName = 'kv';
 /** After so long a browser that has said nothing will not open its database in this visit. */
 const patienceMs = 8_000;
 
-/** Opens a database of texts by key, or gives none where there is no working one. */
-export async function openTexts(name: string): Promise<IDBDatabase | undefined> {
+/** Opens a database of texts (or of what another store is named for) by key, or gives none where none works. */
+export async function openTexts(name: string, store = storeName): Promise<IDBDatabase | undefined> {
   try {
     return await new Promise<IDBDatabase | undefined>((resolve) => {
       const opening = indexedDB.open(name, 1);
@@ -19,7 +19,7 @@ export async function openTexts(name: string): Promise<IDBDatabase | undefined> 
         clearTimeout(timer);
         resolve(database);
       };
-      opening.onupgradeneeded = () => opening.result.createObjectStore(storeName);
+      opening.onupgradeneeded = () => opening.result.createObjectStore(store);
       opening.onsuccess = () => end(opening.result);
       opening.onerror = () => end();
       opening.onblocked = () => end();

@@ -177,6 +177,8 @@ export interface UpgradeMarks {
 export interface PlanSettings extends UpgradeMarks {
   ownerId: string;
   displayName: string;
+  /** The person's picture, in the image store. */
+  avatarImageId?: string | null;
   weekdayHours: number;
   weekendHours: number;
   workStart: ClockTime;

@@ -1,5 +1,6 @@
 import { setAccountForAccess } from '#cloud/account-access.ts';
 import { answerCopyToDev, setCopyEmailSource } from '#cloud/developer-copy.ts';
+import { startImageStore } from '#cloud/image-store.ts';
 import { openPlan, type PlanScreen } from '#cloud/open-plan.ts';
 import { listenForAuthDeepLink } from '#cloud/phone-sign-in.ts';
 import type { SyncEngine } from '#cloud/sync-engine.ts';
@@ -8,6 +9,7 @@ import { isNativeApp } from '#foundation/phone-shell.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import { emptyPlan } from '#plan/document/empty-plan.ts';
+import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
 import { AppShell, appElement } from '#shell/app-shell.ts';
 import { applyPreferences, followThemeHours } from '#shell/preferences.ts';
 import { drawBetweenFields } from '#shell/typing.ts';
@@ -106,6 +108,8 @@ export async function startApp(): Promise<void> {
   setTimeout(askForZone, zoneQuestionAfterMs);
   addEventListener('focus', askForZone);
 
+  const photoAuth = { userId: () => sync.userId, token: () => sync.accessToken() };
+  startImageStore(photoAuth, () => collectImageIdsInUse(store.data));
   startSiteAnalytics();
   startUsageEvents(sync, isNativeApp() ? 'android' : 'web');
   captureErrors();
