@@ -20,6 +20,17 @@ export interface PlanTabs {
   startOver(): void;
 }
 
+/** The plan at a moment. */
+export interface PlanState {
+  /** How often it had been changed. */
+  changes: number;
+  /** Whether the device has it so. */
+  isSaved: boolean;
+}
+
+/** How far a plan has come with the account. */
+export type SyncStep = Pick<SyncMeta, 'baseRev' | 'agreedAt'>;
+
 /**
  * The plan in this tab, and how it stands to the account.
  *
@@ -45,6 +56,8 @@ export class DevicePlan {
   #editedSince: IsoTime | undefined;
   /** The account's revision after which the whole plan was last compared with it. */
   comparedRev: number | undefined;
+  /** What the account took of this tab before the device did. */
+  #ahead: SyncStep | undefined;
   /** True while a plan is put in place, which is no edit. */
   #replacing = false;
 
@@ -56,9 +69,10 @@ export class DevicePlan {
     this.planId = meta.planId;
   }
 
-  /** What the tabs share, and this tab's edits of the last moment. */
+  /** What the tabs share, and what this tab alone has. */
   get meta(): SyncMeta {
-    const meta = readSyncMeta();
+    const shared = readSyncMeta();
+    const meta = this.#ahead && this.#ahead.baseRev > shared.baseRev ? { ...shared, ...this.#ahead } : shared;
     const since = this.#editedSince;
     if (!since) return meta;
     const dirtySince = meta.dirtySince && meta.dirtySince < since ? meta.dirtySince : since;
@@ -82,6 +96,8 @@ export class DevicePlan {
 
   /** Another tab may have synced since the edits were made, and not have known of them. */
   noteSaved(): void {
+    if (this.#ahead) this.note(this.meta);
+    this.#ahead = undefined;
     this.#shareEdits();
     if (!this.store.hasUnsaved) this.#editedSince = undefined;
   }
@@ -92,16 +108,33 @@ export class DevicePlan {
     if (dirty !== known.dirty || dirtySince !== known.dirtySince) this.note({ dirty, dirtySince });
   }
 
-  /** Notes that the account has the plan as it was after so many changes; false when it has become another since. */
-  noteInStep(changes: number, meta: Partial<SyncMeta>): boolean {
-    const isInStep = this.changes === changes && this.tabs.hasAll();
-    if (isInStep) this.#editedSince = undefined;
-    this.note({
-      ...meta,
-      lastSyncedAt: new Date().toISOString(),
-      ...(isInStep && { dirty: false, dirtySince: null }),
+  /** Brings the plan to the device, and gives it as JSON for the account. */
+  prepare(): Promise<PlanState & { text: string }> {
+    return this.tabs.hold(async (save) => {
+      const { changes } = this;
+      const text = JSON.stringify(this.store.data);
+      return { text, changes, isSaved: !this.store.hasUnsaved || (await save()) };
     });
+  }
+
+  /** Notes that the account has the plan as it was after so many changes; false when it has become another since. */
+  noteInStep({ changes, isSaved }: PlanState, step: SyncStep): boolean {
+    const isInStep = this.changes === changes && this.tabs.hasAll();
+    this.noteStep(step, isSaved);
+    if (isInStep && isSaved) {
+      this.#editedSince = undefined;
+      this.note({ dirty: false, dirtySince: null });
+    }
     return isInStep;
+  }
+
+  /**
+   * Notes what of the account this plan has in it. That is told to other tabs and visits only once the device has the
+   * plan: else what it lacks after a crash would seem to have been removed here.
+   */
+  noteStep(step: SyncStep, isSaved: boolean): void {
+    this.note({ lastSyncedAt: new Date().toISOString(), writing: undefined, ...(isSaved && step) });
+    this.#ahead = isSaved ? undefined : step;
   }
 
   /** Whether the plan is still that of an account which is signed in. */
@@ -173,6 +206,7 @@ export class DevicePlan {
       reset();
     });
     this.#editedSince = undefined;
+    this.#ahead = undefined;
     this.comparedRev = undefined;
     // What the old plan had yet to save must not be saved over the new one.
     this.store.markSaved();

@@ -1,7 +1,7 @@
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { changeTexts, openPlanDatabase, readText } from '#store/plan-database.ts';
-import type { SyncMeta } from './sync-meta.ts';
+import { readSyncMeta, type SyncMeta } from './sync-meta.ts';
 
 // What the account had when this device was last in step with it. Whatever differs from it was changed since, on the
 // side that differs; without it a merge has to go by the clocks of all devices. It is as large as the plan, so it lies
@@ -33,12 +33,17 @@ export async function readSyncBase(standing: Standing): Promise<PlanDocument | u
   return text === undefined ? undefined : upgradePlan(JSON.parse(text));
 }
 
+/** Whether it is known what the account had. */
+export async function hasSyncBase(standing: Standing): Promise<boolean> {
+  return (await inDatabase((database) => readText(database, keyOf(standing)))) !== undefined;
+}
+
 /**
- * Keeps the text of the plan that the account has at a revision, or will have once it has taken it. The one of the
- * revision before stays until this device is known to be in step with the new one.
+ * Keeps the text of the plan that the account has at a revision, or will have once it has taken it. Those that this tab
+ * and the device were in step with until now stay until that is so.
  */
 export async function keepSyncBase(standing: Standing, rev: number, text: string): Promise<void> {
-  const kept = [standing, { ...standing, baseRev: rev }].map(keyOf);
+  const kept = [standing, readSyncMeta(), { ...standing, baseRev: rev }].map(keyOf);
   await inDatabase((database) =>
     changeTexts(database, (texts) => {
       const keys = texts.getAllKeys();

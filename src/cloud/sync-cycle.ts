@@ -9,19 +9,10 @@ import {
 import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { BackendClient, PlanRow } from './backend-client.ts';
-import type { DevicePlan } from './device-plan.ts';
+import type { DevicePlan, PlanState } from './device-plan.ts';
 import type { Session } from './session.ts';
-import { keepSyncBase, readSyncBase } from './sync-base.ts';
-import {
-  agreedTime,
-  decideSync,
-  keepCopy,
-  nextRev,
-  readPushMarker,
-  refuseNewerDocument,
-  removePushMarker,
-  writePushMarker,
-} from './sync-meta.ts';
+import { hasSyncBase, keepSyncBase, readSyncBase } from './sync-base.ts';
+import { agreedTime, decideSync, keepCopy, nextRev, refuseNewerDocument } from './sync-meta.ts';
 
 /** How a cycle ended: "again" when the plan was edited under it and it has to be repeated. */
 export type CycleEnd = 'synced' | 'conflict' | 'again';
@@ -73,25 +64,21 @@ export class SyncCycle {
     if (decision === 'pull') return this.#pull();
     if (decision === 'conflict') return this.#mergeConflict();
     if (decision === 'push') {
-      const isCompared = remoteRev !== meta.baseRev || comparedRev === remoteRev || this.#keepalive;
-      return isCompared ? this.#push(remoteRev) : this.#compare(remoteRev);
+      const isKnown = remoteRev === null || comparedRev === remoteRev || this.#keepalive;
+      return isKnown || (await hasSyncBase(meta)) ? this.#push(remoteRev) : this.#compare(remoteRev);
     }
     this.#plan.note({ agreedAt: now(), lastSyncedAt: now() });
     return 'synced';
   }
 
-  /** Recognises a write of this tab whose answer was lost, so that it is not taken for another device's. */
+  /** Recognises a write of this device whose answer was lost, so that it is not taken for another's. */
   async #findLostWrite(remoteRev: number | null): Promise<void> {
-    const marker = readPushMarker();
-    if (!marker) return;
-    const { baseRev, dirty, deviceId } = this.#plan.meta;
-    if (remoteRev !== marker.rev) removePushMarker();
-    if (remoteRev !== marker.rev || baseRev !== marker.base || !dirty) return;
+    const { writing, deviceId } = this.#plan.meta;
+    if (remoteRev === null || remoteRev !== writing?.rev) return;
     const last = await this.#ask(this.#client.lastWrite(this.#session));
-    removePushMarker();
-    const isOurs = last?.rev === marker.rev && last.device === deviceId;
-    if (!isOurs || Date.parse(last.updatedAt) !== Date.parse(marker.at)) return;
-    this.#plan.note({ baseRev: marker.rev, agreedAt: marker.at });
+    const isOurs = last?.rev === writing.rev && last.device === deviceId;
+    if (!isOurs || Date.parse(last.updatedAt) !== Date.parse(writing.at)) return;
+    this.#plan.noteStep({ baseRev: writing.rev, agreedAt: writing.at }, true);
   }
 
   /** Reads the account's plan; none when its row is gone. */
@@ -109,20 +96,21 @@ export class SyncCycle {
     changes: number,
     { rev, doc }: PlanRow,
     make: (remote: PlanDocument) => PlanDocument,
-    note: (changes: number) => void,
+    note: (state: PlanState) => void,
   ): Promise<boolean> {
     const plan = this.#plan;
     return plan.tabs.hold(async (save) => {
       if (this.isOver || plan.changes !== changes) return false;
       const remote = upgradePlan(doc);
-      const kept = keepSyncBase(plan.meta, rev, JSON.stringify(remote));
+      const text = JSON.stringify(remote);
       plan.replace(make(remote));
-      const replaced = plan.changes;
-      await kept;
-      // Only then the note: a tab that reads in between would take an old plan for one that the account has.
-      await save();
+      const { changes: replaced } = plan;
+      // The plan goes first, and the note last: whoever reads in between, or after a crash, would else take what an older
+      // plan lacks for removed.
+      const isSaved = await save();
+      await keepSyncBase(plan.meta, rev, text);
       if (this.isOver) return false;
-      note(replaced);
+      note({ changes: replaced, isSaved });
       return true;
     });
   }
@@ -133,8 +121,8 @@ export class SyncCycle {
     const row = await this.#read();
     if (!row) return this.#push(null);
     const make = (remote: PlanDocument) => ({ ...remote, ...mergeNotifiedAndGone(store.data, remote) });
-    const note = (replaced: number) =>
-      void this.#plan.noteInStep(replaced, { baseRev: row.rev, agreedAt: startedAt });
+    const note = (state: PlanState) =>
+      void this.#plan.noteInStep(state, { baseRev: row.rev, agreedAt: startedAt });
     if (!(await this.#replace(changes, row, make, note))) return 'again';
     this.#plan.comparedRev = row.rev;
     return 'synced';
@@ -142,23 +130,18 @@ export class SyncCycle {
 
   async #push(remoteRev: number | null): Promise<CycleEnd> {
     const plan = this.#plan;
-    const { baseRev, deviceId } = plan.meta;
-    const rev = nextRev({ baseRev }, remoteRev);
+    const { text, ...state } = await this.#ask(plan.prepare());
+    const { meta } = plan;
+    const rev = nextRev(meta, remoteRev);
     const at = now();
-    writePushMarker({ rev, base: baseRev, at });
-    const { changes } = plan;
-    const text = JSON.stringify(plan.store.data);
-    const kept = keepSyncBase(plan.meta, rev, text);
-    const write = { text, base: remoteRev, rev, device: deviceId, at };
-    const accepted = await this.#ask(
-      this.#client.push(this.#session, { ...write, keepalive: this.#keepalive }),
-    );
-    removePushMarker();
+    await this.#ask(keepSyncBase(meta, rev, text));
+    plan.note({ writing: state.isSaved ? { rev, at } : undefined });
+    const write = { text, base: remoteRev, rev, device: meta.deviceId, at, keepalive: this.#keepalive };
+    const accepted = await this.#ask(this.#client.push(this.#session, write));
     if (!accepted) return this.#mergeConflict();
     this.hasPushed = true;
-    await kept;
     plan.comparedRev = rev;
-    return plan.noteInStep(changes, { baseRev: rev, agreedAt: at }) ? 'synced' : 'again';
+    return plan.noteInStep(state, { baseRev: rev, agreedAt: at }) ? 'synced' : 'again';
   }
 
   /**
@@ -200,10 +183,10 @@ export class SyncCycle {
       if (isKnown) return upgradePlan(mergeDocuments(local, remote, agreedTime(meta)));
       return upgradePlan(mergeOtherKeys(remote, local, mergeDocuments(local, remote, null), remote));
     };
-    const note = () => {
+    const note = ({ isSaved }: PlanState) => {
       const agreedAt = agreedTime(this.#plan.meta);
-      const times = { dirtySince: now(), lastSyncedAt: now(), ...(agreedAt && { agreedAt }) };
-      this.#plan.note({ baseRev: row.rev, dirty: true, ...times });
+      this.#plan.noteStep({ baseRev: row.rev, ...(agreedAt && { agreedAt }) }, isSaved);
+      this.#plan.note({ dirty: true, dirtySince: now() });
     };
     if (!(await this.#replace(changes, row, merge, note))) return 'again';
     this.#plan.comparedRev = row.rev;

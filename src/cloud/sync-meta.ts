@@ -1,12 +1,5 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
-import {
-  readSessionJson,
-  readStoredJson,
-  removeSessionKey,
-  removeStoredKey,
-  writeSessionJson,
-  writeStoredJson,
-} from '#foundation/device-storage.ts';
+import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
 import { randomId } from '#plan/document/ids.ts';
 import { schemaVersion } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -28,6 +21,14 @@ export interface SyncMeta {
   lastSyncedAt: IsoTime | null;
   /** When both were last known to be the same, by this device's clock. */
   agreedAt?: IsoTime;
+  /** A write whose answer has not come yet; its tab may be gone. */
+  writing?: SyncWrite | undefined;
+}
+
+/** One write of the plan to the account. */
+export interface SyncWrite {
+  rev: number;
+  at: IsoTime;
 }
 
 /** Where it is kept. */
@@ -109,19 +110,6 @@ export function agreedTime({ agreedAt, lastSyncedAt, dirtySince }: SyncMeta): Is
   const edited = dirtySince && shortlyBefore(dirtySince, editMs);
   return agreed && edited && edited < agreed ? edited : agreed;
 }
-
-/** A write whose answer has not come yet. It outlives a reload of its tab. */
-export interface PushMarker {
-  rev: number;
-  base: number;
-  at: IsoTime;
-}
-
-const pushMarkerKey = 'orvane.sync.pushing';
-
-export const readPushMarker = (): PushMarker | undefined => readSessionJson(pushMarkerKey);
-export const writePushMarker = (marker: PushMarker): void => void writeSessionJson(pushMarkerKey, marker);
-export const removePushMarker = (): void => removeSessionKey(pushMarkerKey);
 
 const keptCopyPrefix = 'orvane.data.v1.kept.';
 

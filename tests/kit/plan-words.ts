@@ -1,3 +1,4 @@
+import { isPlainObject } from '#plan/changes/change-lists.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { lastChange } from '#plan/sync/merge-records.ts';
 import { itemsByName } from '#plan/sync/merge-values.ts';
@@ -10,11 +11,12 @@ const bookkeeping: ReadonlySet<string> = new Set([
 
 /**
  * What a plan says, value by value, each under the path that leads to it. A record says by an @ that it is there and
- * when it was last changed, and a list by a # in which order it is.
+ * when it was last changed, an object of another kind by an =, and a list by a # in which order it is.
  */
 export function wordsOf(plan: PlanDocument): Map<string, string> {
   const words = new Map<string, string>();
-  addWords(words, '', plan);
+  for (const [key, value] of Object.entries(plan))
+    if (!bookkeeping.has(key)) addWords(words, `.${key}`, value);
   return words;
 }
 
@@ -25,12 +27,30 @@ function addWords(words: Map<string, string>, path: string, value: unknown): voi
     for (const [name, item] of items) {
       const itemPath = `${path}/${name}`;
       words.set(itemPath, `@${typeof item === 'string' ? '' : lastChange(Object(item))}`);
-      if (typeof item !== 'string') addWords(words, itemPath, item);
+      if (isPlainObject(item)) addFields(words, itemPath, item);
     }
-  } else if (typeof value === 'object' && value && !Array.isArray(value)) {
-    for (const [key, part] of Object.entries(value))
-      if (!bookkeeping.has(key)) addWords(words, `${path}.${key}`, part);
+  } else if (isPlainObject(value) && (value.kind !== undefined || value.unit === undefined)) {
+    words.set(path, `=${value.kind ?? ''}`);
+    addFields(words, path, value);
   } else if (value !== undefined) {
     words.set(path, JSON.stringify(value));
   }
+}
+
+function addFields(words: Map<string, string>, path: string, fields: Record<string, unknown>): void {
+  for (const [key, value] of Object.entries(fields)) {
+    if (!bookkeeping.has(key)) addWords(words, `${path}.${key}`, value);
+  }
+}
+
+/** Whether a word names a record that was there once and is there no more: what led to it leads elsewhere then. */
+export function namesGone(
+  word: string | undefined,
+  records: Iterable<string>,
+  words: ReadonlyMap<string, string>,
+): boolean {
+  const end = `/${word?.slice(1, -1)}`;
+  const isNamed = (path: string) => path.endsWith(end) && /^\.\w+$/.test(path.slice(0, -end.length));
+  const named = [...records].filter(isNamed);
+  return named.length > 0 && !named.some((path) => words.has(path));
 }

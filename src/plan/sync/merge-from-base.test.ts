@@ -1,9 +1,10 @@
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { wordsOf } from '#kit/plan-words.ts';
+import { namesGone, wordsOf } from '#kit/plan-words.ts';
 import { callOperation, operationNames, planWithAll } from '#kit/random-operations.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { mergeFromBase } from './merge-from-base.ts';
 
@@ -21,13 +22,16 @@ const someEdits = fc.array(
 
 type Words = ReadonlyMap<string, string>;
 
-/** The paths of the records that one side has removed and the other changed: either may have its way. */
+/** The paths of what one side has removed or replaced and the other changed: either may have its way. */
 function contested(old: Words, left: Words, changed: Words): string[] {
   const removed = [...old.keys()].filter((path) => old.get(path)?.startsWith('@') && !left.has(path));
+  const replaced = [...new Set([...old.keys(), ...left.keys()])].filter(
+    (path) => old.get(path) !== left.get(path) && /^=/.test(old.get(path) ?? left.get(path) ?? ''),
+  );
   const news = [...new Set([...old.keys(), ...changed.keys()])].filter(
     (path) => old.get(path) !== changed.get(path),
   );
-  return removed.filter((record) => news.some((path) => isWithin(record, path)));
+  return [...removed, ...replaced].filter((whole) => news.some((path) => isWithin(whole, path)));
 }
 
 const isWithin = (record: string, path: string): boolean =>
@@ -41,12 +45,14 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
     Object.keys(tombs).filter((id) => !base.tombs?.[id]),
   );
   const open = [...contested(old, own, other), ...contested(old, other, own)];
-  return [...new Set([...old.keys(), ...own.keys(), ...other.keys()])].flatMap((path) => {
+  const paths = [...new Set([...old.keys(), ...own.keys(), ...other.keys()])];
+  return paths.flatMap((path) => {
     const [before, here, there] = [old.get(path), own.get(path), other.get(path)];
     // An order of records follows which of them there are.
     if (path.endsWith('#')) return [];
     const right = here === before ? [there] : there === before ? [here] : [here, there];
     if (right.includes(found.get(path)) || open.some((record) => isWithin(record, path))) return [];
+    if (right.some((word) => namesGone(word, paths, found))) return [];
     if (before === undefined && buried.some((id) => path.includes(`/${id}`))) return [];
     return [`${path} is ${found.get(path)}, not ${right.join(' or ')}`];
   });
@@ -61,10 +67,10 @@ test('what one side changed since both were the same is in the merge', () => {
         vi.setSystemTime(start + hour + side * clockError);
         const store = new PlanStore(structuredClone(plan), { save: async () => {} });
         for (const { name, numbers } of edits) callOperation(store, name, numbers);
-        return store.data;
+        return upgradePlan(store.data);
       });
       if (!one || !other) return;
-      expect(lostWords(plan, one, other, mergeFromBase(plan, one, other))).toEqual([]);
+      expect(lostWords(plan, one, other, upgradePlan(mergeFromBase(plan, one, other)))).toEqual([]);
     }),
     { numRuns },
   );

@@ -1,4 +1,3 @@
-import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections } from '#plan/document/stamped-collections.ts';
 import { addCopies, joinDefaultLists, mergeNotifiedAndGone } from './merge-documents.ts';
@@ -58,13 +57,8 @@ function mergeRecordLists(
     if (!only) return undefined;
     // A tomb beside a living record is that of something else which had its id.
     const { tombs = {} } = ours ? theirs : mine;
-    if (!before || !alike(only, before))
-      return tombstonedSince(name, lastChange(only), tombs) ? undefined : only;
-    // What is missing here and has left no tomb was not removed but lost.
-    return others && leavesTomb(others) && !Object.hasOwn(tombs, name) ? others : undefined;
+    // What did not change on one side and is missing on the other was removed there.
+    const isRemoved = before ? alike(only, before) : false;
+    return isRemoved || tombstonedSince(name, lastChange(only), tombs) ? undefined : only;
   });
 }
-
-/** Whether a record leaves a tomb: all do but the events of other calendars. */
-const leavesTomb = ({ sourceId }: Fields): boolean =>
-  sourceId === undefined || isLocalCalendarId(String(sourceId));

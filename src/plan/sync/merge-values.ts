@@ -84,20 +84,24 @@ export function itemsByName<Item = unknown>(list: unknown): Map<string, Item> | 
 export function mergeJsonValues(base: unknown, mine: unknown, theirs: unknown): unknown {
   if (alike(mine, theirs) || alike(theirs, base)) return mine;
   if (alike(mine, base)) return theirs;
-  const own = itemsByName(mine);
-  const other = itemsByName(theirs);
+  // An absent list and an empty one mean the same.
+  const own = itemsByName(mine ?? (Array.isArray(theirs) ? [] : undefined));
+  const other = itemsByName(theirs ?? (Array.isArray(mine) ? [] : undefined));
   if (own && other) {
     const old = itemsByName(base) ?? new Map<string, unknown>();
     return mergeItems(old, own, other, (name) =>
       mergeListItem(old.get(name), own.get(name), other.get(name)),
     );
   }
-  // Things of two kinds have different fields, and half of each is neither.
-  if (isPlainObject(mine) && isPlainObject(theirs) && mine.kind === theirs.kind) {
+  if (isPlainObject(mine) && isPlainObject(theirs) && haveSameFields(mine, theirs)) {
     return mergeObjects(isPlainObject(base) ? base : {}, mine, theirs);
   }
   return mine;
 }
+
+// Half of "every 2 weeks" and half of "every month" is neither, and things of two kinds are made up differently.
+const haveSameFields = (mine: Fields, theirs: Fields): boolean =>
+  mine.kind === theirs.kind && (mine.kind !== undefined || mine.unit === undefined);
 
 function mergeListItem(before: unknown, mine: unknown, theirs: unknown): unknown {
   if (mine !== undefined && theirs !== undefined) return mergeJsonValues(before, mine, theirs);
