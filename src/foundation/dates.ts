@@ -1,4 +1,5 @@
 import type { ClockTime, DayKey, MinuteStamp, Weekday } from './basic-types.ts';
+import { Changes, noteRead } from './reads.ts';
 
 const dayMs = 86_400_000;
 
@@ -217,15 +218,19 @@ export function localDateKey(moment: Date): DayKey {
 
 let keptMinute = Number.NaN;
 let keptToday: DayKey = '';
+const newDays = new Changes();
 
 /** Today in the plan's zone. */
 export function todayKey(): DayKey {
   const now = Date.now();
   const minute = Math.floor(now / 60_000);
   if (minute !== keptMinute) {
-    keptToday = localDateKey(new Date(now));
+    const today = localDateKey(new Date(now));
+    if (today !== keptToday) newDays.note();
+    keptToday = today;
     keptMinute = minute;
   }
+  noteRead(newDays);
   return keptToday;
 }
 

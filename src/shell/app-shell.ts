@@ -12,7 +12,6 @@ import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, setChildren } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
-import { derived } from '#plan/document/derived.ts';
 import { closeAllOverPage } from './cells.ts';
 import { restoreCurrentSpace } from './chosen-space.ts';
 import { removeCaptureFab, renderCaptureFab } from './create-button.ts';
@@ -55,9 +54,6 @@ export function appElement(): HTMLElement {
   if (!app) throw new Error('#app not found');
   return app;
 }
-
-// Dropped with every change of the plan, so that one that has not changed is not gone through again.
-const tidiness = derived(() => ({ isTidy: false }));
 
 /** The one object that owns the screen: every drawing begins here, at the start and whenever one is asked for. */
 export class AppShell extends ShellCore {
@@ -240,13 +236,11 @@ export class AppShell extends ShellCore {
   /** Repairs what earlier versions and other devices have left in the plan. */
   #tidyPlan(): void {
     const { store } = this;
-    if (tidiness(store.data).isTidy) return;
     store.retireListBlocks();
     store.ensureViewSkeleton();
     store.removeHeaderItems();
     store.removeRetiredPlayBlocks();
     store.mergeTwinTasks();
-    tidiness(store.data).isTidy = true;
   }
 
   #tellEarnedPages(): void {

@@ -1,3 +1,4 @@
+import { valueOfTrace } from '#foundation/value-trace.ts';
 import { isPlainObject } from '#plan/changes/change-lists.ts';
 import { alike } from '#plan/sync/merge-values.ts';
 import {
@@ -14,7 +15,6 @@ import {
   type RecordPicture,
   type ValuePicture,
 } from './plan-picture.ts';
-import { valueOfTrace } from './value-trace.ts';
 
 /** From so many changed records on, what they were takes too much room. */
 const bulk = 100;

@@ -1,7 +1,7 @@
+import { matchesTrace, type Trace, traceOf, valueOfTrace } from '#foundation/value-trace.ts';
 import { diffPlan, elementKeyOf, identityOf, sameJson } from '#plan/changes/change-lists.ts';
 import type { ChangeEntry, ElementKey } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { matchesTrace, type Trace, traceOf, valueOfTrace } from './value-trace.ts';
 
 // A picture holds what the plan was at a moment. Taking one after another costs little more than one look at
 // every value: what has not changed since the last picture is shared with it, so that two pictures are compared
@@ -173,12 +173,18 @@ export function changesOfList(was: readonly RecordPicture[], is: readonly Record
   return changes;
 }
 
+/** The top-level keys whose values are not the same in two pictures. */
+export function changedKeys(before: PlanPicture, after: PlanPicture): string[] {
+  return [...new Set([...before.keys(), ...after.keys()])].filter(
+    (key) => before.get(key) !== after.get(key),
+  );
+}
+
 /** What has to be taken back to get from one picture to an earlier one. */
 export function diffPictures(before: PlanPicture, after: PlanPicture): ChangeEntry[] {
-  return [...new Set([...before.keys(), ...after.keys()])].flatMap((key) => {
+  return changedKeys(before, after).flatMap((key) => {
     const was = before.get(key);
     const is = after.get(key);
-    if (was === is) return [];
     const by = was?.by ?? is?.by;
     const old = itemsBy(by, was);
     const now = itemsBy(by, is);

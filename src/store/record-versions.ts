@@ -1,5 +1,6 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
+import { valueOfTrace } from '#foundation/value-trace.ts';
 import {
   addHistoryEntries,
   fieldChanges,
@@ -13,7 +14,6 @@ import { type StampedCollection, untimedTaskFields } from '#plan/document/stampe
 import { stampAfter } from '#plan/document/stamps.ts';
 import { recordStamp } from '#plan/sync/merge-records.ts';
 import { type PlanPicture, type RecordPicture, recordChanges } from './plan-picture.ts';
-import { valueOfTrace } from './value-trace.ts';
 
 type Fields = Record<string, unknown>;
 type Tombs = Record<string, IsoTime>;

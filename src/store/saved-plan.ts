@@ -1,4 +1,6 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
+import { isRecording } from '#foundation/reads.ts';
+import { holdPlan, readablePlan } from '#plan/document/derived.ts';
 import { randomId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanChanges } from '#plan/sync/plan-changes.ts';
@@ -38,8 +40,8 @@ export interface GoodSave extends Pick<PlanSave, 'base' | 'changes' | 'planId'> 
 
 /** The plan in memory and its way to the device. */
 export class SavedPlan {
-  /** The plan; only store operations change it. */
-  readonly data: PlanDocument;
+  /** The plan itself, for work on all of it. */
+  protected readonly plan: PlanDocument;
   readonly repo: PlanKeeper;
   /** Names this tab among those that save the same plan. */
   readonly tab = randomId('tab');
@@ -84,10 +86,16 @@ export class SavedPlan {
 
   /** `stored` is what the device has of the plan, if that is known. */
   constructor(data: PlanDocument, repo: PlanKeeper, stored?: KnownPlan) {
-    this.data = data;
+    this.plan = data;
+    holdPlan(data);
     this.repo = repo;
     this.picture = takePicture(data, stored?.picture);
     this.#stored = stored ?? { picture: new Map(), mark: undefined };
+  }
+
+  /** The plan; only store operations change it. What a drawing reads of it is noted. */
+  get data(): PlanDocument {
+    return isRecording() ? readablePlan(this.plan) : this.plan;
   }
 
   /** From now on writes down every change at once, so that it outlives a page that ends before it is saved. */

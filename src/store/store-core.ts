@@ -4,7 +4,7 @@ import { setFilterLaneTest } from '#plan/boards/column-rules.ts';
 import { goneInGoogle } from '#plan/calendar/google-removals.ts';
 import { type TaskChange, taskActivity } from '#plan/changes/activity.ts';
 import { putInTrash, trashEntryOf } from '#plan/changes/trash.ts';
-import { planChanged } from '#plan/document/derived.ts';
+import { planChanged, planTouched } from '#plan/document/derived.ts';
 import type { ActorRef } from '#plan/document/history-types.ts';
 import { randomId } from '#plan/document/ids.ts';
 import {
@@ -23,7 +23,7 @@ import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { findHomes } from '#plan/lists/homes.ts';
 import { laneFilterTakes } from '#plan/rules/rules.ts';
 import { recordStamp } from '#plan/sync/merge-records.ts';
-import { retakePicture, takePicture, trustRecords } from './plan-picture.ts';
+import { changedKeys, retakePicture, takePicture, trustRecords } from './plan-picture.ts';
 import {
   followOwnStamp,
   historyKinds,
@@ -64,14 +64,13 @@ export class StoreCore extends SavedPlan {
   #applyingOutside = false;
   #batching = false;
   #discarding = false;
-  readonly #steps = new UndoSteps(this.data, () => this.picture);
+  readonly #steps = new UndoSteps(this.plan, () => this.picture);
   #undoAim: UndoStep | undefined;
   // A record that comes back is compared with what it was, not taken for a new one.
   readonly #removedRecords = new Map<string, NonNullable<RecordVersions['before']>>();
 
   constructor(data: PlanDocument, repo: PlanKeeper, stored?: KnownPlan) {
     super(data, repo, stored);
-    this.touched();
     setFilterLaneTest((filter, task) => laneFilterTakes(this.data, filter, task));
   }
 
@@ -80,7 +79,7 @@ export class StoreCore extends SavedPlan {
    * the plan between its own changes and its commit.
    */
   touched(): void {
-    planChanged(this.data);
+    planTouched(this.plan);
   }
 
   /** Opens an undo step that covers all that is changed until the running code ends or awaits something. */
@@ -190,7 +189,8 @@ export class StoreCore extends SavedPlan {
   /** Writes activity, stamps, tombs and history for all that has changed since the last commit. */
   #record(withoutHistory: boolean): void {
     this.touched();
-    const now = takePicture(this.data, this.picture);
+    const before = this.picture;
+    const now = takePicture(this.plan, before);
     const at = new Date().toISOString();
     const changes = new Map(
       stampedCollections.map(({ key }) => [key, versionsIn(this.picture, now, key)] as const),
@@ -218,7 +218,8 @@ export class StoreCore extends SavedPlan {
     this.#writeHistories(changes, withoutHistory || this.#applyingOutside, at);
     // What the commit itself wrote is no change for the next one.
     for (const { picture } of [...changes.values(), restamped].flat()) if (picture) retakePicture(picture);
-    this.picture = takePicture(this.data, now, trustRecords);
+    this.picture = takePicture(this.plan, now, trustRecords);
+    planChanged(this.plan, changedKeys(before, this.picture));
     this.noteRecent();
   }
 
@@ -316,6 +317,7 @@ export class StoreCore extends SavedPlan {
     Object.assign(this.data, entries);
     this.picture = takePicture(this.data, this.picture);
     this.#removedRecords.clear();
+    planChanged(this.plan);
     this.commit();
   }
 

@@ -56,20 +56,10 @@ const newestDone = derived((plan) =>
   ),
 );
 
-// By space and day: saved questions are counted anew at every key otherwise.
-const countsOfQuestions = derived(() => new Map<readonly Task[], Map<string, number>>());
-
-/** How many open tasks a saved question finds. */
-function countOf({ data }: PlanStore, query: string): number {
-  const tasks = openTasks(data);
-  const counts = countsOfQuestions(data);
-  const ofTasks = counts.get(tasks) ?? new Map<string, number>();
-  counts.set(tasks, ofTasks);
-  const key = `${todayKey()} ${query}`;
-  const count = ofTasks.get(key) ?? tasksMatching(data, tasks, parseSearchFilters(data, query)).length;
-  ofTasks.set(key, count);
-  return count;
-}
+/** How many open tasks a saved question finds. Otherwise all are counted anew at every key. */
+const countOf = derived(
+  (plan, query: string) => tasksMatching(plan, openTasks(plan), parseSearchFilters(plan, query)).length,
+);
 
 function taskRow(store: PlanStore, task: Task, onChange: () => void): HTMLElement {
   const made = dateKeyOf(task.createdAt);
@@ -118,7 +108,7 @@ function savedQuestions({ store, query, search, refresh }: SearchPage): HTMLElem
       isOn ? 'at-chip on' : 'at-chip',
       pick,
       filter.name,
-      makeSpan('at-count', countOf(store, filter.query)),
+      makeSpan('at-count', countOf(store.data, filter.query)),
     );
     chip.title = filter.query;
     chip.ariaPressed = String(isOn);

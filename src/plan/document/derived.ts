@@ -1,24 +1,97 @@
+import { Changes, noteRead, Reads } from '#foundation/reads.ts';
 import type { PlanDocument } from './plan-document.ts';
 
-// Plans that a store holds, each with the number of changes it has had. Only these are remembered for: a store
-// tells of every change, anybody else may change a plan without a word.
-const changes = new WeakMap<PlanDocument, number>();
+/** Makes of a plan what is kept until the plan changes. */
+type Build<Key extends readonly unknown[], Value> = (plan: PlanDocument, ...key: Key) => Value;
 
-/** Tells that a plan held by a store has changed, so that nothing worked out of it before is used again. */
-export function planChanged(plan: PlanDocument): void {
-  changes.set(plan, (changes.get(plan) ?? 0) + 1);
+/** What was made for one key. */
+interface Kept {
+  key: readonly unknown[];
+  value: unknown;
+  reads: Reads;
 }
 
-/** Makes a reader that works something out of the whole plan once and keeps it until the plan changes. */
-export function derived<T>(build: (plan: PlanDocument) => T): (plan: PlanDocument) => T {
-  const kept = new WeakMap<PlanDocument, { at: number; value: T }>();
-  return (plan) => {
-    const at = changes.get(plan);
-    if (at === undefined) return build(plan);
-    const last = kept.get(plan);
-    if (last?.at === at) return last.value;
-    const value = build(plan);
-    kept.set(plan, { at, value });
-    return value;
+/** A plan that a store holds. */
+interface HeldPlan {
+  /** The same plan; what is read of it is noted, collection by collection. */
+  readonly view: PlanDocument;
+  readonly changes: Map<PropertyKey, Changes>;
+  /** What was made of it. */
+  readonly kept: Made;
+  /** What was made since an operation has changed something that no commit has looked at yet. */
+  sinceTouched: Made | undefined;
+}
+
+/** By what made it and the first part of its key; few share that. */
+type Made = Map<unknown, Map<unknown, Kept[]>>;
+
+// Only these are remembered for: a store tells of every change, anybody else may change a plan without a word.
+const heldPlans = new WeakMap<PlanDocument, HeldPlan>();
+
+/** Lets what is worked out of a plan be kept from now on, because a store tells of its changes. */
+export function holdPlan(plan: PlanDocument): void {
+  const changes = new Map<PropertyKey, Changes>();
+  const view = new Proxy(plan, {
+    get(target, key) {
+      let ofKey = changes.get(key);
+      if (!ofKey) {
+        ofKey = new Changes();
+        changes.set(key, ofKey);
+      }
+      noteRead(ofKey);
+      return Reflect.get(target, key);
+    },
+  });
+  const held: HeldPlan = { view, changes, kept: new Map(), sinceTouched: undefined };
+  heldPlans.set(plan, held);
+  heldPlans.set(view, held);
+}
+
+/** The plan as drawings see it: what they read of it is noted. */
+export function readablePlan(plan: PlanDocument): PlanDocument {
+  return heldPlans.get(plan)?.view ?? plan;
+}
+
+/** Tells that an operation has changed a plan: until `planChanged` says where, nothing made before is used. */
+export function planTouched(plan: PlanDocument): void {
+  const held = heldPlans.get(plan);
+  if (held) held.sinceTouched = new Map();
+}
+
+/** Tells which collections of a plan have changed; without them, that all may have. */
+export function planChanged(plan: PlanDocument, collections?: Iterable<string>): void {
+  const held = heldPlans.get(plan);
+  if (!held) return;
+  held.sinceTouched = undefined;
+  for (const key of collections ?? held.changes.keys()) held.changes.get(key)?.note();
+}
+
+const isSameKey = (one: readonly unknown[], other: readonly unknown[]) =>
+  one.every((part, at) => part === other[at]);
+
+/**
+ * Makes a reader that works something out of a plan once, and keeps it until something changes that it has read. What
+ * else it depends on, such as the day, is given to it as well; it is kept for each of these. What it gives is complete:
+ * anything in it that is worked out later would have been read by nobody.
+ */
+export function derived<Value, Key extends readonly unknown[] = []>(
+  build: Build<Key, Value>,
+): (plan: PlanDocument, ...key: Key) => Value {
+  return (plan, ...key) => {
+    const held = heldPlans.get(plan);
+    if (!held) return build(plan, ...key);
+    const all = held.sinceTouched ?? held.kept;
+    const made = all.get(build) ?? new Map<unknown, Kept[]>();
+    const alike = made.get(key[0]) ?? [];
+    const last = alike.find((each) => isSameKey(each.key, key));
+    if (last?.reads.hold) {
+      last.reads.noteAll();
+      return last.value as Value;
+    }
+    const { result, reads } = Reads.of(() => build(held.view, ...key));
+    const others = alike.filter((each) => each !== last && each.reads.hold);
+    all.set(build, made.set(key[0], [...others, { key, value: result, reads }]));
+    reads.noteAll();
+    return result;
   };
 }

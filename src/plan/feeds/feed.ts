@@ -15,7 +15,12 @@ import { habitMatchesFilter, isEmptyFilter, noteMatchesFilter, taskFilterTest } 
 import { isRuleGroup, type RuleNode } from '#plan/rules/rule-nodes.ts';
 import { boardOfItem } from '#plan/rules/rule-values.ts';
 import { compileRule, isEmptyRule, type RuleTest } from '#plan/rules/rules.ts';
-import { type CompletedDisplay, doneLast, shownWithDoneTest } from '#plan/tasks/completed-display.ts';
+import {
+  type CompletedDisplay,
+  type CompletedKeep,
+  doneLast,
+  shownWithDoneTest,
+} from '#plan/tasks/completed-display.ts';
 import { type FeedColumn, groupFeedItems } from './feed-columns.ts';
 import { type FeedItem, type FeedKind, habitItem, noteItem, taskItem } from './feed-item.ts';
 import { sortFeedItems } from './feed-sorting.ts';
@@ -58,19 +63,10 @@ const itemsByKind = derived(
   }),
 );
 
-/** The tasks in sight under a display of done tasks on a day, or all tasks: the boxes of a page share them. */
-const taskItems = derived((plan) => {
-  const kept = new Map<string, readonly FeedItem[]>();
-  return (inSight?: { done: CompletedDisplay; day: DayKey }): readonly FeedItem[] => {
-    const key = inSight ? `${inSight.day} ${inSight.done.show && inSight.done.keep}` : '';
-    let items = kept.get(key);
-    if (!items) {
-      const tasks = inSight ? plan.tasks.filter(shownWithDoneTest(inSight.done, inSight.day)) : plan.tasks;
-      items = tasks.map(taskItem);
-      kept.set(key, items);
-    }
-    return items;
-  };
+/** The tasks in sight on a day, with the done ones that are kept then if any are, or all tasks: boxes share them. */
+const taskItems = derived((plan, day: DayKey | undefined, keep: CompletedKeep | undefined): FeedItem[] => {
+  const isShown = day && shownWithDoneTest({ show: keep !== undefined, keep: keep ?? 'day' }, day);
+  return (isShown ? plan.tasks.filter(isShown) : plan.tasks).map(taskItem);
 });
 
 const kindOrder: readonly FeedKind[] = ['task', 'note', 'habit', 'vision'];
@@ -86,7 +82,11 @@ function gatherFeedItems(
   return none.concat(
     ...kindOrder
       .filter((kind) => asked.includes(kind))
-      .map((kind) => (kind === 'task' ? taskItems(plan)(inSight) : itemsByKind(plan)[kind])),
+      .map((kind) =>
+        kind === 'task'
+          ? taskItems(plan, inSight?.day, inSight?.done.show ? inSight.done.keep : undefined)
+          : itemsByKind(plan)[kind],
+      ),
   );
 }
 

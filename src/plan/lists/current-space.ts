@@ -1,3 +1,4 @@
+import { Changes, noteRead } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Space } from '#plan/document/board-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -5,32 +6,40 @@ import { experimentalOn } from '#plan/settings/offered.ts';
 
 // What the person looks at: "all", "personal" or the id of a space. It belongs to the device, not to the plan.
 let current = 'all';
+const changes = new Changes();
+
+function lookAt(space: string): void {
+  if (space !== current) changes.note();
+  current = space;
+}
 
 /** What the person looks at: "all", "personal" or the id of a space. */
 export function currentSpace(): string {
+  noteRead(changes);
   return current;
 }
 
 /** The space that the person looks at, if it is one of their own. */
 export function currentSpaceId(): string | undefined {
-  return current === 'all' || current === 'personal' ? undefined : current;
+  const space = currentSpace();
+  return space === 'all' || space === 'personal' ? undefined : space;
 }
 
 /** Looks at a space, or at everything when there is no such space, and tells which it is. */
 export function setCurrentSpace(plan: PlanDocument, value: string | null | undefined): string {
   const known = value === 'personal' || recordById(plan.spaces, value) !== undefined;
-  current = value && known && experimentalOn(plan) ? value : 'all';
+  lookAt(value && known && experimentalOn(plan) ? value : 'all');
   return current;
 }
 
 /** Runs something as if the person looked at another space. */
 export function withSpace<T>(space: string, action: () => T): T {
   const before = current;
-  current = space;
+  lookAt(space);
   try {
     return action();
   } finally {
-    current = before;
+    lookAt(before);
   }
 }
 

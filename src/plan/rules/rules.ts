@@ -215,26 +215,16 @@ export function evaluateRule(
   return compileRule(plan, node, day)(item);
 }
 
-interface KeptLaneTest {
-  day: DayKey;
-  scope: string | null;
-  test: RuleTest;
-}
-
-const laneTests = derived(() => new WeakMap<RuleGroup, KeptLaneTest>());
+const laneTest = derived((plan, filter: RuleGroup, day: DayKey, _scope: string | null): RuleTest => {
+  // The columns of boards have such filters, and so do those of Feed Boxes.
+  const { lists: _lists, goals: _goals, projects: _projects, dashboards: _dashboards } = plan;
+  return isEmptyRule(filter) ? () => false : compileRule(plan, filter, day);
+});
 
 /**
  * Whether the filter of a column takes a task today; an empty filter takes nothing. The filter must be one that the
  * plan holds: what it stands for is kept until the plan changes.
  */
 export function laneFilterTakes(plan: PlanDocument, filter: RuleGroup, task: Task): boolean {
-  const kept = laneTests(plan);
-  const day = todayKey();
-  const scope = viewScopeNow();
-  let entry = kept.get(filter);
-  if (entry?.day !== day || entry.scope !== scope) {
-    entry = { day, scope, test: isEmptyRule(filter) ? () => false : compileRule(plan, filter, day) };
-    kept.set(filter, entry);
-  }
-  return entry.test(taskItem(task));
+  return laneTest(plan, filter, todayKey(), viewScopeNow())(taskItem(task));
 }

@@ -8,7 +8,6 @@ import { defaultStages } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Stage, Task } from '#plan/document/task-types.ts';
 import { goalOfTask } from '#plan/goals/pillars.ts';
-import { currentSpace } from '#plan/lists/current-space.ts';
 import { isTaskHiddenInView } from '#plan/lists/placement.ts';
 
 /** Whether a task waits on somebody or is to be done; an older decision counts as to be done. */
@@ -77,18 +76,13 @@ export function isHiddenForPlace(
   return !!list?.archivedAt || !!list?.someday || isTaskHiddenInView(plan, task, place);
 }
 
-// By place and space.
-const openTasksByPlace = derived(() => new Map<string, readonly Task[]>());
+const openTasksOf = derived((plan, place: string): readonly Task[] =>
+  plan.tasks.filter((task) => task.status === 'open' && !isHiddenForPlace(plan, task, place)),
+);
 
 /** The open tasks that a place shows. */
 export function openTasks(plan: PlanDocument, place = 'tasks'): readonly Task[] {
-  const kept = openTasksByPlace(plan);
-  const key = `${place} ${currentSpace()}`;
-  const known = kept.get(key);
-  if (known) return known;
-  const tasks = plan.tasks.filter((task) => task.status === 'open' && !isHiddenForPlace(plan, task, place));
-  kept.set(key, tasks);
-  return tasks;
+  return openTasksOf(plan, place);
 }
 
 /** The tasks planned for each day, and under null those without one, in the order of the plan. */

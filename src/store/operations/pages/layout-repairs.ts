@@ -11,8 +11,8 @@ import type { PlanStore } from '#store/plan-store.ts';
 /** Mends what it finds, without a commit; true when it changed something. */
 type Repair = (store: PlanStore) => boolean;
 
-// Every redraw asks for all repairs. One that found nothing to mend is done with until the plan changes.
-const settledRepairs = derived(() => new Set<Repair>());
+// Every redraw asks for all repairs. One that found nothing to mend is done with until what they look at changes.
+const settledRepairs = derived(({ dashboards: _, settings: __, lists: ___ }) => new Set<Repair>());
 
 function runRepair(store: PlanStore, repair: Repair): boolean {
   const settled = settledRepairs(store.data);

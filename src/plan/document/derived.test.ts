@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { makeList, makePlan, makeTask } from '#kit/plans.ts';
+import { PlanStore } from '#store/plan-store.ts';
+import { derived } from './derived.ts';
+
+/** Counts tasks, and how often it had to. */
+function counter() {
+  let times = 0;
+  const count = derived((plan, listId: string) => {
+    times += 1;
+    return plan.tasks.filter((task) => task.listId === listId).length;
+  });
+  return { count, times: () => times };
+}
+
+const plan = () => makePlan({ lists: [makeList('Home')], tasks: [makeTask('Paint', { listId: 'l-home' })] });
+
+test('what is worked out of a plan is kept only where a store tells of its changes', () => {
+  const { count } = counter();
+  const alone = plan();
+  expect(count(alone, 'l-home')).toBe(1);
+  alone.tasks.pop();
+  expect(count(alone, 'l-home')).toBe(0);
+});
+
+test('it is kept for each key, until something changes that it has read', () => {
+  const { count, times } = counter();
+  const both = derived((plan) => count(plan, 'l-home') + count(plan, 'l-work'));
+  const store = new PlanStore(plan(), { save: async () => undefined });
+  const countNow = () => [count(store.data, 'l-home'), both(store.data)];
+  expect([countNow(), times()]).toEqual([[1, 1], 2]);
+
+  store.addNote({ title: 'Not a task' });
+  expect([countNow(), times()]).toEqual([[1, 1], 2]);
+  store.addTask('Mow', { listId: 'l-home' });
+  expect([countNow(), times()]).toEqual([[2, 2], 4]);
+  store.replaceAll(makePlan());
+  expect(countNow()).toEqual([0, 0]);
+});
+
+test('operations that run together see what they have changed so far', () => {
+  const { count } = counter();
+  const store = new PlanStore(plan(), { save: async () => undefined });
+  expect(count(store.data, 'l-home')).toBe(1);
+  const seen = store.batch('Added', () => {
+    store.addTask('Mow', { listId: 'l-home' });
+    return count(store.data, 'l-home');
+  });
+  expect([seen, count(store.data, 'l-home')]).toEqual([2, 2]);
+});
