@@ -6,6 +6,7 @@ import { page } from 'vitest/browser';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { forceScreen } from '#foundation/ui/screen-mode.ts';
+import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
@@ -69,6 +70,20 @@ test('a box that hides while it is empty is there with one thing in it, and with
     return idsIn(openPage(makeLayout([makeRow([[box]])]), { lists: [makeList('Home')], tasks }).page).length;
   };
   expect([0, 1, 500].map(boxesWith)).toEqual([0, 1, 1]);
+});
+
+test('rows leave out what their block hides', () => {
+  const shownWith = (hide: string[]) => {
+    const box = makeBlock('items', { config: { board: 'list:l-home', hide } });
+    const { page } = openPage(makeLayout([makeRow([[box]])]), {
+      lists: [makeList('Home')],
+      tasks: [makeTask('Paint', { listId: 'l-home', scheduledFor: '2026-03-04', scheduledStart: '15:00' })],
+    });
+    return page.querySelector<HTMLElement>('.task-body')?.innerText.split('\n');
+  };
+  setClock('2026-03-04T10:00:00Z');
+  expect(shownWith([])).toEqual(['Paint', 'today', '3 PM']);
+  expect(shownWith(['task:when', 'task:time'])).toEqual(['Paint']);
 });
 
 test('a block that fails tells so, and the rest of the page is drawn', () => {
