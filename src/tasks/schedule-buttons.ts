@@ -1,7 +1,7 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { addDays, nowStamp, todayKey } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { openFieldPopover } from '#foundation/ui/field-popover.ts';
+import { fieldPopoverFoot, openFieldPopover } from '#foundation/ui/field-popover.ts';
 import { iconPaths } from '#foundation/ui/icons.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -50,12 +50,7 @@ export function openTimePicker(
       };
       return [
         field,
-        makeDiv(
-          'field-pop-acts',
-          time && makeButton('mini-btn is-start', clear, 'No time'),
-          makeButton('mini-btn', close, 'Cancel'),
-          makeButton('mini-btn is-main', save, 'Save'),
-        ),
+        fieldPopoverFoot({ cancel: close, save }, time && makeButton('mini-btn', clear, 'No time')),
       ];
     },
     'Choose a time',

@@ -1,6 +1,18 @@
 import './field-popover.css';
-import { appendChildren, buildElement, type Child } from './element.ts';
+import { appendChildren, buildElement, type Child, makeButton, makeDiv } from './element.ts';
 import { openFloating } from './floating.ts';
+
+/** The foot of such a dialog: what else can be done, and the two ways out, which stay together. */
+export function fieldPopoverFoot(
+  { cancel, save }: { cancel: () => void; save: () => void },
+  ...others: Child[]
+): HTMLDivElement {
+  return makeDiv(
+    'field-pop-foot',
+    makeDiv('', others),
+    makeDiv('', makeButton('mini-btn', cancel, 'Cancel'), makeButton('mini-btn is-main', save, 'Save')),
+  );
+}
 
 /**
  * Opens a small dialog beside a field, holding what `build` makes of the function that closes it. Its right or left

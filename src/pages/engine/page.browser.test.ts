@@ -79,11 +79,12 @@ test('rows leave out what their block hides', () => {
       lists: [makeList('Home')],
       tasks: [makeTask('Paint', { listId: 'l-home', scheduledFor: '2026-03-04', scheduledStart: '15:00' })],
     });
-    return page.querySelector<HTMLElement>('.task-body')?.innerText.split('\n');
+    const chips = [...page.querySelectorAll('.task .meta > *')];
+    return chips.filter((chip) => chip.checkVisibility()).map(({ textContent }) => textContent);
   };
   setClock('2026-03-04T10:00:00Z');
-  expect(shownWith([])).toEqual(['Paint', 'today', '3 PM']);
-  expect(shownWith(['task:when', 'task:time'])).toEqual(['Paint']);
+  expect(shownWith([])).toEqual(['today', '3 PM']);
+  expect(shownWith(['task:when', 'task:time'])).toEqual([]);
 });
 
 test('a block that fails tells so, and the rest of the page is drawn', () => {

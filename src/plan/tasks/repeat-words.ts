@@ -187,7 +187,8 @@ const unitBadges: Readonly<Record<RepeatRule['unit'], readonly [one: string, sev
 };
 
 /** A rule in a word or a few signs, for a chip: ↻ weekly, ↻ 2w */
-export function repeatBadge({ unit, n }: Pick<RepeatRule, 'unit' | 'n'>): string {
+export function repeatBadge({ unit, n, days }: Pick<RepeatRule, 'unit' | 'n' | 'days'>): string {
   const [one, several] = unitBadges[unit];
+  if (n === 1 && days?.join() === workWeek.join()) return '↻ weekdays';
   return `↻ ${n > 1 ? n + several : one}`;
 }

@@ -10,7 +10,7 @@ import {
   timesPerDay,
 } from '#plan/habits/habit-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { fromMonday, weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
+import { ownWeekOrder, weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
 import { type TriButton, triButtons } from '#tasks/tri-buttons.ts';
 import { changeHabit } from './change-habit.ts';
 import { habitFieldRow } from './habit-field-row.ts';
@@ -82,7 +82,7 @@ function fixedParts(rule: Rule<'fixed'>, set: SetRule): HTMLElement {
   const buttons = weekdayButtons(
     rule.days,
     (days) => set({ ...rule, days: sortedWeekdays(days) }),
-    fromMonday,
+    ownWeekOrder(),
   );
   return choices('Days', buttons);
 }
@@ -179,7 +179,7 @@ export function habitRuleRows(store: PlanStore, habit: Habit, changed: () => voi
       : [
           habitFieldRow(
             'Planned days',
-            choices('Planned days', weekdayButtons(planDays, setPlanDays, fromMonday)),
+            choices('Planned days', weekdayButtons(planDays, setPlanDays, ownWeekOrder())),
             {
               blurb: 'Where it shows on the calendar. A blank planned day is not a miss.',
               wide: true,

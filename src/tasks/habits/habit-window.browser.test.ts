@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { setClockPrefs } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeList, makePillar } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
@@ -166,6 +167,15 @@ describe('the rule', () => {
     press('A number per week or month');
     press('5');
     expect(run(store)?.recurrence).toEqual({ kind: 'quota', times: 5, per: 'week' });
+  });
+
+  test.each([
+    [0, 'SMTWTFS'],
+    [1, 'MTWTFSS'],
+  ])('shows the weekdays from the first day %d of the person’s week', (first, letters) => {
+    setClockPrefs('UTC', undefined, first);
+    open({ recurrence: { kind: 'fixed', days: [1, 2] } });
+    expect(document.querySelector('[aria-label="Days"]')?.textContent).toBe(letters);
   });
 
   test('of a limit is all that can be set for one', () => {

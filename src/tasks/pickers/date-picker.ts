@@ -12,7 +12,7 @@ import {
   weekStart,
 } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
-import { openFieldPopover } from '#foundation/ui/field-popover.ts';
+import { fieldPopoverFoot, openFieldPopover } from '#foundation/ui/field-popover.ts';
 
 /** What a date picker offers beside the days. */
 export interface DatePickerOptions {
@@ -181,15 +181,10 @@ export function openDatePicker(
       'date-picker',
       month.element,
       !dateOnly && makeDiv('date-time', clock, noTime),
-      makeDiv(
-        'field-pop-acts',
-        makeDiv(
-          'is-start',
-          clear && makeButton('mini-btn', closing(clear), 'No date'),
-          find && makeButton('mini-btn', closing(find), 'Find a time'),
-        ),
-        makeButton('mini-btn', closePicker, 'Cancel'),
-        makeButton('mini-btn is-main', closing(save), 'Save'),
+      fieldPopoverFoot(
+        { cancel: closePicker, save: closing(save) },
+        clear && makeButton('mini-btn', closing(clear), 'No date'),
+        find && makeButton('mini-btn', closing(find), 'Find a time'),
       ),
     );
   };

@@ -2,7 +2,7 @@ import './repeat-picker.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey, weekdayOf } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { openFieldPopover } from '#foundation/ui/field-popover.ts';
+import { fieldPopoverFoot, openFieldPopover } from '#foundation/ui/field-popover.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
@@ -136,11 +136,9 @@ export function openRepeatPicker(anchor: HTMLElement, binding: RepeatBinding, ta
       typedRule(day, editor.reshape),
       parts,
       outcome,
-      makeDiv(
-        'field-pop-acts',
-        binding.value && makeButton('mini-btn is-start', remove, 'Remove repeat'),
-        makeButton('mini-btn', close, 'Cancel'),
-        makeButton('mini-btn is-main', save, 'Save'),
+      fieldPopoverFoot(
+        { cancel: close, save },
+        binding.value && makeButton('mini-btn', remove, 'Remove repeat'),
       ),
     );
   };

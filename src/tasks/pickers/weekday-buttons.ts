@@ -1,12 +1,14 @@
 import './weekday-buttons.css';
 import type { Weekday } from '#foundation/basic-types.ts';
-import { longDayNames } from '#foundation/dates.ts';
+import { longDayNames, weekStartDay } from '#foundation/dates.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 
 const fromSunday: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
 
-/** The weekdays in the order in which habits and dedicated zones name them. */
-export const fromMonday: readonly Weekday[] = [1, 2, 3, 4, 5, 6, 0];
+/** The weekdays in the order of the person's weeks. */
+export function ownWeekOrder(): Weekday[] {
+  return fromSunday.map((_, index) => fromSunday[(index + weekStartDay()) % 7] ?? 0);
+}
 
 /** A button for each weekday; pressing one gives the picked days with that one added or taken out. */
 export function weekdayButtons(
