@@ -1,4 +1,5 @@
 import type { Page } from 'playwright';
+import type { PlanStore } from '#store/plan-store.ts';
 import { widestList } from './large-plan.ts';
 import type { LargePlanVisitor } from './visitor.ts';
 
@@ -109,6 +110,23 @@ export const presses: readonly Press[] = [
     atMost: 1,
     route: 'views?q=db-gathered',
     ready: tick,
+  },
+  {
+    name: 'Saving a change',
+    atMost: 0.2,
+    route: 'tasks',
+    async ready(page) {
+      // Another tab seems to be saving, so that this one has to wait until it is measured.
+      await page.evaluate(() => {
+        const page = globalThis as unknown as { goOn: () => void; orvane: { store: PlanStore } };
+        void navigator.locks.request('orvane.save', () => new Promise<void>((done) => (page.goOn = done)));
+        const { store } = page.orvane;
+        const [task] = store.data.tasks;
+        if (task) task.note = `${task.note ?? ''}!`;
+        store.commitQuiet();
+      });
+      return () => page.evaluate(() => (globalThis as unknown as { goOn: () => void }).goOn());
+    },
   },
   {
     name: 'Going from Today to the week',

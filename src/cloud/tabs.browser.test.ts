@@ -39,5 +39,5 @@ test('what is saved in one tab shows in the others, and edits made in both come 
     });
   }
   const third = await openTab();
-  expect(third.store.data.tasks).toEqual(first.store.data.tasks);
+  expect(third.store.data).toEqual(first.store.data);
 });

@@ -1,13 +1,7 @@
 import { valueOfTrace } from '#foundation/value-trace.ts';
 import { isPlainObject } from '#plan/changes/change-lists.ts';
 import { alike } from '#plan/sync/merge-values.ts';
-import {
-  type KeyChange,
-  type PlanChanges,
-  putInPlaces,
-  type RecordSides,
-  type Sides,
-} from '#plan/sync/plan-changes.ts';
+import type { KeyChange, PlanChanges, RecordSides, Sides } from '#plan/sync/plan-changes.ts';
 import {
   changesOfList,
   type ListPicture,
@@ -63,46 +57,55 @@ function sidesOf(was: unknown, is: unknown): Sides | undefined {
   return { ...(is !== undefined && { is }), ...(was !== undefined && { was }) };
 }
 
+type Records = readonly RecordPicture[];
+
 /** What happened to a collection; "whole" when its records can't be told apart. */
-function changeOfList(old: ListPicture, now: ListPicture): KeyChange | 'whole' | undefined {
-  const changes = changesOfList(old.items, now.items);
-  const places = new Map(changes.map(({ id, index }) => [id, index]));
-  if (changes.some(({ was }) => !was)) {
-    now.items.forEach(({ id }, place) => {
-      if (places.get(id) === -1) places.set(id, place);
-    });
-  }
-  const records = changes.flatMap(({ id, was, is }): RecordSides[] => {
-    const sides = sidesOf(was && valueOfTrace(was.trace), is && valueOfTrace(is.trace));
-    return sides ? [{ id, at: places.get(id) ?? 0, ...sides }] : [];
+function changeOfList(
+  { by, items: was }: ListPicture,
+  { items: is }: ListPicture,
+): KeyChange | 'whole' | undefined {
+  const records = changesOfList(was, is).flatMap((change): RecordSides[] => {
+    const sides = sidesOf(
+      change.was && valueOfTrace(change.was.trace),
+      change.is && valueOfTrace(change.is.trace),
+    );
+    return sides ? [{ id: change.id, at: change.index, ...sides }] : [];
   });
-  if (hasTwins(old.items, records, 'was') || hasTwins(now.items, records, 'is')) return 'whole';
-  const order = orderUnlessPlain(old.items, now.items, records);
-  if (records.length === 0 && !order) return undefined;
-  return { kind: 'records', by: now.by, records, ...(order && { order }) };
+  const changed = new Set(records.map(({ id }) => id));
+  const added = new Map(records.flatMap((record) => ('was' in record ? [] : [[record.id, record] as const])));
+  const removed = new Set(records.flatMap((record) => ('is' in record ? [] : [record.id])));
+  const hasTwins =
+    countOf(was, changed) !== records.length - added.size ||
+    countOf(is, changed) !== records.length - removed.size;
+  if (hasTwins) return 'whole';
+  if (added.size > 0) {
+    for (const [place, { id }] of is.entries()) {
+      const record = added.get(id);
+      if (record) record.at = place;
+    }
+  }
+  const order = keepsOrder(was, is, added, removed) ? undefined : is.map(({ id }) => id);
+  return records.length > 0 || order ? { kind: 'records', by, records, ...(order && { order }) } : undefined;
 }
 
-/** Whether one of the changed records shares its id with another. */
-function hasTwins(
-  items: readonly RecordPicture[],
-  records: readonly RecordSides[],
-  side: keyof Sides,
-): boolean {
-  const ids = new Set(records.map(({ id }) => id));
-  return items.filter(({ id }) => ids.has(id)).length !== records.filter((sides) => side in sides).length;
+type Ids = Pick<ReadonlySet<string>, 'has' | 'size'>;
+
+/** How many records have one of the ids. */
+function countOf(records: Records, ids: Ids): number {
+  let count = 0;
+  if (ids.size > 0) for (const { id } of records) if (ids.has(id)) count++;
+  return count;
 }
 
-/** The ids in their order, unless they are in it anyway once the records are changed. */
-function orderUnlessPlain(
-  was: readonly RecordPicture[],
-  is: readonly RecordPicture[],
-  records: readonly RecordSides[],
-): string[] | undefined {
-  const removed = new Set(records.flatMap((sides) => ('is' in sides ? [] : [sides.id])));
-  const ids = was.flatMap(({ id }) => (removed.has(id) ? [] : [id]));
-  const added = records.flatMap(({ id, at, ...sides }) => ('was' in sides ? [] : [{ at, item: id }]));
-  const replayed = putInPlaces(ids, added);
-  return is.every(({ id }, place) => id === replayed[place]) ? undefined : is.map(({ id }) => id);
+/** Whether what was neither added nor removed stands as it did. */
+function keepsOrder(was: Records, is: Records, added: Ids, removed: Ids): boolean {
+  let next = 0;
+  for (const { id } of is) {
+    if (added.size > 0 && added.has(id)) continue;
+    while (removed.size > 0 && removed.has(was[next]?.id ?? '')) next++;
+    if (was[next++]?.id !== id) return false;
+  }
+  return true;
 }
 
 /** The changes as they are written down: of many records only what they are now, with the stamps that they had. */

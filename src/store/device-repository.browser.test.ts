@@ -47,7 +47,14 @@ afterEach(() => {
   localStorage.clear();
 });
 
-describe('in the database', () => {
+const refuseWorkers = () => vi.stubGlobal('Worker', undefined);
+
+describe('in the database, by a worker', () => {
+  testRepository(() => new DeviceRepository(), plantInDatabase);
+});
+
+describe('in the database, where workers are refused', () => {
+  beforeEach(refuseWorkers);
   testRepository(() => new DeviceRepository(), plantInDatabase);
 });
 
@@ -84,6 +91,9 @@ const failures: Record<string, () => void> = {
 };
 
 describe.each(Object.keys(failures))('a database write that fails %s', (kind) => {
+  // The page then does it all, where it can be made to fail.
+  beforeEach(refuseWorkers);
+
   test('leaves the plan in local storage, and the next one goes to the database again', async () => {
     const page = await visit();
     await page.save(planWith('Old'));
@@ -115,6 +125,7 @@ test.each([
   ['opened', () => vi.spyOn(IDBFactory.prototype, 'open').mockImplementation(full)],
   ['read', () => vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(full)],
 ])('a plan in a database that can’t be %s is not taken for a first visit', async (_, breakDatabase) => {
+  refuseWorkers();
   await (await visit()).save(planWith('Mine'));
   breakDatabase();
   expect(await new DeviceRepository().load()).toEqual({

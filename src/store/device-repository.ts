@@ -25,6 +25,7 @@ import {
   type StoredPlan,
   saveWhole,
 } from './stored-plan.ts';
+import { WorkerSaver } from './worker-saver.ts';
 
 /** Keeps the plan in the browser's database, and in local storage while that fails. */
 export class DeviceRepository implements PlanRepository {
@@ -33,6 +34,7 @@ export class DeviceRepository implements PlanRepository {
   /** Whether the browser gave no database when it was last asked. */
   #hasNone = false;
   #tidied = false;
+  readonly #worker = new WorkerSaver();
 
   #open(): Promise<void> {
     this.#database?.close();
@@ -92,8 +94,8 @@ export class DeviceRepository implements PlanRepository {
   /** Brings the plan from local storage back to where there is room for it. */
   async #moveIntoDatabase(local: KnownText): Promise<void> {
     await this.#withDatabase((database) => replaceStoredPlan(database, local));
-    noteInDatabase();
-    this.#tidied = true;
+    this.#tidied = false;
+    this.#noteInDatabase();
   }
 
   async save(save: PlanSave, whole: () => string): Promise<SaveOutcome> {
@@ -103,12 +105,29 @@ export class DeviceRepository implements PlanRepository {
       void this.#open();
       return saveSync(save, whole);
     }
-    const text = whole();
     const local = newestLocalCopy();
-    if (!local) return this.#saveInDatabase(save, text);
-    const { answer, store } = saveWhole(local, save, text);
+    if (!local) return (await this.#saveByWorker(save, whole)) ?? this.#saveInDatabase(save, whole());
+    const { answer, store } = saveWhole(local, save, whole());
     if (store) await this.#moveIntoDatabase(store).catch(() => writeLocalCopy(store));
     return answer;
+  }
+
+  /** Leaves the work to a worker; none where that fails. */
+  async #saveByWorker(save: PlanSave, whole: () => string): Promise<SaveOutcome | undefined> {
+    try {
+      let answer = await this.#worker.save({ save });
+      if (answer.kind === 'incomplete') answer = await this.#worker.save({ save, whole: whole() });
+      if (answer.kind === 'incomplete') return undefined;
+      this.#noteInDatabase();
+      return answer;
+    } catch {
+      return undefined;
+    }
+  }
+
+  #noteInDatabase(): void {
+    if (!this.#tidied) noteInDatabase();
+    this.#tidied = true;
   }
 
   async #saveInDatabase(save: PlanSave, text: string): Promise<SaveOutcome> {
@@ -123,8 +142,7 @@ export class DeviceRepository implements PlanRepository {
     } catch {
       return saveLocally(made ?? saveWhole(undefined, save, text));
     }
-    if (!this.#tidied) noteInDatabase();
-    this.#tidied = true;
+    this.#noteInDatabase();
     if (!made) throw new Error('the database did not answer');
     return made.answer;
   }

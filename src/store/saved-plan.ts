@@ -214,8 +214,7 @@ export class SavedPlan {
 
   /** Saves now, unless the device has the plan as it is. */
   async persistNews(): Promise<void> {
-    const now = takePicture(this.data, this.picture);
-    if (Object.keys(changesBetween(this.#stored.picture, now)).length > 0) await this.persist();
+    if (Object.keys(this.unsavedChanges).length > 0) await this.persist();
   }
 
   async #save(): Promise<void> {
@@ -239,7 +238,7 @@ export class SavedPlan {
     // What is written down belongs to this save or to the next, never to both.
     this.#writeRecent();
     const { picture: known, mark: base } = this.#stored;
-    const picture = takePicture(this.data, this.picture);
+    const { picture } = this;
     const changes = base === undefined ? undefined : changesBetween(known, picture);
     const name = { tab: this.tab, number: ++this.#saves, planId: this.nameOfPlan() };
     const save: PlanSave = { ...name, base, changes };

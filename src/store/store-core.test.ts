@@ -271,13 +271,13 @@ describe('saving', () => {
   test('leaves out a plan that the device has as it is', async () => {
     const saved: PlanDocument[] = [];
     const plan = makePlan({ tasks: [makeTask('A')] });
-    const store = new PlanStore(plan, failing({ broken: false }, saved), {
-      picture: takePicture(plan),
-      mark: 'first',
-    });
-    await store.persistNews();
+    const stored = { picture: takePicture(plan), mark: 'first' };
+    const open = () => new PlanStore(plan, failing({ broken: false }, saved), stored);
+    await open().persistNews();
     expect(saved).toEqual([]);
+    // As an upgrade does before the store gets the plan.
     Object.assign(plan.tasks[0] ?? {}, { title: 'B' });
+    const store = open();
     await store.persistNews();
     await store.persistNews();
     expect(saved.map(({ tasks }) => tasks[0]?.title)).toEqual(['B']);

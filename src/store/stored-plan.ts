@@ -48,6 +48,9 @@ export type SaveOutcome =
   /** Another tab has saved since. Nothing was written: what is stored has to be taken in first. */
   | ({ kind: 'moved' } & StoredPlan);
 
+/** A save, or the wish for the text of the whole plan: there is nothing to do the changes to. */
+export type SaveAnswer = SaveOutcome | { kind: 'incomplete' };
+
 const keptSaves = 50;
 
 /** What is known of a stored text, also when an older build has written it. */
@@ -111,7 +114,7 @@ export function saveChanges(
   stored: StoredPlan | undefined,
   save: PlanSave,
   known?: ReadPlan,
-): Saving<SaveOutcome | { kind: 'incomplete' }> & { read?: ReadPlan } {
+): Saving<SaveAnswer> & { read?: ReadPlan } {
   const answer = answerAtOnce(stored, save);
   if (answer) return { answer };
   if (!stored || !save.changes || stateOf(stored).mark !== save.base)
