@@ -13,6 +13,7 @@ import '#boards/feeds/feed-box.ts';
 import '#boards/strip/item-box.ts';
 import '#notes/editor/rich-editor.ts';
 import '#notes/editor/task-event-links.ts';
+import '#notes/sketch/on-notes.ts';
 import '#boards/spaces/space-switcher.ts';
 import '#boards/linked/goal-columns.ts';
 import '#boards/linked/linked-strips.ts';

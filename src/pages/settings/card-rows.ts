@@ -1,4 +1,3 @@
-import { configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import type { BlockSettingsContext } from '#pages/block-kinds.ts';
 import {
   type CardPart,
@@ -12,6 +11,7 @@ import {
   textSizes,
 } from '#plan/boards/display-options.ts';
 import { visibleFieldOptions } from '#plan/settings/offered.ts';
+import { configSectionHead, selectRow, switchRow } from './setting-rows.ts';
 
 type CardKind = 'task' | 'habit' | 'note';
 

@@ -1,5 +1,5 @@
 import type { BoardRef } from '#foundation/basic-types.ts';
-import { nowStamp, shortDateLabel, todayKey } from '#foundation/dates.ts';
+import { nowStamp, todayKey } from '#foundation/dates.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
@@ -8,6 +8,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { categoryStatus } from '#plan/goals/goal-categories.ts';
 import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
 import { boardOfList, listIdOfBoard } from '#plan/lists/owned-lists.ts';
+import { sketchNoteTitle } from '#plan/notes/sketch/record.ts';
 import { defaultReminder, reminderAtForRule } from '#plan/tasks/task-reminders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import {
@@ -151,7 +152,7 @@ export function addNewGoal(store: PlanStore, title: string, { pillarId, stage }:
 
 function noteTitle({ title, note }: NewItem): string {
   if (title.trim()) return title.trim();
-  return note.sketch && !note.text.trim() ? `Sketch ${shortDateLabel(todayKey())}` : 'Untitled';
+  return note.sketch && !note.text.trim() ? sketchNoteTitle() : 'Untitled';
 }
 
 /** Adds the note that the sheet holds, in one step. */

@@ -1,5 +1,4 @@
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import type { Note } from '#plan/document/note-types.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { AttachmentTarget } from '#tasks/task-parts.ts';
@@ -25,15 +24,13 @@ export interface CaptureParts {
   }): HTMLElement;
   /** Saves what the editor of a key has not told yet. */
   flushRichSave(key: string): void;
-  /** Opens the editor of sketches on a draft, and gives the drawn sketch to `keep`. */
+  /** Opens the editor of sketches on a draft, and gives what was drawn to `keep`: nothing when that is empty. */
   openSketchEditor(
     store: PlanStore,
-    note: Note | undefined,
-    sketch: Sketch | undefined,
-    done: () => void,
-    options: { draft: true; keep: (sketch: Sketch) => void },
+    draft: Sketch | undefined,
+    keep: (sketch: Sketch | undefined) => void,
   ): void;
-  sketchPreview(sketch: Sketch, width: number, height: number): HTMLElement;
+  sketchPreview(sketch: Sketch): HTMLElement;
   /** Makes an event in a calendar of the person's Google account; what fails says why. */
   createEvent(
     calendarId: string,

@@ -7,16 +7,14 @@ import { type NewItem, withLink } from './new-item.ts';
 
 const pencil = '\u270F\uFE0F';
 const compactToolsQuery = '(max-width: 640px)';
-const previewSize = [320, 200] as const;
 
 /** Draws on the sketch of a new note, and shows it once there is something on it. */
 function openSketch({ store, note }: NewItem, changed: () => void): void {
-  const keep = (sketch: NonNullable<typeof note.sketch>) => {
+  captureParts.openSketchEditor?.(store, note.sketch, (sketch) => {
     note.sketch = sketch;
-    note.showsSketch = true;
+    note.showsSketch = sketch !== undefined;
     changed();
-  };
-  captureParts.openSketchEditor?.(store, undefined, note.sketch, () => {}, { draft: true, keep });
+  });
 }
 
 function modeButtons({ item, changed }: FieldsView): HTMLElement {
@@ -70,7 +68,7 @@ function sketchBody({ item, changed }: FieldsView, modes: Child): Child {
   const open = makeButton(
     'newitem-sketch',
     () => openSketch(item, changed),
-    sketch && captureParts.sketchPreview?.(sketch, ...previewSize),
+    sketch && captureParts.sketchPreview?.(sketch),
     sketch ? `${pencil} Edit sketch` : `${pencil} Tap to draw`,
   );
   open.ariaLabel = sketch ? 'Edit the sketch' : 'Draw a sketch';

@@ -1,3 +1,4 @@
+import { shortDateLabel, todayKey } from '#foundation/dates.ts';
 import { cutText } from '#foundation/text.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type {
@@ -128,6 +129,11 @@ export function sketchesOf(note: Pick<Note, 'sketches'> | undefined): Sketch[] {
   });
 }
 
+/** The title of a note that begins with a sketch and no words. */
+export function sketchNoteTitle(): string {
+  return `Sketch ${shortDateLabel(todayKey())}`;
+}
+
 /** Whether nothing is on a sketch. */
 export function isEmptySketch({ strokes, imgs, texts }: Pick<Sketch, 'strokes' | 'imgs' | 'texts'>): boolean {
   return !strokes.length && !imgs?.length && !texts?.length;
@@ -139,7 +145,7 @@ export function isEmptySketch({ strokes, imgs, texts }: Pick<Sketch, 'strokes' |
  */
 export function withSketch(
   stored: readonly StoredSketch[] | undefined = [],
-  sketch: Sketch,
+  sketch: StoredSketch,
   place = stored.length,
 ): StoredSketch[] {
   const isStored = stored.some(({ id }) => id === sketch.id);

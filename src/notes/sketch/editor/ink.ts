@@ -1,0 +1,97 @@
+import { showPlainToast } from '#foundation/ui/toasts.ts';
+import { drawSketchStroke } from '#notes/sketch/paint.ts';
+import { strokeShape } from '#notes/sketch/stroke-shape.ts';
+import type { SketchStroke } from '#plan/document/sketch-types.ts';
+import { sketchPointsMax } from '#plan/notes/sketch/limits.ts';
+import { distance, thinPoints } from '#plan/notes/sketch/paths.ts';
+import { encodeSketchPoints, type SketchPoint, sketchPointCount } from '#plan/notes/sketch/points.ts';
+import { recognizeShape } from '#plan/notes/sketch/shapes.ts';
+import type { LiveLayer } from './live-layer.ts';
+import type { SketchDesk } from './sketch-desk.ts';
+import type { SketchGesture } from './sketch-gesture.ts';
+import { inkOf, toolMemory } from './tool-memory.ts';
+
+/** Whoever holds the pen as still as this for as long as this wants a clean shape. */
+const stillMs = 550;
+const stillPixels = 4;
+const fewestOfShape = 5;
+/** What is no longer than this was only the beginning of something else. */
+const longestSlip = 3;
+
+/** A stroke that is being drawn. */
+export interface InkGesture extends SketchGesture {
+  /** Ends it because the pen turned to erasing: keeps what was drawn, unless that is next to nothing. */
+  cut(): void;
+}
+
+/** Begins a stroke with the pen or the highlighter. A sketch that is full takes none. */
+export function beginInk(desk: SketchDesk, live: LiveLayer, first: SketchPoint): InkGesture | undefined {
+  const room = sketchPointsMax - sketchPointCount(desk.sketch);
+  if (room <= 0) {
+    showPlainToast('This sketch is full. Start another with + Sketch.');
+    return undefined;
+  }
+  const tool = desk.tool === 'hl' || desk.tool === 'pen' ? desk.tool : toolMemory.inkTool;
+  const look: Omit<SketchStroke, 'p'> = {
+    t: tool === 'hl' ? 'hl' : toolMemory.penStyle,
+    c: inkOf(tool),
+    s: toolMemory.sizes[tool],
+  };
+  let points = [first];
+  let isShape = false;
+  let frame = 0;
+  let still: { at: SketchPoint; timer: ReturnType<typeof setTimeout> } | undefined;
+
+  const paint = () => {
+    frame ||= requestAnimationFrame(() => {
+      frame = 0;
+      const stroke = { ...look, p: '' };
+      live.paint((surface) =>
+        drawSketchStroke(surface, stroke, strokeShape(stroke, points), desk.sketch.paper),
+      );
+    });
+  };
+  const snap = () => {
+    const shape = points.length >= fewestOfShape ? recognizeShape(points) : undefined;
+    if (!shape) return;
+    isShape = true;
+    points = shape.pts;
+    paint();
+  };
+  const watch = (point: SketchPoint) => {
+    if (still && distance(still.at, point) * desk.view.zoom < stillPixels) return;
+    clearTimeout(still?.timer);
+    still = { at: point, timer: setTimeout(snap, stillMs) };
+  };
+  const leave = () => {
+    clearTimeout(still?.timer);
+    cancelAnimationFrame(frame);
+    live.clear();
+    desk.sheet.live.classList.remove('is-marking');
+  };
+  const keep = () => {
+    leave();
+    const kept = thinPoints(points).slice(0, room);
+    desk.step();
+    desk.put({ strokes: [...desk.sketch.strokes, { ...look, p: encodeSketchPoints(kept) }] });
+    desk.growTo({ x: Math.max(0, ...kept.map(({ x }) => x)), y: Math.max(0, ...kept.map(({ y }) => y)) });
+    desk.toolsChanged();
+  };
+
+  // The highlighter darkens what it lies on, also while it is moved.
+  desk.sheet.live.classList.toggle('is-marking', tool === 'hl');
+  watch(first);
+  paint();
+  return {
+    move(more) {
+      if (isShape) return;
+      points.push(...more);
+      const last = more.at(-1);
+      if (last) watch(last);
+      paint();
+    },
+    end: keep,
+    abandon: leave,
+    cut: () => (points.length > longestSlip ? keep() : leave()),
+  };
+}

@@ -1,0 +1,149 @@
+import { saveImage } from '#cloud/image-store.ts';
+import { buildElement } from '#foundation/ui/element.ts';
+import { showPlainToast } from '#foundation/ui/toasts.ts';
+import { newSketchPartId } from '#notes/sketch/sketch-ids.ts';
+import type { SketchPicture } from '#plan/document/sketch-types.ts';
+import { boxHolds } from '#plan/notes/sketch/bounds.ts';
+import { pictureSides, sketchPicturesMax, within } from '#plan/notes/sketch/limits.ts';
+import { sketchPageSize } from '#plan/notes/sketch/pages.ts';
+import { distance, type Place } from '#plan/notes/sketch/paths.ts';
+import { type Corner, grip, leastDrag, takesCorner } from './grips.ts';
+import type { SketchDesk } from './sketch-desk.ts';
+import type { SketchGesture } from './sketch-gesture.ts';
+
+const usualRatio = 0.75;
+const leastWidth = 30;
+
+const corners: readonly Corner[] = [
+  { isLeft: true, isTop: true },
+  { isLeft: false, isTop: true },
+  { isLeft: true, isTop: false },
+  { isLeft: false, isTop: false },
+];
+
+/** The picture that is picked. */
+export function pickedPicture({ sketch, pictureId }: SketchDesk): SketchPicture | undefined {
+  return sketch.imgs?.find(({ id }) => id === pictureId);
+}
+
+function changePicture(
+  desk: SketchDesk,
+  id: string,
+  change: (picture: SketchPicture) => SketchPicture,
+): void {
+  desk.put({ imgs: desk.sketch.imgs?.map((picture) => (picture.id === id ? change(picture) : picture)) });
+}
+
+/** The box of a picture whose corner was dragged sideways: it keeps its proportions, and the corner across. */
+function sized({ x, y, w, h }: SketchPicture, { isLeft, isTop }: Corner, dx: number) {
+  const width = within({ ...pictureSides, least: leastWidth }, isLeft ? w - dx : w + dx);
+  const height = within(pictureSides, (width * h) / Math.max(1, w));
+  return {
+    x: Math.round(isLeft ? x + w - width : x),
+    y: Math.round(isTop ? y + h - height : y),
+    w: Math.round(width),
+    h: Math.round(height),
+  };
+}
+
+/** Begins with the tool for pictures: picks the one that is pressed, and moves it or sizes it by its corner. */
+export function beginPicture(desk: SketchDesk, start: Place): SketchGesture | undefined {
+  const reach = (Math.SQRT2 * grip) / desk.view.zoom;
+  const before = pickedPicture(desk);
+  const corner = before && corners.find((each) => takesCorner(start, before, each, reach));
+  const picture = corner ? before : desk.sketch.imgs?.findLast((each) => boxHolds(each, start));
+  desk.pictureId = picture?.id;
+  desk.toolsChanged();
+  if (!picture) return undefined;
+
+  let hasMoved = false;
+  const end = () => desk.toolsChanged();
+  return {
+    move(points) {
+      const to = points.at(-1);
+      if (!to || (!hasMoved && distance(start, to) * desk.view.zoom < leastDrag)) return;
+      if (!hasMoved) desk.step();
+      hasMoved = true;
+      const [dx, dy] = [to.x - start.x, to.y - start.y];
+      const box = corner
+        ? sized(picture, corner, dx)
+        : { x: Math.round(picture.x + dx), y: Math.round(picture.y + dy) };
+      changePicture(desk, picture.id, (now) => ({ ...now, ...box }));
+    },
+    end,
+    abandon: end,
+  };
+}
+
+/** Brings the picked picture before the strokes, or puts it behind them. */
+export function bringPicture(desk: SketchDesk, toFront: boolean): void {
+  const picture = pickedPicture(desk);
+  if (!picture) return;
+  desk.step();
+  changePicture(desk, picture.id, ({ front: _, ...rest }) => ({ ...rest, ...(toFront && { front: true }) }));
+  desk.toolsChanged();
+}
+
+/** Takes the picked picture off the sketch. Its file stays, for undo and for copies. */
+export function deletePicture(desk: SketchDesk): void {
+  const picture = pickedPicture(desk);
+  if (!picture) return;
+  desk.step();
+  desk.put({ imgs: desk.sketch.imgs?.filter((other) => other !== picture) });
+  desk.pictureId = undefined;
+  desk.toolsChanged();
+}
+
+async function ratioOf(file: Blob): Promise<number> {
+  try {
+    const image = await createImageBitmap(file);
+    const { width, height } = image;
+    image.close();
+    return height / Math.max(1, width);
+  } catch {
+    return usualRatio;
+  }
+}
+
+/** Puts a picture from a file on the sketch, in the middle of what is in sight. */
+export async function addPictureFile(desk: SketchDesk, file: File): Promise<void> {
+  const imageId = await saveImage(file);
+  if (!imageId) return;
+  const ratio = await ratioOf(file);
+  const { sketch, view } = desk;
+  const { pw, ph } = sketchPageSize(sketch);
+  const tallest = 0.6 * ph;
+  const isTall = (pw / 2) * ratio > tallest;
+  const w = within(pictureSides, Math.round(isTall ? tallest / ratio : pw / 2));
+  const h = within(pictureSides, Math.round(isTall ? tallest : (pw / 2) * ratio));
+  const { x, y } = view.centre;
+  const inside = (length: number, side: number, centre: number) =>
+    Math.round(Math.max(0, Math.min(length - side, centre - side / 2)));
+  const picture = {
+    id: newSketchPartId('ski'),
+    imageId,
+    x: inside(sketch.w, w, x),
+    y: inside(sketch.h, h, y),
+    w,
+    h,
+  };
+  desk.take('img');
+  desk.step();
+  desk.put({ imgs: [...(desk.sketch.imgs ?? []), picture] });
+  desk.pictureId = picture.id;
+  desk.toolsChanged();
+}
+
+/** Lets the person choose a picture for the sketch, unless it has as many as it may. */
+export function choosePicture(desk: SketchDesk): void {
+  if ((desk.sketch.imgs?.length ?? 0) >= sketchPicturesMax) {
+    showPlainToast(`A sketch holds up to ${sketchPicturesMax} pictures`);
+    return;
+  }
+  const input = buildElement('input', { type: 'file', accept: 'image/*' });
+  input.addEventListener('change', () => {
+    const [file] = input.files ?? [];
+    if (file) void addPictureFile(desk, file);
+  });
+  input.click();
+}

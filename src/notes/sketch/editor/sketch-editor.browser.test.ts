@@ -1,0 +1,351 @@
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import '#foundation/theme.css';
+import { recordById } from '#foundation/records.ts';
+import { makeNote } from '#kit/plans.ts';
+import { drawLine, holdPointer } from '#kit/pointer.ts';
+import { button, field, press, pressKey, toastText, write } from '#kit/screen.ts';
+import { makeSketch, makeStroke } from '#kit/sketches.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { Sketch } from '#plan/document/sketch-types.ts';
+import { decodeSketchPoints } from '#plan/notes/sketch/points.ts';
+import { sketchesOf } from '#plan/notes/sketch/record.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { openSketchEditor, type SketchEditorOptions } from './sketch-editor.ts';
+import { freshToolMemory, toolMemory } from './tool-memory.ts';
+
+const noteId = 'n-trip';
+let store: PlanStore;
+
+beforeEach(() => {
+  Object.assign(toolMemory, freshToolMemory());
+  store = makeStore({ notes: [makeNote('Trip')] });
+});
+
+afterEach(() => {
+  if (isOpen()) press('Save');
+  document.body.replaceChildren();
+});
+
+const isOpen = () => document.querySelector('.sk-back') !== null;
+const sketches = (id = noteId) => sketchesOf(recordById(store.data.notes, id));
+const frame = () => new Promise(requestAnimationFrame);
+
+function stage(): Element {
+  const found = document.querySelector('.sk-live');
+  if (!found) throw new Error('No sketch is open.');
+  return found;
+}
+
+/** Puts a sketch on the note and opens it. */
+function openStored(fields: Partial<Sketch>, options: SketchEditorOptions = {}): void {
+  store.updateNote(noteId, { sketches: [makeSketch(fields)] });
+  openSketchEditor(store, noteId, { sketchId: 'sk-1', ...options });
+}
+
+/** What the sketch is once it is saved. */
+function saved(): Sketch | undefined {
+  press('Save');
+  return sketches()[0];
+}
+
+const strokeCount = () => saved()?.strokes.length ?? 0;
+
+const middle = [
+  [200, 100, 0.2],
+  [240, 110, 0.9],
+  [280, 100, 0.4],
+] as const;
+const lower = middle.map(([x, y]) => [x, y + 60] as const);
+
+/** Where the whole sketch lies on the screen, once it was painted. */
+async function shownSketch(): Promise<DOMRect> {
+  const whole = await vi.waitUntil(() => document.querySelector<HTMLElement>('.is-whole[style]'));
+  await frame();
+  return whole.getBoundingClientRect();
+}
+
+/** Gives the place on the stage that shows a place of the sketch. */
+async function placesOfSketch(): Promise<(x: number, y: number) => [number, number]> {
+  const box = await shownSketch();
+  const { left, top } = stage().getBoundingClientRect();
+  return (x, y) => [box.left - left + (x * box.width) / 1200, box.top - top + (y * box.height) / 1600];
+}
+
+describe('who draws', () => {
+  test('A pen leaves its pressure, and from then on fingers only move the page', async () => {
+    openSketchEditor(store, noteId);
+    drawLine(stage(), 'pen', middle);
+    const before = await shownSketch();
+    drawLine(stage(), 'touch', lower, { width: 90 });
+    expect((await shownSketch()).x).toBe(before.x);
+    drawLine(stage(), 'touch', lower);
+    expect((await shownSketch()).x).toBeCloseTo(before.x + 80, 0);
+    const { strokes = [] } = saved() ?? {};
+    expect(strokes).toHaveLength(1);
+    expect(decodeSketchPoints(strokes[0]?.p).map(({ pressure }) => pressure)).toEqual([20, 90, 40]);
+  });
+
+  test('Without a pen a finger draws, until a second one lands and both move the page', () => {
+    openSketchEditor(store, noteId);
+    drawLine(stage(), 'touch', middle);
+    const first = holdPointer(stage(), 'touch', lower, { id: 1 });
+    const second = holdPointer(stage(), 'touch', middle, { id: 2 });
+    first.lift();
+    second.lift();
+    expect(strokeCount()).toBe(1);
+  });
+
+  test('A pen draws though the hand that holds it has landed first', () => {
+    openSketchEditor(store, noteId);
+    const palm = holdPointer(stage(), 'touch', lower, { id: 1 });
+    drawLine(stage(), 'pen', middle, { id: 2 });
+    palm.move([300, 300]);
+    palm.lift();
+    expect(strokeCount()).toBe(1);
+  });
+
+  test('The button of a pen turns drawing into erasing, and back', () => {
+    openStored({ strokes: [] });
+    const pen = holdPointer(stage(), 'pen', [...middle, [320, 100]]);
+    pen.turn(2, [320, 100]);
+    pen.turn(2, [200, 100]);
+    pen.turn(1, [200, 200]);
+    pen.move([240, 200], [280, 200]);
+    pen.lift();
+    const { strokes = [] } = saved() ?? {};
+    expect(strokes).toHaveLength(1);
+  });
+});
+
+test('Undo takes back one stroke or act, and redo brings it again', () => {
+  openSketchEditor(store, noteId);
+  drawLine(stage(), 'pen', middle);
+  drawLine(stage(), 'pen', lower);
+  press('Eraser (whole lines)');
+  // Both at once.
+  drawLine(stage(), 'pen', [
+    [240, 90],
+    [240, 180],
+  ]);
+  pressKey('z', { ctrlKey: true });
+  pressKey('z', { ctrlKey: true });
+  pressKey('y', { ctrlKey: true });
+  pressKey('z', { ctrlKey: true });
+  expect(strokeCount()).toBe(1);
+});
+
+test('A closed line becomes a clean shape when the pen is held still', async () => {
+  openSketchEditor(store, noteId);
+  const loop = Array.from({ length: 40 }, (_, index) => {
+    const angle = (index / 40) * 2 * Math.PI;
+    return [250 + 60 * Math.cos(angle), 150 + 55 * Math.sin(angle)] as const;
+  });
+  const pen = holdPointer(stage(), 'pen', loop);
+  await new Promise((resolve) => setTimeout(resolve, 700));
+  pen.lift();
+  const [stroke] = saved()?.strokes ?? [];
+  const points = decodeSketchPoints(stroke?.p);
+  expect(points[0]).toMatchObject({ x: points.at(-1)?.x, y: points.at(-1)?.y });
+});
+
+test('A sketch that is full takes no more ink, and one that is nearly full as much as fits', () => {
+  const long = (count: number) => makeStroke(Array.from({ length: count }, (_, x) => [x % 1000, 50]));
+  openStored({ strokes: [long(13_998)] });
+  drawLine(stage(), 'pen', [...middle, ...lower]);
+  drawLine(stage(), 'pen', middle);
+  expect(toastText()).toContain('This sketch is full');
+  const { strokes = [] } = saved() ?? {};
+  expect(strokes.slice(1).map(({ p }) => decodeSketchPoints(p).length)).toEqual([2]);
+});
+
+describe('nothing drawn is lost', () => {
+  const hide = () => {
+    vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+    onTestFinished(() => void vi.restoreAllMocks());
+    document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
+  };
+
+  test('when the tab is closed, words in an open text box included', () => {
+    openSketchEditor(store, noteId);
+    drawLine(stage(), 'pen', middle);
+    press('Text box');
+    drawLine(stage(), 'mouse', [[240, 240]]);
+    write('Text', 'Hello');
+    hide();
+    expect(sketches()[0]).toMatchObject({ strokes: [{}], texts: [{ v: 'Hello' }] });
+  });
+
+  test('when its note was deleted meanwhile: a new note holds it', () => {
+    openSketchEditor(store, noteId);
+    drawLine(stage(), 'pen', middle);
+    store.deleteNote(noteId);
+    press('Save');
+    const [note] = store.data.notes;
+    expect(note?.title).toMatch(/^Sketch \w+ \d+$/);
+    expect(sketches(note?.id)).toHaveLength(1);
+  });
+
+  test('when a second editor opens', () => {
+    openSketchEditor(store, noteId);
+    drawLine(stage(), 'pen', middle);
+    openSketchEditor(store, noteId);
+    expect(document.querySelectorAll('.sk-back')).toHaveLength(1);
+    expect(sketches()).toHaveLength(1);
+  });
+
+  test('when another device draws on the same sketch, or has one that cannot be read here', () => {
+    const [mine, old, theirs] = [10, 20, 30].map((x) => makeStroke([[x, x]]));
+    if (!mine || !old || !theirs) return;
+    openStored({ strokes: [old] });
+    drawLine(stage(), 'pen', middle);
+    const newer = { id: 'sk-newer', layers: [] };
+    store.updateNote(noteId, { sketches: [newer, makeSketch({ strokes: [old, theirs] })] });
+    press('Save');
+    expect(sketches()[0]?.strokes).toHaveLength(3);
+    expect(recordById(store.data.notes, noteId)?.sketches?.[0]).toBe(newer);
+  });
+
+  test('when it was discarded by mistake', async () => {
+    const stroke = makeStroke([[100, 100]]);
+    openStored({ strokes: [stroke] });
+    drawLine(stage(), 'pen', middle);
+    hide();
+    press('More: fit the page, Clear, Cancel');
+    press('Cancel');
+    press('Discard');
+    await vi.waitFor(() => expect(isOpen()).toBe(false));
+    expect(sketches()[0]?.strokes).toEqual([stroke]);
+    press('Undo');
+    expect(sketches()[0]?.strokes).toHaveLength(2);
+  });
+});
+
+test('A sketch that was not touched leaves no step, and an empty one no trace', () => {
+  openStored({ strokes: [makeStroke([[1, 1]])] });
+  const step = store.lastUndo;
+  press('Save');
+  openSketchEditor(store, noteId);
+  press('Save');
+  expect(store.lastUndo).toBe(step);
+  expect(sketches()).toHaveLength(1);
+});
+
+test('A draft goes back to whoever keeps it: nothing when it is empty, the old one when it is cancelled', () => {
+  const keep = vi.fn();
+  openSketchEditor(store, undefined, { keep });
+  press('Save');
+  expect(keep).toHaveBeenLastCalledWith(undefined);
+  const draft = makeSketch({ strokes: [makeStroke([[1, 1]])] });
+  openSketchEditor(store, undefined, { keep, draft });
+  press('More: fit the page, Clear, Cancel');
+  press('Cancel');
+  expect(keep).toHaveBeenLastCalledWith(draft);
+});
+
+describe('words', () => {
+  const texts = [{ id: 'skt-1', x: 300, y: 300, size: 64, c: '#1f2328', v: 'Milk' }];
+
+  test('are changed where they stand, and go when nothing is left of them, in one step', async () => {
+    openStored({ texts });
+    const placeOn = await placesOfSketch();
+    press('Text box');
+    drawLine(stage(), 'mouse', [placeOn(330, 330)]);
+    expect(field<HTMLTextAreaElement>('Text').value).toBe('Milk');
+    write('Text', 'Bread');
+    pressKey('Escape');
+    expect(isOpen()).toBe(true);
+    drawLine(stage(), 'mouse', [placeOn(330, 330)]);
+    write('Text', '  ').blur();
+    pressKey('z', { ctrlKey: true });
+    expect(saved()?.texts).toMatchObject([{ id: 'skt-1', v: 'Bread' }]);
+  });
+
+  test('are no longer than what is kept of them', () => {
+    openSketchEditor(store, noteId);
+    press('Text box');
+    drawLine(stage(), 'mouse', [[240, 240]]);
+    expect(field<HTMLTextAreaElement>('Text').maxLength).toBe(2000);
+    pressKey('Escape');
+  });
+});
+
+describe('the lasso', () => {
+  const parts: Partial<Sketch> = {
+    strokes: [
+      makeStroke([
+        [300, 300],
+        [400, 300],
+      ]),
+      makeStroke([
+        [300, 1400],
+        [400, 1400],
+      ]),
+    ],
+    imgs: [{ id: 'ski-1', imageId: 'im-1', x: 300, y: 340, w: 100, h: 10 }],
+  };
+
+  async function pickUpper(): Promise<Awaited<ReturnType<typeof placesOfSketch>>> {
+    openStored(parts);
+    const placeOn = await placesOfSketch();
+    press('Lasso: pick, move, size, copy');
+    const corners = [
+      [250, 250],
+      [450, 250],
+      [450, 400],
+      [250, 400],
+    ] as const;
+    drawLine(
+      stage(),
+      'mouse',
+      corners.map(([x, y]) => placeOn(x, y)),
+    );
+    return placeOn;
+  }
+
+  test('moves what it holds, copies it, colours it and takes it away, one step each', async () => {
+    const placeOn = await pickUpper();
+    drawLine(stage(), 'mouse', [placeOn(350, 320), placeOn(350, 420), placeOn(450, 420)]);
+    press('Blue');
+    pressKey('c', { ctrlKey: true });
+    pressKey('v', { ctrlKey: true });
+    pressKey('Delete');
+    pressKey('z', { ctrlKey: true });
+    const { strokes = [], imgs = [] } = saved() ?? {};
+    expect(strokes.map(({ c }) => c)).toEqual(['#2563eb', '#1f2328', '#2563eb']);
+    const [moved] = decodeSketchPoints(strokes[0]?.p);
+    expect(moved?.x).toBeCloseTo(400, -1);
+    expect(moved?.y).toBeCloseTo(400, -1);
+    expect(imgs).toHaveLength(2);
+  });
+
+  test('makes pictures no smaller than what can be read again', async () => {
+    const placeOn = await pickUpper();
+    drawLine(stage(), 'mouse', [placeOn(402, 350), placeOn(310, 350)]);
+    expect(saved()?.imgs).toMatchObject([{ h: 4 }]);
+  });
+});
+
+test('Pages are added, turned only when the drawing fits, and remembered for the next sketch', () => {
+  openStored({ strokes: [makeStroke([[100, 1700]])], h: 3200 });
+  press('Page: portrait, landscape or fill screen; which way pages go; lines; paper');
+  press('→ Right');
+  expect(toastText()).toContain('runs past one page down');
+  press('Dots');
+  press('Dark');
+  pressKey('Escape');
+  expect(saved()).toMatchObject({ h: 3200, bg: 'dots', paper: 'dark' });
+  openSketchEditor(store, noteId);
+  drawLine(stage(), 'pen', middle);
+  press('Save');
+  expect(sketches()[1]).toMatchObject({ bg: 'dots', paper: 'dark' });
+});
+
+test('The press that closes a menu does not draw', async () => {
+  openSketchEditor(store, noteId);
+  press('More: fit the page, Clear, Cancel');
+  drawLine(stage(), 'pen', middle);
+  expect(button('Undo (Ctrl+Z)')).toHaveProperty('disabled', true);
+  await frame();
+  drawLine(stage(), 'pen', middle);
+  expect(button('Undo (Ctrl+Z)')).toHaveProperty('disabled', false);
+});

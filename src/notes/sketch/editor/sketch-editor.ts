@@ -1,0 +1,161 @@
+import { recordById } from '#foundation/records.ts';
+import { askChoice } from '#foundation/ui/ask-choice.ts';
+import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
+import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { actionToast } from '#foundation/ui/toasts.ts';
+import { newSketchId } from '#notes/sketch/sketch-ids.ts';
+import type { Sketch } from '#plan/document/sketch-types.ts';
+import { sketchPageSizes, snapSketchToPages } from '#plan/notes/sketch/pages.ts';
+import { isEmptySketch, normalizeSketch, sketchesOf } from '#plan/notes/sketch/record.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { SketchCanvases } from './canvases.ts';
+import { showFrames } from './frames.ts';
+import { LiveLayer } from './live-layer.ts';
+import { measureFillPage } from './page-menu.ts';
+import { showPageStrip } from './page-strip.ts';
+import { PointerInput } from './pointer-input.ts';
+import { finishedSketch, SketchInNote } from './saving.ts';
+import { SketchDesk } from './sketch-desk.ts';
+import { onSketchKey } from './sketch-keys.ts';
+import { buildSketchSheet, type SketchSheet } from './sketch-sheet.ts';
+import { toolMemory } from './tool-memory.ts';
+import { closeToolPopover } from './tool-popover.ts';
+import { buildToolbar } from './toolbar.ts';
+
+/** What a sketch editor opens on, and who has the drawing then. */
+export interface SketchEditorOptions {
+  /** The sketch of the note to go on with; without one a new sketch begins. */
+  sketchId?: string;
+  /** A sketch that lies in no note yet. */
+  draft?: Sketch | undefined;
+  /** Takes the drawing in place of the note: nothing when it is empty, what it was before when it is cancelled. */
+  keep?: (sketch: Sketch | undefined) => void;
+  /** Called when the drawing was kept in the note, or cancelled. */
+  onDone?: () => void;
+}
+
+let closeOpen: (() => void) | undefined;
+
+/** A new sketch on the pages that were chosen last, or on such as suit the screen. */
+function newSketch(sheet: SketchSheet): Sketch {
+  const { clientWidth, clientHeight } = sheet.stage;
+  const o = toolMemory.pageShape ?? (clientWidth > clientHeight ? 'l' : 'p');
+  const { pw, ph } = o === 'f' ? measureFillPage(sheet) : sketchPageSizes[o];
+  const { direction, ruling, paper } = toolMemory;
+  return {
+    id: newSketchId(),
+    w: pw,
+    h: ph,
+    strokes: [],
+    updatedAt: '',
+    o,
+    pw,
+    ph,
+    ...(direction === 'right' && { dir: direction }),
+    ...(ruling !== 'blank' && { bg: ruling }),
+    ...(paper !== 'white' && { paper }),
+  };
+}
+
+/**
+ * Opens the editor of sketches over the whole page. One that is open already keeps its drawing first, as if it had
+ * been saved.
+ */
+export function openSketchEditor(
+  store: PlanStore,
+  noteId: string | undefined,
+  options: SketchEditorOptions = {},
+): void {
+  closeOpen?.();
+  const { sketchId, draft, keep, onDone } = options;
+  const note = recordById(store.data.notes, noteId);
+  const starting = draft ? normalizeSketch(draft) : sketchesOf(note).find(({ id }) => id === sketchId);
+
+  const opener = noteOpener();
+  const sheet = buildSketchSheet();
+  document.body.append(sheet.back);
+  const desk = new SketchDesk(sheet, starting ? snapSketchToPages(starting) : newSketch(sheet));
+  const inNote = noteId && !keep ? new SketchInNote(store, noteId, starting) : undefined;
+  const isOver = new AbortController();
+  let isAsking = false;
+
+  const close = () => {
+    isOver.abort();
+    closeOpen = undefined;
+    closeToolPopover();
+    desk.clear();
+    sheet.back.remove();
+    releaseBack();
+    giveFocusBack(opener);
+  };
+  const storeNow = () => {
+    const { isChanged, openText } = desk;
+    if (!inNote || !(isChanged || openText?.written())) return;
+    desk.isChanged = false;
+    inNote.save(desk.withOpenText);
+  };
+  const save = () => {
+    if (isOver.signal.aborted) return;
+    desk.finishText();
+    storeNow();
+    close();
+    if (keep) keep(isEmptySketch(desk.sketch) ? undefined : finishedSketch(desk.sketch));
+    else onDone?.();
+  };
+  const discard = () => {
+    const drawn = finishedSketch(desk.sketch);
+    inNote?.discard(starting, drawn);
+    close();
+    if (keep) {
+      keep(starting);
+      return;
+    }
+    onDone?.();
+    if (!inNote || !desk.isTouched || !(starting || !isEmptySketch(drawn))) return;
+    actionToast(starting ? 'Discarded your changes' : 'Discarded the sketch', 'Undo', () => {
+      inNote.save(drawn);
+      onDone?.();
+    });
+  };
+  const cancel = async () => {
+    desk.finishText();
+    if (desk.isTouched && (starting || !isEmptySketch(desk.sketch))) {
+      isAsking = true;
+      const answer = await askChoice(starting ? 'Discard your changes?' : 'Discard this sketch?', null, [
+        { label: 'Keep drawing', value: false },
+        { label: 'Discard', value: true, isDefault: true },
+      ]);
+      isAsking = false;
+      if (!answer || isOver.signal.aborted) return;
+    }
+    discard();
+  };
+
+  closeOpen = save;
+  const releaseBack = pushOverlayHistory(save);
+  const live = new LiveLayer(desk);
+  const canvases = new SketchCanvases(desk);
+  new PointerInput(desk, live);
+  showFrames(desk);
+  buildToolbar(desk, { save, cancel, isExisting: starting !== undefined });
+  desk.fitStage(0);
+  showPageStrip(desk, canvases.whole);
+
+  const { signal } = isOver;
+  const onKey = (event: KeyboardEvent) => {
+    if (isAsking || !sheet.back.isConnected) return;
+    holdTab(sheet.panel, event);
+    onSketchKey(desk, event, save);
+  };
+  window.addEventListener('keydown', onKey, { capture: true, signal });
+  // In front of the shell, which saves the plan then.
+  window.addEventListener('pagehide', storeNow, { capture: true, signal });
+  window.addEventListener('visibilitychange', () => document.hidden && storeNow(), { capture: true, signal });
+  const resize = new ResizeObserver(() => {
+    desk.measureStage();
+    live.clear();
+  });
+  resize.observe(sheet.stage);
+  signal.addEventListener('abort', () => resize.disconnect());
+  sheet.panel.focus({ preventScroll: true });
+}

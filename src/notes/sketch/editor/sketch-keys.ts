@@ -1,0 +1,59 @@
+import { copySelection, deleteSelection, pasteCopied } from './lasso-tool.ts';
+import { deletePicture, pickedPicture } from './picture-tool.ts';
+import type { SketchDesk } from './sketch-desk.ts';
+import { toolMemory } from './tool-memory.ts';
+
+const closer = 1.25;
+const farther = 0.8;
+
+/** What a key does with Ctrl or Cmd. */
+const commands: Readonly<Record<string, (desk: SketchDesk) => void>> = {
+  z: (desk) => desk.undo(),
+  y: (desk) => desk.redo(),
+  'shift+z': (desk) => desk.redo(),
+  '0': (desk) => {
+    desk.view.fitPage();
+    desk.redraw();
+  },
+  '=': (desk) => zoom(desk, closer),
+  '+': (desk) => zoom(desk, closer),
+  '-': (desk) => zoom(desk, farther),
+  c: copySelection,
+  x: (desk) => {
+    copySelection(desk);
+    deleteSelection(desk);
+  },
+  v: pasteCopied,
+};
+
+function zoom(desk: SketchDesk, factor: number): void {
+  if (toolMemory.isLocked) return;
+  const { view } = desk;
+  view.zoomAbout(view.width / 2, view.height / 2, factor);
+  desk.redraw();
+}
+
+function deletePicked(desk: SketchDesk): void {
+  if (pickedPicture(desk)) deletePicture(desk);
+  else deleteSelection(desk);
+}
+
+function actionOf(event: KeyboardEvent, save: () => void): ((desk: SketchDesk) => void) | undefined {
+  const { key, ctrlKey, metaKey, shiftKey } = event;
+  if (key === 'Escape') return save;
+  if (key === 'Delete' || key === 'Backspace') return deletePicked;
+  if (!ctrlKey && !metaKey) return undefined;
+  const letter = key.toLowerCase();
+  return commands[shiftKey && letter === 'z' ? 'shift+z' : letter];
+}
+
+/** Takes the keys while the editor is open: nothing behind it is to have them. Words are typed as anywhere. */
+export function onSketchKey(desk: SketchDesk, event: KeyboardEvent, save: () => void): void {
+  if (event.isComposing || event.target instanceof HTMLTextAreaElement) return;
+  const act = actionOf(event, save);
+  if (act) {
+    event.preventDefault();
+    act(desk);
+  }
+  event.stopPropagation();
+}

@@ -1,0 +1,129 @@
+import { buildElement } from '#foundation/ui/element.ts';
+import { changedPart } from '#notes/sketch/changed-part.ts';
+import {
+  drawSketch,
+  drawSketchStroke,
+  type PaintOptions,
+  paintingOf,
+  type StrokeShapes,
+} from '#notes/sketch/paint.ts';
+import type { Sketch } from '#plan/document/sketch-types.ts';
+import type { Box } from '#plan/notes/sketch/bounds.ts';
+import type { ViewPlace } from './sketch-view.ts';
+
+// A frame has 16 ms, of which the browser needs a good part for the canvas itself.
+const strokeTextPerFrame = 16_000;
+const msPerFrame = 6;
+
+/** How a layer is painted. */
+export interface LayerOptions extends Pick<PaintOptions, 'pageBreaks' | 'onPictureLoaded'> {
+  shapes: StrokeShapes;
+}
+
+/** What a layer shows: a sketch, on a canvas of this size, with the sketch lying on it like this. */
+export interface LayerContent {
+  sketch: Sketch;
+  width: number;
+  height: number;
+  at: ViewPlace;
+}
+
+/** A canvas with a sketch on it, which is painted over several frames where there is much to paint. */
+export class SketchLayer {
+  readonly canvas = buildElement('canvas', { class: 'sk-layer', 'aria-hidden': 'true' });
+  /** How many frames the last painting took. */
+  frames = 0;
+  readonly #surface = this.canvas.getContext('2d');
+  readonly #options: LayerOptions;
+  #content: LayerContent | undefined;
+  #painting: Generator<number> | undefined;
+
+  constructor(options: LayerOptions) {
+    this.#options = options;
+  }
+
+  /** Whether it is painted with that, to the end. */
+  shows(content: LayerContent): boolean {
+    return !this.#painting && this.#isFor(content);
+  }
+
+  #isFor({ sketch, width, height, at }: LayerContent): boolean {
+    const own = this.#content;
+    if (own?.sketch !== sketch || own.width !== width || own.height !== height) return false;
+    return own.at.zoom === at.zoom && own.at.x === at.x && own.at.y === at.y;
+  }
+
+  /** Lays the canvas where its picture belongs in a view: the browser moves it without painting anything. */
+  lay(view: ViewPlace): void {
+    if (!this.#content) return;
+    const { at } = this.#content;
+    const scale = view.zoom / at.zoom;
+    const [x, y] = [view.x - at.x * scale, view.y - at.y * scale];
+    this.canvas.style.transform = `translate(${x}px, ${y}px) scale(${scale})`;
+  }
+
+  /** Goes on with painting this for one frame, from the start if it was something else before. */
+  paint(content: LayerContent): void {
+    if (!this.#isFor(content)) this.#begin(content);
+    this.frames += 1;
+    const end = performance.now() + msPerFrame;
+    for (let work = 0; this.#painting && work < strokeTextPerFrame && performance.now() < end; ) {
+      const { done, value } = this.#painting.next();
+      if (done) this.#painting = undefined;
+      else work += value;
+    }
+  }
+
+  /** It has to be painted anew, even with the same. */
+  expire(): void {
+    this.#content = this.#painting = undefined;
+  }
+
+  #begin(content: LayerContent): void {
+    const { at, width, height, sketch } = content;
+    this.#content = content;
+    this.frames = 0;
+    // Also wipes it, and what an unfinished painting has left set.
+    this.canvas.width = width;
+    this.canvas.height = height;
+    const part = { x: -at.x / at.zoom, y: -at.y / at.zoom, w: width / at.zoom, h: height / at.zoom };
+    this.#surface?.setTransform(at.zoom, 0, 0, at.zoom, at.x, at.y);
+    if (!this.#surface) return;
+    this.#painting = paintingOf(this.#surface, sketch, { ...this.#options, lineScale: 1 / at.zoom, part });
+  }
+
+  /** Paints only what is different in a sketch that was changed, where it is less than all of it. */
+  follow(sketch: Sketch): void {
+    const content = this.#content;
+    const surface = this.#surface;
+    if (!content || !surface || this.#painting || content.sketch === sketch) return;
+    const { shapes } = this.#options;
+    const change = changedPart(content.sketch, sketch, (stroke) => shapes.box(stroke));
+    if (!change) return;
+    this.#content = { ...content, sketch };
+    if (change.part) {
+      const part = this.#wholePixelsAround(change.part, content.at);
+      surface.save();
+      surface.beginPath();
+      surface.rect(part.x, part.y, part.w, part.h);
+      surface.clip();
+      surface.clearRect(part.x, part.y, part.w, part.h);
+      drawSketch(surface, sketch, { ...this.#options, lineScale: 1 / content.at.zoom, part });
+      surface.restore();
+    }
+    surface.save();
+    surface.beginPath();
+    surface.rect(0, 0, sketch.w, sketch.h);
+    surface.clip();
+    for (const stroke of change.added) drawSketchStroke(surface, stroke, shapes.shape(stroke), sketch.paper);
+    surface.restore();
+  }
+
+  /** A part of the sketch, widened to whole pixels: half a pixel painted twice would show as a seam. */
+  #wholePixelsAround({ x, y, w, h }: Box, { zoom, x: left, y: top }: ViewPlace): Box {
+    const before = (value: number, offset: number) => (Math.floor(value * zoom + offset) - 1 - offset) / zoom;
+    const behind = (value: number, offset: number) => (Math.ceil(value * zoom + offset) + 1 - offset) / zoom;
+    const [x0, y0] = [before(x, left), before(y, top)];
+    return { x: x0, y: y0, w: behind(x + w, left) - x0, h: behind(y + h, top) - y0 };
+  }
+}

@@ -1,0 +1,89 @@
+import { buildElement } from '#foundation/ui/element.ts';
+import { showPlainToast } from '#foundation/ui/toasts.ts';
+import { inkOnPaper, sketchFont } from '#notes/sketch/paint.ts';
+import { newSketchPartId } from '#notes/sketch/sketch-ids.ts';
+import type { SketchText } from '#plan/document/sketch-types.ts';
+import { boxHolds, textBoxBounds } from '#plan/notes/sketch/bounds.ts';
+import { sketchTextsMax, textLengthMax } from '#plan/notes/sketch/limits.ts';
+import type { Place } from '#plan/notes/sketch/paths.ts';
+import type { SketchDesk } from './sketch-desk.ts';
+import { inkOf, toolMemory } from './tool-memory.ts';
+
+const letterWidth = 0.6;
+const fewestLetters = 4;
+
+/** Presses with the tool for text boxes: ends the open one, opens the one that is pressed, or a new one there. */
+export function pressText(desk: SketchDesk, { x, y }: Place): void {
+  if (desk.openText) {
+    desk.finishText();
+    return;
+  }
+  const texts = desk.sketch.texts ?? [];
+  const pressed = texts.findLast((text) => boxHolds(textBoxBounds(text), { x, y }));
+  if (!pressed && texts.length >= sketchTextsMax) {
+    showPlainToast(`A sketch holds up to ${sketchTextsMax} text boxes`);
+    return;
+  }
+  const size = toolMemory.textSize;
+  // The press marks the middle of the first line.
+  const fresh = { x: Math.round(x), y: Math.round(y - size / 2), size, c: inkOf('pen'), v: '' };
+  openTextField(desk, pressed?.id, pressed ?? fresh);
+}
+
+function openTextField(desk: SketchDesk, id: string | undefined, text: Omit<SketchText, 'id'>): void {
+  const { overlay } = desk.sheet;
+  const field = buildElement('textarea', {
+    class: 'sk-text',
+    rows: 1,
+    maxLength: textLengthMax,
+    spellcheck: true,
+    'aria-label': 'Text',
+    value: text.v,
+    style: { color: inkOnPaper(text.c, desk.sketch.paper), fontFamily: sketchFont },
+  });
+  const newId = id ?? newSketchPartId('skt');
+  const place = () => {
+    const { zoom, x, y } = desk.view;
+    const lines = field.value.split('\n');
+    const longest = Math.max(fewestLetters, ...lines.map((line) => line.length));
+    field.rows = lines.length;
+    Object.assign(field.style, {
+      left: `${x + text.x * zoom}px`,
+      top: `${y + text.y * zoom}px`,
+      fontSize: `${text.size * zoom}px`,
+      width: `${longest * text.size * zoom * letterWidth + 16}px`,
+    });
+  };
+  const finish = () => {
+    if (desk.openText === open) desk.finishText();
+  };
+  const open = {
+    id,
+    place,
+    written() {
+      const v = field.value.trimEnd();
+      if (v === text.v) return undefined;
+      const texts = desk.sketch.texts ?? [];
+      const others = texts.filter((other) => other.id !== id);
+      if (!v.trim()) return id === undefined ? undefined : { texts: others };
+      return {
+        texts: texts.some((other) => other.id === id)
+          ? texts.map((other) => (other.id === id ? { ...other, v } : other))
+          : [...texts, { ...text, id: newId, v }],
+      };
+    },
+    remove: () => field.remove(),
+  };
+  field.addEventListener('input', place);
+  field.addEventListener('blur', finish);
+  field.addEventListener('keydown', (event) => {
+    event.stopPropagation();
+    if (event.key === 'Escape' && !event.isComposing) finish();
+  });
+  desk.openText = open;
+  overlay.append(field);
+  place();
+  desk.redraw();
+  // After the press that opens it, which would take the focus away again.
+  requestAnimationFrame(() => field.focus({ preventScroll: true }));
+}

@@ -1,0 +1,145 @@
+import './on-notes.css';
+import { aheadOfUse } from '#foundation/ahead-of-use.ts';
+import { recordById } from '#foundation/records.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { actionToast } from '#foundation/ui/toasts.ts';
+import { registerSketchPieces } from '#notes/sketch-openers.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import type { Sketch } from '#plan/document/sketch-types.ts';
+import { sketchesOf, sketchNoteTitle, withoutSketch, withSketch } from '#plan/notes/sketch/record.ts';
+import { registerOpeners } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
+import type { SketchEditorOptions } from './editor/sketch-editor.ts';
+import { sketchPaperColors } from './paint.ts';
+import { sketchCanvas } from './sketch-picture.ts';
+
+const blockPicture = { width: 900, heightCap: 3000 };
+const coverPicture = { width: 480, heightCap: 3000 };
+const pencil = '\u270F\uFE0F';
+
+const editor = aheadOfUse(() => import('./editor/sketch-editor.ts'));
+
+async function openEditor(
+  store: PlanStore,
+  noteId: string | undefined,
+  options: SketchEditorOptions,
+): Promise<void> {
+  (await editor()).openSketchEditor(store, noteId, options);
+}
+
+const noteOf = (store: PlanStore, noteId: string): Note | undefined => recordById(store.data.notes, noteId);
+
+/** A picture of a sketch at the full width of its place, on its own paper where that is higher. */
+function picture(
+  sketch: Sketch,
+  { width, heightCap }: typeof blockPicture,
+  maxHeight: number,
+): HTMLCanvasElement {
+  const canvas = sketchCanvas(sketch, width, heightCap);
+  canvas.style.maxHeight = `${maxHeight}px`;
+  return canvas;
+}
+
+const paperOf = ({ paper }: Sketch) => ({ background: sketchPaperColors[paper ?? 'white'] });
+
+/** Takes a sketch off its note, and lets the person take that back. */
+export function removeSketchWithUndo(
+  store: PlanStore,
+  noteId: string,
+  { id }: Sketch,
+  rerender: () => void,
+): void {
+  const { sketches = [] } = noteOf(store, noteId) ?? {};
+  const place = sketches.findIndex((sketch) => sketch.id === id);
+  const removed = sketches[place];
+  if (!removed) return;
+  store.updateNote(noteId, { sketches: withoutSketch(sketches, id) });
+  rerender();
+  actionToast('Removed the sketch', 'Undo', () => {
+    const now = noteOf(store, noteId)?.sketches ?? [];
+    if (now.some((sketch) => sketch.id === id)) return;
+    store.updateNote(noteId, { sketches: withSketch(now, removed, place) });
+    rerender();
+  });
+}
+
+/** The sketches of a note, each of which opens its editor; null for a note without any. */
+export function sketchBlocks(
+  store: PlanStore,
+  noteId: string,
+  rerender: () => void,
+  maxHeight = 420,
+): HTMLElement | null {
+  const sketches = sketchesOf(noteOf(store, noteId));
+  if (sketches.length === 0) return null;
+  const blocks = sketches.map((sketch, index) => {
+    const open = () => void openEditor(store, noteId, { sketchId: sketch.id, onDone: rerender });
+    const shown = makeButton('sk-block-pic', open, picture(sketch, blockPicture, maxHeight));
+    shown.ariaLabel = `Sketch ${index + 1}: open to keep drawing`;
+    Object.assign(shown.style, paperOf(sketch));
+    const remove = makeButton('sk-block-x', () => removeSketchWithUndo(store, noteId, sketch, rerender), '×');
+    remove.title = 'Remove';
+    remove.ariaLabel = 'Remove this sketch';
+    const edit = makeButton('sk-block-edit', open, `${pencil} Edit sketch`);
+    return buildElement(
+      'div',
+      { class: 'sk-block', dataset: { record: `sketch:${sketch.id}` } },
+      shown,
+      edit,
+      remove,
+    );
+  });
+  return makeDiv('sk-blocks', blocks);
+}
+
+/** A button that draws a new sketch on a note. */
+export function addSketchButton(
+  store: PlanStore,
+  noteId: string,
+  rerender: () => void,
+  className = 'mini-btn',
+  label = '+ Sketch',
+): HTMLButtonElement {
+  const button = makeButton(className, () => void openEditor(store, noteId, { onDone: rerender }), label);
+  button.title = 'Add a sketch';
+  if (label === pencil) button.ariaLabel = 'Add a sketch';
+  return button;
+}
+
+/** The first sketch of a note, for its card; null for a note without any. */
+export function sketchCover(note: Note, maxHeight = 160): HTMLElement | null {
+  const [sketch] = sketchesOf(note);
+  if (!sketch) return null;
+  const cover = makeDiv('note-ref-image sk-cover', picture(sketch, coverPicture, maxHeight));
+  Object.assign(cover.style, paperOf(sketch));
+  return cover;
+}
+
+/** Draws a sketch; keeping one that is not empty makes a note of it, whose id is told. */
+export function newSketchNote(
+  store: PlanStore,
+  done: (noteId: string | undefined) => void,
+  { title = '', notebookId }: { title?: string; notebookId?: string | undefined } = {},
+): void {
+  const keep = (sketch: Sketch | undefined) => {
+    if (!sketch) {
+      done(undefined);
+      return;
+    }
+    const id = store.batch('Added a sketch', () => {
+      const note = store.addNote({ title: title.trim() || sketchNoteTitle(), sketches: [sketch] });
+      if (notebookId) store.fileNote(note.id, notebookId);
+      return note.id;
+    });
+    done(id);
+  };
+  void openEditor(store, undefined, { keep });
+}
+
+registerSketchPieces({ sketchBlocks, addSketchButton, sketchCover, newSketchNote });
+registerOpeners({ newSketchNote: (store, done) => newSketchNote(store, done) });
+registerCaptureParts({
+  openSketchEditor: (store, draft, keep) => void openEditor(store, undefined, { draft, keep }),
+  sketchPreview: (sketch) => sketchCanvas(sketch, blockPicture.width, blockPicture.heightCap),
+});
