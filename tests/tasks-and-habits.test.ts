@@ -5,6 +5,7 @@ import { dragTo, expectAccessible, swipe, type, visit, walkTo } from './kit/visi
 const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
 
 const task = (page: Page, title: string) => page.locator('.task', { hasText: title });
+const column = (page: Page, name: string) => page.locator('.bcol', { hasText: name });
 const habit = (page: Page, label: string) => page.locator('.habit-card', { hasText: label });
 const says = (page: Page, text: string) => page.getByRole('status').getByText(text).waitFor();
 
@@ -115,7 +116,8 @@ test('with a mouse a task goes to another list, and back', async () => {
   await page.getByRole('heading', { name: 'All tasks' }).click();
   await says(page, 'Task added');
   await dragTo(page, task(page, 'Sell the sofa'), task(page, 'Find a swimming class'));
-  await task(page, 'Sell the sofa').getByText('Lose 30').waitFor();
+  const sofa = { hasText: 'Sell the sofa' };
+  await column(page, 'Lose 30').locator('.task', sofa).waitFor();
   await page.keyboard.press('Control+z');
-  await task(page, 'Sell the sofa').getByText('Home').waitFor();
+  await column(page, 'Home').locator('.task', sofa).waitFor();
 });
