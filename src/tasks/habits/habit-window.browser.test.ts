@@ -173,8 +173,9 @@ describe('the rule', () => {
     [0, 'SMTWTFS'],
     [1, 'MTWTFSS'],
   ])('shows the weekdays from the first day %d of the person’s week', (first, letters) => {
+    const store = open({ recurrence: { kind: 'fixed', days: [1, 2] } });
     setClockPrefs('UTC', undefined, first);
-    open({ recurrence: { kind: 'fixed', days: [1, 2] } });
+    openHabitWindow(store, 'hb-run', rerender);
     expect(document.querySelector('[aria-label="Days"]')?.textContent).toBe(letters);
   });
 
