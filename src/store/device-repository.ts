@@ -1,3 +1,4 @@
+import { WorkerLink } from '#foundation/worker-link.ts';
 import {
   databaseFlag,
   forgetDatabaseFlag,
@@ -17,15 +18,20 @@ import {
   replaceStoredPlan,
 } from './plan-database.ts';
 import { because, type LoadResult, type PlanRepository, parseStoredPlan } from './repository.ts';
+import type { SaveRequest } from './save-worker.ts';
 import {
   type KnownText,
   type PlanSave,
+  type SaveAnswer,
   type SaveOutcome,
   type Saving,
   type StoredPlan,
   saveWhole,
 } from './stored-plan.ts';
-import { WorkerSaver } from './worker-saver.ts';
+
+const quietMs = 10_000;
+/** Longer than the largest plan takes on the slowest phone. */
+const patienceMs = 60_000;
 
 /** Keeps the plan in the browser's database, and in local storage while that fails. */
 export class DeviceRepository implements PlanRepository {
@@ -34,7 +40,11 @@ export class DeviceRepository implements PlanRepository {
   /** Whether the browser gave no database when it was last asked. */
   #hasNone = false;
   #tidied = false;
-  readonly #worker = new WorkerSaver();
+  readonly #worker = new WorkerLink<SaveRequest, SaveAnswer>(
+    () => new Worker(new URL('./save-worker.ts', import.meta.url), { type: 'module' }),
+    quietMs,
+    patienceMs,
+  );
 
   #open(): Promise<void> {
     this.#database?.close();
@@ -115,8 +125,8 @@ export class DeviceRepository implements PlanRepository {
   /** Leaves the work to a worker; none where that fails. */
   async #saveByWorker(save: PlanSave, whole: () => string): Promise<SaveOutcome | undefined> {
     try {
-      let answer = await this.#worker.save({ save });
-      if (answer.kind === 'incomplete') answer = await this.#worker.save({ save, whole: whole() });
+      let answer = await this.#worker.ask({ save });
+      if (answer.kind === 'incomplete') answer = await this.#worker.ask({ save, whole: whole() });
       if (answer.kind === 'incomplete') return undefined;
       this.#noteInDatabase();
       return answer;

@@ -1,17 +1,15 @@
+import { answerRequests } from '#foundation/worker-link.ts';
 import { changeStoredPlan, openPlanDatabase } from './plan-database.ts';
 import { type PlanSave, type ReadPlan, type SaveAnswer, saveChanges, saveWhole } from './stored-plan.ts';
 
 // Runs in a worker of its own: reading and writing the whole plan would hold up the page.
 
-/** What a page asks of the worker; the answer goes to the port that comes along. */
+/** What a page asks of the worker. */
 export interface SaveRequest {
   save: PlanSave;
   /** The text of the whole plan, after an answer that it is needed. */
   whole?: string;
 }
-
-/** What became of it. */
-export type SaveReply = { answer: SaveAnswer } | { error: string };
 
 let database: IDBDatabase | undefined;
 /** The plan that was stored last, so that it need not be read again. */
@@ -30,14 +28,13 @@ async function save({ save, whole }: SaveRequest): Promise<SaveAnswer> {
   return made.answer;
 }
 
-addEventListener('message', async ({ data, ports }: MessageEvent<SaveRequest>) => {
-  let reply: SaveReply;
+answerRequests(async (request: SaveRequest) => {
   try {
-    reply = { answer: await save(data) };
+    return await save(request);
   } catch (error) {
+    // The next connection may work.
     database?.close();
     database = undefined;
-    reply = { error: String(error) };
+    throw error;
   }
-  ports[0]?.postMessage(reply);
 });
