@@ -71,17 +71,17 @@ export interface NewTotpFactor {
 
 /** Speaks to the hosted backend. It keeps no session: whoever calls brings one. */
 export class BackendClient {
-  readonly #settings: BackendSettings;
+  readonly settings: BackendSettings;
 
   constructor(settings: BackendSettings) {
-    this.#settings = settings;
+    this.settings = settings;
   }
 
   async #send(path: string, { headers, body, ...rest }: Request = {}): Promise<Answer> {
     try {
-      const response = await fetch(this.#settings.url + path, {
+      const response = await fetch(this.settings.url + path, {
         ...rest,
-        headers: { apikey: this.#settings.anonKey, ...headers },
+        headers: { apikey: this.settings.anonKey, ...headers },
         ...(body !== undefined && { body }),
       });
       // Read here, because a connection can also break in the middle of an answer.
@@ -194,7 +194,7 @@ export class BackendClient {
   /** Where signing in with Google begins; it ends at `returnTo`. */
   googleUrl(returnTo: string): string {
     const query = new URLSearchParams({ provider: 'google', redirect_to: returnTo });
-    return `${this.#settings.url}/auth/v1/authorize?${query}`;
+    return `${this.settings.url}/auth/v1/authorize?${query}`;
   }
 
   async totpFactors(accessToken: string): Promise<TotpFactor[]> {
@@ -277,7 +277,8 @@ export class BackendClient {
     if (base === null) return this.#insertPlan(session, body);
     const small = keepalive && new TextEncoder().encode(body).length < keepaliveLimit;
     const request = { method: 'PATCH', body, keepalive: small };
-    const path = `${planOf(session)}&rev=eq.${base}`;
+    // Its revision is answer enough: the plan is large.
+    const path = `${planOf(session)}&rev=eq.${base}&select=rev`;
     const changed = await this.#data(session, path, request, 'return=representation');
     return (changed as unknown[]).length > 0;
   }

@@ -3,6 +3,7 @@ import { emptyPlan } from '#plan/document/empty-plan.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import type { PlanMark } from '#store/stored-plan.ts';
 import { storedSession } from './session.ts';
 import { keepSyncBase } from './sync-base.ts';
 import { freshSyncMeta, newPlanId, readSyncMeta, type SyncMeta, writeSyncMeta } from './sync-meta.ts';
@@ -26,6 +27,14 @@ export interface PlanState {
   changes: number;
   /** Whether the device has it so. */
   isSaved: boolean;
+}
+
+/** The plan as it is sent to the account. */
+export interface PreparedPlan extends PlanState {
+  /** The text that the device has of it; none when it has it otherwise or not at all. */
+  mark: PlanMark | undefined;
+  /** Gives the plan as JSON, at some cost. */
+  text(): string;
 }
 
 /** How far a plan has come with the account. */
@@ -108,12 +117,13 @@ export class DevicePlan {
     if (dirty !== known.dirty || dirtySince !== known.dirtySince) this.note({ dirty, dirtySince });
   }
 
-  /** Brings the plan to the device, and gives it as JSON for the account. */
-  prepare(): Promise<PlanState & { text: string }> {
+  /** Brings the plan to the device, to be sent to the account. */
+  prepare(): Promise<PreparedPlan> {
     return this.tabs.hold(async (save) => {
-      const { changes } = this;
-      const text = JSON.stringify(this.store.data);
-      return { text, changes, isSaved: !this.store.hasUnsaved || (await save()) };
+      const { changes, store } = this;
+      const text = store.textNow();
+      const isSaved = !store.hasUnsaved || (await save());
+      return { text, changes, isSaved, mark: isSaved ? store.storedMark : undefined };
     });
   }
 

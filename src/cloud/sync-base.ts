@@ -1,6 +1,7 @@
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
-import { changeTexts, openPlanDatabase, readText } from '#store/plan-database.ts';
+import { hasText, openPlanDatabase, readText } from '#store/plan-database.ts';
+import { putSyncBase, type SyncBasePlace, syncBasePrefix } from './sync-base-place.ts';
 import { readSyncMeta, type SyncMeta } from './sync-meta.ts';
 
 // What the account had when this device was last in step with it. Whatever differs from it was changed since, on the
@@ -8,10 +9,9 @@ import { readSyncMeta, type SyncMeta } from './sync-meta.ts';
 // beside it in the database.
 
 /** How the plan on this device stands to the account. */
-type Standing = Pick<SyncMeta, 'planId' | 'baseRev'>;
+export type Standing = Pick<SyncMeta, 'planId' | 'baseRev'>;
 
-const prefix = 'account.';
-const keyOf = ({ planId = '', baseRev }: Standing): string => `${prefix}${planId}.${baseRev}`;
+const keyOf = ({ planId = '', baseRev }: Standing): string => `${syncBasePrefix}${planId}.${baseRev}`;
 
 /** Does something with the database; gives nothing where there is none or it fails. */
 async function inDatabase<Result>(
@@ -35,23 +35,21 @@ export async function readSyncBase(standing: Standing): Promise<PlanDocument | u
 
 /** Whether it is known what the account had. */
 export async function hasSyncBase(standing: Standing): Promise<boolean> {
-  return (await inDatabase((database) => readText(database, keyOf(standing)))) !== undefined;
+  return (await inDatabase((database) => hasText(database, keyOf(standing)))) ?? false;
 }
 
 /**
- * Keeps the text of the plan that the account has at a revision, or will have once it has taken it. Those that this tab
- * and the device were in step with until now stay until that is so.
+ * Where the text for a revision is kept. Those that this tab and the device were in step with until now stay until the
+ * device is in step with the new one.
  */
+export function syncBasePlace(standing: Standing, rev: number): SyncBasePlace {
+  return {
+    key: keyOf({ ...standing, baseRev: rev }),
+    kept: [standing, readSyncMeta()].map(keyOf),
+  };
+}
+
+/** Keeps the text of the plan that the account has at a revision, or will have once it has taken it. */
 export async function keepSyncBase(standing: Standing, rev: number, text: string): Promise<void> {
-  const kept = [standing, readSyncMeta(), { ...standing, baseRev: rev }].map(keyOf);
-  await inDatabase((database) =>
-    changeTexts(database, (texts) => {
-      const keys = texts.getAllKeys();
-      keys.onsuccess = () => {
-        for (const key of keys.result)
-          if (String(key).startsWith(prefix) && !kept.includes(String(key))) texts.delete(key);
-      };
-      texts.put(text, keyOf({ ...standing, baseRev: rev }));
-    }),
-  );
+  await inDatabase((database) => putSyncBase(database, syncBasePlace(standing, rev), text));
 }

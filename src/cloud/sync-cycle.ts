@@ -10,6 +10,7 @@ import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { BackendClient, PlanRow } from './backend-client.ts';
 import type { DevicePlan, PlanState } from './device-plan.ts';
+import { sendPlan } from './send-plan.ts';
 import type { Session } from './session.ts';
 import { hasSyncBase, keepSyncBase, readSyncBase } from './sync-base.ts';
 import { agreedTime, decideSync, keepCopy, nextRev, refuseNewerDocument } from './sync-meta.ts';
@@ -130,18 +131,17 @@ export class SyncCycle {
 
   async #push(remoteRev: number | null): Promise<CycleEnd> {
     const plan = this.#plan;
-    const { text, ...state } = await this.#ask(plan.prepare());
+    const prepared = await this.#ask(plan.prepare());
     const { meta } = plan;
     const rev = nextRev(meta, remoteRev);
     const at = now();
-    await this.#ask(keepSyncBase(meta, rev, text));
-    plan.note({ writing: state.isSaved ? { rev, at } : undefined });
-    const write = { text, base: remoteRev, rev, device: meta.deviceId, at, keepalive: this.#keepalive };
-    const accepted = await this.#ask(this.#client.push(this.#session, write));
+    plan.note({ writing: prepared.isSaved ? { rev, at } : undefined });
+    const write = { base: remoteRev, rev, device: meta.deviceId, at, keepalive: this.#keepalive };
+    const accepted = await this.#ask(sendPlan(this.#client, this.#session, prepared, meta, write));
     if (!accepted) return this.#mergeConflict();
     this.hasPushed = true;
     plan.comparedRev = rev;
-    return plan.noteInStep(state, { baseRev: rev, agreedAt: at }) ? 'synced' : 'again';
+    return plan.noteInStep(prepared, { baseRev: rev, agreedAt: at }) ? 'synced' : 'again';
   }
 
   /**

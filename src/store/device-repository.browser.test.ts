@@ -90,6 +90,15 @@ const failures: Record<string, () => void> = {
   },
 };
 
+test('a worker writes the plan, and the page nothing', async () => {
+  const page = await visit();
+  failures['at once']?.();
+  await page.save(planWith('New'));
+  vi.restoreAllMocks();
+  expect(localStorage.getItem(planKey)).toBeNull();
+  expect(await new DeviceRepository().load()).toEqual(found('New'));
+});
+
 describe.each(Object.keys(failures))('a database write that fails %s', (kind) => {
   // The page then does it all, where it can be made to fail.
   beforeEach(refuseWorkers);

@@ -46,6 +46,15 @@ export function readText(database: IDBDatabase, key: string): Promise<string | u
   });
 }
 
+/** Whether there is a text, without reading it. */
+export function hasText(database: IDBDatabase, key: string): Promise<boolean> {
+  return new Promise((resolve, reject) => {
+    const counting = database.transaction(storeName).objectStore(storeName).count(key);
+    counting.onsuccess = () => resolve(counting.result > 0);
+    counting.onerror = () => reject(counting.error);
+  });
+}
+
 /** Changes stored texts: all of them or, when anything fails, none. */
 export function changeTexts(database: IDBDatabase, change: (texts: IDBObjectStore) => void): Promise<void> {
   return new Promise((resolve, reject) => {

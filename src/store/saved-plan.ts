@@ -140,6 +140,12 @@ export class SavedPlan {
     return changesBetween(this.#stored.picture, this.picture);
   }
 
+  /** Gives the plan as JSON as it is now, whenever that is asked for. */
+  textNow(): () => string {
+    const { picture } = this;
+    return () => planText(picture);
+  }
+
   /** Notes what the device has now, because another tab has saved it. */
   noteStored(plan: PlanDocument, mark: PlanMark | undefined): void {
     this.#stored = { picture: takePicture(plan, this.picture), mark };
