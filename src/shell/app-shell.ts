@@ -60,7 +60,6 @@ export class AppShell extends ShellCore {
   readonly #gates = new Gates(this);
   #renderedDay = '';
   #wasShownIn = false;
-  #isLeavingField = false;
   /** Whether the drawing answers a press in the rail or the sidebar, which stay where they are. */
   #isLedByFrame = false;
   #isGreeting = false;
@@ -145,27 +144,17 @@ export class AppShell extends ShellCore {
   }
 
   render(): void {
-    // What the field that is left now asks for is drawn right below.
-    if (this.#isLeavingField) return;
     if (this.#isGated) {
       this.#draw();
       return;
     }
-    this.#isLeavingField = true;
     const parts = [this.main, this.railEl, this.sidebar];
     const part = parts.find((each) => each.contains(document.activeElement));
     this.#isLedByFrame = part !== undefined && part !== this.main;
-    try {
-      keepFocus(part ?? this.root, () => {
-        this.#isLeavingField = false;
-        this.#draw();
-      });
-    } finally {
-      this.#isLeavingField = false;
-    }
+    keepFocus(part ?? this.root, this.#draw);
   }
 
-  #draw(): void {
+  readonly #draw = (): void => {
     const { documentElement: page } = document;
     // On a phone the whole page scrolls, on a wide screen what stands beside the sidebar does. Asked now, because
     // after the first change the answer costs a layout.
@@ -191,7 +180,7 @@ export class AppShell extends ShellCore {
     renderCaptureFab(this);
     this.#drawPage(scrolled);
     drawLayers(this);
-  }
+  };
 
   /** Draws what stands between the person and the plan, and tells whether anything does. */
   #drawGate(): boolean {

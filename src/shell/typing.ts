@@ -5,9 +5,9 @@ const buttonLikeInputs: readonly string[] = ['checkbox', 'radio', 'button', 'sub
 /** Whether keys pressed in an element are the person's input to it. */
 export function isField(element: EventTarget | null): element is HTMLElement {
   return (
-    element instanceof HTMLTextAreaElement ||
     element instanceof HTMLSelectElement ||
-    (element instanceof HTMLInputElement && !buttonLikeInputs.includes(element.type)) ||
+    (element instanceof HTMLTextAreaElement && !element.readOnly) ||
+    (element instanceof HTMLInputElement && !element.readOnly && !buttonLikeInputs.includes(element.type)) ||
     (element instanceof HTMLElement && element.isContentEditable)
   );
 }

@@ -110,7 +110,7 @@ test('a view is narrowed by a filter above it', () => {
   expect(document.querySelector('.page-filter'), 'the page itself says that it hides things').toBeTruthy();
 });
 
-test('an own view keeps a name that is free, and closes its settings when it is deleted', () => {
+test('an own view keeps a name that is free, and closes its settings when it is deleted', async () => {
   const views = [
     makeLayout([makeRow([[]])], { id: 'a', name: 'Money' }),
     makeLayout([], { id: 'b', name: 'Trips' }),
@@ -119,7 +119,7 @@ test('an own view keeps a name that is free, and closes its settings when it is 
   const bar = openSettings(store, 'views', 'a');
   write('Name', 'trips');
   pressKey('Enter');
-  expect(field('Name').value).toBe('Money');
+  await expect.poll(() => field('Name').value).toBe('Money');
   write('Name', 'Savings');
   pressKey('Escape');
   expect([field('Name').value, store.dashboards[0]?.name]).toEqual(['Money', 'Money']);

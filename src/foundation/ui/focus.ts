@@ -1,3 +1,4 @@
+import { afterPointerUp, isLeavingField } from './pointer-press.ts';
 import { type ControlIdentity, identify, successorsOf } from './standing-for.ts';
 
 const reachable = 'a[href], button, input, select, textarea, [tabindex], [contenteditable="true"]';
@@ -21,17 +22,6 @@ export function holdTab(root: HTMLElement, event: KeyboardEvent): void {
   (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
 }
 
-// While a control is being left, nothing has the focus: it is on its way to this one.
-let comingFocus: EventTarget | null = null;
-
-if (typeof document !== 'undefined') {
-  const note = ({ type, relatedTarget }: FocusEvent) => {
-    comingFocus = type === 'blur' ? relatedTarget : null;
-  };
-  document.addEventListener('blur', note, true);
-  document.addEventListener('focus', note, true);
-}
-
 /** Gives an element the focus, and tells whether it took it. What holds controls takes it until it is left. */
 function takesFocus(element: HTMLElement): boolean {
   const isWithin = () => document.activeElement !== document.body;
@@ -49,19 +39,44 @@ export function passFocusOn(identity: ControlIdentity): void {
   for (const next of successorsOf(identity)) if (takesFocus(next)) return;
 }
 
-/**
- * Redraws what is in an element. A field that is being edited saves first, so that the drawing shows it; and the
- * focus then stands on what took the place of the control that had it, or was to get it.
- */
-export function keepFocus(root: HTMLElement, redraw: () => void): void {
+// What is to be drawn once the focus has moved on, with the element that it is in.
+const dueRedraws = new Map<() => void, HTMLElement>();
+let comingRedraw: (() => void) | undefined;
+
+function redrawDue(): void {
+  const due = [...dueRedraws];
+  dueRedraws.clear();
+  for (const [redraw, root] of due) redrawNow(root, redraw);
+}
+
+function redrawNow(root: HTMLElement, redraw: () => void): void {
   const { activeElement } = document;
-  const before = activeElement === document.body ? comingFocus : activeElement;
-  const isWithin = before instanceof HTMLElement && before !== root && root.contains(before);
-  const identity = isWithin && identify(before, root);
-  if (isWithin) before.blur();
+  const isWithin = activeElement !== root && root.contains(activeElement);
+  const identity = isWithin && activeElement instanceof HTMLElement && identify(activeElement, root);
+  if (identity) {
+    comingRedraw = redraw;
+    identity.control.blur();
+    comingRedraw = undefined;
+  }
   redraw();
   // After the buttons that stand in for menus are there.
   if (identity) queueMicrotask(() => passFocusOn(identity));
+}
+
+/**
+ * Redraws what is in an element. A field that is being edited saves first, so that the drawing shows it; and the focus
+ * then stands on what took the place of the control that had it. A redraw that the leaving of a field asks for waits
+ * until the person is where they are going: it would bring the field back, or take away what they press.
+ */
+export function keepFocus(root: HTMLElement, redraw: () => void): void {
+  // The field is left for this very drawing.
+  if (redraw === comingRedraw) return;
+  if (!isLeavingField()) {
+    redrawNow(root, redraw);
+    return;
+  }
+  dueRedraws.set(redraw, root);
+  afterPointerUp(redrawDue);
 }
 
 /** Notes what a window is opened from, which is to have the focus back. */

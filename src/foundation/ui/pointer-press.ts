@@ -1,7 +1,13 @@
 let isPointerDown = false;
 const waiting = new Set<() => void>();
 
-function onPress(event: PointerEvent): void {
+function runWaiting(): void {
+  const actions = [...waiting];
+  waiting.clear();
+  for (const action of actions) action();
+}
+
+function onPress(event: MouseEvent): void {
   // The release of another button may never be told: the system's own menu takes it.
   if (event.button === 0) isPointerDown = true;
 }
@@ -10,26 +16,40 @@ function onRelease(): void {
   if (!isPointerDown) return;
   isPointerDown = false;
   // On the next task: the click that belongs to the press comes first.
-  setTimeout(() => {
-    const actions = [...waiting];
-    waiting.clear();
-    for (const action of actions) action();
-  });
+  setTimeout(runWaiting);
 }
 
 if (typeof document !== 'undefined') {
-  document.addEventListener('pointerdown', onPress, true);
-  document.addEventListener('pointerup', onRelease, true);
-  document.addEventListener('pointercancel', onRelease, true);
+  // After a touch has ended the browser tells of it once more as of a mouse, and only then does a field lose the focus.
+  for (const type of ['pointerdown', 'mousedown'] as const) document.addEventListener(type, onPress, true);
+  for (const type of ['pointerup', 'pointercancel', 'mouseup'] as const) {
+    document.addEventListener(type, onRelease, true);
+  }
+}
+
+const typedIn = 'textarea, input:not([type="checkbox"], [type="radio"], [type="range"], [type="color"])';
+
+/** Whether the focus is on its way from a field to another control. */
+export function isLeavingField(): boolean {
+  // Which event is being handled, this alone tells.
+  const { event } = window;
+  // One that the program made moves no focus.
+  if (!event?.isTrusted) return false;
+  if (event.type === 'blur' || event.type === 'focusout') return true;
+  return event.type === 'change' && event.target instanceof Element && event.target.matches(typedIn);
 }
 
 /**
- * Runs an action now, or once the pointer press that is going on has ended, click included: a redraw in the
- * middle of a press would take away what is being pressed. An action that waits already waits once.
+ * Runs an action now, or once the person has done what they are at: when the pointer press that is going on has ended,
+ * click included, and the focus has come to where it is going. A redraw in the middle would take away what is being
+ * pressed or gone to. An action that waits already waits once.
  */
 export function afterPointerUp(action: () => void): void {
   if (isPointerDown) waiting.add(action);
-  else action();
+  else if (isLeavingField()) {
+    waiting.add(action);
+    setTimeout(() => isPointerDown || runWaiting());
+  } else action();
 }
 
 /**

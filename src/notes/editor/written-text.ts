@@ -53,6 +53,20 @@ export function isEditorLeft(editor: HTMLElement): boolean {
   return !isAway && !editor.contains(document.activeElement);
 }
 
+/**
+ * Calls back as soon as the person has left an editor, before any redraw that waited for that. One that takes the editor
+ * away is no leaving: the person goes on in the next.
+ */
+export function onEditorLeft(editor: HTMLElement, action: () => void): void {
+  editor.addEventListener('focusout', ({ relatedTarget }) => {
+    const goesOn = relatedTarget instanceof Node && editor.contains(relatedTarget);
+    // By then a redraw that has taken the focus is done.
+    queueMicrotask(() => {
+      if (!goesOn && editor.isConnected && isEditorLeft(editor)) action();
+    });
+  });
+}
+
 /** The newest text for each key. */
 const newest = new Map<string, WeakRef<WrittenText>>();
 
@@ -272,6 +286,10 @@ export class WrittenText implements DraftText {
       document.execCommand('defaultParagraphSeparator', false, 'p');
       document.addEventListener('selectionchange', this.#onSelectionChange);
       this.#record();
+    });
+    onEditorLeft(this.#outer, () => {
+      const draft = richDrafts.get(this.#options.key);
+      if (draft?.text === this) draft.focused = false;
     });
     this.#outer.addEventListener('focusout', () => {
       // The focus is on its way, perhaps by a press that is not over.

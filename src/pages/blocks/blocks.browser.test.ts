@@ -1,5 +1,6 @@
-import { beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { makeButton } from '#foundation/ui/element.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { press, pressKey } from '#kit/screen.ts';
@@ -87,6 +88,20 @@ test('a text block is written in place, through redraws, and keeps what was writ
   expect(editor()).toBeNull();
   expect(open.page.textContent).toBe('Be kind today');
   expect(config()).toMatchObject({ body: 'Be kind today', html: expect.stringContaining('Be kind today') });
+});
+
+test('a text block is left by one press, although the page is drawn anew by it', async () => {
+  const open = openPage(pageOf(makeBlock('text')));
+  const editor = () => open.page.querySelector('[contenteditable]');
+  const beside = makeButton('', open.rerender, 'Beside');
+  document.body.append(beside);
+  onTestFinished(() => beside.remove());
+  press('Write something');
+  document.execCommand('insertText', false, 'Be kind');
+  await userEvent.click(beside);
+  await expect.poll(editor).toBeNull();
+  expect(open.page.textContent).toContain('Be kind');
+  expect(document.activeElement).toBe(beside);
 });
 
 test('a page never holds the page of own views, which may be itself', () => {

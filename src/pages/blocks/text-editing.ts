@@ -1,10 +1,11 @@
 import { makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { setSelectionOffsets } from '#notes/editor/caret.ts';
 import { flushRichSave } from '#notes/editor/drafts.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
-import { isEditorLeft } from '#notes/editor/written-text.ts';
+import { onEditorLeft } from '#notes/editor/written-text.ts';
 import type { BlockActions } from '#pages/block-kinds.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import { textBlockHtml } from '#plan/pages/text-block.ts';
@@ -68,7 +69,8 @@ export function renderEditableText(
     if (writingIn !== block.id) return;
     writingIn = undefined;
     flushRichSave(keyOf(block));
-    showWords();
+    // What is pressed beside the text stays under the pointer until then.
+    afterPointerUp(showWords);
   };
 
   const showEditor = () => {
@@ -76,10 +78,7 @@ export function renderEditableText(
       current = { ...current, config: { ...current.config, ...words } };
       saveConfig(words);
     });
-    editor.addEventListener('focusout', () => {
-      // Going on within the editor is not leaving it, and neither is a redraw.
-      setTimeout(() => editor.isConnected && isEditorLeft(editor) && leave());
-    });
+    onEditorLeft(editor, leave);
     takeEscape(editor, () => {
       leave();
       return true;

@@ -75,7 +75,8 @@ test('a double click renames a list; a blank name, the same name and Escape leav
   await userEvent.dblClick(button('Balcony'));
   await expect.poll(() => document.activeElement?.ariaLabel).toBe('List name');
   write('List name', 'Roof').blur();
-  expect([lists(shell), changes.length]).toEqual([['Roof'], 2]);
+  await expect.poll(() => lists(shell)).toEqual(['Roof']);
+  expect(changes).toHaveLength(2);
 });
 
 test('the sidebar shows the lists that the person lets show, and brings back those put away', () => {
