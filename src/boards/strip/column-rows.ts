@@ -2,7 +2,6 @@ import { boardPieces } from '#boards/board-pieces.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { type BoardColumn, splitColumn } from '#plan/boards/board-columns.ts';
-import { splitOf } from '#plan/boards/board-view.ts';
 import { laneRuleOf, otherMatchingColumns, ruleColumnsOf } from '#plan/boards/column-rules.ts';
 import { bandOrDefault } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
@@ -15,6 +14,7 @@ import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { groupColumnOfHabit, type Strip } from './content.ts';
 import { type Band, type ColumnTaker, groupColumnDrop, moveHere } from './drops.ts';
 import { listColumnTaskRows } from './list-columns.ts';
+import { inBands } from './strip-box.ts';
 
 /** One column of a strip while it is drawn. */
 export interface StripColumn {
@@ -67,14 +67,8 @@ function noteOtherColumns({ slotLanes, today }: Strip, { lane, column }: StripCo
   });
 }
 
-function renderSection(
-  strip: Strip,
-  drawn: StripColumn,
-  split: string,
-  section: BoardColumn,
-  key: string,
-): HTMLElement {
-  const { store, rerender } = strip;
+function renderSection(strip: Strip, drawn: StripColumn, section: BoardColumn, key: string): HTMLElement {
+  const { store, split, rerender } = strip;
   const { column, taker } = drawn;
   const { label, tasks } = section;
   const element = buildElement(
@@ -118,22 +112,28 @@ function notesIn({ notes, bands }: Strip, { column, band }: StripColumn): Note[]
 
 /** What lies in a column: habits, tasks, and notes. */
 export function columnContent(strip: Strip, drawn: StripColumn, columnIds: readonly string[]): ColumnContent {
-  const { store, config, view, today, rerender } = strip;
+  const { store, view, split, sectionIds, today, rerender } = strip;
   const { column, band } = drawn;
   const { renderNoteCard } = boardPieces;
   const key = `lane:${column.id}:${band?.key ?? ''}`;
-  const split = splitOf(config, view.group);
   const sections = split === 'none' ? undefined : splitColumn(store.data, column.tasks, split, view, today);
   const habits = habitsIn(strip, drawn, columnIds);
   const notes = renderNoteCard ? notesIn(strip, drawn) : [];
   return {
     isEmpty: column.tasks.length + habits.length + notes.length === 0,
     taskIds: (sections?.flatMap(({ tasks }) => tasks) ?? column.tasks).map(({ id }) => id),
-    draw: () => [
-      ...habits.map((habit) => renderHabitCard(store, habit, today, rerender)),
-      ...(sections?.map((section) => renderSection(strip, drawn, split, section, key)) ??
-        noteOtherColumns(strip, drawn, taskRows(strip, column.tasks, key))),
-      ...notes.flatMap((note) => renderNoteCard?.(store, note, rerender) ?? []),
-    ],
+    draw: () => {
+      const habitCards = habits.map((habit) => renderHabitCard(store, habit, today, rerender));
+      const noteCards = notes.flatMap((note) => renderNoteCard?.(store, note, rerender) ?? []);
+      if (sections) {
+        const placed = sections.map((section) => ({
+          element: renderSection(strip, drawn, section, key),
+          band: sectionIds.indexOf(section.id),
+        }));
+        return inBands(habitCards, placed, noteCards);
+      }
+      const rows = noteOtherColumns(strip, drawn, taskRows(strip, column.tasks, key));
+      return [...habitCards, ...rows, ...noteCards];
+    },
   };
 }

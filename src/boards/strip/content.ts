@@ -2,7 +2,8 @@ import { boardTasksShown } from '#boards/board-queries.ts';
 import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { groupBy } from '#foundation/grouping.ts';
-import { type BoardView, normalizeBoardView } from '#plan/boards/board-view.ts';
+import { splitColumn } from '#plan/boards/board-columns.ts';
+import { type BoardView, normalizeBoardView, splitOf } from '#plan/boards/board-view.ts';
 import { groupingById } from '#plan/boards/column-groupings.ts';
 import type { HabitFacts } from '#plan/boards/column-rules.ts';
 import { besideLaneOfHabit, laneOfHabit, taskLaneFinder } from '#plan/boards/lane-placement.ts';
@@ -68,6 +69,9 @@ export interface Strip extends StripRequest {
   today: DayKey;
   view: BoardView;
   isByColumn: boolean;
+  /** By what its columns are split, or "none", and the ids of all sections in order. */
+  split: string;
+  sectionIds: readonly string[];
   /** All lanes that take part in placing things, and those that this strip shows. */
   lanes: Lane[];
   slotLanes: Lane[];
@@ -171,6 +175,7 @@ export function gatherStrip(request: StripRequest): Strip {
   notes.delete('');
 
   const showsHabits = isListPage ? config.holdsHabits !== false : config.holdsHabits === true && isByColumn;
+  const split = splitOf(config, view.group);
   const factsOf = (habit: Habit): HabitFacts => ({
     dueToday: isHabitDue(data, habit, today),
     at: habitTime(habit),
@@ -183,6 +188,8 @@ export function gatherStrip(request: StripRequest): Strip {
     today,
     view,
     isByColumn,
+    split,
+    sectionIds: split === 'none' ? [] : splitColumn(data, tasks, split, view, today).map(({ id }) => id),
     lanes,
     slotLanes: store.lanesIn(kind, boardId, slot),
     bands: splitsBothWays(shape) ? store.lanesIn(kind, boardId, swimlaneSlotOf(slot)) : [],

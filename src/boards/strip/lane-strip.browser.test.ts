@@ -288,6 +288,25 @@ test('a habit dropped where pinned things are gets its pin', () => {
   expect(column('Pinned').textContent).toContain('Stretch');
 });
 
+test('the sections of split columns stand at one height in all of them', () => {
+  const tasks = ['Paint', 'Sweep', 'Mop'].map((title) =>
+    makeTask(title, { listId: 'l-home', laneId: 'ideas', pillarId: 'p-body' }),
+  );
+  const other = makeTask('Call', { listId: 'l-home', laneId: 'doing', pillarId: 'p-work' });
+  const store = makeStore({
+    lists: [makeList('Home', { lanes: [lane('Ideas'), lane('Doing', { order: 1 })] })],
+    pillars: [makePillar('Body'), makePillar('Work')],
+    tasks: [...tasks, other, makeTask('Plan', { listId: 'l-home', laneId: 'ideas', pillarId: 'p-work' })],
+  });
+  show(store, { config: { split: 'pillar' } });
+  const tops = [...main.querySelectorAll('.bcol-split[aria-label="Work"]')].map(
+    (section) => section.getBoundingClientRect().top,
+  );
+  expect(tops).toHaveLength(2);
+  expect(tops[0]).toBe(tops[1]);
+  expect(tops[0]).toBeGreaterThan(row('Mop').getBoundingClientRect().top);
+});
+
 test('a phone shows one column of a goal at a time, and remembers which', async () => {
   await page.viewport(390, 800);
   const store = makeStore({ goals: [makeGoal('Run', { lanes: [lane('Ideas'), lane('Doing')] })] });

@@ -10,7 +10,7 @@ interface LateRows {
 }
 
 // So many rows take no time that anybody notices, whether one board has them or several on a page.
-const drawnAtOnce = 120;
+export const drawnAtOnce = 120;
 const stretchLength = 40;
 const portionMs = 6;
 
