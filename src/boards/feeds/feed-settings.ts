@@ -1,18 +1,18 @@
 import { groupSortLabel, openGroupSort } from '#boards/group-sort.ts';
 import { buildCheckList } from '#foundation/ui/choices.ts';
 import { makeButton } from '#foundation/ui/element.ts';
-import { settingsRow } from '#foundation/ui/side-window.ts';
-import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
-import { renderNestedRulesEditor } from '#pages/rules/nested-rules-editor.ts';
-import { cardFieldsPane } from '#pages/settings/card-rows.ts';
-import { doneTasksFields } from '#pages/settings/done-task-rows.ts';
 import {
   configNote,
   configSectionHead,
   numberField,
   selectRow,
   switchRow,
-} from '#pages/settings/setting-rows.ts';
+} from '#foundation/ui/setting-rows.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
+import { renderNestedRulesEditor } from '#pages/rules/nested-rules-editor.ts';
+import { cardFieldsPane } from '#pages/settings/card-rows.ts';
+import { doneTasksFields } from '#pages/settings/done-task-rows.ts';
 import { visionCardDefaults, visionCardFields } from '#plan/boards/display-options.ts';
 import { pullsFrom } from '#plan/feeds/feed.ts';
 import { type FeedKind, feedKindLabels } from '#plan/feeds/feed-item.ts';

@@ -15,8 +15,8 @@ import {
 } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
+import { selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
-import { selectRow, switchRow } from '#pages/settings/setting-rows.ts';
 import { bandSlot, defaultLaneNames, mainSlot, notesSlot } from '#plan/boards/lanes.ts';
 import { nameTaken, nameTakenMessage } from '#plan/document/names.ts';
 import { assignChanges } from '#plan/document/record-fields.ts';

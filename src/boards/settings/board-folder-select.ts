@@ -1,5 +1,5 @@
 import type { BoardRef } from '#foundation/basic-types.ts';
-import { selectControl } from '#pages/settings/setting-rows.ts';
+import { selectControl } from '#foundation/ui/setting-rows.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
 import { boardFolderChildren } from '#plan/lists/folders.ts';

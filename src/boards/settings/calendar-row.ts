@@ -1,6 +1,6 @@
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
-import { selectControl } from '#pages/settings/setting-rows.ts';
 import { calendarName } from '#plan/calendar/calendar-sources.ts';
 import type { BoardFields } from '#plan/document/board-types.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';

@@ -1,7 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import { editableLinkChips } from '#foundation/ui/link-chips.ts';
+import { selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
-import { selectRow, switchRow } from '#pages/settings/setting-rows.ts';
 import { doNotScheduleZone, zonesOf } from '#plan/calendar/zones.ts';
 import type { BoardFields } from '#plan/document/board-types.ts';
 import { defaultListOfGoal } from '#plan/links/record-links.ts';

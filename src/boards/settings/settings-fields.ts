@@ -1,8 +1,8 @@
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
-import { selectControl } from '#pages/settings/setting-rows.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import { showsTitleDate } from '#plan/navigation/title-date.ts';
 import { type ViewScope, viewDateChoices } from '#plan/pages/view-scope.ts';

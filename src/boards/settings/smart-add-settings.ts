@@ -4,7 +4,7 @@ import { compareNames } from '#foundation/ordering.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { selectControl, switchRow } from '#pages/settings/setting-rows.ts';
+import { selectControl, switchRow } from '#foundation/ui/setting-rows.ts';
 import type { SmartKeyword } from '#plan/document/settings-types.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
 import { resolveKeywordDestination } from '#plan/typing/destinations.ts';

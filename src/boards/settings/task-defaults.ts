@@ -1,6 +1,6 @@
 import { durationLabel } from '#foundation/dates.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
-import { selectRow } from '#pages/settings/setting-rows.ts';
+import { selectRow } from '#foundation/ui/setting-rows.ts';
 import type { TaskDefaults } from '#plan/document/board-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Changes } from '#plan/document/record-fields.ts';

@@ -1,9 +1,9 @@
 import { listShapeChoices } from '#boards/header/board-group-sort.ts';
 import { listShapeOf } from '#boards/list-look.ts';
+import { configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
 import { cardFieldsPane } from '#pages/settings/card-rows.ts';
 import { doneTasksFields } from '#pages/settings/done-task-rows.ts';
-import { configSectionHead, selectRow, switchRow } from '#pages/settings/setting-rows.ts';
 import {
   boardGroupOptions,
   boardSortOptions,

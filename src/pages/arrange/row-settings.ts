@@ -1,9 +1,9 @@
 import { recordById } from '#foundation/records.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { openSideWindow, settingsRow } from '#foundation/ui/side-window.ts';
 import { registerPageTools } from '#pages/page-state.ts';
-import { configSectionHead, selectRow, switchRow } from '#pages/settings/setting-rows.ts';
 import type { Dashboard, DashboardRow, FrameLook } from '#plan/document/layout-types.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
 import { rowNamesOf } from '#plan/pages/arrange-moves.ts';

@@ -1,6 +1,7 @@
 import { groupBy } from '#foundation/grouping.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { limitField } from '#foundation/ui/setting-rows.ts';
 import {
   type BlockContext,
   type BlockSettingsContext,
@@ -8,7 +9,6 @@ import {
   registerBlockKinds,
 } from '#pages/block-kinds.ts';
 import { lensRows } from '#pages/settings/lens-rows.ts';
-import { limitField } from '#pages/settings/setting-rows.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { hasNumberMeasure, measureFraction, measureSummary } from '#plan/goals/goal-measures.ts';

@@ -1,6 +1,6 @@
+import { configSectionHead, limitField, selectRow } from '#foundation/ui/setting-rows.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
 import { lensRows } from '#pages/settings/lens-rows.ts';
-import { configSectionHead, limitField, selectRow } from '#pages/settings/setting-rows.ts';
 import {
   type GridObject,
   gridColumnOrders,

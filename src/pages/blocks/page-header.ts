@@ -1,9 +1,9 @@
 import { dayTitle, minutesNow, todayKey } from '#foundation/dates.ts';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
+import { switchRow } from '#foundation/ui/setting-rows.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { isArranging } from '#pages/page-state.ts';
-import { switchRow } from '#pages/settings/setting-rows.ts';
 import { type BoardIdentity, boardHeader } from '#plan/lists/board-identity.ts';
 import { pageBlurb } from '#plan/pages/page-labels.ts';
 import { quietText } from './quiet.ts';

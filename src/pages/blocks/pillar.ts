@@ -1,6 +1,6 @@
 import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { recordRow } from '#foundation/ui/setting-rows.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
-import { recordRow } from '#pages/settings/setting-rows.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import { stanceLabels } from '#plan/document/plan-constants.ts';
 import { pillarColor } from '#plan/goals/pillar-colours.ts';

@@ -1,7 +1,7 @@
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
+import { limitField, recordRow } from '#foundation/ui/setting-rows.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
-import { limitField, recordRow } from '#pages/settings/setting-rows.ts';
 import type { Shortcut } from '#plan/document/layout-types.ts';
 import { linkTarget } from '#shell/find/link-name.ts';
 import { openShortcut } from '#shell/find/open-shortcut.ts';

@@ -1,6 +1,6 @@
+import { numberField, recordRow, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
-import { numberField, recordRow, selectRow, switchRow } from '#pages/settings/setting-rows.ts';
 
 const sources = [
   { id: 'goal', label: 'Goal' },

@@ -1,6 +1,6 @@
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { limitField } from '#foundation/ui/setting-rows.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
-import { limitField } from '#pages/settings/setting-rows.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { isEmptyFilter, taskFilterTest } from '#plan/rules/lens.ts';
 import { groupByQuadrant, quadrantBlurbs, quadrantLabels } from '#plan/tasks/quadrants.ts';

@@ -1,9 +1,9 @@
 import { recordById } from '#foundation/records.ts';
 import { buildElement } from '#foundation/ui/element.ts';
+import { configNote, limitField, recordRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
 import { renderLensEditor } from '#pages/rules/lens-editor.ts';
-import { configNote, limitField, recordRow } from '#pages/settings/setting-rows.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { sortedPillars } from '#plan/goals/pillars.ts';
 import { taskBlockScopes } from '#plan/pages/task-block.ts';

@@ -1,6 +1,6 @@
 import { makeDiv } from '#foundation/ui/element.ts';
+import { configNote, selectRow } from '#foundation/ui/setting-rows.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
-import { configNote, selectRow } from '#pages/settings/setting-rows.ts';
 import { spanOf } from '#plan/pages/column-widths.ts';
 import { locateBlock } from '#plan/pages/layout-model.ts';
 import { quietText } from './quiet.ts';

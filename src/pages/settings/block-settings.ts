@@ -4,6 +4,7 @@ import { recordById } from '#foundation/records.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { appendChildren, type Child, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { configNote, configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
 import { type BlockSettingsContext, blockKind, type ConfigWriter } from '#pages/block-kinds.ts';
 import { renderBlockFrame } from '#pages/engine/block-frame.ts';
@@ -18,7 +19,6 @@ import { allLayoutBlocks, findLayoutBlock, locateBlock, tabsOfBlock } from '#pla
 import { isEmptyFilter } from '#plan/rules/lens.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { configNote, configSectionHead, selectRow, switchRow } from './setting-rows.ts';
 
 function nameRows({ store, layout, block, write, redraw }: BlockSettingsContext): HTMLElement[] {
   const field = textInput(blockDisplayName(block), block.title);

@@ -1,3 +1,4 @@
+import { configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import type { BlockSettingsContext } from '#pages/block-kinds.ts';
 import {
   type CardPart,
@@ -11,7 +12,6 @@ import {
   textSizes,
 } from '#plan/boards/display-options.ts';
 import { visibleFieldOptions } from '#plan/settings/offered.ts';
-import { configSectionHead, selectRow, switchRow } from './setting-rows.ts';
 
 type CardKind = 'task' | 'habit' | 'note';
 

@@ -1,3 +1,4 @@
+import { selectRow } from '#foundation/ui/setting-rows.ts';
 import type { BlockSettingsContext } from '#pages/block-kinds.ts';
 import {
   completedKeepChoices,
@@ -5,7 +6,6 @@ import {
   completedShowChoices,
   completedShowMode,
 } from '#plan/tasks/completed-display.ts';
-import { selectRow } from './setting-rows.ts';
 
 /** Whether a block shows done tasks, and how long. */
 export function doneTasksFields({

@@ -1,7 +1,7 @@
+import { switchRow } from '#foundation/ui/setting-rows.ts';
 import type { BlockSettingsContext } from '#pages/block-kinds.ts';
 import { renderLensEditor } from '#pages/rules/lens-editor.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
-import { switchRow } from './setting-rows.ts';
 
 /** Whether a block shows only what a filter lets through, and that filter. */
 export function lensRows({ store, block, write }: BlockSettingsContext): HTMLElement[] {

@@ -1,7 +1,7 @@
 import './setting-rows.css';
-import { buildSwitchSelect, type SwitchOptions } from '#foundation/ui/choices.ts';
-import { buildElement } from '#foundation/ui/element.ts';
-import { settingsRow } from '#foundation/ui/side-window.ts';
+import { buildSwitchSelect, type SwitchOptions } from './choices.ts';
+import { buildElement } from './element.ts';
+import { settingsRow } from './side-window.ts';
 
 /** One choice of a menu. */
 export interface SelectChoice<Id extends string = string> {
