@@ -12,6 +12,8 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
 import type { SketchEditorOptions } from './editor/sketch-editor.ts';
 import { sketchPaperColors } from './paint.ts';
+// The phone app may tell of the pen's button before anybody draws.
+import './pen-button.ts';
 import { sketchCanvas } from './sketch-picture.ts';
 
 const blockPicture = { width: 900, heightCap: 3000 };

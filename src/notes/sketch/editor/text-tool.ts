@@ -3,7 +3,7 @@ import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { inkOnPaper, sketchFont } from '#notes/sketch/paint.ts';
 import { newSketchPartId } from '#notes/sketch/sketch-ids.ts';
 import type { SketchText } from '#plan/document/sketch-types.ts';
-import { boxHolds, textBoxBounds } from '#plan/notes/sketch/bounds.ts';
+import { boxHolds, textBoxBounds, textLineHeight } from '#plan/notes/sketch/bounds.ts';
 import { sketchTextsMax, textLengthMax } from '#plan/notes/sketch/limits.ts';
 import type { Place } from '#plan/notes/sketch/paths.ts';
 import type { SketchDesk } from './sketch-desk.ts';
@@ -11,6 +11,16 @@ import { inkOf, toolMemory } from './tool-memory.ts';
 
 const letterWidth = 0.6;
 const fewestLetters = 4;
+
+/** How much higher the words stand on a canvas than in a field at the same place, in sizes of their letters. */
+function liftOfWords(): number {
+  const surface = buildElement('canvas').getContext('2d');
+  if (!surface) return 0;
+  surface.font = `100px ${sketchFont}`;
+  surface.textBaseline = 'top';
+  const { fontBoundingBoxAscent: above, fontBoundingBoxDescent: below } = surface.measureText('M');
+  return ((textLineHeight * 100 - above - below) / 2 + above) / 100;
+}
 
 /** Presses with the tool for text boxes: ends the open one, opens the one that is pressed, or a new one there. */
 export function pressText(desk: SketchDesk, { x, y }: Place): void {
@@ -42,6 +52,7 @@ function openTextField(desk: SketchDesk, id: string | undefined, text: Omit<Sket
     style: { color: inkOnPaper(text.c, desk.sketch.paper), fontFamily: sketchFont },
   });
   const newId = id ?? newSketchPartId('skt');
+  const lift = liftOfWords();
   const place = () => {
     const { zoom, x, y } = desk.view;
     const lines = field.value.split('\n');
@@ -49,7 +60,7 @@ function openTextField(desk: SketchDesk, id: string | undefined, text: Omit<Sket
     field.rows = lines.length;
     Object.assign(field.style, {
       left: `${x + text.x * zoom}px`,
-      top: `${y + text.y * zoom}px`,
+      top: `${y + (text.y - lift * text.size) * zoom}px`,
       fontSize: `${text.size * zoom}px`,
       width: `${longest * text.size * zoom * letterWidth + 16}px`,
     });
