@@ -1,5 +1,6 @@
 import { chromium } from 'playwright';
 import { measurePress, presses } from './bench/presses.ts';
+import { frameMs, measureSketchFrames } from './bench/sketch-frames.ts';
 import { LargePlanVisitor } from './bench/visitor.ts';
 import { requireChromium } from './chromium.mjs';
 
@@ -28,6 +29,13 @@ for (const press of presses.filter(isWanted)) {
     ...figures.map((figure) => figure.padStart(7)),
     isSlow ? ' too slow' : '',
   );
+}
+const frames = await measureSketchFrames(browser, visitor, isWanted, rounds);
+if (frames.length) console.log(`\nThe longest frame while something moves, of ${frameMs} ms that it has:`);
+for (const { name, longest } of frames) {
+  const isSlow = !(longest <= frameMs);
+  if (isSlow) slow += 1;
+  console.log(name.padEnd(56), `${longest.toFixed(1)} ms`.padStart(7), isSlow ? ' too slow' : '');
 }
 await visitor.leave();
 await browser.close();
