@@ -2,7 +2,7 @@ import { type ColumnLaneControls, renderBoardColumn } from '#boards/board-column
 import { openColumnSettings } from '#boards/column-settings.ts';
 import { bindBoardKeys, takeByKeys } from '#boards/strip/keys.ts';
 import { drawRows } from '#boards/strip/late-rows.ts';
-import { renderStripBox } from '#boards/strip/strip-box.ts';
+import { inBands, renderStripBox } from '#boards/strip/strip-box.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
@@ -115,10 +115,15 @@ function noteOtherColumns(
 }
 
 /** The things of a column, divided into sections. */
-function sections(feed: DrawnFeed, column: FeedColumn, split: string): HTMLElement[] {
+function sections(
+  feed: DrawnFeed,
+  column: FeedColumn,
+  split: string,
+  sectionKeys: readonly string[],
+): HTMLElement[] {
   const { store, spec } = feed;
   const inColumn = { group: spec.group, key: column.key };
-  return groupFeedItems(store.data, column.items, split, spec.groupOrder).map((section) => {
+  const drawn = groupFeedItems(store.data, column.items, split, spec.groupOrder).map((section) => {
     const { key, label, items } = section;
     const inSection = { group: split, key };
     const element = buildElement(
@@ -134,11 +139,17 @@ function sections(feed: DrawnFeed, column: FeedColumn, split: string): HTMLEleme
     if (isDroppable(section)) {
       bindFeedDrop(feed, element, isDroppable(column) ? [inSection, inColumn] : [inSection], items);
     }
-    return element;
+    return { element, band: sectionKeys.indexOf(key) };
   });
+  return inBands([], drawn, []);
 }
 
-function renderColumn(feed: DrawnFeed, column: FeedColumn, total: number): HTMLElement {
+function renderColumn(
+  feed: DrawnFeed,
+  column: FeedColumn,
+  total: number,
+  sectionKeys: readonly string[],
+): HTMLElement {
   const { blockId, spec, own, rerender } = feed;
   const { group, split } = spec;
   const { key, label, items } = column;
@@ -159,7 +170,7 @@ function renderColumn(feed: DrawnFeed, column: FeedColumn, total: number): HTMLE
   element.classList.toggle('is-empty', items.length === 0);
   drawRows({ rows: items.length, total }, prefix, element, () => {
     const rows = split
-      ? sections(feed, column, split)
+      ? sections(feed, column, split, sectionKeys)
       : items.flatMap((item) => renderFeedItem(feed, item, [label]) ?? []);
     element.querySelector('.bcol-rows')?.append(...rows);
     if (ownColumn) noteOtherColumns(feed, ownColumn, items, element);
@@ -179,10 +190,12 @@ function renderColumn(feed: DrawnFeed, column: FeedColumn, total: number): HTMLE
 
 /** The columns of a Feed Box: side by side, as sections one under another, or as bands. */
 export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[]): HTMLElement {
-  const { blockId, spec, own, change, rerender } = feed;
-  const { group, split = '', shape } = spec;
-  const total = columns.reduce((sum, { items }) => sum + items.length, 0);
-  const elements = columns.map((column) => renderColumn(feed, column, total));
+  const { store, blockId, spec, own, change, rerender } = feed;
+  const { group, split = '', shape, groupOrder } = spec;
+  const all = columns.flatMap(({ items }) => items);
+  const total = all.length;
+  const sectionKeys = split ? groupFeedItems(store.data, all, split, groupOrder).map(({ key }) => key) : [];
+  const elements = columns.map((column) => renderColumn(feed, column, total, sectionKeys));
   const keys = columns.map(({ key }) => key).filter((key) => key !== nofitKey);
   const reorder = (order: string[]) => {
     change((stored) =>
@@ -199,7 +212,7 @@ export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[])
     const scope = `feed:${blockId}:${group}:${split}`;
     bindGroupOrderDrag(head, element, scope, key, keys, reorder, shape === 'list' ? 'y' : 'x');
   }
-  const strip = makeDiv(`strip is-${shape}`, renderStripBox(elements));
+  const strip = makeDiv(`strip is-${shape}`, renderStripBox(elements, sectionKeys.length, total));
   strip.dataset.flow = shape === 'strip' ? 'across' : 'down';
   bindBoardKeys(strip);
   return strip;

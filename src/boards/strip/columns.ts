@@ -8,7 +8,6 @@ import type { Task } from '#plan/document/task-types.ts';
 import { renderStripColumn } from './column.ts';
 import type { Strip } from './content.ts';
 import type { Band } from './drops.ts';
-import { drawnAtOnce } from './late-rows.ts';
 import { renderStripBox } from './strip-box.ts';
 
 /** The columns of a strip for some of its tasks. That of things in no column is left out where nothing is in it. */
@@ -89,8 +88,8 @@ export function renderStripColumns(strip: Strip, tasks: readonly Task[], band?: 
       }
       return element;
     }),
-    // The columns of a large board are laid out one by one, as they come into sight, and cannot wait for each other.
-    strip.tasks.length > drawnAtOnce ? 0 : strip.sectionIds.length,
+    strip.sectionIds.length,
+    strip.tasks.length,
   );
   if (!isSwitched || !picked) return box;
   const pick = (id: string) => {

@@ -298,13 +298,18 @@ test('the sections of split columns stand at one height in all of them', () => {
     pillars: [makePillar('Body'), makePillar('Work')],
     tasks: [...tasks, other, makeTask('Plan', { listId: 'l-home', laneId: 'ideas', pillarId: 'p-work' })],
   });
+  const topsOfWork = () =>
+    [...main.querySelectorAll('.bcol-split[aria-label="Work"]')].map(
+      (section) => section.getBoundingClientRect().top,
+    );
   show(store, { config: { split: 'pillar' } });
-  const tops = [...main.querySelectorAll('.bcol-split[aria-label="Work"]')].map(
-    (section) => section.getBoundingClientRect().top,
-  );
-  expect(tops).toHaveLength(2);
-  expect(tops[0]).toBe(tops[1]);
-  expect(tops[0]).toBeGreaterThan(row('Mop').getBoundingClientRect().top);
+  const [first, second] = topsOfWork();
+  expect(first).toBe(second);
+  expect(first).toBeGreaterThan(row('Mop').getBoundingClientRect().top);
+
+  show(store, { config: { split: 'pillar' }, shape: 'list' });
+  const [above = 0, below = 0] = topsOfWork();
+  expect(below, 'columns one under the other').toBeGreaterThan(above);
 });
 
 test('a phone shows one column of a goal at a time, and remembers which', async () => {

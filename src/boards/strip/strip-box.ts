@@ -1,5 +1,6 @@
 import './lane-strip.css';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { drawnAtOnce } from './late-rows.ts';
 
 const manyColumns = 12;
 
@@ -21,11 +22,12 @@ export function inBands(
 
 /**
  * Columns beside one another or one under the other, which show at their edge that there are more to the right.
- * With a number of `bands`, their sections stand at one height in all columns.
+ * With a number of `bands`, their sections stand at one height in all columns. Those of a large board with many `rows`
+ * are laid out one by one, as they come into sight, and cannot wait for each other.
  */
-export function renderStripBox(columns: readonly HTMLElement[], bands = 0): HTMLDivElement {
+export function renderStripBox(columns: readonly HTMLElement[], bands = 0, rows = 0): HTMLDivElement {
   const box = makeDiv('strip-box', columns);
-  box.classList.toggle('has-bands', bands > 0);
+  box.classList.toggle('has-bands', bands > 0 && rows <= drawnAtOnce);
   box.style.setProperty('--bands', String(bands));
   box.classList.toggle('is-many', columns.length > manyColumns);
   const mark = () => {
