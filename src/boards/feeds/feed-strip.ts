@@ -155,13 +155,14 @@ function renderColumn(
   const { key, label, items } = column;
   const place = [{ group, key }];
   const ownColumn = own.find(({ id }) => id === key);
+  const adds = feedAdds(feed, place);
   const prefix = `feed:${blockId}:${key}`;
   const element = renderBoardColumn(
     {
       id: `feed-${key}`,
       label: label || '—',
       rows: [],
-      adds: feedAdds(feed, place),
+      adds,
       lane: ownColumn && ownColumnControls(feed, ownColumn),
     },
     rerender,
@@ -175,6 +176,12 @@ function renderColumn(
     element.querySelector('.bcol-rows')?.append(...rows);
     if (ownColumn) noteOtherColumns(feed, ownColumn, items, element);
   });
+  const [add] = adds;
+  if (items.length === 0 && add && (isDroppable(column) || group === 'type')) {
+    const orDrag = isDroppable(column) ? ', or drag one here' : '';
+    const hint = makeDiv('bcol-hint', `Add a ${add.label.toLowerCase()}${orDrag}.`);
+    element.querySelector('.bcol-rows')?.append(hint);
+  }
   if (isDroppable(column)) {
     bindFeedDrop(feed, element, place, items);
     element.title = `Drop something here to put it in ${label}`;

@@ -9,6 +9,7 @@ import { renameableLabel } from '#foundation/ui/fields.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { makeGlyphButton } from '#foundation/ui/glyph-picker.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { isSideWindowOpen } from '#foundation/ui/side-window.ts';
 import { renderArrangeRibbon } from '#pages/arrange/arrange-mode.ts';
 import { isArranging } from '#pages/page-state.ts';
@@ -117,13 +118,18 @@ function gearButton(options: HeaderBarOptions, { name }: PageSubject): HTMLEleme
   return button;
 }
 
+/** Says that a filter hides things of the page, and opens it. */
+function filterMark({ rerender }: HeaderBarOptions, { layout }: PageSubject): Child {
+  if (!layout || isEmptyFilter(layout.lens)) return null;
+  const says = 'Only what passes the filter of this page is shown. Press to see or change it.';
+  return filterButton(layout, says, () => layout.id, rerender, rerender);
+}
+
 function barTools(options: HeaderBarOptions, subject: PageSubject): Child[] {
   const { store, target, rerender } = options;
-  const { board, layout } = subject;
-  const show = 'Only what passes the filter of this page is shown. Press to see or change it.';
+  const { board } = subject;
   return [
-    // While it hides things, somebody must be able to find out.
-    layout && !isEmptyFilter(layout.lens) && filterButton(layout, show, () => layout.id, rerender, rerender),
+    !isPhoneWidth() && filterMark(options, subject),
     board && groupSortButton(store, board, rerender),
     subject.hasLayout && !isPlainListPage(store, board, target) && arrangeButton(options, subject),
     board?.kind === 'list' && listShapeSwitch(store, board.id, rerender),
@@ -172,6 +178,8 @@ export function renderPageHeaderBar(options: HeaderBarOptions): HTMLElement | un
     'header',
     { class: 'bbar' },
     ribbon || bar(),
+    // A phone has no such bar.
+    !ribbon && isPhoneWidth() && filterMark(options, subject),
     layout && boardState.filterPanelFor === layout.id && layoutFilterPanel(store, layout, rerender),
   );
 }

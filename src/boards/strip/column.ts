@@ -1,6 +1,8 @@
 import { renderBoardColumn } from '#boards/board-column.ts';
 import { boardPieces } from '#boards/board-pieces.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
 import type { BoardColumn } from '#plan/boards/board-columns.ts';
+import { columnRuleLabel, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { unassignedLaneHint } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import { groupAdds, laneAdds, pictureMakers } from './adds.ts';
@@ -49,6 +51,15 @@ function decorate(strip: Strip, { column, band, lane }: StripColumn, element: HT
   });
 }
 
+/** What an empty column says: how something gets into it. Under a filter it may only seem empty. */
+function emptyHint({ split, lens }: Strip, { lane, taker }: StripColumn): string | undefined {
+  const rule = lane && laneRuleOf(lane);
+  if (split !== 'none' || lens) return undefined;
+  if (rule === 'done') return 'What you finish comes here.';
+  if (rule) return `Fills by itself: ${columnRuleLabel(rule)}.`;
+  return taker && 'Add a task, or drag one here.';
+}
+
 /** Draws one column of a strip, with everything that can be dropped on it and made in it. */
 export function renderStripColumn(
   strip: Strip,
@@ -84,6 +95,8 @@ export function renderStripColumn(
   const zone = element.querySelector<HTMLElement>('.bcol-rows') ?? element;
   const count = { rows: column.tasks.length, total: strip.tasks.length };
   drawRows(count, `${key}:${column.id}`, element, () => zone.append(...content.draw()));
+  const hint = content.isEmpty && emptyHint(strip, drawn);
+  if (hint) zone.append(makeDiv('bcol-hint', hint));
 
   markDrags(element);
   if (lane && taker) {

@@ -117,6 +117,19 @@ describe('a list with columns', () => {
     expect(store.undoLabel).toBeUndefined();
   });
 
+  test('an empty column says how something gets into it', () => {
+    const store = home();
+    store.moveTaskToList('t-paint', 'l-inbox');
+    show(store);
+    const hint = (name: string) => column(name).querySelector('.bcol-hint')?.textContent;
+    expect(['Ideas', 'Doing', 'Overdue', 'Done'].map(hint)).toEqual([
+      'Add a task, or drag one here.',
+      undefined,
+      'Fills by itself: Overdue.',
+      'What you finish comes here.',
+    ]);
+  });
+
   test('a drop on the done column marks the task done, also when it serves a goal with columns of its own', () => {
     const store = home();
     store.data.goals.push(makeGoal('Clean life', { lanes: [lane('First'), lane('Second')] }));
