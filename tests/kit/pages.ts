@@ -1,5 +1,6 @@
 import { onTestFinished } from 'vitest';
 import { buildElement } from '#foundation/ui/element.ts';
+import { keepFocus } from '#foundation/ui/focus.ts';
 import { renderDashboard } from '#pages/engine/page.ts';
 import type { Block, Dashboard, DashboardRow } from '#plan/document/layout-types.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
@@ -52,14 +53,11 @@ export function openPage(
     embeddable: () => [],
     render: (view) => buildElement('p', null, `The page ${view}`),
   };
-  const open = {
-    store,
-    page: frame,
-    rerender() {
-      open.page = renderDashboard(store, store.dashboards[0] ?? layout, open.rerender, host);
-      frame.replaceChildren(open.page);
-    },
+  const draw = () => {
+    open.page = renderDashboard(store, store.dashboards[0] ?? layout, open.rerender, host);
+    frame.replaceChildren(open.page);
   };
+  const open = { store, page: frame, rerender: () => keepFocus(frame, draw) };
   open.rerender();
   return open;
 }

@@ -1,10 +1,13 @@
 import './arrange-mode.css';
 import type { ScreenKind } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { forceScreen, isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
+import { flushAllRichSaves } from '#notes/editor/drafts.ts';
 import { pageState, registerPageTools, stopArranging } from '#pages/page-state.ts';
+import { sameJson } from '#plan/changes/change-lists.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import { assignChanges } from '#plan/document/record-fields.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
@@ -23,6 +26,8 @@ export function isArrangeOpen(): boolean {
 /** Begins to arrange a layout; its page shows that from the next drawing on. */
 export function openArrange(layoutId: string, screen: ScreenKind = 'desktop'): void {
   stopArranging();
+  // What was typed before belongs to what Discard goes back to.
+  flushAllRichSaves();
   pageState.arrangingLayoutId = layoutId;
   setArrangeScreen(screen);
   trackEvent('arrange_opened');
@@ -30,6 +35,7 @@ export function openArrange(layoutId: string, screen: ScreenKind = 'desktop'): v
 
 /** Puts a layout back to what it was, without what it has gained since. */
 function restoreLayout({ store, layout }: NonNullable<typeof pageState.arrangeSnapshot>): void {
+  if (sameJson(recordById(store.dashboards, layout.id), layout)) return;
   store.batch('Put the layout back', () =>
     store.editDashboard(layout.id, (stored) => {
       const emptied = Object.fromEntries(Object.keys(stored).map((field) => [field, undefined]));

@@ -69,6 +69,19 @@ test('whoever changes their mind gets back exactly what was there, and can take 
   expect(layoutOf(open)).toMatchObject({ width: 'reading' });
 });
 
+test('what was typed just before is no part of it, and without a change there is nothing to take back', () => {
+  const open = openPage(makeLayout([makeRow([[makeBlock('text')]])]));
+  press('Write something');
+  document.execCommand('insertText', false, 'Be kind');
+  openArrange(layoutOf(open).id);
+  open.rerender();
+  const { undoLabel } = open.store;
+  closeArrange(false);
+  open.rerender();
+  expect(open.page.textContent).toContain('Be kind');
+  expect(open.store.undoLabel).toBe(undoLabel);
+});
+
 test('what is saved stays, each move a step to take back', () => {
   const open = arrange();
   press('Edit C');
@@ -158,6 +171,19 @@ test('arranging for the phone chooses what it shows and under which name', () =>
   ]);
   choose('Rows as tabs', 'No');
   expect(open.store.data.settings.rowsStacked).toEqual(['view']);
+});
+
+test('names for the phone are taken one after the other, by the mouse and by Tab', async () => {
+  const open = arrange(makeLayout([makeRow([[text('A')], [text('B')], [text('C')]])]));
+  document.body.prepend(renderArrangeRibbon('My view', open.rerender));
+  press('Phone');
+  await userEvent.click(field('Name of A on a phone'));
+  await userEvent.keyboard('Ay');
+  await userEvent.click(field('Name of B on a phone'));
+  await userEvent.keyboard('Bee{Tab}{Tab}Sea{Enter}');
+  await expect
+    .poll(() => layoutColumns(layoutOf(open)).flatMap(({ blocks }) => blocks.map((block) => block.phoneName)))
+    .toEqual(['Ay', 'Bee', 'Sea']);
 });
 
 test('hidden rows can be shown again', () => {
