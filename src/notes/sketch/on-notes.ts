@@ -18,6 +18,7 @@ import { sketchCanvas } from './sketch-picture.ts';
 
 const blockPicture = { width: 900, heightCap: 3000 };
 const coverPicture = { width: 480, heightCap: 3000 };
+const previewHeight = 200;
 const pencil = '\u270F\uFE0F';
 
 const editor = aheadOfUse(() => import('./editor/sketch-editor.ts'));
@@ -143,5 +144,5 @@ registerSketchPieces({ sketchBlocks, addSketchButton, sketchCover, newSketchNote
 registerOpeners({ newSketchNote: (store, done) => newSketchNote(store, done) });
 registerCaptureParts({
   openSketchEditor: (store, draft, keep) => void openEditor(store, undefined, { draft, keep }),
-  sketchPreview: (sketch) => sketchCanvas(sketch, blockPicture.width, blockPicture.heightCap),
+  sketchPreview: (sketch) => picture(sketch, blockPicture, previewHeight),
 });

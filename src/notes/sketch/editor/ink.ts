@@ -67,7 +67,7 @@ export function beginInk(desk: SketchDesk, live: LiveLayer, first: SketchPoint):
     clearTimeout(still?.timer);
     cancelAnimationFrame(frame);
     live.clear();
-    desk.sheet.live.classList.remove('is-marking');
+    desk.sheet.live.style.mixBlendMode = '';
   };
   const keep = () => {
     leave();
@@ -78,8 +78,9 @@ export function beginInk(desk: SketchDesk, live: LiveLayer, first: SketchPoint):
     desk.toolsChanged();
   };
 
-  // The highlighter darkens what it lies on, also while it is moved.
-  desk.sheet.live.classList.toggle('is-marking', tool === 'hl');
+  // The highlighter lets through what it lies on, also while it is moved.
+  if (tool === 'hl')
+    desk.sheet.live.style.mixBlendMode = desk.sketch.paper === 'dark' ? 'screen' : 'multiply';
   watch(first);
   paint();
   return {
