@@ -11,9 +11,11 @@ import '#pages/views-page.ts';
 import '#boards/header/page-header.ts';
 import '#boards/feeds/feed-box.ts';
 import '#boards/strip/item-box.ts';
+import '#notes/cards/note-compose.ts';
 import '#notes/editor/rich-editor.ts';
 import '#notes/editor/task-event-links.ts';
 import '#notes/sketch/on-notes.ts';
+import '#notes/notebook/notebook-state.ts';
 import '#boards/spaces/space-switcher.ts';
 import '#boards/linked/goal-columns.ts';
 import '#boards/linked/linked-strips.ts';
@@ -24,14 +26,27 @@ import { makeDiv } from '#foundation/ui/element.ts';
 import { pageTools, registerPageTools } from '#pages/page-state.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { type PageBuilder, registerPages } from '#shell/page-builders.ts';
+import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
 
-const taskWindow = aheadOfUse(() => import('./tasks/window/task-window.ts'));
+const attachments = aheadOfUse(() => import('#notes/attachments/item-attachments.ts'));
+const attaching = aheadOfUse(() => import('#notes/attachments/attachments.ts'));
+const taskWindow = aheadOfUse(async () => {
+  // The window shows the files of its task.
+  await attachments();
+  return import('./tasks/window/task-window.ts');
+});
 const habitWindow = aheadOfUse(() => import('#tasks/habits/habit-window.ts'));
+const noteWindow = aheadOfUse(() => import('#notes/window/open-note.ts'));
 const pageSettings = aheadOfUse(() => import('#boards/settings/page-settings.ts'));
 registerOpeners({
   openTaskWindow: async (...details) => (await taskWindow()).openTaskWindow(...details),
   openHabitWindow: async (...details) => (await habitWindow()).openHabitWindow(...details),
+  openNote: async (...details) => (await noteWindow()).openNote(...details),
   openPageSettings: async (...details) => (await pageSettings()).openPageSettings(...details),
+});
+
+registerCaptureParts({
+  attachFiles: async (...details) => (await attaching()).attachFiles(...details),
 });
 
 /** Keeps the place of what a file registers, and has the page drawn anew once that is there. */
@@ -52,3 +67,7 @@ registerPageTools({
 const boardPages = aheadOfUse(() => import('#boards/board-pages.ts'));
 const boardPage: PageBuilder = ({ rerender }) => placeFor(boardPages, rerender);
 registerPages({ tasks: boardPage, folder: boardPage, newboard: boardPage, tag: boardPage, tags: boardPage });
+
+const notebookPages = aheadOfUse(() => import('#notes/notebook/notebook-pages.ts'));
+const notebookPage: PageBuilder = ({ rerender }) => placeFor(notebookPages, rerender);
+registerPages({ notes: notebookPage, notepad: notebookPage, notepads: notebookPage });

@@ -1,6 +1,5 @@
 import type { BoardKind, BoardRef } from '#foundation/basic-types.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
-import type { Note } from '#plan/document/note-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -26,23 +25,6 @@ export interface BoardHistoryEntry {
 
 /** What other rooms give to boards. What none has given is not offered. */
 export interface BoardPieces {
-  /** A note as a card, which opens it. */
-  renderNoteCard(store: PlanStore, note: Note, rerender: () => void): HTMLElement;
-  /** Asks for a picture: the address of one, or a file. */
-  openPictureSheet(options: {
-    heading: string;
-    onLink: (url: string) => void;
-    onFile: (file: File) => void;
-  }): void;
-  /** Gives a note its picture. */
-  setNotePictureLink(store: PlanStore, note: Note, url: string): void;
-  setNotePictureFile(store: PlanStore, note: Note, file: File): Promise<void>;
-  /** Lets picture files be dropped on an element. */
-  bindImageFileDrop(element: HTMLElement, onFile: (file: File) => Promise<void>, after: () => void): void;
-  /** The address of a stored picture that is at hand already. */
-  cachedImageUrl(imageId: string): string | null;
-  /** The address of a stored picture, once it was found; null when this device cannot get it. */
-  loadImageUrl(imageId: string): Promise<string | null>;
   /** The lists, tasks, habits and notes that are linked to a goal, in columns. */
   renderGoalColumns(
     store: PlanStore,

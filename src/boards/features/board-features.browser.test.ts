@@ -96,8 +96,6 @@ test('actions put a board in the sidebar; history tells the last 80 things, note
   registerBoardPieces({
     boardHistoryEntries: () =>
       Array.from({ length: 85 }, (_, index) => ({ at: '2026-03-09', kind: 'done', text: `Thing ${index}` })),
-    renderNoteCard: (_store, { title }) =>
-      Object.assign(document.createElement('div'), { textContent: title }),
   });
   textOf(store, goal, 'history');
   const lines = [...document.querySelectorAll('.history-line')].map(({ textContent }) => textContent);
@@ -109,6 +107,5 @@ test('actions put a board in the sidebar; history tells the last 80 things, note
   expect(textOf(store, list, 'history')).toBeUndefined();
   expect(textOf(store, goal, 'notes')).toContain('Loose');
   expect(textOf(store, goal, 'notes')).not.toContain('In a column');
-  for (const piece of ['boardHistoryEntries', 'renderNoteCard'] as const)
-    if (!before[piece]) delete boardPieces[piece];
+  if (!before.boardHistoryEntries) delete boardPieces.boardHistoryEntries;
 });

@@ -7,6 +7,7 @@ import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { renderNoteCard } from '#notes/cards/note-card.ts';
 import type { Project } from '#plan/document/goal-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { FeatureContext, FeaturePanel } from './feature-panels.ts';
@@ -43,8 +44,6 @@ function projectsColumn({ store, kind, id }: FeatureContext) {
 }
 
 function notesColumn({ store, kind, id, rerender }: FeatureContext) {
-  const { renderNoteCard } = boardPieces;
-  if (!renderNoteCard) return undefined;
   const add = (title: string, body?: string) => void boardCreators(store, { kind, id }).note(title, body);
   return {
     rows: store

@@ -1,4 +1,3 @@
-import { boardPieces } from '#boards/board-pieces.ts';
 import type { ColumnAdd } from '#boards/column-adders.ts';
 import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel, todayKey } from '#foundation/dates.ts';
@@ -210,8 +209,7 @@ const kindOrder: readonly FeedKind[] = ['task', 'note', 'habit', 'vision'];
 function kindsFor({ spec }: DrawnFeed, place: FeedPlace): FeedKind[] {
   if (place.some(({ key }) => key === goneKey || key === nofitKey)) return [];
   const only = keyIn(place, 'type');
-  const isOffered = (kind: FeedKind) => kind !== 'note' || boardPieces.renderNoteCard !== undefined;
-  return kindOrder.filter((kind) => spec.kinds.includes(kind) && (!only || kind === only) && isOffered(kind));
+  return kindOrder.filter((kind) => spec.kinds.includes(kind) && (!only || kind === only));
 }
 
 /** What can be made in a column or section of a Feed Box so that it belongs there; in the whole box without a place. */

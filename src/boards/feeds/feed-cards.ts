@@ -1,6 +1,6 @@
 import { renderColumnAdders } from '#boards/column-adders.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
-import { renderNoteWall } from '#notes/note-wall.ts';
+import { renderNoteWall } from '#notes/cards/note-wall.ts';
 import type { FeedColumn } from '#plan/feeds/feed-columns.ts';
 import type { FeedItem } from '#plan/feeds/feed-item.ts';
 import type { DrawnFeed } from './drawn-feed.ts';

@@ -1,5 +1,5 @@
-import { boardPieces } from '#boards/board-pieces.ts';
 import { todayKey } from '#foundation/dates.ts';
+import { renderNoteCard } from '#notes/cards/note-card.ts';
 import type { FeedItem } from '#plan/feeds/feed-item.ts';
 import { renderHabitCard } from '#tasks/habits/habit-card.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
@@ -27,7 +27,7 @@ export function renderFeedItem(
     case 'habit':
       return renderHabitCard(store, item.habit, todayKey(), rerender);
     case 'note':
-      return boardPieces.renderNoteCard?.(store, item.note, rerender);
+      return renderNoteCard(store, item.note, rerender);
     case 'vision':
       return renderGoalVisionCard(store, item.vision, rerender, card);
   }

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { boardPieces, registerBoardPieces } from '#boards/board-pieces.ts';
+import { saveImage } from '#cloud/image-store.ts';
 import { makeGoal, makePillar } from '#kit/plans.ts';
 import { pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -31,17 +31,11 @@ test.each([
 });
 
 test('a photo is shown once it was found, and missed where it is not', async () => {
-  const before = { ...boardPieces };
-  const address = 'data:image/gif;base64,R0lGODlhAQABAAAAACw=';
-  registerBoardPieces({
-    cachedImageUrl: () => null,
-    loadImageUrl: async (id) => (id === 'im-here' ? address : null),
-  });
-  const here = draw({ photo: { imageId: 'im-here' } });
+  const imageId = (await saveImage(new Blob(['GIF'], { type: 'image/gif' }))) ?? '';
+  const here = draw({ photo: { imageId } });
   const away = draw({ photo: { imageId: 'im-away' } });
   await expect.poll(() => here.querySelector('img')?.alt).toBe('Sail');
   await expect.poll(() => away.textContent).toContain('Photo is on another device');
-  Object.assign(boardPieces, { cachedImageUrl: undefined, loadImageUrl: undefined }, before);
 });
 
 test('a card without any part still opens its goal: the page of it where nothing smaller can', () => {

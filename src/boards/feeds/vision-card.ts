@@ -1,5 +1,5 @@
 import './vision-card.css';
-import { boardPieces } from '#boards/board-pieces.ts';
+import { cachedImageUrl, loadImageUrl } from '#cloud/image-store.ts';
 import { utcDateOfKey } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
@@ -25,11 +25,9 @@ export function visionCardPhoto({ photo, title }: Goal): HTMLElement {
         : makeSpan('vcard-no-photo', 'Photo is on another device'),
     );
   const imageId = photo?.imageId ?? '';
-  const address = photo?.url || boardPieces.cachedImageUrl?.(imageId);
-  if (address || !boardPieces.loadImageUrl) show(address);
-  else {
-    void boardPieces.loadImageUrl(imageId).then(show, () => show(null));
-  }
+  const address = photo?.url || cachedImageUrl(imageId);
+  if (address) show(address);
+  else void loadImageUrl(imageId).then(show);
   return area;
 }
 

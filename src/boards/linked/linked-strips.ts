@@ -2,6 +2,7 @@ import { linkedLookOf } from '#boards/list-look.ts';
 import { addDays, clockText, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
+import { registerNotebookPieces } from '#notes/notebook/notebook-pieces.ts';
 import { eventsOnDate, isEventVisible } from '#plan/calendar/calendar-events.ts';
 import { sourceById } from '#plan/calendar/calendar-sources.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -167,3 +168,4 @@ export function renderNotebookLinkedStrip(
 }
 
 registerPagePieces({ renderListLinkedStrip });
+registerNotebookPieces({ renderLinkedStrip: renderNotebookLinkedStrip });

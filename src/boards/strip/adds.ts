@@ -1,6 +1,7 @@
 import { boardCreators } from '#boards/board-creators.ts';
-import { boardPieces } from '#boards/board-pieces.ts';
 import type { ColumnAdd } from '#boards/column-adders.ts';
+import { setNotePictureFile, setNotePictureLink } from '#notes/pictures/note-picture.ts';
+import { openPictureSheet } from '#notes/pictures/picture-sheet.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
@@ -14,7 +15,6 @@ const pictureTitle = 'Picture';
 /** Makes notes with a picture in a lane, out of what the person picks or drops there. */
 export function pictureMakers(strip: Strip, lane: Lane, band: Band | undefined) {
   const { store, board, rerender } = strip;
-  const { setNotePictureLink, setNotePictureFile } = boardPieces;
   const makeNote = (): Note => {
     ensureLanes(strip, lane, band);
     const inBand: Changes<Note> = band?.lane ? { bandId: band.lane.id } : {};
@@ -22,11 +22,11 @@ export function pictureMakers(strip: Strip, lane: Lane, band: Band | undefined) 
   };
   return {
     fromLink: (url: string) => {
-      setNotePictureLink?.(store, makeNote(), url);
+      setNotePictureLink(store, makeNote(), url);
       rerender();
     },
     fromFile: async (file: File) => {
-      await setNotePictureFile?.(store, makeNote(), file);
+      await setNotePictureFile(store, makeNote(), file);
       rerender();
     },
   };
@@ -49,7 +49,7 @@ export function laneAdds(strip: Strip, lane: Lane, band: Band | undefined): Colu
         }),
     },
   ];
-  if (!isList && boardPieces.renderNoteCard) {
+  if (!isList) {
     adds.push({
       label: 'Note',
       placeholder: 'Take a note…',
@@ -60,8 +60,7 @@ export function laneAdds(strip: Strip, lane: Lane, band: Band | undefined): Colu
       },
     });
   }
-  const { openPictureSheet } = boardPieces;
-  if (takesPictures && !isList && openPictureSheet) {
+  if (takesPictures && !isList) {
     adds.push({
       label: 'Picture',
       pick: () => {

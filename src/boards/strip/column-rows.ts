@@ -1,6 +1,6 @@
-import { boardPieces } from '#boards/board-pieces.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { renderNoteCard } from '#notes/cards/note-card.ts';
 import { type BoardColumn, splitColumn } from '#plan/boards/board-columns.ts';
 import { laneRuleOf, otherMatchingColumns, ruleColumnsOf } from '#plan/boards/column-rules.ts';
 import { bandOrDefault } from '#plan/boards/lanes.ts';
@@ -114,17 +114,16 @@ function notesIn({ notes, bands }: Strip, { column, band }: StripColumn): Note[]
 export function columnContent(strip: Strip, drawn: StripColumn, columnIds: readonly string[]): ColumnContent {
   const { store, view, split, sectionIds, today, rerender } = strip;
   const { column, band } = drawn;
-  const { renderNoteCard } = boardPieces;
   const key = `lane:${column.id}:${band?.key ?? ''}`;
   const sections = split === 'none' ? undefined : splitColumn(store.data, column.tasks, split, view, today);
   const habits = habitsIn(strip, drawn, columnIds);
-  const notes = renderNoteCard ? notesIn(strip, drawn) : [];
+  const notes = notesIn(strip, drawn);
   return {
     isEmpty: column.tasks.length + habits.length + notes.length === 0,
     taskIds: (sections?.flatMap(({ tasks }) => tasks) ?? column.tasks).map(({ id }) => id),
     draw: () => {
       const habitCards = habits.map((habit) => renderHabitCard(store, habit, today, rerender));
-      const noteCards = notes.flatMap((note) => renderNoteCard?.(store, note, rerender) ?? []);
+      const noteCards = notes.map((note) => renderNoteCard(store, note, rerender));
       if (sections) {
         const placed = sections.map((section) => ({
           element: renderSection(strip, drawn, section, key),

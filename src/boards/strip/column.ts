@@ -1,6 +1,6 @@
 import { renderBoardColumn } from '#boards/board-column.ts';
-import { boardPieces } from '#boards/board-pieces.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { bindImageFileDrop } from '#notes/pictures/picture-files.ts';
 import type { BoardColumn } from '#plan/boards/board-columns.ts';
 import { columnRuleLabel, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { unassignedLaneHint } from '#plan/boards/lanes.ts';
@@ -104,7 +104,7 @@ export function renderStripColumn(
     element.classList.toggle('is-closed', !laneTakesTasks(lane));
     bindLaneDrops(strip, element, zone, { lane, band, taskIds: content.taskIds, taker });
     const { fromFile } = pictureMakers(strip, lane, band);
-    if (boardPieces.setNotePictureFile) boardPieces.bindImageFileDrop?.(element, fromFile, rerender);
+    bindImageFileDrop(element, fromFile, rerender);
   } else if (taker) {
     element.title = drop?.move?.label ?? '';
     bindGroupDrops(strip, element, taker);

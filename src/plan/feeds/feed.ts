@@ -1,7 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { derived } from '#plan/document/derived.ts';
-import type { Note } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { sortedGoals } from '#plan/goals/goal-categories.ts';
@@ -11,6 +10,7 @@ import { listBoards } from '#plan/lists/board-reads.ts';
 import { currentSpace } from '#plan/lists/current-space.ts';
 import { hiddenIdsInPlace } from '#plan/lists/placement.ts';
 import { thingInSpace } from '#plan/lists/spaces.ts';
+import { isBlankNotebookPage } from '#plan/notes/blank-page.ts';
 import { habitMatchesFilter, isEmptyFilter, noteMatchesFilter, taskFilterTest } from '#plan/rules/lens.ts';
 import { isRuleGroup, type RuleNode } from '#plan/rules/rule-nodes.ts';
 import { boardOfItem } from '#plan/rules/rule-values.ts';
@@ -47,11 +47,6 @@ export interface FeedResult {
   shown: number;
   /** Its rules say nothing of the status, so that only open tasks are pulled. */
   openOnly: boolean;
-}
-
-/** Whether a note is a notebook page that nothing was put on yet. */
-export function isBlankNotebookPage(note: Note): boolean {
-  return !!note.notebookId && !note.title.trim() && !note.body.trim() && !note.imageId && !note.imageUrl;
 }
 
 /** Everything in the plan but its tasks, by kind. */

@@ -3,6 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
 import { type Child, makeButton } from '#foundation/ui/element.ts';
 import { editableLinkChips, type LinkChip } from '#foundation/ui/link-chips.ts';
+import { pickFiles } from '#foundation/ui/pick-files.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 import { goalChoices, noteChoices } from '#tasks/pickers/link-choices.ts';
@@ -86,15 +87,11 @@ export function linkedToRow(
 /** Chooses pictures and PDF files that are stored with the new thing once it is there. */
 export function attachControls({ changed }: FieldsView, entry: { files: readonly File[] }): Child {
   if (!captureParts.attachFiles) return null;
-  const chooseFiles = () => {
-    const chooser = document.createElement('input');
-    Object.assign(chooser, { type: 'file', accept: 'image/*,application/pdf', multiple: true });
-    chooser.addEventListener('change', () => {
-      entry.files = [...entry.files, ...(chooser.files ?? [])];
+  const chooseFiles = () =>
+    pickFiles('image/*,application/pdf', true, (files) => {
+      entry.files = [...entry.files, ...files];
       changed();
     });
-    chooser.click();
-  };
   const attach = makeButton('newitem-adder', chooseFiles, '📎 Attach');
   attach.title = 'Add a picture or PDF';
   const files = entry.files.map((file) => {

@@ -23,6 +23,8 @@ export interface ItemWindowOptions {
   onGone: () => void;
   /** What stands for the item in the page, for the focus to go back to. */
   home?: () => HTMLElement | null;
+  /** A class of its own, for another layout than main part and side. */
+  className?: string | undefined;
 }
 
 /** An open window over one item. */
@@ -75,9 +77,9 @@ function isCovered(): boolean {
 
 /** Opens a window over the page that shows one item with everything in it that can be changed. */
 export function openItemWindow(options: ItemWindowOptions): ItemWindow {
-  const { store, label, draw, flush, cancel, onGone, home } = options;
+  const { store, label, draw, flush, cancel, onGone, home, className } = options;
   const dialog = buildElement('div', {
-    class: 'tw',
+    class: className ? `tw ${className}` : 'tw',
     role: 'dialog',
     'aria-modal': 'true',
     tabIndex: -1,

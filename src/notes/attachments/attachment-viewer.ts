@@ -1,0 +1,62 @@
+import './attachment-viewer.css';
+import { loadImageUrl } from '#cloud/image-store.ts';
+import type { Attachment } from '#foundation/basic-types.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
+import { onPressBeside } from '#foundation/ui/pointer-press.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { isPdf } from './attachments.ts';
+
+let closeOpen: (() => void) | undefined;
+
+/** Shows an attached picture or PDF file over everything else. */
+export function openAttachmentViewer(attachment: Attachment): void {
+  closeOpen?.();
+  const { name, imageId } = attachment;
+  const isDocument = isPdf(attachment);
+  const opener = noteOpener();
+  const download = buildElement('a', { class: 'mini-btn', download: name }, 'Download');
+  const apart = buildElement('a', { class: 'mini-btn', target: '_blank', rel: 'noopener' }, 'Open');
+  // A phone shows a PDF file only by itself.
+  const inFrame = isDocument && !isPhoneWidth();
+  const shown = inFrame
+    ? buildElement('iframe', { class: 'attachment-page', title: name })
+    : !isDocument && buildElement('img', { class: 'attachment-picture', alt: name });
+
+  const close = () => {
+    closeOpen = undefined;
+    window.removeEventListener('keydown', onKey, true);
+    viewer.remove();
+    giveFocusBack(opener);
+  };
+  const onKey = (event: KeyboardEvent) => {
+    holdTab(viewer, event);
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    close();
+  };
+  const closeButton = makeButton('icon-btn', close, '×');
+  closeButton.ariaLabel = 'Close';
+  const stage = makeDiv('attachment-stage', shown);
+  const viewer = buildElement(
+    'div',
+    { class: 'attachment-viewer', role: 'dialog', 'aria-modal': 'true', 'aria-label': name, tabIndex: -1 },
+    makeDiv('attachment-head', makeDiv('attachment-name', name), isDocument && apart, download, closeButton),
+    stage,
+  );
+  onPressBeside(stage, close);
+  document.body.append(viewer);
+  window.addEventListener('keydown', onKey, true);
+  closeOpen = close;
+  viewer.focus();
+
+  void loadImageUrl(imageId).then((address) => {
+    if (!address) {
+      stage.replaceChildren(makeDiv('attachment-missing', 'Not on this device'));
+      return;
+    }
+    if (shown) shown.src = address;
+    download.href = apart.href = address;
+  });
+}

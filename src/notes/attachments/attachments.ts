@@ -1,0 +1,91 @@
+import { releaseImage, saveImage } from '#cloud/image-store.ts';
+import type { Attachment } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
+import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
+import { randomId } from '#plan/document/ids.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import type { AttachmentTarget } from '#tasks/task-parts.ts';
+
+const pdfType = 'application/pdf';
+const largestPdf = 5 * 1024 * 1024;
+const saysMs = 5_000;
+
+/** What the person can choose to attach. */
+export const attachableTypes = `image/*,${pdfType}`;
+
+/** Whether a file can be attached. */
+export const isAttachable = ({ type }: Pick<File, 'type'>): boolean =>
+  type.startsWith('image/') || type === pdfType;
+
+export const isPdf = ({ type }: Pick<Attachment, 'type'>): boolean => type === pdfType;
+
+const recordOf = ({ data }: PlanStore, { kind, id }: AttachmentTarget) =>
+  kind === 'task' ? recordById(data.tasks, id) : recordById(data.notes, id);
+
+/** The files of a task or note. */
+export function attachmentsOf(store: PlanStore, target: AttachmentTarget): readonly Attachment[] {
+  return recordOf(store, target)?.attachments ?? [];
+}
+
+function setAttachments(
+  store: PlanStore,
+  { kind, id }: AttachmentTarget,
+  attachments: readonly Attachment[],
+): void {
+  const changes = { attachments: attachments.length > 0 ? [...attachments] : undefined };
+  if (kind === 'task') store.updateTask(id, changes);
+  else store.updateNote(id, changes);
+}
+
+/** What is pasted from the screen has no name of its own. */
+const nameOf = ({ name }: File): string =>
+  !name || /^image\.(png|jpe?g)$/i.test(name) ? 'Screenshot' : name;
+
+/** The files among these that can be attached; of the others the person is told. */
+function takeAttachable(files: readonly File[]): File[] {
+  const attachable = files.filter(isAttachable);
+  if (attachable.length < files.length) showPlainToast('Only pictures and PDFs can be attached', saysMs);
+  const light = attachable.filter((file) => !isPdf(file) || file.size <= largestPdf);
+  if (light.length < attachable.length) showPlainToast('PDFs over 5 MB can’t be attached', saysMs);
+  return light;
+}
+
+/** Stores pictures and PDF files with a task or note; `done` follows when any was added. */
+export async function attachFiles(
+  store: PlanStore,
+  target: AttachmentTarget,
+  files: readonly File[],
+  done: () => void,
+): Promise<void> {
+  let added = false;
+  for (const file of takeAttachable(files)) {
+    const imageId = await saveImage(file);
+    if (!imageId) break;
+    if (!recordOf(store, target)) {
+      releaseImage(imageId);
+      break;
+    }
+    const { type, size } = file;
+    const addedAt = new Date().toISOString();
+    const attachment = { id: randomId('at'), imageId, name: nameOf(file), type, size, addedAt };
+    store.batch('Added an attachment', () =>
+      setAttachments(store, target, [...attachmentsOf(store, target), attachment]),
+    );
+    added = true;
+  }
+  if (added) done();
+}
+
+/** Takes a file off a task or note, and lets the person take that back. */
+export function removeAttachment(
+  store: PlanStore,
+  target: AttachmentTarget,
+  { id, imageId, name }: Attachment,
+  done: () => void,
+): void {
+  const left = attachmentsOf(store, target).filter((each) => each.id !== id);
+  store.batch('Removed an attachment', () => setAttachments(store, target, left));
+  releaseImage(imageId);
+  done();
+  undoToast(store, `Removed ${name}`, done);
+}

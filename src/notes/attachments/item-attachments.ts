@@ -1,0 +1,107 @@
+import './item-attachments.css';
+import type { Attachment } from '#foundation/basic-types.ts';
+import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { pickFiles } from '#foundation/ui/pick-files.ts';
+import { isFileDrag } from '#notes/pictures/picture-files.ts';
+import { pictureElement, showStoredImage } from '#notes/pictures/stored-image.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { type AttachmentTarget, registerTaskParts } from '#tasks/task-parts.ts';
+import { openAttachmentViewer } from './attachment-viewer.ts';
+import {
+  attachableTypes,
+  attachFiles,
+  attachmentsOf,
+  isAttachable,
+  isPdf,
+  removeAttachment,
+} from './attachments.ts';
+
+function attachmentFace(attachment: Attachment): HTMLElement {
+  const { name, imageId } = attachment;
+  if (isPdf(attachment))
+    return makeSpan('att-file', makeSpan('att-badge', 'PDF'), makeSpan('att-name', name));
+  const image = pictureElement(name);
+  const face = makeSpan('att-picture', image);
+  showStoredImage(image, imageId, () => setChildren(face, 'Not on this device'));
+  return face;
+}
+
+/** The files of a task or note, to look at and to remove; null while there are none. */
+export function renderAttachmentStrip(
+  store: PlanStore,
+  target: AttachmentTarget,
+  done: () => void,
+): HTMLElement | null {
+  const attachments = attachmentsOf(store, target);
+  if (attachments.length === 0) return null;
+  return makeDiv(
+    'att-strip',
+    attachments.map((attachment) => {
+      const { name } = attachment;
+      const open = makeButton('att-open', () => openAttachmentViewer(attachment), attachmentFace(attachment));
+      open.title = name;
+      const remove = makeButton('att-x', () => removeAttachment(store, target, attachment, done), '×');
+      remove.title = 'Remove';
+      remove.ariaLabel = `Remove ${name}`;
+      return makeDiv('att', open, remove);
+    }),
+  );
+}
+
+/** The button that attaches files which the person chooses. */
+export function attachButton(
+  store: PlanStore,
+  target: AttachmentTarget,
+  done: () => void,
+  className = 'mini-btn',
+  face = 'Add attachment',
+): HTMLButtonElement {
+  const pick = () =>
+    pickFiles(attachableTypes, true, (files) => void attachFiles(store, target, files, done));
+  const button = makeButton(className, pick, face);
+  button.title = 'Add a picture or PDF. You can also paste a screenshot or drop files here.';
+  return button;
+}
+
+/** The files of a task or note under a heading, with the way to add more. */
+export function attachmentsSection(
+  store: PlanStore,
+  target: AttachmentTarget,
+  done: () => void,
+): HTMLElement {
+  return buildElement(
+    'section',
+    { class: 'tw-part' },
+    buildElement('h3', { class: 'tw-head3' }, 'Attachments'),
+    renderAttachmentStrip(store, target, done),
+    attachButton(store, target, done, 'tw-add', '📎 Attach'),
+  );
+}
+
+/** Takes files that are dropped on elements or pasted into them. */
+export function bindAttachmentDrop(
+  elements: readonly HTMLElement[],
+  store: PlanStore,
+  target: AttachmentTarget,
+  done: () => void,
+): void {
+  const take = (event: Event, transfer: DataTransfer | null) => {
+    const files = [...(transfer?.files ?? [])];
+    if (!files.some(isAttachable)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    void attachFiles(store, target, files, done);
+  };
+  for (const element of elements) {
+    // Ahead of the editors inside, which take the words of what is pasted.
+    element.addEventListener('paste', (event) => take(event, event.clipboardData), true);
+    element.addEventListener('drop', (event) => isFileDrag(event) && take(event, event.dataTransfer), true);
+    element.addEventListener('dragover', (event) => {
+      if (!isFileDrag(event)) return;
+      event.preventDefault();
+      event.stopPropagation();
+    });
+  }
+}
+
+registerTaskParts({ attachments: attachmentsSection, acceptFiles: bindAttachmentDrop });

@@ -1,0 +1,49 @@
+import '#notes/note-colours.css';
+import './note-card.css';
+import { recordById } from '#foundation/records.ts';
+import { makeDraggable } from '#foundation/ui/drag.ts';
+import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
+import { notePictureView } from '#notes/pictures/note-picture.ts';
+import { sketchPieces } from '#notes/sketch-openers.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { priorityPinButton } from '#tasks/row/task-marks.ts';
+import { checklistPreview } from './text-preview.ts';
+
+/** A note as a card, which opens it and can be dragged. */
+export function renderNoteCard(
+  store: PlanStore,
+  note: Note,
+  rerender: () => void,
+  hidesNotebook = false,
+): HTMLElement {
+  const { id, title, body, colour, pinned, starred, notebookId } = note;
+  const cover = notePictureView(note) ?? sketchPieces.sketchCover?.(note);
+  const isPinned = Boolean(pinned || starred);
+  const notebook = hidesNotebook ? undefined : recordById(store.notepads, notebookId);
+  const text = body.trim();
+  const marks = ['note-card', 'is-ref', isPinned && 'pinned', colour && `nc-${colour}`, cover && 'has-image'];
+  const card = buildElement(
+    'div',
+    { class: marks.filter(Boolean).join(' '), role: 'group', tabIndex: 0, 'aria-label': title || 'Untitled' },
+    cover,
+    makeDiv(
+      'note-ref-head',
+      makeSpan(title ? 'note-ref-title' : 'note-ref-title is-blank', title || 'Untitled'),
+      priorityPinButton(store, 'note', id, isPinned, rerender),
+    ),
+    text && checklistPreview(text),
+    notebook && makeDiv('note-ref-meta', `in ${notebook.name}`),
+  );
+  card.title = 'Open this note';
+  const open = () => void openScreen('openNote', store, id, rerender, card);
+  wholeCardOpener(card, open);
+  card.addEventListener('keydown', (event) => {
+    if (event.target !== card || (event.key !== 'Enter' && event.key !== ' ')) return;
+    event.preventDefault();
+    open();
+  });
+  return makeDraggable(card, id, 'note');
+}

@@ -1,0 +1,48 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { button, field, press } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderNoteCompose } from './note-compose.ts';
+
+afterEach(() => document.body.replaceChildren());
+
+function open(store: PlanStore, notebookId?: string): void {
+  const draw = () =>
+    document.body.replaceChildren(
+      renderNoteCompose(store, draw, { notebookId }),
+      document.createElement('button'),
+    );
+  draw();
+}
+const written = ({ data }: PlanStore) => data.notes.map(({ title, body }) => `${title}|${body}`);
+
+test('notes are taken one after the other, and what is begun is kept on leaving', async () => {
+  const store = makeStore();
+  open(store);
+  field('Take a note').focus();
+  await userEvent.keyboard('  {Enter}Milk{Enter}Bread{Shift>}{Enter}{/Shift}Rye{Control>}{Enter}{/Control}');
+  expect(written(store)).toEqual(['Bread|Rye', 'Milk|']);
+  expect(document.activeElement).toBe(field('Take a note'));
+
+  await userEvent.keyboard('Gone{Escape}Kept');
+  document.querySelector<HTMLElement>('body > button')?.focus();
+  await vi.waitFor(() => expect(written(store)[0]).toBe('Kept|'));
+  expect(store.data.notes).toHaveLength(3);
+});
+
+test('a note without a title is called by its first line, and is filed in the notebook it is written in', async () => {
+  const store = makeStore();
+  const { id } = store.addNotepad('Trips');
+  open(store, id);
+  press('Write more');
+  await userEvent.keyboard('North{Enter}By train');
+  const long = 'word '.repeat(30).trim();
+  button('Add').click();
+  press('Write more');
+  await userEvent.keyboard(long);
+  press('Add');
+  const [last, first] = store.data.notes;
+  expect([first?.title, first?.body, first?.notebookId]).toEqual(['North', 'By train', id]);
+  expect([last?.title.length, last?.body]).toEqual([80, long]);
+});

@@ -1,0 +1,150 @@
+import './note-compose.css';
+import { cutText } from '#foundation/text.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { takeEscape } from '#foundation/ui/floating.ts';
+import { sketchPieces } from '#notes/sketch-openers.ts';
+import { registerPagePieces } from '#shell/page-builders.ts';
+import { afterFocusMoved } from '#shell/typing.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const longestTitle = 80;
+
+/** What is typed in each notebook's line (or in that of all notes), through redraws. */
+interface Typed {
+  title: string;
+  body: string;
+  isOpen: boolean;
+}
+
+const typedFor = new Map<string, Typed>();
+
+const blank = (): Typed => ({ title: '', body: '', isOpen: false });
+
+/** A note without a title is called what its text begins with. */
+function noteFields({ title, body }: Typed): { title: string; body: string } {
+  if (title.trim()) return { title: title.trim(), body: body.trim() };
+  const [firstLine = '', ...others] = body.trim().split('\n');
+  const name = cutText(firstLine.trim(), longestTitle);
+  // Of a long first line nothing is left out.
+  const rest = name === firstLine.trim() ? others : [firstLine, ...others];
+  return { title: name, body: rest.join('\n').trim() };
+}
+
+/** Takes a new note in one line, and more of it below when asked; with a notebook it is filed there. */
+export function renderNoteCompose(
+  store: PlanStore,
+  rerender: () => void,
+  { notebookId }: { notebookId?: string | undefined } = {},
+): HTMLElement {
+  const key = notebookId ?? '';
+  const typed = typedFor.get(key) ?? blank();
+  typedFor.set(key, typed);
+
+  const title = buildElement('input', {
+    class: 'note-compose-title',
+    type: 'text',
+    placeholder: 'Take a note…',
+    'aria-label': 'Take a note',
+    autocomplete: 'off',
+    spellcheck: true,
+    value: typed.title,
+    onInput: () => {
+      typed.title = title.value;
+    },
+  });
+  const body = buildElement('textarea', {
+    class: 'note-compose-body',
+    placeholder: 'More…',
+    'aria-label': 'More',
+    rows: 4,
+    spellcheck: true,
+    value: typed.body,
+    onInput: () => {
+      typed.body = body.value;
+    },
+  });
+
+  const clear = () => {
+    Object.assign(typed, blank());
+    title.value = body.value = '';
+    showMore();
+  };
+  const isBlank = () => !typed.title.trim() && !typed.body.trim();
+  const keep = () => {
+    const fields = noteFields(typed);
+    clear();
+    store.batch('Added a note', () => {
+      const note = store.addNote(fields);
+      if (notebookId) store.fileNote(note.id, notebookId);
+    });
+    rerender();
+  };
+  const add = () => {
+    if (!isBlank()) keep();
+    document.querySelector<HTMLElement>('.note-compose-title')?.focus();
+  };
+  const { newSketchNote } = sketchPieces;
+  const draw = () => {
+    const words = { ...typed };
+    // Leaving the line for the sketch would add them.
+    clear();
+    const done = (noteId: string | undefined) => {
+      if (!noteId) Object.assign(typed, words);
+      else if (words.body.trim()) store.updateNote(noteId, { body: words.body.trim() });
+      rerender();
+    };
+    newSketchNote?.(store, done, { title: words.title, notebookId });
+  };
+
+  const sketchButton = newSketchNote && makeButton('icon-btn', draw, '✏️');
+  if (sketchButton) sketchButton.title = sketchButton.ariaLabel = 'New note with a sketch';
+  const more = makeButton('icon-btn', () => open(), '⌄');
+  more.title = more.ariaLabel = 'Write more';
+  const foot = makeDiv('note-compose-foot', makeButton('mini-btn is-main', add, 'Add'));
+  const compose = makeDiv(
+    'note-compose',
+    makeDiv('note-compose-line', title, sketchButton, more),
+    body,
+    foot,
+  );
+  const showMore = () => {
+    compose.classList.toggle('is-open', typed.isOpen);
+    body.hidden = foot.hidden = !typed.isOpen;
+    more.hidden = typed.isOpen;
+  };
+  const open = () => {
+    typed.isOpen = true;
+    showMore();
+    body.focus();
+  };
+  showMore();
+
+  title.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    if (event.shiftKey) open();
+    else add();
+  });
+  body.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || event.isComposing) return;
+    event.preventDefault();
+    add();
+  });
+  takeEscape(title, () => {
+    if (isBlank()) return false;
+    clear();
+    return true;
+  });
+  compose.addEventListener('focusout', ({ relatedTarget }) => {
+    if (relatedTarget instanceof Node && compose.contains(relatedTarget)) return;
+    afterFocusMoved(() => {
+      // Redrawn meanwhile, or only the window has lost the focus.
+      if (!compose.isConnected || compose.contains(document.activeElement)) return;
+      if (isBlank()) clear();
+      else keep();
+    });
+  });
+  return compose;
+}
+
+registerPagePieces({ renderNoteComposer: renderNoteCompose });

@@ -1,0 +1,11 @@
+import './note-colours.css';
+import { namedColorPicker } from '#foundation/ui/colours.ts';
+import { noteColors } from '#plan/boards/display-options.ts';
+
+/** A row of the colours that a note can have; nothing stands for none. */
+export function noteColourPicker(
+  value: string | undefined,
+  onPick: (colour: string | undefined) => void,
+): HTMLDivElement {
+  return namedColorPicker(noteColors, value, (colour) => onPick(colour ?? undefined));
+}

@@ -1,0 +1,99 @@
+import './notebook-header.css';
+import { hueColor } from '#foundation/hue-colours.ts';
+import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { renameableLabel } from '#foundation/ui/fields.ts';
+import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { type GlyphPickerOptions, makeGlyphButton } from '#foundation/ui/glyph-picker.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { selectControl } from '#foundation/ui/setting-rows.ts';
+import { isSideWindowOpen } from '#foundation/ui/side-window.ts';
+import type { Notebook } from '#plan/document/note-types.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
+import { notebookRoute } from '#plan/notes/notebook-route.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { notebookPieces } from './notebook-pieces.ts';
+
+/** A notebook on the screen. */
+export interface NotebookPlace {
+  store: PlanStore;
+  notebook: Notebook;
+  /** How it is read there, which may be another way than its own: a link leads to one of its pages. */
+  view: NonNullable<Notebook['view']>;
+  rerender: () => void;
+  go: ShellHooks['go'];
+}
+
+const usualGlyph = '📓';
+
+/** The two ways to read a notebook. */
+const views = [
+  { id: 'cards', label: 'Cards' },
+  { id: 'pages', label: 'Pages' },
+] as const;
+
+/** The colour of a notebook, or the quiet accent for one without. */
+export function notebookColour({ hue }: Pick<Notebook, 'hue'>): string {
+  return hue === undefined ? 'var(--accent-dim)' : hueColor(hue);
+}
+
+/** The mark of a notebook. */
+export function notebookGlyph(notebook: Notebook, size: number): HTMLElement {
+  const colour = notebook.hue === undefined ? 'var(--ink-soft)' : notebookColour(notebook);
+  return renderGlyph(notebook.glyph || usualGlyph, colour, size);
+}
+
+/** Stores a change of a notebook as one step to undo. */
+export function changeNotebook(
+  { store, notebook }: Pick<NotebookPlace, 'store' | 'notebook'>,
+  label: string,
+  changes: Changes<Notebook>,
+): void {
+  store.batch(label, () => store.updateNotepad(notebook.id, changes));
+}
+
+/** Chooses the icon and the colour of a notebook. */
+export function notebookGlyphOptions(place: Pick<NotebookPlace, 'store' | 'notebook'>): GlyphPickerOptions {
+  const { glyph, hue } = place.notebook;
+  return {
+    value: glyph,
+    hue,
+    hueNone: 'No color',
+    onPick: (picked) => changeNotebook(place, 'Changed the icon', { glyph: picked }),
+    onHue: (picked) => changeNotebook(place, 'Changed the color', { hue: picked ?? undefined }),
+  };
+}
+
+/** Chooses how a notebook is read, and goes there. */
+export function notebookViewSelect({ store, notebook, view: shown, go }: NotebookPlace): HTMLSelectElement {
+  return selectControl('View', shown, views, (view) => {
+    changeNotebook({ store, notebook }, 'Changed the view', { view });
+    go(...notebookRoute({ id: notebook.id, view }));
+  });
+}
+
+/** The settings window of a notebook, by its key. */
+export const notebookSettingsKey = (id: string): string => `notebook:${id}`;
+
+/** What stands above a notebook, however it is read: its name, its view, and what it is linked to. */
+export function notebookHeader(place: NotebookPlace, openSettings: () => void): Child[] {
+  const { store, notebook, rerender } = place;
+  const { id, name } = notebook;
+  const rename = (typed: string) => {
+    changeNotebook(place, 'Renamed a notebook', { name: typed });
+    rerender();
+  };
+  const settings = makeButton('icon-btn', openSettings, buildIcon(iconPaths.gear, 18));
+  settings.title = settings.ariaLabel = `${name} Settings`;
+  settings.classList.toggle('on', isSideWindowOpen(notebookSettingsKey(id)));
+  return [
+    buildElement(
+      'header',
+      { class: 'nb-head' },
+      makeGlyphButton('nb-glyph', notebookGlyph(notebook, 22), notebookGlyphOptions(place), rerender),
+      buildElement('h1', { class: 'page-title' }, renameableLabel(name, 'nb-name', rename)),
+      makeDiv('nb-head-acts', notebookViewSelect(place), settings),
+    ),
+    notebookPieces.renderLinkedStrip?.(store, id, rerender),
+  ];
+}

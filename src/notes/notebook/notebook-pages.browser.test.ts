@@ -1,0 +1,112 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page as screen, userEvent } from 'vitest/browser';
+import { makeNote } from '#kit/plans.ts';
+import { openRoomPage } from '#kit/room-page.ts';
+import { button, buttonsNamed, field, press, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import './notebook-pages.ts';
+
+beforeEach(() => screen.viewport(1200, 800));
+
+/** A notebook with the sections Plans (two pages) and Ideas (one page), and a loose note. */
+function notebook() {
+  const page = (title: string, sectionId: string, pageOrder: number, fields = {}) =>
+    makeNote(title, { notebookId: 'np', sectionId, pageOrder, ...fields });
+  return makeStore({
+    notepads: [
+      {
+        id: 'np',
+        name: 'Work',
+        sections: [
+          { id: 'ns-plans', name: 'Plans' },
+          { id: 'ns-ideas', name: 'Ideas' },
+        ],
+        order: 0,
+        createdAt: '2026-03-01T10:00:00.000Z',
+      },
+    ],
+    notes: [
+      page('One', 'ns-plans', 0),
+      page('Two', 'ns-plans', 1, { pinned: true, starred: true }),
+      page('Spark', 'ns-ideas', 0),
+      makeNote('Loose'),
+    ],
+  });
+}
+
+const drag = (from: HTMLElement, to: HTMLElement) => {
+  const dataTransfer = new DataTransfer();
+  from.dispatchEvent(new DragEvent('dragstart', { bubbles: true, dataTransfer }));
+  for (const type of ['dragover', 'drop']) {
+    to.dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer }));
+  }
+  from.dispatchEvent(new DragEvent('dragend', { bubbles: true, dataTransfer }));
+};
+const sectionButton = (name: string) =>
+  [...document.querySelectorAll<HTMLElement>('.np-section-open')].find((each) =>
+    each.textContent?.startsWith(name),
+  ) as HTMLElement;
+const pageButton = (name: string) =>
+  [...document.querySelectorAll<HTMLElement>('.np-page')].find((each) =>
+    each.textContent?.startsWith(name),
+  ) as HTMLElement;
+
+test('a notebook opens where it was left, and a new section waits for its name', async () => {
+  const store = notebook();
+  const page = openRoomPage(store, 'notepad', 'np');
+  expect(field('Page title').value).toBe('One');
+  expect(field<HTMLSelectElement>('View').value).toBe('pages');
+  pageButton('Two').click();
+  page.go('notes');
+  page.go('notepad', 'np');
+  expect(field('Page title').value).toBe('Two');
+
+  press('+ New section');
+  await expect.poll(() => document.activeElement).toBe(field('Section name'));
+  await userEvent.keyboard('Gone{Escape}');
+  expect(store.notepad('np')?.sections.map(({ name }) => name)).toEqual(['Plans', 'Ideas', 'Section 3']);
+  expect(field('Page title').value).toBe('');
+  expect(buttonsNamed('Delete page')).toEqual([]);
+});
+
+test('what is written on a page is there before another one opens', async () => {
+  const store = notebook();
+  openRoomPage(store, 'notepad', 'np');
+  sectionButton('Ideas').click();
+  document.querySelector<HTMLElement>('.rich-body')?.focus();
+  await userEvent.keyboard('Bright');
+  sectionButton('Plans').click();
+  expect(store.sectionPages('ns-ideas')[0]?.body).toBe('Bright');
+});
+
+test('pages are dragged to other sections, of which each keeps one; other notes are filed there', () => {
+  const store = notebook();
+  openRoomPage(store, 'notepad', 'np');
+  const titles = (section: string) => store.sectionPages(section).map(({ title }) => title);
+  sectionButton('Ideas').click();
+  drag(pageButton('Spark'), sectionButton('Plans'));
+  expect(toastText()).toBe('A section keeps at least one page');
+  sectionButton('Plans').click();
+  drag(pageButton('One'), sectionButton('Ideas'));
+  expect([titles('ns-plans'), titles('ns-ideas')]).toEqual([['Two'], ['Spark', 'One']]);
+});
+
+test('as cards, a notebook shows its pinned pages first and the others by section', () => {
+  const store = notebook();
+  store.addPage('np', 'ns-plans');
+  const page = openRoomPage(store, 'notes', 'nb:np');
+  const shown = [...document.querySelectorAll('.nb-part, .note-ref-title')].map((each) => each.textContent);
+  expect(shown).toEqual(['Priority Pin', 'Two', 'Plans', 'One', 'Ideas', 'Spark']);
+  page.go('notes', 'nb:gone');
+  expect(document.body.textContent).toContain('That notebook is gone.');
+});
+
+test('a notebook without a name is made all the same, and opens', async () => {
+  const store = makeStore();
+  const page = openRoomPage(store, 'notepads');
+  await expect.poll(() => document.activeElement).toBe(field('Name'));
+  await userEvent.keyboard('{Enter}');
+  const [made] = store.notepads;
+  expect([made?.name, page.at]).toEqual(['Notebook', `notes?nb:${made?.id}`]);
+  expect(button('Notebook')).toBeDefined();
+});

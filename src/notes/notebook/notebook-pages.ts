@@ -1,0 +1,117 @@
+import './notebook-pages.css';
+import { compareKeys } from '#foundation/ordering.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { emptyText } from '#foundation/ui/page-text.ts';
+import { renderNoteCard } from '#notes/cards/note-card.ts';
+import { renderNoteCompose } from '#notes/cards/note-compose.ts';
+import { renderNoteWall } from '#notes/cards/note-wall.ts';
+import type { Note, NotebookSection } from '#plan/document/note-types.ts';
+import { isBlankNotebookPage } from '#plan/notes/blank-page.ts';
+import { notebookRoute } from '#plan/notes/notebook-route.ts';
+import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import { type NotebookPlace, notebookColour, notebookHeader } from './notebook-header.ts';
+import { openNotebookSettings } from './notebook-settings.ts';
+import { renderNotebookWorkspace } from './notebook-workspace.ts';
+
+const cardsPrefix = 'nb:';
+
+const headerOf = (place: NotebookPlace) => notebookHeader(place, () => openNotebookSettings(place));
+
+const heading = (text: string) => buildElement('h2', { class: 'nb-part' }, text);
+
+/** The pages of a notebook under the names of its sections; those of a section that is gone come last. */
+function bySection(sections: readonly NotebookSection[], pages: readonly Note[]): [name: string, Note[]][] {
+  if (sections.length < 2) return [['', [...pages]]];
+  const isIn = ({ id }: NotebookSection, { sectionId }: Note) => sectionId === id;
+  return [
+    ...sections.map((section): [string, Note[]] => [
+      section.name,
+      pages.filter((page) => isIn(section, page)),
+    ]),
+    ['', pages.filter((page) => !sections.some((section) => isIn(section, page)))],
+  ];
+}
+
+/** A notebook as a wall of cards. */
+function renderNotebookCards({ store, query, rerender, go }: PageContext): HTMLElement {
+  const id = query.slice(cardsPrefix.length);
+  const notebook = store.notepad(id);
+  if (!notebook) {
+    return makeDiv(
+      'view',
+      buildElement('h1', { class: 'page-title' }, 'Notes'),
+      emptyText('That notebook is gone.'),
+    );
+  }
+  const pages = store
+    .notebookPages(id)
+    .filter((page) => !isBlankNotebookPage(page))
+    .sort((a, b) => compareKeys(b.updatedAt ?? b.createdAt, a.updatedAt ?? a.createdAt));
+  const isPinned = ({ pinned, starred }: Note) => Boolean(pinned || starred);
+  const pinned = pages.filter(isPinned);
+  const others = pages.filter((page) => !isPinned(page));
+  const wall = (some: readonly Note[]) =>
+    renderNoteWall(some.map((page) => renderNoteCard(store, page, rerender, true)));
+  return makeDiv(
+    'view nb-cards',
+    headerOf({ store, notebook, view: 'cards', rerender, go }),
+    renderNoteCompose(store, rerender, { notebookId: id }),
+    pages.length === 0 && makeDiv('dash-quiet', 'None'),
+    pinned.length > 0 && [heading('Priority Pin'), wall(pinned)],
+    pinned.length > 0 && others.length > 0 && notebook.sections.length < 2 && heading('Others'),
+    bySection(notebook.sections, others).map(
+      ([name, some]) => some.length > 0 && [name && heading(name), wall(some)],
+    ),
+  );
+}
+
+/** A notebook page by page. */
+function renderNotebookPage({ store, query, rerender, go }: PageContext): HTMLElement {
+  const notebook = store.notepad(query);
+  if (!notebook) {
+    return makeDiv(
+      'view',
+      emptyText('This notebook is not here any more.'),
+      makeButton('mini-btn', () => go('notepads'), 'All notebooks'),
+    );
+  }
+  const page = makeDiv(
+    'view nb-page',
+    headerOf({ store, notebook, view: 'pages', rerender, go }),
+    renderNotebookWorkspace(store, notebook, rerender, { key: `page:${notebook.id}`, look: notebook.look }),
+  );
+  page.style.setProperty('--np-colour', notebookColour(notebook));
+  return page;
+}
+
+/** The page on which a notebook is made. */
+function renderNewNotebookPage({ store, go }: PageContext): HTMLElement {
+  const name = textInput('Name it — Move, Work, Ideas…');
+  name.ariaLabel = 'Name';
+  const create = () => {
+    const notebook = store.batch('Added a notebook', () => store.addNotepad(name.value));
+    go(...notebookRoute(notebook));
+  };
+  const leave = () => go('notes');
+  name.addEventListener('keydown', (event) => {
+    event.stopPropagation();
+    if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+    event.preventDefault();
+    if (event.key === 'Enter') create();
+    else leave();
+  });
+  queueMicrotask(() => name.focus());
+  return makeDiv(
+    'view nb-new',
+    buildElement('h1', { class: 'page-title' }, 'New notebook'),
+    name,
+    makeDiv(
+      'nb-new-foot',
+      makeButton('mini-btn is-main', create, 'Create'),
+      makeButton('mini-btn', leave, 'Cancel'),
+    ),
+  );
+}
+
+registerPages({ notes: renderNotebookCards, notepad: renderNotebookPage, notepads: renderNewNotebookPage });

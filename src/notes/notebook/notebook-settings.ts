@@ -1,0 +1,152 @@
+import { huePicker } from '#foundation/ui/colours.ts';
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { makeGlyphButton } from '#foundation/ui/glyph-picker.ts';
+import { configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
+import { openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { textFonts, textPaperStyles, textSizes } from '#plan/boards/display-options.ts';
+import {
+  changeNotebook,
+  type NotebookPlace,
+  notebookGlyph,
+  notebookGlyphOptions,
+  notebookSettingsKey,
+  notebookViewSelect,
+} from './notebook-header.ts';
+import { notebookPieces } from './notebook-pieces.ts';
+
+const seclusion =
+  'Only shown on its own page: not in All notes or any view, search, widgets, Assistant or AI apps.';
+
+const layouts = [
+  { id: 'side', label: 'Pages down the left' },
+  { id: 'top', label: 'Tabs across the top' },
+] as const;
+
+function nameField(place: NotebookPlace, redraw: () => void): HTMLInputElement {
+  const { name } = place.notebook;
+  const field = textInput('Notebook name', name);
+  field.ariaLabel = 'Name';
+  field.addEventListener('change', () => {
+    const typed = field.value.trim();
+    if (!typed || typed === name) return;
+    changeNotebook(place, 'Renamed a notebook', { name: typed });
+    redraw();
+  });
+  return field;
+}
+
+function generalPane(place: NotebookPlace, redraw: () => void): SidePane['body'] {
+  const { store, notebook } = place;
+  const { id, secluded = false, hue } = notebook;
+  return [
+    settingsRow('Name', nameField(place, redraw)),
+    settingsRow('View', notebookViewSelect(place)),
+    switchRow({
+      label: 'Secluded notebook',
+      on: secluded,
+      title: seclusion,
+      flip: () => {
+        store.batch('Changed who sees a notebook', () => store.setNotebookSecluded(id, !secluded));
+        redraw();
+      },
+    }),
+    settingsRow('Icon', makeGlyphButton('mini-btn', 'Change icon', notebookGlyphOptions(place), redraw)),
+    settingsRow(
+      'Color',
+      huePicker({
+        value: hue,
+        inherit: 'No color',
+        onPick: (picked) => {
+          changeNotebook(place, 'Changed the color', { hue: picked ?? undefined });
+          redraw();
+        },
+      }),
+      { wide: true },
+    ),
+    notebookPieces.renderLinkedStrip &&
+      settingsRow('Linked to', notebookPieces.renderLinkedStrip(store, id, redraw), { wide: true }),
+  ];
+}
+
+function lookPane(place: NotebookPlace, redraw: () => void): SidePane['body'] {
+  const { store, notebook } = place;
+  const { id, layout, look = {}, sections } = notebook;
+  const pickLook = (key: 'paper' | 'size' | 'font') => (picked: string) => {
+    changeNotebook(place, 'Changed the look of a notebook', { look: { ...look, [key]: picked } });
+    redraw();
+  };
+  return [
+    selectRow('Layout', layout ?? 'side', layouts, (picked) => {
+      changeNotebook(place, 'Changed the layout', { layout: picked });
+      redraw();
+    }),
+    selectRow('Paper', look.paper ?? 'plain', textPaperStyles, pickLook('paper')),
+    selectRow('Text size', look.size ?? 'medium', textSizes, pickLook('size')),
+    selectRow('Font', look.font ?? 'app', textFonts, pickLook('font')),
+    configSectionHead('Section colors'),
+    ...sections.map((section) =>
+      settingsRow(
+        section.name,
+        huePicker({
+          value: section.hue,
+          inherit: 'No color',
+          onPick: (hue) => {
+            store.batch('Changed the color', () => store.setSectionHue(id, section.id, hue));
+            redraw();
+          },
+        }),
+        { wide: true },
+      ),
+    ),
+  ];
+}
+
+function deletePane({ store, notebook, rerender, go }: NotebookPlace, close: () => void): HTMLElement {
+  return settingsRow(
+    'Delete this notebook',
+    confirmButton({
+      label: 'Delete notebook',
+      confirm: 'Delete it and every page',
+      title: 'Moves the notebook and its pages to the Trash.',
+      key: `delete-notebook:${notebook.id}`,
+      onConfirm: () => {
+        close();
+        store.deleteNotepad(notebook.id);
+        go('notes');
+        rerender();
+        undoToast(store, 'Deleted', rerender);
+      },
+    }),
+    { blurb: 'It and every page go to the Trash, for 30 days.' },
+  );
+}
+
+/** Opens the settings of a notebook beside its page. */
+export function openNotebookSettings({ store, notebook: { id }, view, rerender, go }: NotebookPlace): void {
+  openSideWindow({
+    key: notebookSettingsKey(id),
+    onClose: rerender,
+    draw: (draw, close) => {
+      const notebook = store.notepad(id);
+      if (!notebook) return null;
+      const place = { store, notebook, view, rerender, go };
+      const redraw = () => {
+        draw();
+        rerender();
+      };
+      return {
+        name: notebook.name,
+        kind: 'Notebook',
+        glyph: notebookGlyph(notebook, 24),
+        panes: [
+          { id: 'general', label: 'General', body: generalPane(place, redraw) },
+          { id: 'look', label: 'Look', body: lookPane(place, redraw) },
+          { id: 'sharing', label: 'Sharing', body: [notebookPieces.sharingPane?.(store, notebook, redraw)] },
+          { id: 'delete', label: 'Delete', danger: true, body: [deletePane(place, close)] },
+        ],
+      };
+    },
+  });
+}

@@ -1,0 +1,29 @@
+import './notebook-workspace.css';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import type { Notebook } from '#plan/document/note-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { pageSheet } from './page-sheet.ts';
+import { sectionList } from './section-list.ts';
+import { addPage, type NotebookWorkspaceOptions, workspaceOf } from './workspace-parts.ts';
+
+/** A notebook to work in: its sections, their pages, and the open page. */
+export function renderNotebookWorkspace(
+  store: PlanStore,
+  notebook: Notebook,
+  rerender: () => void,
+  options: NotebookWorkspaceOptions,
+): HTMLElement {
+  const workspace = workspaceOf(store, notebook, rerender, options);
+  const { section, page, compact, layout, showSections = true, showPages = true } = workspace;
+  const isSide = layout ? layout === 'side' : !compact && notebook.layout !== 'top';
+  const isBare = isSide ? !showSections && !showPages : !showPages && !showSections;
+  const sheet = page
+    ? pageSheet(workspace, page, section !== undefined && store.sectionPages(section.id).length < 2)
+    : makeDiv(
+        'np-sheet is-empty',
+        'No pages in this section.',
+        section && makeButton('mini-btn', () => addPage(workspace, section.id), '+ Page'),
+      );
+  const marks = ['np-work', isSide && 'is-side', compact && 'is-compact'];
+  return makeDiv(marks.filter(Boolean).join(' '), !isBare && sectionList(workspace, isSide), sheet);
+}

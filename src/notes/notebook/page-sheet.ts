@@ -1,0 +1,117 @@
+import './page-sheet.css';
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { flushRichSave } from '#notes/editor/drafts.ts';
+import { createRichEditor } from '#notes/editor/rich-editor.ts';
+import { noteColourPicker } from '#notes/note-colours.ts';
+import { sketchPieces } from '#notes/sketch-openers.ts';
+import { storeNoteText } from '#notes/store-text.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import { noteHtml } from '#plan/notes/markup.ts';
+import { openScreen } from '#shell/openers.ts';
+import { notebookState, rememberNotebookPage } from './notebook-state.ts';
+import { pageEditorKey, type Workspace } from './workspace-parts.ts';
+
+const sketchHeight = 520;
+
+/** A button that opens something in its large form; pressing it leaves the text where it is. */
+export function popOpenButton(onPress: () => void): HTMLButtonElement {
+  const button = makeButton('icon-btn np-pop', onPress, buildIcon(iconPaths.expand, 15));
+  button.title = button.ariaLabel = 'Pop it open';
+  button.addEventListener('mousedown', (event) => event.preventDefault());
+  return button;
+}
+
+function titleField({ store, rerender }: Workspace, page: Note): HTMLInputElement {
+  const field = buildElement('input', {
+    class: 'np-title',
+    type: 'text',
+    placeholder: 'Page title',
+    'aria-label': 'Page title',
+    autocomplete: 'off',
+    spellcheck: true,
+    value: page.title,
+    onInput: () => store.updatePage(page.id, { title: field.value }),
+    onChange: rerender,
+    onKeyDown: (event) => {
+      event.stopPropagation();
+      if (event.key !== 'Enter' || event.isComposing) return;
+      event.preventDefault();
+      field.closest('.np-sheet')?.querySelector<HTMLElement>('.rich-body')?.focus();
+    },
+  });
+  return field;
+}
+
+function colourButton({ rerender }: Workspace, { id, colour }: Note): HTMLButtonElement {
+  const isOpen = notebookState.colourOpen === id;
+  const flip = () => {
+    notebookState.colourOpen = isOpen ? undefined : id;
+    rerender();
+  };
+  const button = makeButton(
+    'icon-btn',
+    flip,
+    buildElement('span', { class: colour ? `np-colour nc-${colour}` : 'np-colour' }),
+  );
+  button.title = 'The color of this whole note, not its words';
+  button.ariaLabel = 'Note Color';
+  button.ariaExpanded = String(isOpen);
+  return button;
+}
+
+function deleteButton(workspace: Workspace, page: Note): HTMLElement {
+  const { store, notebook, rerender } = workspace;
+  return confirmButton({
+    label: 'Delete page',
+    confirm: 'Delete this page',
+    className: 'np-add',
+    key: `delete-page:${page.id}`,
+    onConfirm: () => {
+      flushRichSave(pageEditorKey(workspace, page));
+      store.deletePage(page.id);
+      if (page.sectionId) rememberNotebookPage(notebook.id, page.sectionId);
+      rerender();
+      undoToast(store, 'Deleted', rerender);
+    },
+  });
+}
+
+/** The open page of a notebook, as a sheet to write on. */
+export function pageSheet(workspace: Workspace, page: Note, isOnlyPage: boolean): HTMLElement {
+  const { store, key, compact, look, rerender } = workspace;
+  const { id, colour } = page;
+  const isInBox = key.startsWith('box:');
+  const sketch = sketchPieces.addSketchButton?.(store, id, rerender, 'mini-btn np-sketch', '✏️ Sketch');
+  const popOpen = () => {
+    flushRichSave(pageEditorKey(workspace, page));
+    openScreen('openNote', store, id, rerender, undefined, { large: true });
+  };
+  const pickColour = (picked: string | undefined) => {
+    store.batch('Changed the color', () => store.updatePage(id, { colour: picked }));
+    rerender();
+  };
+  return makeDiv(
+    colour ? `np-sheet nc-${colour}` : 'np-sheet',
+    makeDiv(
+      'np-sheet-head',
+      titleField(workspace, page),
+      colourButton(workspace, page),
+      sketch,
+      !isOnlyPage && deleteButton(workspace, page),
+      popOpenButton(popOpen),
+    ),
+    notebookState.colourOpen === id && noteColourPicker(colour, pickColour),
+    sketchPieces.sketchBlocks?.(store, id, rerender, sketchHeight),
+    createRichEditor({
+      key: pageEditorKey(workspace, page),
+      html: noteHtml(page),
+      placeholder: 'Write anything…',
+      look: { ...look, fill: !compact && !isInBox && !look?.lines },
+      toolsWhenLarge: isInBox,
+      save: (html, text) => storeNoteText(store, id, html, text),
+    }),
+  );
+}

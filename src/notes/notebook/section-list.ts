@@ -1,0 +1,243 @@
+import './section-list.css';
+import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
+import { hueColor } from '#foundation/hue-colours.ts';
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { makeDraggable } from '#foundation/ui/drag.ts';
+import { bindDropTarget, bindSortableDrop } from '#foundation/ui/drop-targets.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
+import type { Note, NotebookSection } from '#plan/document/note-types.ts';
+import { pageDisplayTitle } from '#plan/notes/note-title.ts';
+import { renameField } from '#shell/sidebar/name-field.ts';
+import { notebookState } from './notebook-state.ts';
+import {
+  addPage,
+  addSection,
+  leavePage,
+  openSection,
+  renamingKey,
+  type Workspace,
+} from './workspace-parts.ts';
+
+const isOfNotebook = ({ store, notebook }: Workspace, noteId: string): boolean =>
+  store.findPage(noteId)?.pad.id === notebook.id;
+
+/** Puts a dragged page at a place in a section; the last page of a section stays there. */
+function movePage(workspace: Workspace, noteId: string, sectionId: string, position: number): void {
+  const { store, rerender } = workspace;
+  const isMoved = store.batch('Moved a page', () => store.movePage(noteId, sectionId, position));
+  if (isMoved) rerender();
+  else showPlainToast('A section keeps at least one page');
+}
+
+/** Takes notes that are dropped on a section: pages of the notebook move there, other notes are filed there. */
+function takeNotes(workspace: Workspace, element: HTMLElement, section: NotebookSection): void {
+  const { store, notebook, rerender } = workspace;
+  bindDropTarget(element, {
+    kind: 'note',
+    drop: ({ id }) => {
+      if (isOfNotebook(workspace, id)) {
+        movePage(workspace, id, section.id, store.sectionPages(section.id).length);
+        return;
+      }
+      store.batch(`Filed in ${notebook.name}`, () => store.fileNote(id, notebook.id, section.id));
+      rerender();
+    },
+  });
+}
+
+function pageEntry(workspace: Workspace, sectionId: string, page: Note): HTMLElement {
+  const isOpen = page === workspace.page;
+  const entry = makeButton(
+    isOpen ? 'np-page on' : 'np-page',
+    () => openSection(workspace, sectionId, page.id),
+    makeSpan('np-page-name', pageDisplayTitle(page)),
+    makeSpan('np-page-when', relativeDay(dateKeyOf(page.updatedAt ?? page.createdAt))),
+  );
+  if (isOpen) entry.ariaCurrent = 'page';
+  return makeDraggable(entry, page.id, 'note');
+}
+
+/** The pages of a section, to open and to put in order. */
+function pageList(workspace: Workspace, sectionId: string): HTMLElement {
+  const pages = workspace.store.sectionPages(sectionId);
+  const list = makeDiv(
+    'np-pages',
+    pages.map((page) => pageEntry(workspace, sectionId, page)),
+  );
+  bindSortableDrop(list, '.np-page', {
+    kind: 'note',
+    accepts: ({ id }) => isOfNotebook(workspace, id),
+    drop: ({ id }, gap) => {
+      const from = pages.findIndex((page) => page.id === id);
+      movePage(workspace, id, sectionId, from >= 0 && from < gap ? gap - 1 : gap);
+    },
+  });
+  return list;
+}
+
+const newPage = (workspace: Workspace, { id }: NotebookSection) =>
+  makeButton('np-add', () => addPage(workspace, id), '+ Page');
+
+/** The name of a section as a field, while it is being renamed. */
+function sectionNameField(workspace: Workspace, { id, name }: NotebookSection): HTMLElement | undefined {
+  const { store, notebook, rerender } = workspace;
+  if (notebookState.renaming !== renamingKey(workspace, id)) return undefined;
+  return renameField(
+    name,
+    'Section name',
+    (typed) => store.batch('Renamed a section', () => store.renameSection(notebook.id, id, typed)),
+    () => {
+      notebookState.renaming = undefined;
+      rerender();
+    },
+  );
+}
+
+/** Opens a section; the open one is renamed. */
+function pressSection(workspace: Workspace, { id }: NotebookSection): void {
+  if (id !== workspace.section?.id) {
+    openSection(workspace, id);
+    return;
+  }
+  notebookState.renaming = renamingKey(workspace, id);
+  workspace.rerender();
+}
+
+/** The name of a section as a button, which takes notes. */
+function sectionButton(
+  workspace: Workspace,
+  section: NotebookSection,
+  className: string,
+  ...more: Child[]
+): HTMLElement {
+  const isOpen = section.id === workspace.section?.id;
+  const field = sectionNameField(workspace, section);
+  if (field) return field;
+  const button = makeButton(
+    isOpen ? `${className} on` : className,
+    () => pressSection(workspace, section),
+    section.hue !== undefined && buildElement('span', { class: 'np-dot', 'aria-hidden': 'true' }),
+    makeSpan('np-section-name', section.name),
+    more,
+  );
+  const word = isPhoneWidth() ? 'Tap' : 'Click';
+  button.title = isOpen ? `${word} to rename this section` : `Open ${section.name}`;
+  if (isOpen) button.ariaCurrent = 'true';
+  if (section.hue !== undefined) button.style.setProperty('--np-tab', hueColor(section.hue));
+  takeNotes(workspace, button, section);
+  return button;
+}
+
+function deleteSection(workspace: Workspace): HTMLElement | undefined {
+  const { store, notebook, section, rerender } = workspace;
+  if (!section || notebook.sections.length < 2) return undefined;
+  return confirmButton({
+    label: 'Delete this section',
+    confirm: `Delete ${section.name} and its pages`,
+    className: 'np-add',
+    key: `delete-section:${section.id}`,
+    onConfirm: () => {
+      leavePage(workspace);
+      store.deleteSection(notebook.id, section.id);
+      notebookState.pages.delete(notebook.id);
+      rerender();
+      undoToast(store, 'Deleted', rerender);
+    },
+  });
+}
+
+function sideSection(workspace: Workspace, section: NotebookSection): HTMLElement {
+  const { store, showPages = true, rerender } = workspace;
+  const { id, name } = section;
+  const isOpen = id === workspace.section?.id;
+  const isUnfolded = isOpen || notebookState.unfolded.has(id);
+  const flip = () => {
+    if (!notebookState.unfolded.delete(id)) notebookState.unfolded.add(id);
+    rerender();
+  };
+  const fold = makeButton('np-fold', flip, buildIcon(iconPaths.chevron, 12));
+  fold.title = fold.ariaLabel = isUnfolded ? 'Fold this section' : 'Unfold this section';
+  fold.ariaExpanded = String(isUnfolded);
+  fold.disabled = isOpen;
+  const add = makeButton('icon-btn np-section-add', () => addPage(workspace, id), '+');
+  add.title = add.ariaLabel = `Add a page to ${name}`;
+  const count = makeSpan('np-count', store.sectionPages(id).length);
+  return makeDiv(
+    isOpen ? 'np-section is-open' : 'np-section',
+    makeDiv(
+      'np-section-head',
+      showPages && fold,
+      sectionButton(workspace, section, 'np-section-open', count),
+      showPages && add,
+    ),
+    showPages && isUnfolded && pageList(workspace, id),
+  );
+}
+
+/** Sections and pages down the side. */
+function sideList(workspace: Workspace): Child {
+  const { notebook, section, showSections = true, showPages = true } = workspace;
+  if (!showSections)
+    return section && showPages && [pageList(workspace, section.id), newPage(workspace, section)];
+  if (!isPhoneWidth()) {
+    return [
+      notebook.sections.map((each) => sideSection(workspace, each)),
+      makeButton('np-add', () => addSection(workspace), '+ New section'),
+      deleteSection(workspace),
+    ];
+  }
+  return [
+    makeDiv(
+      'np-chips',
+      notebook.sections.map((each) => sectionButton(workspace, each, 'np-chip')),
+      makeButton('np-chip is-new', () => addSection(workspace), '+ Section'),
+    ),
+    section && showPages && [pageList(workspace, section.id), newPage(workspace, section)],
+    deleteSection(workspace),
+  ];
+}
+
+/** Chooses among the pages of the open section where there is little room. */
+function pageSelect(workspace: Workspace, section: NotebookSection): HTMLElement {
+  const select = buildElement(
+    'select',
+    { class: 'cmp-input', 'aria-label': 'Page' },
+    workspace.store
+      .sectionPages(section.id)
+      .map((page) => buildElement('option', { value: page.id }, pageDisplayTitle(page))),
+  );
+  select.value = workspace.page?.id ?? '';
+  select.addEventListener('change', () => openSection(workspace, section.id, select.value));
+  return select;
+}
+
+/** Sections as tabs across the top, and the pages of the open one below. */
+function topList(workspace: Workspace): Child {
+  const { notebook, section, compact, showSections = true, showPages = true } = workspace;
+  const add = makeButton('np-tab is-new', () => addSection(workspace), '+');
+  add.title = add.ariaLabel = 'New section';
+  const tabs = makeDiv(
+    'np-tabs',
+    notebook.sections.map((each) => sectionButton(workspace, each, 'np-tab')),
+    add,
+  );
+  return [
+    showSections && tabs,
+    section &&
+      showPages &&
+      makeDiv(
+        compact ? 'np-pick-page' : 'np-across',
+        compact ? pageSelect(workspace, section) : pageList(workspace, section.id),
+        newPage(workspace, section),
+        !compact && deleteSection(workspace),
+      ),
+  ];
+}
+
+/** The sections and pages of a notebook, to go through and to change. */
+export function sectionList(workspace: Workspace, isSide: boolean): HTMLElement {
+  return makeDiv(isSide ? 'np-list is-side' : 'np-list', isSide ? sideList(workspace) : topList(workspace));
+}

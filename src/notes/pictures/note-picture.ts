@@ -1,0 +1,62 @@
+import { releaseImage, saveImage } from '#cloud/image-store.ts';
+import { recordById } from '#foundation/records.ts';
+import { makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { pictureElement, showStoredImage } from './stored-image.ts';
+
+/** Whether a note has a picture, a stored one or one on the web. */
+export function hasNotePicture({ imageId, imageUrl }: Pick<Note, 'imageId' | 'imageUrl'>): boolean {
+  return Boolean(imageId || imageUrl);
+}
+
+/** The picture of a note; null for a note without one. */
+export function notePictureView(note: Note, className = 'note-ref-image'): HTMLElement | null {
+  const { imageId, imageUrl, title } = note;
+  if (!hasNotePicture(note)) return null;
+  const image = pictureElement(title || 'A picture');
+  const box = makeDiv(className, image);
+  const say = (text: string) => setChildren(box, makeSpan('note-no-picture', text));
+  if (imageUrl) {
+    image.addEventListener('error', () => say('That link did not load.'));
+    image.src = imageUrl;
+  } else if (imageId) {
+    showStoredImage(image, imageId, () => say('This picture was added on another device.'));
+  }
+  return box;
+}
+
+function setPicture(
+  store: PlanStore,
+  noteId: string,
+  label: string,
+  picture: Pick<Note, 'imageId' | 'imageUrl'>,
+): void {
+  const former = recordById(store.data.notes, noteId)?.imageId;
+  store.batch(label, () =>
+    store.updateNote(noteId, { imageId: picture.imageId, imageUrl: picture.imageUrl }),
+  );
+  releaseImage(former);
+}
+
+/** Gives a note a picture that lies on this device. */
+export async function setNotePictureFile(
+  store: PlanStore,
+  { id }: Pick<Note, 'id'>,
+  file: File,
+): Promise<void> {
+  const imageId = await saveImage(file);
+  if (!imageId) return;
+  if (recordById(store.data.notes, id)) setPicture(store, id, 'Changed the picture', { imageId });
+  else releaseImage(imageId);
+}
+
+/** Gives a note a picture that lies on the web. */
+export function setNotePictureLink(store: PlanStore, { id }: Pick<Note, 'id'>, imageUrl: string): void {
+  setPicture(store, id, 'Changed the picture', { imageUrl });
+}
+
+/** Takes the picture off a note. */
+export function clearNotePicture(store: PlanStore, { id }: Pick<Note, 'id'>): void {
+  setPicture(store, id, 'Removed the picture', {});
+}

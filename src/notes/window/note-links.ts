@@ -1,0 +1,109 @@
+import './note-links.css';
+import type { ItemLink } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
+import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import type { LinkChip } from '#foundation/ui/link-chips.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { goalsOfNote, listsOfNote, pillarIdsOf } from '#plan/links/record-links.ts';
+import { listBoards } from '#plan/lists/board-reads.ts';
+import { tasksOfNote, taskTitleFromNote } from '#plan/notes/note-tasks.ts';
+import { routeText } from '#shell/hooks.ts';
+import { openScreen } from '#shell/openers.ts';
+import { shellToast } from '#shell/toast.ts';
+import { goalChoices } from '#tasks/pickers/link-choices.ts';
+import { buildPillarChips } from '#tasks/pillar-chips.ts';
+import { makeTickMark } from '#tasks/row/task-marks.ts';
+import { itemLinksField } from '#tasks/window/item-links.ts';
+import type { NoteView } from './note-parts.ts';
+
+/** The pillars that a note has from its notebook, else from a list that it is linked to. */
+function inheritedPillars({ store, note }: NoteView): { ids: readonly string[]; from: string } | undefined {
+  const notebook = store.notepad(note.notebookId);
+  const lists = listsOfNote(note).map((id) => recordById(store.data.lists, id));
+  const source = [notebook, ...lists].find((record) => record && pillarIdsOf(record).length > 0);
+  return source && { ids: pillarIdsOf(source), from: `From ${source.name}` };
+}
+
+function linkedTask({ store, changed, rerender, leave }: NoteView, task: Task): HTMLElement {
+  const isDone = task.status === 'done';
+  const toggle = () => {
+    store.toggleTaskDone(task.id);
+    changed();
+  };
+  const tick = makeButton('step-tick', toggle, isDone && makeTickMark());
+  tick.title = isDone ? 'Done — press to undo' : 'Mark done';
+  tick.role = 'checkbox';
+  tick.ariaChecked = String(isDone);
+  tick.ariaLabel = task.title;
+  const open = () => {
+    leave();
+    openScreen('openTaskWindow', store, task.id, rerender);
+  };
+  return makeDiv(
+    isDone ? 'note-task is-done' : 'note-task',
+    tick,
+    makeButton('note-task-name', open, task.title),
+    makeSpan('pillar-chip-kind', 'Task'),
+  );
+}
+
+/** What a note is linked to, its tasks, and the ways to link more and to make a task of it. */
+export function noteLinks(view: NoteView): HTMLElement {
+  const { store, note, changed, rerender, leave } = view;
+  const { data } = store;
+  const { id } = note;
+  const pillars = buildPillarChips(store, {
+    ids: pillarIdsOf(note),
+    inherited: inheritedPillars(view),
+    idsNow: () => pillarIdsOf(recordById(data.notes, id)),
+    open: (pillarId) => {
+      leave();
+      location.hash = routeText('pillar', pillarId);
+    },
+    onChange: (ids) => {
+      store.batch('Changed the pillars', () => store.setPillars('note', id, ids));
+      changed();
+    },
+  });
+  const lists = listsOfNote(note);
+  const goals = goalsOfNote(note);
+  const chips: LinkChip[] = [
+    ...lists.map((list) => ({
+      key: `list:${list}`,
+      label: recordById(data.lists, list)?.name ?? 'A list',
+      kind: 'List',
+    })),
+    ...goals.map((goal) => ({
+      key: `goal:${goal}`,
+      label: recordById(data.goals, goal)?.title ?? 'A goal',
+      kind: 'Goal',
+    })),
+  ];
+  const freeLists = listBoards(data).filter((board) => board.kind === 'list' && !lists.includes(board.id));
+  const makeTask = () => {
+    leave();
+    openScreen('openNew', store, {
+      kind: 'task',
+      title: taskTitleFromNote(recordById(data.notes, id) ?? note),
+      fromNote: id,
+      rerender,
+      toast: shellToast(store),
+    });
+  };
+  return makeDiv(
+    'note-links',
+    itemLinksField({
+      title: 'Link to this note',
+      pillars,
+      chips,
+      kinds: [
+        { kind: 'List', options: freeLists.map((list) => ({ key: `list:${list.id}`, label: list.name })) },
+        goalChoices(data, new Set(goals)),
+      ],
+      link: (kind, linked, on) => store.setLink('note', id, { kind, id: linked } as ItemLink, on),
+      changed,
+    }),
+    tasksOfNote(data, id).map((task) => linkedTask(view, task)),
+    makeButton('tw-add', makeTask, '+ Make this a task'),
+  );
+}

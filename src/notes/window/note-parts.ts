@@ -1,0 +1,143 @@
+import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { renameableLabel } from '#foundation/ui/fields.ts';
+import type { PaperLook } from '#notes/editor/editor-options.ts';
+import { createRichEditor } from '#notes/editor/rich-editor.ts';
+import {
+  clearNotePicture,
+  notePictureView,
+  setNotePictureFile,
+  setNotePictureLink,
+} from '#notes/pictures/note-picture.ts';
+import { openPictureSheet } from '#notes/pictures/picture-sheet.ts';
+import { storeNoteText } from '#notes/store-text.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import { noteHtml } from '#plan/notes/markup.ts';
+import { routeText } from '#shell/hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { placesOfNote } from './note-places.ts';
+
+/** A note that is open over the page, and how its parts reach out of it. */
+export interface NoteView {
+  store: PlanStore;
+  note: Note;
+  /** Draws the note and the page behind it anew. */
+  changed: () => void;
+  /** Draws only the page. */
+  rerender: () => void;
+  /** Closes the note for something else to open. */
+  leave: () => void;
+  /** Closes the note and draws the page. */
+  close: () => void;
+  /** Opens it in its other size. */
+  resize: () => void;
+}
+
+/** Names what is written on a note while it is open over the page. */
+export const noteEditorKey = (noteId: string): string => `note:${noteId}`;
+
+/** Stores a change of a note as one step to undo. */
+export function changeNote(
+  { store, note, changed }: NoteView,
+  label: string,
+  changes: Parameters<PlanStore['updateNote']>[1],
+): void {
+  store.batch(label, () => store.updateNote(note.id, changes));
+  changed();
+}
+
+/** Stores a title, unless it is blank or the one that the note has. */
+export function renameNote(store: PlanStore, note: Note | undefined, typed: string): boolean {
+  const title = typed.trim();
+  if (!note || !title || title === note.title) return false;
+  store.batch('Renamed the note', () => store.updateNote(note.id, { title }));
+  return true;
+}
+
+/** The title of a note, which is pressed to be changed. */
+export function noteTitle({ store, note, changed }: NoteView): HTMLElement {
+  const label = renameableLabel(
+    note.title,
+    'tpop-title tw-title',
+    (title) => {
+      if (renameNote(store, note, title)) changed();
+    },
+    'Untitled',
+  );
+  return label;
+}
+
+/** A button that shows a sign and tells its name when it is pointed at. */
+export function signButton(
+  name: string,
+  sign: Child,
+  onPress: () => void,
+  className = '',
+): HTMLButtonElement {
+  const button = makeButton(`icon-btn ${className}`.trim(), onPress, sign);
+  button.title = button.ariaLabel = name;
+  return button;
+}
+
+function askForPicture({ store, note, changed }: NoteView, heading: string): void {
+  openPictureSheet({
+    heading,
+    onLink: (address) => {
+      setNotePictureLink(store, note, address);
+      changed();
+    },
+    onFile: (file) => void setNotePictureFile(store, note, file).then(changed),
+  });
+}
+
+/** Lets the person give a note its picture. */
+export const addPicture = (view: NoteView): void => askForPicture(view, 'Add a picture');
+
+/** The picture of a note with the ways to change it; null for a note without one. */
+export function notePicture(view: NoteView): HTMLElement | null {
+  const { store, note, changed } = view;
+  const picture = notePictureView(note, 'tpop-image');
+  const remove = () => {
+    clearNotePicture(store, note);
+    changed();
+  };
+  picture?.append(
+    makeDiv(
+      'tpop-image-acts',
+      makeButton('mini-btn', () => askForPicture(view, 'Change the picture'), 'Change'),
+      makeButton('mini-btn', remove, 'Remove'),
+    ),
+  );
+  return picture;
+}
+
+/** The text of a note. */
+export function noteEditor({ store, note }: NoteView, look?: PaperLook): HTMLElement {
+  return createRichEditor({
+    key: noteEditorKey(note.id),
+    html: noteHtml(note),
+    placeholder: 'Write the note…',
+    look,
+    alwaysTools: look !== undefined,
+    save: (html, text) => storeNoteText(store, note.id, html, text),
+  });
+}
+
+/** Where in the application the note is seen, as links; null where that is nowhere. */
+export function locatedOn({ store, note, leave }: NoteView): HTMLElement | null {
+  const places = placesOfNote(store, note.id);
+  if (places.length === 0) return null;
+  const links = places.map(({ label, page, query }, index) => {
+    const link = buildElement('a', { href: `#${routeText(page, query)}`, title: `Open ${label}` }, label);
+    link.addEventListener('click', leave);
+    return [index > 0 && ', ', link];
+  });
+  return makeDiv('note-places', makeSpan('note-places-name', 'Located on: '), links);
+}
+
+/** When a note was last changed, or else when it was written. */
+export function noteAge({ updatedAt, createdAt }: Note): string {
+  return updatedAt
+    ? `edited ${relativeDay(dateKeyOf(updatedAt))}`
+    : `written ${relativeDay(dateKeyOf(createdAt))}`;
+}

@@ -1,0 +1,135 @@
+import './note-sheet.css';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { attachButton, renderAttachmentStrip } from '#notes/attachments/item-attachments.ts';
+import { noteColourPicker } from '#notes/note-colours.ts';
+import { hasNotePicture } from '#notes/pictures/note-picture.ts';
+import { sketchPieces } from '#notes/sketch-openers.ts';
+import { lanesOf } from '#plan/boards/lanes.ts';
+import type { BoardEntry } from '#plan/document/board-types.ts';
+import { noteKinds } from '#plan/document/plan-constants.ts';
+import { boardRecord, listBoards } from '#plan/lists/board-reads.ts';
+import { priorityPinButton } from '#tasks/row/task-marks.ts';
+import { fileNoteIn, sortedNotebooks } from './filing.ts';
+import {
+  addPicture,
+  changeNote,
+  locatedOn,
+  type NoteView,
+  noteAge,
+  noteEditor,
+  notePicture,
+  noteTitle,
+  signButton,
+} from './note-parts.ts';
+import { sketchButton } from './note-window-body.ts';
+
+const sketchHeight = 520;
+
+/** The board that the note lies on. */
+const boardOf = ({ store, note }: NoteView): BoardEntry | undefined =>
+  listBoards(store.data, { includeHidden: true }).find(({ id }) => id === note.attachedToId);
+
+/** Chooses the column of its board in which the note lies; where there are none, it tells the note's age. */
+function placeOrAge(view: NoteView, board: BoardEntry | undefined): HTMLElement {
+  const { store, note, changed } = view;
+  const lanes = lanesOf(boardRecord(store.data, board));
+  if (lanes.length < 2) return makeSpan('note-sheet-age', noteAge(note));
+  const lane = lanes.find(({ id }) => id === note.laneId);
+  const select = buildElement(
+    'select',
+    {
+      class: 'cmp-input',
+      'aria-label': 'Column',
+      title: lane
+        ? `In ${lane.name}. Drag it, or change it here.`
+        : 'Not in a column — it sits in the list’s Notes section.',
+    },
+    buildElement('option', { value: '' }, 'No column'),
+    lanes.map(({ id, name }) => buildElement('option', { value: id }, name)),
+  );
+  select.value = lane?.id ?? '';
+  select.addEventListener('change', () => {
+    store.batch('Moved the note', () => store.setNoteLane(note.id, select.value || null));
+    changed();
+  });
+  return select;
+}
+
+function strip(view: NoteView, board: BoardEntry | undefined): HTMLElement {
+  const { store, note, changed, close, resize } = view;
+  return makeDiv(
+    'note-sheet-strip',
+    priorityPinButton(store, 'note', note.id, Boolean(note.pinned || note.starred), changed),
+    noteColourPicker(note.colour, (colour) => changeNote(view, 'Changed the color', { colour })),
+    makeSpan('note-sheet-space'),
+    placeOrAge(view, board),
+    signButton('Make it small again', buildIcon(iconPaths.shrink, 16), resize),
+    signButton('Close', '×', close, 'tw-x'),
+  );
+}
+
+function notebookSelect({ store, note, changed }: NoteView): HTMLSelectElement {
+  const notebook = store.notepad(note.notebookId);
+  const select = buildElement(
+    'select',
+    {
+      class: 'cmp-input',
+      'aria-label': 'Notebook',
+      title: notebook ? `In ${notebook.name}. Change it here.` : 'Not in a notebook.',
+    },
+    buildElement('option', { value: '' }, 'No notebook'),
+    sortedNotebooks(store).map(({ id, glyph, name }) =>
+      // Names of built-in icons are no text to read.
+      buildElement('option', { value: id }, glyph && !/^[\w:-]+$/.test(glyph) ? `${glyph} ${name}` : name),
+    ),
+  );
+  select.value = notebook?.id ?? '';
+  select.addEventListener('change', () => {
+    fileNoteIn(store, note, select.value || null);
+    changed();
+  });
+  return select;
+}
+
+function tools(view: NoteView): Child {
+  const { store, note, changed } = view;
+  const attach = attachButton(store, { kind: 'note', id: note.id }, changed, 'icon-btn', '📎');
+  attach.title = attach.ariaLabel = 'Add attachment';
+  return [
+    makeSpan('note-sheet-kind', noteKinds.find(({ id }) => id === note.type)?.label ?? 'Note'),
+    !hasNotePicture(note) && signButton('Add a picture', '🖼', () => addPicture(view)),
+    attach,
+    sketchButton(view),
+  ];
+}
+
+function foot(view: NoteView, board: BoardEntry | undefined): HTMLElement {
+  const more = makeButton('mini-btn', view.resize, board?.name ?? 'More…');
+  more.title = board
+    ? `On ${board.name}. Opens everything else about this note.`
+    : 'Everything else about this note — a list, its type, attachments.';
+  const save = makeButton('mini-btn is-main tw-save', view.close, 'Save');
+  save.addEventListener('mousedown', (event) => event.preventDefault());
+  return makeDiv('tw-foot', notebookSelect(view), more, makeDiv('note-sheet-tools', tools(view)), save);
+}
+
+/** A note as a large sheet to write on, on the paper of its notebook. */
+export function noteSheetBody(view: NoteView): HTMLElement[] {
+  const { store, note, changed } = view;
+  const board = boardOf(view);
+  const look = { ...store.notepad(note.notebookId)?.look, fill: true };
+  return [
+    strip(view, board),
+    makeDiv(
+      'tw-main-in',
+      notePicture(view),
+      noteTitle(view),
+      sketchPieces.sketchBlocks?.(store, note.id, changed, sketchHeight),
+      noteEditor(view, look),
+      renderAttachmentStrip(store, { kind: 'note', id: note.id }, changed),
+      locatedOn(view),
+    ),
+    foot(view, board),
+  ];
+}

@@ -1,0 +1,117 @@
+import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { attachmentsSection } from '#notes/attachments/item-attachments.ts';
+import { noteColourPicker } from '#notes/note-colours.ts';
+import { hasNotePicture } from '#notes/pictures/note-picture.ts';
+import { sketchPieces } from '#notes/sketch-openers.ts';
+import { noteKinds } from '#plan/document/plan-constants.ts';
+import { priorityPinButton } from '#tasks/row/task-marks.ts';
+import { windowRow } from '#tasks/window/item-window.ts';
+import { mentionNames, threadAccess } from '#tasks/window/thread-access.ts';
+import { renderThreadTabs } from '#tasks/window/thread-tabs.ts';
+import { fileNotePicker } from './filing.ts';
+import { noteLinks } from './note-links.ts';
+import {
+  addPicture,
+  changeNote,
+  locatedOn,
+  type NoteView,
+  noteEditor,
+  notePicture,
+  noteTitle,
+  signButton,
+} from './note-parts.ts';
+
+const sketchHeight = 420;
+
+/** A button that draws a new sketch on the note, where there is an editor for that. */
+export function sketchButton({ store, note, changed }: NoteView): HTMLElement | undefined {
+  const button = sketchPieces.addSketchButton?.(store, note.id, changed, 'icon-btn', '✏️');
+  if (button) button.ariaLabel = 'Add a sketch';
+  return button;
+}
+
+function head(view: NoteView): HTMLElement {
+  const { store, note, changed, close, resize } = view;
+  const pin = priorityPinButton(store, 'note', note.id, Boolean(note.pinned || note.starred), changed);
+  return makeDiv(
+    'tw-head',
+    makeDiv('tw-name-line', noteTitle(view)),
+    makeDiv(
+      'tw-head-acts',
+      sketchButton(view),
+      pin,
+      signButton('Pop it open', buildIcon(iconPaths.expand, 16), resize),
+      signButton('Close', '×', close, 'tw-x'),
+    ),
+  );
+}
+
+function kindSelect(view: NoteView): HTMLSelectElement {
+  const select = buildElement(
+    'select',
+    { class: 'cmp-input', 'aria-label': 'Type' },
+    noteKinds.map(({ id, label }) => buildElement('option', { value: id }, label)),
+  );
+  select.value = noteKinds.find(({ id }) => id === view.note.type)?.id ?? noteKinds[0].id;
+  select.addEventListener('change', () => changeNote(view, 'Changed the type', { type: select.value }));
+  return select;
+}
+
+function details(view: NoteView): Child {
+  const { store, note, changed } = view;
+  return [
+    windowRow('Notebook', fileNotePicker(store, note, changed)),
+    buildElement('h3', { class: 'tw-head3' }, 'Details'),
+    windowRow('Type', kindSelect(view)),
+    windowRow(
+      'Note Color',
+      noteColourPicker(note.colour, (colour) => changeNote(view, 'Changed the color', { colour })),
+    ),
+    !hasNotePicture(note) &&
+      windowRow(
+        'Main picture',
+        makeButton('mini-btn', () => addPicture(view), 'Add a picture'),
+      ),
+    windowRow('Linked to', noteLinks(view), true),
+  ];
+}
+
+function foot({ store, note, close, leave, rerender }: NoteView): HTMLElement {
+  const remove = () => {
+    leave();
+    store.deleteNote(note.id);
+    rerender();
+    undoToast(store, 'Deleted', rerender);
+  };
+  const save = makeButton('mini-btn is-main tw-save', close, 'Save');
+  // The field that is being edited keeps the focus until the click, and saves then.
+  save.addEventListener('mousedown', (event) => event.preventDefault());
+  return makeDiv('tw-foot', makeButton('mini-btn tw-delete', remove, 'Delete'), save);
+}
+
+/** A note with everything about it that can be changed. */
+export function noteWindowBody(view: NoteView): HTMLElement[] {
+  const { store, note, changed, rerender } = view;
+  const about = [
+    sketchPieces.sketchBlocks?.(store, note.id, changed, sketchHeight),
+    notePicture(view),
+    noteEditor(view),
+    locatedOn(view),
+    attachmentsSection(store, { kind: 'note', id: note.id }, changed),
+  ];
+  // On a phone all of it is one column.
+  const isPhone = isPhoneWidth();
+  const fields = makeDiv('tw-fields', isPhone && about, details(view));
+  const names = mentionNames(store, 'note', note.id);
+  const side = renderThreadTabs([fields], () => threadAccess(store, 'note', note.id, names), {
+    names,
+    redraw: rerender,
+  });
+  return [
+    makeDiv('tw-main', head(view), !isPhone && makeDiv('tw-main-in', about)),
+    makeDiv('tw-side', side, foot(view)),
+  ];
+}

@@ -1,0 +1,103 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { setClock } from '#kit/clock.ts';
+import { makeList, makeNote, makeTask } from '#kit/plans.ts';
+import { button, buttonsNamed, choose, press, pressKey, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { closeNote, openNote } from './open-note.ts';
+
+const rerender = vi.fn();
+beforeEach(() => {
+  setClock('2026-03-04T10:00:00.000Z');
+  document.body.replaceChildren();
+});
+afterEach(closeNote);
+
+const windows = () => [...document.querySelectorAll('.tw')].map((each) => each.className);
+const note = ({ data }: PlanStore) => data.notes.find(({ id }) => id === 'n-plan');
+const text = () => document.querySelector<HTMLElement>('.tw .rich-body');
+
+function open(fields = {}, large = false): PlanStore {
+  const store = makeStore({
+    notes: [makeNote('Plan', { body: 'Go north', ...fields })],
+    tasks: [makeTask('Pack', { noteId: 'n-plan' })],
+    lists: [makeList('Trip')],
+  });
+  openNote(store, 'n-plan', rerender, undefined, { large });
+  return store;
+}
+
+test('a note is open once: pressed again it closes, and its other size takes its place', () => {
+  const store = open();
+  expect(windows()).toEqual(['tw is-note']);
+  press('Pop it open');
+  expect(windows()).toEqual(['tw is-note is-sheet']);
+  press('Make it small again');
+  openNote(store, 'n-plan', rerender);
+  expect(windows()).toEqual([]);
+});
+
+test('what is typed is kept however the note is left', async () => {
+  const store = open({}, true);
+  closeNote();
+  for (const [word, leave] of [
+    [' 1', () => press('Save')],
+    [' 2', () => press('Make it small again')],
+    [' 3', closeNote],
+  ] as const) {
+    openNote(store, 'n-plan', rerender, undefined, { large: true });
+    text()?.focus();
+    getSelection()?.selectAllChildren(text() as HTMLElement);
+    getSelection()?.collapseToEnd();
+    await userEvent.keyboard(word);
+    leave();
+    expect(note(store)?.body).toContain(word.trim());
+    closeNote();
+  }
+});
+
+test('words written on a note that another device deletes meanwhile get a new note', async () => {
+  const store = open();
+  text()?.focus();
+  await userEvent.keyboard('Bring tea. ');
+  store.applying(() => store.discard(() => store.deleteNote('n-plan')));
+  closeNote();
+  expect(store.data.notes.map(({ body }) => body)).toEqual(['Bring tea. Go north']);
+});
+
+test('the window changes what there is to a note, each in one step', () => {
+  const store = open();
+  const pad = store.addNotepad('Trips', { section: 'North' });
+  store.addSection(pad.id, 'South');
+  press('Pink');
+  choose('Notebook', 'Trips › South');
+  choose('Type', 'Idea');
+  expect(note(store)).toMatchObject({
+    colour: 'pink',
+    type: 'idea',
+    sectionId: store.notepad(pad.id)?.sections[1]?.id,
+  });
+  expect([store.undo(), store.undo(), store.undo()]).toEqual([
+    'Changed the type',
+    'Filed in Trips',
+    'Changed the color',
+  ]);
+  expect(buttonsNamed('Pack').map(({ role }) => role)).toContain('checkbox');
+  press('Delete');
+  expect([windows(), note(store), toastText()]).toEqual([[], undefined, 'Deleted']);
+  press('Undo');
+  expect(note(store)).toBeDefined();
+});
+
+test('Escape leaves the field first, then the note', () => {
+  open();
+  button('Plan').click();
+  pressKey('Escape');
+  expect(windows()).toHaveLength(1);
+  text()?.focus();
+  pressKey('Escape');
+  expect(windows()).toHaveLength(1);
+  pressKey('Escape');
+  expect(windows()).toHaveLength(0);
+});

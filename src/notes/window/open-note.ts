@@ -1,0 +1,108 @@
+import './note-window.css';
+import { recordById } from '#foundation/records.ts';
+import { takeEscape } from '#foundation/ui/floating.ts';
+import { bindAttachmentDrop } from '#notes/attachments/item-attachments.ts';
+import { flushAllRichSaves, flushRichSave } from '#notes/editor/drafts.ts';
+import { noteDisplayTitle } from '#plan/notes/note-title.ts';
+import { onLeavePage } from '#shell/cells.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { type ItemWindow, openItemWindow, typedSince } from '#tasks/window/item-window.ts';
+import { type NoteView, noteEditorKey, renameNote } from './note-parts.ts';
+import { noteSheetBody } from './note-sheet-body.ts';
+import { noteWindowBody } from './note-window-body.ts';
+
+interface OpenNote {
+  noteId: string;
+  large: boolean;
+  close: () => void;
+}
+
+let opened: OpenNote | undefined;
+
+/** Closes the note that is open over the page; what was typed in it is kept. */
+export function closeNote(): void {
+  const closing = opened;
+  opened = undefined;
+  if (!closing) return;
+  flushRichSave(noteEditorKey(closing.noteId));
+  closing.close();
+}
+
+/**
+ * Opens a note over the page: with everything about it, or large as a sheet to write on. Opening it once more in the
+ * same way closes it.
+ */
+export function openNote(
+  store: PlanStore,
+  noteId: string,
+  rerender: () => void,
+  _anchor?: HTMLElement,
+  { large = false }: { large?: boolean } = {},
+): void {
+  const isOpenSo = opened?.noteId === noteId && opened.large === large;
+  closeNote();
+  // The same note may be written on in the page.
+  flushAllRichSaves();
+  const current = () => recordById(store.data.notes, noteId);
+  if (isOpenSo || !current()) {
+    rerender();
+    return;
+  }
+
+  let window: ItemWindow | undefined;
+  const mine: OpenNote = { noteId, large, close: () => window?.close() };
+  opened = mine;
+  const leave = () => {
+    if (opened === mine) closeNote();
+  };
+  const close = () => {
+    if (opened !== mine) return;
+    closeNote();
+    rerender();
+  };
+  const changed = () => {
+    window?.redraw();
+    rerender();
+  };
+  const resize = () => {
+    leave();
+    openNote(store, noteId, rerender, undefined, { large: !large });
+  };
+  const viewOf = (note: NoteView['note']): NoteView => ({
+    store,
+    note,
+    changed,
+    rerender,
+    leave,
+    close,
+    resize,
+  });
+  window = openItemWindow({
+    store,
+    className: large ? 'is-note is-sheet' : 'is-note',
+    label: () => noteDisplayTitle(current() ?? { title: '', body: '' }),
+    draw: () => {
+      const note = current();
+      return note && (large ? noteSheetBody : noteWindowBody)(viewOf(note));
+    },
+    // The text is kept by its editor, which a drawing leaves as it is.
+    flush: () => {
+      const title = window?.element.querySelector<HTMLInputElement>('input.tw-title');
+      if (title) renameNote(store, current(), typedSince(title) ?? '');
+    },
+    cancel: close,
+    onGone: close,
+    home: () => document.querySelector(`[data-record="${CSS.escape(`note:${noteId}`)}"]`),
+  });
+  const { element } = window;
+  // The text lets no key out. A large note is there to be written on, and is done when the writing is.
+  takeEscape(element, () => {
+    if (!document.activeElement?.matches('.rich-body')) return false;
+    if (large) close();
+    else element.focus({ preventScroll: true });
+    return true;
+  });
+  bindAttachmentDrop([element], store, { kind: 'note', id: noteId }, changed);
+}
+
+onLeavePage(closeNote);

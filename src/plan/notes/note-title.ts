@@ -1,0 +1,17 @@
+import { cutText } from '#foundation/text.ts';
+import type { Note } from '#plan/document/note-types.ts';
+
+const longestLine = 60;
+
+/** What a note is called: its title, else how its text begins. */
+export function noteDisplayTitle(
+  { title, body }: Pick<Note, 'title' | 'body'>,
+  untitled = 'Untitled note',
+): string {
+  const [firstLine = ''] = body.trim().split('\n', 1);
+  return title.trim() || cutText(firstLine, longestLine).trim() || untitled;
+}
+
+/** What a page of a notebook is called. */
+export const pageDisplayTitle = (page: Pick<Note, 'title' | 'body'>): string =>
+  noteDisplayTitle(page, 'Untitled page');
