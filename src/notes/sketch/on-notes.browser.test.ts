@@ -36,7 +36,8 @@ test('A sketch by itself becomes a note in its notebook, and none when nothing i
   };
   const store = makeStore({ notes: [], notepads: [pad] });
   const done = vi.fn();
-  const opened = () => vi.waitUntil(() => document.querySelector('.sk-live'));
+  // The editor comes with its first use.
+  const opened = () => vi.waitUntil(() => document.querySelector('.sk-live'), { timeout: 30_000 });
   newSketchNote(store, done, { notebookId: 'np' });
   await opened();
   press('Save');

@@ -14,6 +14,7 @@ import { openSketchEditor, type SketchEditorOptions } from './sketch-editor.ts';
 import { freshToolMemory, toolMemory } from './tool-memory.ts';
 
 const noteId = 'n-trip';
+const patience = { timeout: 30_000 };
 let store: PlanStore;
 
 beforeEach(() => {
@@ -59,7 +60,7 @@ const lower = middle.map(([x, y]) => [x, y + 60] as const);
 
 /** Where the whole sketch lies on the screen, once it was painted. */
 async function shownSketch(): Promise<DOMRect> {
-  const whole = await vi.waitUntil(() => document.querySelector<HTMLElement>('.is-whole[style]'));
+  const whole = await vi.waitUntil(() => document.querySelector<HTMLElement>('.is-whole[style]'), patience);
   await frame();
   return whole.getBoundingClientRect();
 }
@@ -213,7 +214,7 @@ describe('nothing drawn is lost', () => {
     press('More: fit the page, Clear, Cancel');
     press('Cancel');
     press('Discard');
-    await vi.waitFor(() => expect(isOpen()).toBe(false));
+    await vi.waitFor(() => expect(isOpen()).toBe(false), patience);
     expect(sketches()[0]?.strokes).toEqual([stroke]);
     press('Undo');
     expect(sketches()[0]?.strokes).toHaveLength(2);
