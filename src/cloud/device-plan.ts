@@ -157,6 +157,11 @@ export class DevicePlan {
     this.#withoutEdits(() => this.store.replaceAll(plan));
   }
 
+  /** Takes over what another tab has made of the plan, without counting it as an edit. */
+  takeOver(plan: PlanDocument, isMerged: boolean): void {
+    this.#withoutEdits(() => this.store.takeOver(plan, isMerged));
+  }
+
   #withoutEdits(work: () => void): void {
     this.#replacing = true;
     try {

@@ -1,6 +1,5 @@
 import { removeStoredKey } from '#foundation/device-storage.ts';
 import type { SyncFacts } from '#plan/calendar/sync-facts.ts';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { AccountOperations } from './account-operations.ts';
 import { wereSignedOut } from './account-session.ts';
@@ -143,12 +142,6 @@ export class SyncEngine extends AccountOperations {
     if (!this.client || !this.plan.noteEdit() || !this.hasSession) return;
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => void this.run(), pushDelayMs);
-  }
-
-  /** Takes a plan that another tab saved, or one merged with it, which then counts as an edit of this tab. */
-  adoptFromTab(plan: PlanDocument, isEdit: boolean): void {
-    if (isEdit) this.plan.store.replaceAll(plan);
-    else this.plan.replace(plan);
   }
 
   /** Begins to keep the plan in step, once at start-up; resolves after the first cycle. */

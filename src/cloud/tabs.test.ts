@@ -38,3 +38,24 @@ test('a closed tab leaves what it could not save to the next', async () => {
   expect(titles(next)).toContain('Milk');
   expect(next.store.data.settings.displayName).toBe('Ann');
 });
+
+test('a hidden tab takes in what others did once it is looked at, or before it acts', async () => {
+  openBrowsers(20);
+  const browser = new Browser();
+  const [first, hidden, acting] = [
+    await PlanPage.open(browser),
+    await PlanPage.open(browser),
+    await PlanPage.open(browser),
+  ];
+  for (const { tab } of [hidden, acting]) tab.setHidden(true);
+  for (const title of ['Milk', 'Bread']) {
+    first.do((store) => store.addTask(title));
+    await vi.waitFor(() => expect(first.store.hasUnsaved).toBe(false));
+  }
+  await new Promise((done) => setTimeout(done, 50));
+  expect([titles(hidden), titles(acting)]).not.toContainEqual(expect.arrayContaining(['Milk']));
+  hidden.tab.setHidden(false);
+  await acting.do((store) => store.catchUp?.());
+  await vi.waitFor(() => expect(titles(hidden)).toEqual(titles(first)));
+  expect(titles(acting)).toEqual(titles(first));
+});

@@ -1,11 +1,13 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { readStoredJson } from '#foundation/device-storage.ts';
 import { logEvent } from '#plan/document/usage-hooks.ts';
+import { newSides, type PlanChanges, withChanges, withoutChanges } from '#plan/sync/plan-changes.ts';
 import { takeInChanges } from '#plan/sync/take-in-changes.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type LoadResult, type PlanRepository, parseStoredPlan } from '#store/repository.ts';
 import type { GoodSave } from '#store/saved-plan.ts';
+import type { PlanMark } from '#store/stored-plan.ts';
 import type { PlanTabs } from './device-plan.ts';
 import { withLock, withLockSoon } from './named-locks.ts';
 import type { SyncEngine } from './sync-engine.ts';
@@ -25,7 +27,13 @@ export interface SaveGeneration {
   tab: string;
   /** The plan that was saved, by the name it has on this device. */
   planId?: string;
+  /** Names the text that was stored; older builds name none. */
+  mark?: PlanMark;
 }
+
+/** What tells one save from all others. */
+const nameOfSave = (generation: Pick<SaveGeneration, 'n' | 'mark'> | undefined): string | undefined =>
+  generation?.mark ?? generation?.n.toString();
 
 export const readTabGeneration = (): SaveGeneration | undefined => readStoredJson(generationKey);
 export const writeTabGeneration = (generation: SaveGeneration): void =>
@@ -44,6 +52,23 @@ export function openBetweenSaves<Result>(open: () => Promise<Result>): Promise<R
   return withLockSoon(saveLock, patienceMs, open);
 }
 
+/** What a tab tells the others after a save. */
+interface SaveNews {
+  t: 'saved';
+  from: string;
+  planId?: string | undefined;
+  /** The stored text that there was before, and the one that there is now. */
+  base?: PlanMark | undefined;
+  mark?: PlanMark | undefined;
+  /** What came to it; none when it was too much to tell, or all of it is new. */
+  changes?: PlanChanges | undefined;
+}
+
+/** From so many changed records on, the others read the plan for themselves. */
+const mostRecordsTold = 1_000;
+/** So many saves a hidden tab remembers until it is looked at; after more it reads the plan. */
+const mostNews = 500;
+
 class Tabs implements PlanTabs {
   readonly #store: PlanStore;
   readonly #repository: PlanRepository;
@@ -51,15 +76,17 @@ class Tabs implements PlanTabs {
   readonly #render: () => void;
   readonly #channel = globalThis.BroadcastChannel && new BroadcastChannel(channelName);
 
-  /** The newest save that this tab has in it, or has tried to take in. */
-  #seen: number;
+  /** The newest save that this tab has taken in, or tried to. */
+  #tried: string | undefined;
+  /** What was told and not taken in yet: a hidden tab waits until somebody looks at it. */
+  #news: SaveNews[] = [];
 
   constructor(store: PlanStore, repository: PlanRepository, sync: SyncEngine, render: () => void) {
     this.#store = store;
     this.#repository = repository;
     this.#sync = sync;
     this.#render = render;
-    this.#seen = readTabGeneration()?.n ?? 0;
+    this.#tried = nameOfSave(readTabGeneration());
   }
 
   connect(): void {
@@ -70,20 +97,30 @@ class Tabs implements PlanTabs {
     const generation = readTabGeneration();
     if (generation && generation.planId !== plan.planId) plan.abandon();
     store.saveLock = whileNoTabSaves;
-    store.beforeSave = () => this.#sync.followTabs();
+    store.beforeSave = () => {
+      this.#sync.followTabs();
+      if (this.#takeNews()) this.#render();
+    };
     store.onMoved = (stored) => this.#takeStored(parseStoredPlan(stored));
     store.onSaved = (save) => this.#announce(save);
-    let queue = Promise.resolve();
-    this.#channel?.addEventListener('message', ({ data }: MessageEvent<unknown>) => {
-      const { t, from } = Object(data) as { t?: unknown; from?: unknown };
-      if (t === 'saved' && from !== store.tab)
-        queue = queue.then(() => this.hold(async () => {})).catch(() => {});
+    store.catchUp = () => this.hold(async () => {}).catch(() => {});
+    this.#channel?.addEventListener('message', ({ data }: MessageEvent<SaveNews | undefined>) => {
+      if (data?.t !== 'saved' || data.from === store.tab) return;
+      this.#news = this.#news.length < mostNews ? [...this.#news, data] : [];
+      this.#catchUpInSight();
     });
+    document.addEventListener('visibilitychange', () => this.#catchUpInSight());
+  }
+
+  #catchUpInSight(): void {
+    const isDue = this.#news.length > 0 || !this.hasAll();
+    if (isDue && document.visibilityState === 'visible') void this.#store.catchUp?.();
   }
 
   hold<Result>(work: (save: () => Promise<boolean>) => Promise<Result>): Promise<Result> {
     return whileNoTabSaves(async () => {
-      if (await this.#takeNewest()) this.#render();
+      this.#sync.followTabs();
+      if (this.#takeNews() || (await this.#takeNewest())) this.#render();
       return work(() => this.#store.saveHeld());
     });
   }
@@ -93,52 +130,80 @@ class Tabs implements PlanTabs {
   }
 
   hasAll(): boolean {
-    // A save that can't be read is not waited for.
     const generation = readTabGeneration();
-    return generation?.n === this.#seen || generation?.planId !== this.#sync.plan.planId;
+    if (!generation || generation.planId !== this.#sync.plan.planId) return true;
+    // A save that can't be read is not waited for.
+    return [this.#store.storedMark, this.#tried].includes(nameOfSave(generation));
   }
 
-  #announce({ planId }: GoodSave): void {
+  #announce({ planId, base, mark, changes }: GoodSave): void {
     const { plan } = this.#sync;
     const n = (readTabGeneration()?.n ?? 0) + 1;
-    const generation = { n, at: new Date().toISOString(), tab: this.#store.tab };
+    const generation = { n, at: new Date().toISOString(), tab: this.#store.tab, ...(mark && { mark }) };
     writeTabGeneration({ ...generation, ...(planId && { planId }) });
     // The account was left while its plan was being saved. Whoever left it saves the new one next.
     if (planId !== plan.planId) return;
-    this.#seen = n;
+    this.#tried = nameOfSave(generation);
     plan.noteSaved();
-    this.#channel?.postMessage({ t: 'saved', from: this.#store.tab });
+    const isLong = changes && recordsIn(changes) > mostRecordsTold;
+    const told = changes && !isLong ? newSides(changes) : undefined;
+    const news: SaveNews = { t: 'saved', from: this.#store.tab, planId, base, mark, changes: told };
+    this.#channel?.postMessage(news);
   }
 
-  /** Takes in what another tab has saved; false when there was nothing. */
+  /** Takes in what others have told, as far as it follows on what is known here; false when that is nothing. */
+  #takeNews(): boolean {
+    const news = this.#news;
+    this.#news = [];
+    const { storedMark } = this.#store;
+    for (const { planId, base, mark, changes } of news) {
+      const follows = base !== undefined && base === this.#store.storedMark;
+      if (changes && follows && planId === this.#sync.plan.planId) this.#takeIn(changes, mark);
+    }
+    return this.#store.storedMark !== storedMark;
+  }
+
+  /** Reads what another tab has saved; false when there was nothing. */
   async #takeNewest(): Promise<boolean> {
-    this.#sync.followTabs();
+    if (this.hasAll()) return false;
     const generation = readTabGeneration();
-    const { plan } = this.#sync;
-    if (!generation || generation.n === this.#seen || generation.planId !== plan.planId) return false;
     const found = await this.#repository.load();
-    this.#seen = generation.n;
-    if (found.kind !== 'data' || generation.planId !== plan.planId) return false;
+    this.#tried = nameOfSave(generation);
+    if (found.kind !== 'data' || generation?.planId !== this.#sync.plan.planId) return false;
     if (found.state.mark === this.#store.storedMark) return false;
     this.#takeStored(found);
     return true;
   }
 
-  /** Takes in what is stored, and what was done here since comes on top of it. */
   #takeStored(found: LoadResult): void {
     if (found.kind !== 'data') throw new Error('what another tab saved can’t be read');
+    this.#takeIn(this.#store.changesTo(upgradePlan(found.data)), found.state.mark);
+  }
+
+  /** Takes in what others did to the stored plan; what was done here since comes on top of it. */
+  #takeIn(changes: PlanChanges, mark: PlanMark | undefined): void {
     const store = this.#store;
     const mine = store.unsavedChanges;
-    const theirs = upgradePlan(found.data);
-    store.noteStored(theirs, found.state.mark);
+    const theirs = withChanges(withoutChanges(store.data, mine), changes);
+    store.noteStored(theirs, mark);
     if (Object.keys(mine).length > 0) {
       logEvent('sync_merged', { with: 'tab' });
-      this.#sync.adoptFromTab(upgradePlan(takeInChanges(theirs, mine)), store.hasUnsaved);
+      const merged = upgradePlan(takeInChanges(theirs, mine));
+      // With edits of this tab in it, it counts as one.
+      if (store.hasUnsaved) store.takeOver(merged, true);
+      else this.#sync.plan.takeOver(merged, true);
     } else {
-      this.#sync.adoptFromTab(theirs, false);
+      this.#sync.plan.takeOver(theirs, false);
       store.markSaved();
     }
   }
+}
+
+function recordsIn(changes: PlanChanges): number {
+  const counts = Object.values(changes).map((change) =>
+    change.kind === 'records' ? change.records.length : 1,
+  );
+  return counts.reduce((sum, count) => sum + count, 0);
 }
 
 /**

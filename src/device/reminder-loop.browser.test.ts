@@ -51,6 +51,15 @@ test('a reminder shows once, when it becomes due or when the person comes back',
   expect(store.data.notified?.[nineKey]).toBeDefined();
 });
 
+test('what another tab has shown meanwhile is not shown again', async () => {
+  const store = openAt('08:58');
+  store.catchUp = async () => store.markNotified(nineKey);
+  setClock('2026-04-16T09:01:00Z');
+  window.dispatchEvent(new Event('focus'));
+  await expect.poll(() => store.data.notified?.[nineKey]).toBeDefined();
+  expect(shown()).toEqual([]);
+});
+
 test('a loop that has ended, or that another took the place of, shows nothing', () => {
   openAt('08:58');
   const other = vi.fn();

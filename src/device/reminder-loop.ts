@@ -38,7 +38,11 @@ let stopRunning: (() => void) | undefined;
 /** Shows reminders as they become due for as long as the page is open, and gives what ends that. */
 export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers): () => void {
   stopRunning?.();
-  const check = () => checkReminders(store, handlers);
+  const check = async () => {
+    // Another tab may have shown them.
+    if (store.catchUp && dueReminders(store.data, minutesNow(), todayKey()).length > 0) await store.catchUp();
+    checkReminders(store, handlers);
+  };
   const timer = setInterval(check, checkEveryMs);
   // A hidden page is let sleep for longer.
   document.addEventListener('visibilitychange', check);

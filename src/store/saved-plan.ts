@@ -5,7 +5,7 @@ import { randomId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanChanges } from '#plan/sync/plan-changes.ts';
 import { changesBetween, withoutOldSides } from './changes-between.ts';
-import { type PlanPicture, planText, takePicture } from './plan-picture.ts';
+import { type PlanPicture, planText, takePicture, trustRecords } from './plan-picture.ts';
 import type { RecentList } from './recent-list.ts';
 import type { PlanRepository } from './repository.ts';
 import type { PlanMark, PlanSave, SaveOutcome, StoredPlan } from './stored-plan.ts';
@@ -54,6 +54,8 @@ export class SavedPlan {
   beforeSave: (() => void) | undefined;
   /** Takes in what another tab has saved, by `noteStored` and what follows from it; the save is then tried again. */
   onMoved: ((stored: StoredPlan) => void) | undefined;
+  /** Takes in what other tabs have saved, which a hidden one does not do by itself. */
+  catchUp: (() => Promise<void>) | undefined;
   /** Runs a save while no other tab saves. */
   saveLock: (<Result>(save: () => Promise<Result>) => Promise<Result>) | undefined;
 
@@ -140,6 +142,12 @@ export class SavedPlan {
     return changesBetween(this.#stored.picture, this.picture);
   }
 
+  /** What was done elsewhere to make this plan of what the device had. */
+  changesTo(plan: PlanDocument): PlanChanges {
+    const { picture } = this.#stored;
+    return changesBetween(picture, takePicture(plan, picture));
+  }
+
   /** Gives the plan as JSON as it is now, whenever that is asked for. */
   textNow(): () => string {
     const { picture } = this;
@@ -148,7 +156,8 @@ export class SavedPlan {
 
   /** Notes what the device has now, because another tab has saved it. */
   noteStored(plan: PlanDocument, mark: PlanMark | undefined): void {
-    this.#stored = { picture: takePicture(plan, this.picture), mark };
+    // What both plans share has not changed since the last commit.
+    this.#stored = { picture: takePicture(plan, this.picture, trustRecords), mark };
     this.noteRecent();
   }
 

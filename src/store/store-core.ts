@@ -321,6 +321,23 @@ export class StoreCore extends SavedPlan {
     this.commit();
   }
 
+  /**
+   * Takes over what became of this plan elsewhere. What did not change is shared with it, so that only what did is
+   * drawn; without a merge, in which it may have changed all the same, only that is looked at.
+   */
+  takeOver(plan: PlanDocument, isMerged: boolean): void {
+    if (!this.undoSurvives(plan)) this.#steps.clear();
+    const before = this.picture;
+    for (const key of Object.keys(this.plan)) if (!(key in plan)) delete this.plan[key as keyof PlanDocument];
+    Object.assign(this.plan, plan);
+    this.picture = takePicture(this.plan, before, isMerged ? undefined : trustRecords);
+    planChanged(this.plan, changedKeys(before, this.picture));
+    this.revision++;
+    this.scheduleSave();
+    this.noteRecent();
+    this.tellListeners();
+  }
+
   /** Puts another plan in the place of this one and saves it. */
   async reset(plan: PlanDocument): Promise<void> {
     this.replaceAll(plan);

@@ -87,6 +87,7 @@ export class Tab extends EventTarget {
   readonly browser: Browser;
   readonly session = new Map<string, string>();
   closed = false;
+  isHidden = false;
 
   constructor(browser: Browser) {
     super();
@@ -105,6 +106,12 @@ export class Tab extends EventTarget {
     real.setTimeout(() => {
       if (!this.closed) this.run(() => this.dispatchEvent(event));
     });
+  }
+
+  /** Puts another tab before this one, or this one before the others. */
+  setHidden(isHidden: boolean): void {
+    this.isHidden = isHidden;
+    this.run(() => this.dispatchEvent(new Event('visibilitychange')));
   }
 
   /** Closes the tab as a person does, or as a crash does it: without a word. */
@@ -224,7 +231,8 @@ class TabChannel extends EventTarget {
 
   postMessage(detail: unknown): void {
     for (const tab of this.#tab.browser.tabs) {
-      if (tab !== this.#tab) tab.send(new CustomEvent(`channel ${this.#name}`, { detail }));
+      if (tab !== this.#tab)
+        tab.send(new CustomEvent(`channel ${this.#name}`, { detail: structuredClone(detail) }));
     }
   }
 }
@@ -271,7 +279,12 @@ export function openBrowsers(times = 1): void {
     setTimeout: timer,
     setInterval: repeat,
     addEventListener: listen,
-    document: { visibilityState: 'visible', addEventListener: listen },
+    document: {
+      get visibilityState() {
+        return tabNow().isHidden ? 'hidden' : 'visible';
+      },
+      addEventListener: listen,
+    },
     localStorage: storageOf(() => tabNow().browser.stored, tellOtherTabs),
     sessionStorage: storageOf(() => tabNow().session),
     indexedDB: { open: (name: string, version: number) => tabNow().browser.databases.open(name, version) },

@@ -48,6 +48,18 @@ export function withoutChanges(plan: PlanDocument, changes: PlanChanges): PlanDo
   return changedPlan(plan, changes, 'was');
 }
 
+/** The changes as somebody needs them who has the plan that they were made to. */
+export function newSides(changes: PlanChanges): PlanChanges {
+  const bare = <Given extends Sides>({ was, ...rest }: Given) => rest;
+  const entries = Object.entries(changes).map(([key, change]): [string, KeyChange] => {
+    if (change.kind === 'whole') return [key, bare(change)];
+    if (change.kind === 'records') return [key, { ...change, records: change.records.map(bare) }];
+    const fields = Object.entries(change.fields).map(([name, sides]) => [name, bare(sides)]);
+    return [key, { ...change, fields: Object.fromEntries(fields) }];
+  });
+  return Object.fromEntries(entries);
+}
+
 function changedPlan(plan: PlanDocument, changes: PlanChanges, side: keyof Sides): PlanDocument {
   const values = new Map<string, unknown>(Object.entries(plan));
   for (const [key, change] of Object.entries(changes)) {
