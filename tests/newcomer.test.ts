@@ -49,9 +49,6 @@ test('a newcomer signs up and finds everything again later; the next person on t
   await page.getByRole('heading', { name: 'Add blocks to your new view' }).waitFor();
   await page.keyboard.press('Escape');
   await garden.waitFor();
-  await press(page, 'Create');
-  await page.keyboard.type('Buy a ring');
-  await page.keyboard.press('Escape');
   // At once, so that the account does not have it yet.
   await signOut(page, 'ann@example.org');
   await press(page, 'Sync now');
@@ -60,9 +57,6 @@ test('a newcomer signs up and finds everything again later; the next person on t
   await signUp(page, 'ben@example.org');
   await page.getByRole('button', { name: 'ben@example.org — your account' }).waitFor();
   expect(await garden.count()).toBe(0);
-  await press(page, 'Create');
-  await expect.poll(() => page.getByRole('dialog').getByRole('textbox').first().inputValue()).toBe('');
-  await page.keyboard.press('Escape');
   await signOut(page, 'ben@example.org');
 
   await site.restart();
@@ -77,6 +71,24 @@ async function waitForAccount(page: Page): Promise<void> {
   const isBehind = () => JSON.parse(localStorage.getItem('orvane.sync.v1') ?? '{}').dirty;
   await expect.poll(() => page.evaluate(isBehind), { timeout: 30_000 }).toBe(false);
 }
+
+test('a sign-out is one in every tab, also in the middle of a word, which the next person does not find', async () => {
+  const page = await visit('/', { baseURL: site.address });
+  await signUp(page, 'dora@example.org');
+  await waitForAccount(page);
+  const other = await page.context().newPage();
+  await other.goto('/');
+  await press(other, 'Create');
+  await other.keyboard.type('Buy a ring');
+  await page.bringToFront();
+  await signOut(page, 'dora@example.org');
+  await other.getByRole('heading', { name: 'Sign in' }).waitFor();
+  await expect.poll(() => other.getByText('on this device is kept').isVisible()).toBe(false);
+
+  await signUp(page, 'emil@example.org');
+  await press(page, 'Create');
+  await expect.poll(() => page.getByRole('dialog').getByRole('textbox').first().inputValue()).toBe('');
+});
 
 test('what a newcomer makes on the first day is there after a reload, and on their other device', async () => {
   const page = await visit('/', { baseURL: site.address });

@@ -235,7 +235,8 @@ export class SyncEngine extends AccountOperations {
   /** Does in this tab what another has done: signed out, signed in, or passed the second step. */
   followTabs(): void {
     const { userId } = this;
-    if (this.plan.planId !== readSyncMeta().planId) {
+    const hasLeft = this.plan.planId !== readSyncMeta().planId;
+    if (hasLeft) {
       this.#forgetAccount();
       this.plan.follow();
     }
@@ -244,9 +245,10 @@ export class SyncEngine extends AccountOperations {
     if (userId && (userId !== this.#seenUser || this.needsSecondStep)) {
       this.#seenUser = userId;
       void this.#begin();
-    } else if (!userId && this.#seenUser) {
+    } else if (!userId && (hasLeft || this.#seenUser)) {
       this.#forgetAccount();
-      // Whoever signs out by hand takes the plan along; a session that ends by itself leaves it here.
+      // Whoever signs out by hand takes the plan along, which may be heard of a moment after the end of the session; one
+      // that ends by itself leaves it here.
       this.sessionEnded(readSyncMeta().userId ? wereSignedOut : '');
     }
   }

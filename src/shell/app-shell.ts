@@ -12,6 +12,7 @@ import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, setChildren } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
+import { removeSheets } from '#foundation/ui/sheet.ts';
 import { closeAllOverPage } from './cells.ts';
 import { restoreCurrentSpace } from './chosen-space.ts';
 import { removeCaptureFab, renderCaptureFab } from './create-button.ts';
@@ -152,6 +153,13 @@ export class AppShell extends ShellCore {
     const part = parts.find((each) => each.contains(document.activeElement));
     this.#isLedByFrame = part !== undefined && part !== this.main;
     keepFocus(part ?? this.root, this.#draw);
+  }
+
+  /** Closes what lies over the page, and draws it for whoever the plan belongs to now. */
+  startOver(): void {
+    closeAllOverPage();
+    removeSheets();
+    this.render();
   }
 
   readonly #draw = (): void => {

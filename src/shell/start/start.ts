@@ -71,12 +71,17 @@ export async function startApp(): Promise<void> {
   ensureFirstTouch();
 
   let shell: AppShell | undefined;
+  let shownPlan: string | undefined;
   const requestRender = drawBetweenFields(() => shell?.render());
   const repo = new DeviceRepository();
   const screen: PlanScreen = {
     render: requestRender,
     synced(store, sync) {
-      requestRender();
+      const { planId } = sync.plan;
+      // Nothing of somebody's plan stays on the screen for the next person, whatever is being typed.
+      if (shell && planId !== shownPlan) shell.startOver();
+      else requestRender();
+      shownPlan = planId;
       answerCopyToDev(store, sync);
     },
   };
@@ -92,6 +97,7 @@ export async function startApp(): Promise<void> {
     return;
   }
   const { store, sync } = opened;
+  shownPlan = sync.plan.planId;
   setCopyEmailSource(() => sync.email);
   setAccountForAccess(sync);
   // What the upgrade has made of the plan is safe before anybody builds on it; a failure is shown by the shell.

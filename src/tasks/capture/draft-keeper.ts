@@ -1,5 +1,5 @@
 import type { CreateKind } from '#shell/openers.ts';
-import { type CaptureDraft, clearCaptureDraft, saveCaptureDraft } from './drafts.ts';
+import { type CaptureDraft, clearCaptureDraft, draftOwner, saveCaptureDraft } from './drafts.ts';
 import type { NewItem } from './new-item.ts';
 
 /**
@@ -7,6 +7,7 @@ import type { NewItem } from './new-item.ts';
  * unless something else was typed in it and not added.
  */
 export class DraftKeeper {
+  readonly #owner = draftOwner();
   readonly #item: NewItem;
   readonly #stored: CaptureDraft | undefined;
   /** The stored draft is what this sheet holds: it was offered back, or written from here. */
@@ -27,7 +28,7 @@ export class DraftKeeper {
   /** Keeps what was typed and not added. */
   keep(): void {
     const { note, goal, options } = this.#item;
-    if (options.fromNote) return;
+    if (options.fromNote || draftOwner() !== this.#owner) return;
     const { waitingTitle } = goal;
     const { kind, title } = waitingTitle ? { kind: 'goal' as const, title: waitingTitle } : this.#item;
     const isTouched = title !== (options.title ?? '') || note.text !== (this.#stored?.noteText ?? '');

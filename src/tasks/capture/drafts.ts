@@ -1,3 +1,4 @@
+import { readSyncMeta } from '#cloud/sync-meta.ts';
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
 import type { CreateKind } from '#shell/openers.ts';
 import { ALL_KINDS } from './create-kinds.ts';
@@ -19,6 +20,9 @@ export interface QuickAddDraft {
   title: string;
   text: string;
 }
+
+/** Names the person whose plan lies here: what one has typed is not kept for the next. */
+export const draftOwner = (): string | undefined => readSyncMeta().planId;
 
 /** Reads a draft whose texts are missing or no texts as blank ones; nothing when there is nothing in it. */
 function readTexts<Name extends string>(

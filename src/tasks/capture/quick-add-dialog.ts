@@ -14,7 +14,7 @@ import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { settledField } from '#tasks/settled-field.ts';
 import { addNewHabit, addNewTask } from './add-new-item.ts';
 import { NEW_LABEL } from './create-kinds.ts';
-import { clearQuickAddDraft, readQuickAddDraft, saveQuickAddDraft } from './drafts.ts';
+import { clearQuickAddDraft, draftOwner, readQuickAddDraft, saveQuickAddDraft } from './drafts.ts';
 import { bindEnterAction } from './enter-key.ts';
 import { fieldRow } from './field-row.ts';
 import { type NewItem, newItem, newRepeat, newTaskDay, newTaskListId, readTitle } from './new-item.ts';
@@ -95,6 +95,7 @@ class QuickAddDialog {
   readonly #request: QuickAddRequest;
   readonly #kind: QuickAddRequest['kind'];
   readonly #item: NewItem;
+  readonly #owner = draftOwner();
   #isOver = false;
 
   readonly #title = buildElement('input', {
@@ -211,6 +212,7 @@ class QuickAddDialog {
   }
 
   #keepDraft(): void {
+    if (draftOwner() !== this.#owner) return;
     const typed = { kind: this.#kind, title: this.#title.value, text: this.#text?.value ?? '' };
     if (typed.title.trim() || typed.text.trim()) saveQuickAddDraft(typed);
     else this.#forgetDraft();
