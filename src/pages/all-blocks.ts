@@ -3,6 +3,7 @@ import './blocks/assigned.ts';
 import './blocks/goals.ts';
 import './blocks/grid.ts';
 import './blocks/habits.ts';
+import './blocks/note-box.ts';
 import './blocks/page-header.ts';
 import './blocks/pillar.ts';
 import './blocks/pins.ts';

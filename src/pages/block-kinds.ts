@@ -71,6 +71,8 @@ export interface BlockKind {
   draw(context: BlockContext): HTMLElement | undefined;
   /** What the block is called while the person has given it no name; absent: as in the catalog. */
   title?(block: Block, place: BlockPlace): string;
+  /** Makes the title of the block a way to what it shows: to an address, or by what it opens. */
+  titleLink?(block: Block, place: BlockPlace): { href?: string; open?: () => void } | undefined;
   /** It stands on the page without a head of its own. */
   isBare?: boolean;
   /** It stands on the page without a card around it, unless its settings ask for one. */

@@ -1,7 +1,14 @@
 import './block-frame.css';
 import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
-import { appendChildren, buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import {
+  appendChildren,
+  buildElement,
+  type Child,
+  makeButton,
+  makeDiv,
+  makeSpan,
+} from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { currentScreen } from '#foundation/ui/screen-mode.ts';
 import { type BlockActions, blockKind } from '#pages/block-kinds.ts';
@@ -107,11 +114,23 @@ function settingsButton(page: DrawnPage, block: Block): HTMLElement | undefined 
   return button;
 }
 
+/** The title of a block, which leads to what the block shows where that is somewhere. */
+function titleOf(page: DrawnPage, block: Block, title: string): Child {
+  const link = blockKind(block.kind)?.titleLink?.(block, page);
+  if (link?.href) {
+    return buildElement('a', { class: 'dash-title-link', href: link.href, title: 'Open it' }, title);
+  }
+  if (!link?.open) return title;
+  const button = makeButton('dash-title-link', link.open, title);
+  button.title = 'Pop it open';
+  return button;
+}
+
 function blockHead(page: DrawnPage, block: Block, title: string): HTMLElement {
   const head = buildElement(
     'header',
     { class: 'dash-head', title: 'Double-click to rename this column.' },
-    buildElement('h2', { class: 'dash-title' }, title),
+    buildElement('h2', { class: 'dash-title' }, titleOf(page, block, title)),
   );
   head.addEventListener('dblclick', ({ target }) => {
     if (target instanceof Element && target.closest('button')) return;

@@ -1,0 +1,168 @@
+import './note-box.css';
+import { recordById } from '#foundation/records.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { flushRichSave } from '#notes/editor/drafts.ts';
+import type { PaperLook } from '#notes/editor/editor-options.ts';
+import { createRichEditor } from '#notes/editor/rich-editor.ts';
+import { renderNotebookWorkspace } from '#notes/notebook/notebook-workspace.ts';
+import { popOpenButton } from '#notes/notebook/page-sheet.ts';
+import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
+import type { Note, Notebook } from '#plan/document/note-types.ts';
+import { noteHtml } from '#plan/notes/markup.ts';
+import { noteBlockNoteId, noteBlockSource } from '#plan/notes/note-block.ts';
+import { noteDisplayTitle } from '#plan/notes/note-title.ts';
+import { routeText } from '#shell/hooks.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { watchNoteBoxClip } from './clip-watch.ts';
+import { buildNotebookSelect, makeNotePicker, pickedNote, pickedNotebook } from './note-pickers.ts';
+
+/** Where a note box stands, and how it keeps what it shows. */
+export interface NoteBoxPlace {
+  store: PlanStore;
+  rerender: () => void;
+  /** Stores settings of the box; absent on a page that cannot be changed. */
+  saveConfig?: ((config: BlockConfig) => void) | undefined;
+}
+
+// The notes that boxes have made of their first words, by block: the settings name them from the next drawing on.
+const boxNotes = new Map<string, string>();
+
+const editorKey = ({ id }: Block): string => `box:${id}:note`;
+
+/** What a box shows from now on. */
+export const showNote = (noteId: string): BlockConfig => ({
+  source: 'note',
+  noteId,
+  pageId: null,
+  notepadId: null,
+});
+export const showNotebook = (notepadId: string): BlockConfig => ({
+  source: 'notebook',
+  notepadId,
+  pageId: null,
+});
+
+const textOf = (value: unknown): string | undefined => (typeof value === 'string' && value) || undefined;
+
+/** The box's own paper, where it has one, else that of the notebook. */
+function lookOf({ config }: Block, notebook: Notebook | undefined): PaperLook {
+  const { paper, size, font } = notebook?.look ?? {};
+  return {
+    paper: textOf(config.paper) ?? paper,
+    size: textOf(config.size) ?? size,
+    font: textOf(config.font) ?? font,
+    lines: textOf(config.lines),
+  };
+}
+
+/** The note that a box shows, or the one that it has made. */
+function noteOf({ data }: PlanStore, block: Block): Note | undefined {
+  return recordById(data.notes, noteBlockNoteId(block)) ?? recordById(data.notes, boxNotes.get(block.id));
+}
+
+/** Stores what is written in a box; its first words make the note. */
+function storeWords(place: NoteBoxPlace, block: Block, html: string, body: string): void {
+  const { store, saveConfig } = place;
+  const note = noteOf(store, block);
+  if (note) {
+    store.updateNote(note.id, { html, body });
+    return;
+  }
+  if (!body.trim()) return;
+  store.batch('Added a note', () => {
+    const { id } = store.addNote({ html, body });
+    boxNotes.set(block.id, id);
+    saveConfig?.(showNote(id));
+  });
+}
+
+function popOpen({ store, rerender }: NoteBoxPlace, block: Block): void {
+  flushRichSave(editorKey(block));
+  const note = noteOf(store, block);
+  if (note) openScreen('openNote', store, note.id, rerender, undefined, { large: true });
+}
+
+function writtenBox(place: NoteBoxPlace, block: Block, note: Note | undefined): HTMLElement {
+  const editor = createRichEditor({
+    key: editorKey(block),
+    html: note ? noteHtml(note) : '',
+    placeholder: note ? 'Write anything…' : 'Write a note…',
+    look: lookOf(block, place.store.notepad(note?.notebookId)),
+    toolsWhenLarge: true,
+    save: (html, body) => storeWords(place, block, html, body),
+  });
+  const box = makeDiv('np-box is-page', note && popOpenButton(() => popOpen(place, block)), editor);
+  watchNoteBoxClip(box);
+  return box;
+}
+
+/** A box that shows nothing yet, or nothing any more, with the way to choose something. */
+function emptyBox(
+  { store, rerender, saveConfig }: NoteBoxPlace,
+  says: string,
+  menu: HTMLSelectElement,
+  picked: (store: PlanStore, menu: HTMLSelectElement) => BlockConfig | undefined,
+): HTMLElement {
+  const show = () => {
+    const config = picked(store, menu);
+    if (!config) return;
+    saveConfig?.(config);
+    rerender();
+  };
+  return makeDiv(
+    'np-box is-empty',
+    makeDiv('np-box-says', says),
+    saveConfig && makeDiv('np-box-pick', menu, makeButton('mini-btn', show, 'Show it')),
+  );
+}
+
+function notebookBox(place: NoteBoxPlace, block: Block): HTMLElement {
+  const { store, rerender } = place;
+  const { notepadId, layout, showSections, showPages } = block.config;
+  const notebook = store.notepad(textOf(notepadId));
+  if (!notebook) {
+    const says = notepadId ? 'The notebook this showed was deleted.' : 'Pick a notebook to show here.';
+    return emptyBox(place, says, buildNotebookSelect(store, undefined), (_, menu) =>
+      showNotebook(pickedNotebook(store, menu)),
+    );
+  }
+  const isSide = layout === 'side';
+  return makeDiv(
+    'np-box is-pad',
+    renderNotebookWorkspace(store, notebook, rerender, {
+      key: `box:${block.id}`,
+      compact: !isSide,
+      layout: isSide ? 'side' : 'top',
+      showSections: showSections !== false,
+      showPages: showPages !== false,
+      look: lookOf(block, notebook),
+    }),
+  );
+}
+
+/** A box on a page in which one note is written, or a whole notebook. */
+export function renderNoteBox(place: NoteBoxPlace, block: Block): HTMLElement {
+  if (noteBlockSource(block) === 'notebook') return notebookBox(place, block);
+  const { store } = place;
+  const note = noteOf(store, block);
+  if (note || !noteBlockNoteId(block)) return writtenBox(place, block, note);
+  return emptyBox(place, 'The note this showed was deleted.', makeNotePicker(store, undefined), (_, menu) => {
+    const id = pickedNote(store, menu);
+    return id ? showNote(id) : undefined;
+  });
+}
+
+/** What the heading of a box says and opens; none while the box shows nothing. */
+export function noteBoxTitleLink(
+  place: NoteBoxPlace,
+  block: Block,
+): { text: string; href?: string; open?: () => void } | undefined {
+  const { store } = place;
+  if (noteBlockSource(block) === 'notebook') {
+    const notebook = store.notepad(textOf(block.config.notepadId));
+    return notebook && { text: notebook.name, href: `#${routeText('notepad', notebook.id)}` };
+  }
+  const note = noteOf(store, block);
+  return note && { text: noteDisplayTitle(note), open: () => popOpen(place, block) };
+}
