@@ -39,6 +39,19 @@ test('a closed tab leaves what it could not save to the next', async () => {
   expect(next.store.data.settings.displayName).toBe('Ann');
 });
 
+test('what a closed tab could not save shows in the others', async () => {
+  openBrowsers(20);
+  const browser = new Browser();
+  const [first, second] = [await PlanPage.open(browser), await PlanPage.open(browser)];
+  first.do((store) => store.addTask('Milk'));
+  await Promise.resolve();
+  first.tab.close();
+  await vi.waitFor(() => expect(titles(second)).toContain('Milk'));
+  await vi.waitFor(() => expect(second.store.hasUnsaved).toBe(false));
+  expect(titles(second).filter((title) => title === 'Milk')).toHaveLength(1);
+  expect(await browser.recent.readAll()).toEqual(new Map());
+});
+
 test('a hidden tab takes in what others did once it is looked at, or before it acts', async () => {
   openBrowsers(20);
   const browser = new Browser();

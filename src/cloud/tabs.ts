@@ -9,6 +9,7 @@ import { type LoadResult, type PlanRepository, parseStoredPlan } from '#store/re
 import type { GoodSave } from '#store/saved-plan.ts';
 import type { PlanMark } from '#store/stored-plan.ts';
 import type { PlanTabs } from './device-plan.ts';
+import type { LeftOvers } from './left-overs.ts';
 import { withLock, withLockSoon } from './named-locks.ts';
 import type { SyncEngine } from './sync-engine.ts';
 import { writeSharedJson } from './sync-meta.ts';
@@ -52,10 +53,15 @@ export function openBetweenSaves<Result>(open: () => Promise<Result>): Promise<R
   return withLockSoon(saveLock, patienceMs, open);
 }
 
+/** What a tab tells the others as it is closed. */
+interface LeavingNews {
+  t: 'left';
+  from: string;
+}
+
 /** What a tab tells the others after a save. */
 interface SaveNews {
   t: 'saved';
-  from: string;
   planId?: string | undefined;
   /** The stored text that there was before, and the one that there is now. */
   base?: PlanMark | undefined;
@@ -69,10 +75,24 @@ const mostRecordsTold = 1_000;
 /** So many saves a hidden tab remembers until it is looked at; after more it reads the plan. */
 const mostNews = 500;
 
+/** A tab that is closed may still save by itself what it has to. */
+const leavingMs = 1_000;
+
+/** What a tab shares with the others, and with what. */
+interface SharedPlan {
+  store: PlanStore;
+  repository: PlanRepository;
+  sync: SyncEngine;
+  leftOvers: LeftOvers;
+  /** Draws what another tab has changed. */
+  render: () => void;
+}
+
 class Tabs implements PlanTabs {
   readonly #store: PlanStore;
   readonly #repository: PlanRepository;
   readonly #sync: SyncEngine;
+  readonly #leftOvers: LeftOvers;
   readonly #render: () => void;
   readonly #channel = globalThis.BroadcastChannel && new BroadcastChannel(channelName);
 
@@ -81,10 +101,11 @@ class Tabs implements PlanTabs {
   /** What was told and not taken in yet: a hidden tab waits until somebody looks at it. */
   #news: SaveNews[] = [];
 
-  constructor(store: PlanStore, repository: PlanRepository, sync: SyncEngine, render: () => void) {
+  constructor({ store, repository, sync, leftOvers, render }: SharedPlan) {
     this.#store = store;
     this.#repository = repository;
     this.#sync = sync;
+    this.#leftOvers = leftOvers;
     this.#render = render;
     this.#tried = nameOfSave(readTabGeneration());
   }
@@ -104,12 +125,31 @@ class Tabs implements PlanTabs {
     store.onMoved = (stored) => this.#takeStored(parseStoredPlan(stored));
     store.onSaved = (save) => this.#announce(save);
     store.catchUp = () => this.hold(async () => {}).catch(() => {});
-    this.#channel?.addEventListener('message', ({ data }: MessageEvent<SaveNews | undefined>) => {
-      if (data?.t !== 'saved' || data.from === store.tab) return;
-      this.#news = this.#news.length < mostNews ? [...this.#news, data] : [];
-      this.#catchUpInSight();
-    });
+    this.#channel?.addEventListener(
+      'message',
+      ({ data }: MessageEvent<SaveNews | LeavingNews | undefined>) => {
+        if (data?.t === 'left') setTimeout(() => void this.#takeLeft(data.from).catch(() => {}), leavingMs);
+        if (data?.t !== 'saved') return;
+        this.#news = this.#news.length < mostNews ? [...this.#news, data] : [];
+        this.#catchUpInSight();
+      },
+    );
     document.addEventListener('visibilitychange', () => this.#catchUpInSight());
+    addEventListener('pagehide', () => this.#tell({ t: 'left', from: store.tab }));
+  }
+
+  #tell(news: SaveNews | LeavingNews): void {
+    this.#channel?.postMessage(news);
+  }
+
+  /** Takes in what a closed tab has done and could not save. */
+  #takeLeft(tab: string): Promise<void> {
+    return this.hold(async (save) => {
+      const taken = await this.#leftOvers.takeIn(tab);
+      if (taken.length === 0) return;
+      this.#render();
+      if (await save()) await this.#leftOvers.drop(taken);
+    });
   }
 
   #catchUpInSight(): void {
@@ -147,8 +187,7 @@ class Tabs implements PlanTabs {
     plan.noteSaved();
     const isLong = changes && recordsIn(changes) > mostRecordsTold;
     const told = changes && !isLong ? newSides(changes) : undefined;
-    const news: SaveNews = { t: 'saved', from: this.#store.tab, planId, base, mark, changes: told };
-    this.#channel?.postMessage(news);
+    this.#tell({ t: 'saved', planId, base, mark, changes: told });
   }
 
   /** Takes in what others have told, as far as it follows on what is known here; false when that is nothing. */
@@ -186,6 +225,7 @@ class Tabs implements PlanTabs {
     const mine = store.unsavedChanges;
     const theirs = withChanges(withoutChanges(store.data, mine), changes);
     store.noteStored(theirs, mark);
+    if (mark) this.#leftOvers.noteTaken(mark);
     if (Object.keys(mine).length > 0) {
       logEvent('sync_merged', { with: 'tab' });
       const merged = upgradePlan(takeInChanges(theirs, mine));
@@ -210,11 +250,6 @@ function recordsIn(changes: PlanChanges): number {
  * Lets the tabs of this browser share one plan: installs itself in the store and in the engine. To be called once,
  * while the plan that was loaded into the store is still the saved one.
  */
-export function coordinateTabs(
-  store: PlanStore,
-  repository: PlanRepository,
-  sync: SyncEngine,
-  render: () => void,
-): void {
-  new Tabs(store, repository, sync, render).connect();
+export function coordinateTabs(shared: SharedPlan): void {
+  new Tabs(shared).connect();
 }

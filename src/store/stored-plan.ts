@@ -78,6 +78,12 @@ export interface Saving<Answer> {
 
 const markOf = ({ tab, number }: PlanSave): PlanMark => `${tab}.${number}`;
 
+/** The save that has left a stored text; none when an older build did. */
+export function saveOf(mark: PlanMark): Pick<PlanSave, 'tab' | 'number'> | undefined {
+  const [tab, number] = mark.split('.');
+  return tab && number ? { tab, number: Number(number) } : undefined;
+}
+
 /** The answer to a save that needs no writing: another tab has saved since, or the save is stored already. */
 function answerAtOnce(stored: StoredPlan | undefined, save: PlanSave): SaveOutcome | undefined {
   if (!stored) return undefined;

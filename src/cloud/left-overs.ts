@@ -1,0 +1,59 @@
+import { takeInChanges } from '#plan/sync/take-in-changes.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import type { LeftOver, RecentList } from '#store/recent-list.ts';
+import { type PlanMark, saveOf } from '#store/stored-plan.ts';
+import type { DevicePlan } from './device-plan.ts';
+
+/** What was done in tabs that ended before they could save it. */
+export class LeftOvers {
+  readonly #plan: DevicePlan;
+  readonly #store: PlanStore;
+  readonly #recent: RecentList;
+  /** The number of the last save of each tab that is known to be in the plan. */
+  readonly #saves: Map<string, number>;
+
+  constructor(plan: DevicePlan, recent: RecentList, saves: Readonly<Record<string, number>>) {
+    this.#plan = plan;
+    this.#store = plan.store;
+    this.#recent = recent;
+    this.#saves = new Map(Object.entries(saves));
+  }
+
+  /** Notes that the plan has a save in it, so that it is not taken for left over. */
+  noteTaken(mark: PlanMark): void {
+    const save = saveOf(mark);
+    if (save) this.#saves.set(save.tab, save.number);
+  }
+
+  /** Does to the plan what a tab has left, or every tab. What it gives can go once the plan is saved. */
+  async takeIn(ofTab?: string): Promise<LeftOver[]> {
+    const found = await this.#recent.leftOvers();
+    let plan = this.#store.data;
+    const taken = found.filter(({ tab, recent }) => {
+      if (ofTab !== undefined && tab !== ofTab) return false;
+      const due = recent.parts.filter(({ save }) => save > (this.#saves.get(tab) ?? 0));
+      try {
+        if (due.length > 0) {
+          plan = upgradePlan(due.reduce((old, { changes }) => takeInChanges(old, changes), plan));
+        }
+        return true;
+      } catch (error) {
+        // The plan is worth more than its last change, which stays for a build that can read it.
+        console.error(error);
+        return false;
+      }
+    });
+    if (plan !== this.#store.data) {
+      this.#store.takeOver(plan, true);
+      // The account lacks it as well.
+      this.#plan.noteEdit();
+    }
+    return taken;
+  }
+
+  /** Removes what was taken in and saved. */
+  drop(taken: readonly LeftOver[]): Promise<void> {
+    return this.#recent.drop(taken);
+  }
+}
