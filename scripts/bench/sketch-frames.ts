@@ -7,7 +7,6 @@ import type { LargePlanVisitor } from './visitor.ts';
 export const frameMs = 16.7;
 
 const frames = 60;
-const noteId = 'n-0';
 
 /** What a hand does in each frame, told by its number; it runs in the page, over the open sketch. */
 interface Hand {
@@ -38,22 +37,18 @@ function fullSketch() {
   return makeSketch({ strokes: lines, o: 'l', w: 1600, h: 1200, pw: 1600, ph: 1200 });
 }
 
-async function openSketch(page: Page): Promise<void> {
-  const sketch = fullSketch();
-  // The editor has loaded ahead of its use.
-  const editor = await page.evaluate(
-    ({ noteId, sketch }) => {
-      const { orvane } = globalThis as unknown as { orvane: { store: PlanStore } };
-      orvane.store.updateNote(noteId, { sketches: [sketch] });
-      const loaded = performance.getEntriesByType('resource').map(({ name }) => name);
-      return loaded.find((name) => /\/sketch-editor[^/]*\.js$/.test(name));
-    },
-    { noteId, sketch },
-  );
-  const details = `orvane.store, ${JSON.stringify(noteId)}, { sketchId: ${JSON.stringify(sketch.id)} }`;
-  await page.evaluate(
-    `import(${JSON.stringify(editor)}).then((editor) => editor.openSketchEditor(${details}))`,
-  );
+/** Puts the sketch on a note, and opens it from the wall of notes as a person does. */
+async function openSketch(visitor: LargePlanVisitor): Promise<void> {
+  const { page } = visitor;
+  await visitor.open('today');
+  await page.evaluate((sketch) => {
+    const { orvane } = globalThis as unknown as { orvane: { store: PlanStore } };
+    orvane.store.addNote({ title: 'Full', pinned: true, sketches: [sketch] });
+  }, fullSketch());
+  await visitor.quiet();
+  await visitor.open('notes');
+  await page.locator('.sk-cover').first().click();
+  await page.getByRole('button', { name: 'Sketch 1: open to keep drawing' }).click();
   await page.locator('.sk-live').waitFor();
 }
 
@@ -123,8 +118,7 @@ export async function measureSketchFrames(
 ): Promise<{ name: string; longest: number }[]> {
   const names = (Object.keys(gestures) as (keyof typeof gestures)[]).filter((name) => isWanted({ name }));
   if (names.length === 0) return [];
-  await visitor.open('today');
-  await openSketch(visitor.page);
+  await openSketch(visitor);
   const lines: { name: string; longest: number }[] = [];
   for (const name of names) {
     const taken: number[] = [];
