@@ -114,6 +114,28 @@ test('what stands in a field that was not left yet is saved when the tab is clos
   expect(await last.getByLabel('Comment', { exact: true }).inputValue()).toBe('Asks for the key');
 });
 
+test('what is being drawn on a note is there after the tab was closed', async () => {
+  const { browser } = await usedBrowser('cleo-draws@example.org');
+  const page = await browser.open('#notes');
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await page.getByLabel('Take a note').click();
+  await type(page, 'Garden');
+  await page.keyboard.press('Enter');
+  await page.getByRole('group', { name: 'Garden' }).click();
+  await page.getByRole('button', { name: 'Add a sketch' }).click();
+  const { x, y } = (await page.getByRole('img', { name: 'Sketch' }).boundingBox()) ?? { x: 0, y: 0 };
+  await page.mouse.move(x + 300, y + 200);
+  await page.mouse.down();
+  await page.mouse.move(x + 400, y + 260, { steps: 8 });
+  await page.mouse.up();
+  await page.close();
+
+  const next = await browser.open('#notes');
+  await next.setViewportSize({ width: 1280, height: 800 });
+  await next.getByRole('group', { name: 'Garden' }).click();
+  await next.getByRole('button', { name: 'Sketch 1: open to keep drawing' }).waitFor();
+});
+
 test('what was done just before a tab is closed, or the browser killed, is there at the next visit', async () => {
   const { browser, profile } = await usedBrowser('ann-in-a-hurry@example.org');
   const titles = ['Call Ann', 'Buy milk', 'Water plants'];
