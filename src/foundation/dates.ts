@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey, MinuteStamp, Weekday } from './basic-types.ts';
-import { Changes, noteRead } from './reads.ts';
+import { Changes, noteRead, surroundings } from './reads.ts';
 
 const dayMs = 86_400_000;
 
@@ -81,6 +81,7 @@ export function setClockPrefs(
   firstWeekday = weekStartsOn === 0 ? 0 : 1;
   keptMinute = Number.NaN;
   dayOfMoment.clear();
+  surroundings.note();
 }
 
 /** The first day of the week: 0 Sunday or 1 Monday. */

@@ -37,6 +37,12 @@ export class Changes implements Source {
   }
 }
 
+/**
+ * What all that is drawn goes by without asking for it: what rooms have registered, how times are written, how wide the
+ * window is. Whoever changes that notes it here.
+ */
+export const surroundings = new Changes();
+
 /** What some work has read. */
 export class Reads {
   readonly #since: number;

@@ -53,6 +53,13 @@ function shapeOf(value: object): Shape {
 
 const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null;
 
+/** Whether a value is an object without a class of its own; such a one is not an array either. */
+export function isPlain(value: unknown): value is Record<string, unknown> {
+  if (!isObject(value)) return false;
+  const prototype = Object.getPrototypeOf(value);
+  return prototype === Object.prototype || prototype === null;
+}
+
 // Written here first, because a list that grows costs several times as much as one cut to its length.
 const scratch: unknown[] = [];
 let written = 0;
@@ -63,6 +70,8 @@ function write(value: unknown): void {
   } else if (Array.isArray(value)) {
     scratch[written++] = rowOf(value.length);
     for (let index = 0; index < value.length; index++) write(value[index]);
+  } else if (!isPlain(value)) {
+    scratch[written++] = value;
   } else {
     scratch[written++] = shapeOf(value);
     const fields = value as Record<string, unknown>;
@@ -86,7 +95,7 @@ let at = 0;
 
 function matches(value: unknown): boolean {
   const mark = reading[at++];
-  if (!isObject(value)) return mark === value;
+  if (!isObject(value) || mark === value) return mark === value;
   if (Array.isArray(value)) {
     if (!(mark instanceof Row) || mark.length !== value.length) return false;
     for (let index = 0; index < value.length; index++) if (!matches(value[index])) return false;

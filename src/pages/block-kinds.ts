@@ -1,3 +1,4 @@
+import { surroundings } from '#foundation/reads.ts';
 import type { Child } from '#foundation/ui/element.ts';
 import type { Block, BlockConfig, Dashboard } from '#plan/document/layout-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
@@ -93,6 +94,7 @@ const kinds = new Map<string, BlockKind>();
 /** Registers kinds of blocks. One without an entry is neither drawn nor offered. */
 export function registerBlockKinds(added: Readonly<Record<string, BlockKind>>): void {
   for (const [kind, entry] of Object.entries(added)) kinds.set(kind, entry);
+  surroundings.note();
 }
 
 /** How a kind of block is drawn and set up, when there is one. */

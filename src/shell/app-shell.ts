@@ -8,9 +8,12 @@ import {
   removeStoredKey,
   writeSessionJson,
 } from '#foundation/device-storage.ts';
+import { surroundings } from '#foundation/reads.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, setChildren } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
+import { Screen } from '#foundation/ui/parts.ts';
+import { afterPointerUp, isLeavingField } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
 import { closeAllOverPage } from './cells.ts';
@@ -64,6 +67,7 @@ export class AppShell extends ShellCore {
   /** Whether the drawing answers a press in the rail or the sidebar, which stay where they are. */
   #isLedByFrame = false;
   #isGreeting = false;
+  #page = new Screen(this.main, () => this.follow());
 
   /** Puts the application on the page and keeps it up to date from then on. */
   start(): void {
@@ -92,7 +96,10 @@ export class AppShell extends ShellCore {
     watchForNewBuild(() => this.store.flush());
     keepIdentity(this.store, this.sync);
     const drawForWidth = drawBetweenTexts(this.rerender);
-    matchMedia(phoneWidthQuery).addEventListener('change', drawForWidth);
+    matchMedia(phoneWidthQuery).addEventListener('change', () => {
+      surroundings.note();
+      drawForWidth();
+    });
     this.render();
     showReminders(this.store, this);
     loadAhead();
@@ -162,7 +169,23 @@ export class AppShell extends ShellCore {
     this.render();
   }
 
-  readonly #draw = (): void => {
+  /** Draws the screen from nothing: what its parts were is forgotten. */
+  renderAnew(): void {
+    this.#page = new Screen(this.main, this.follow);
+    this.render();
+  }
+
+  /** Draws what a change of the plan has changed, and leaves the rest as it stands. */
+  readonly follow = (): void => {
+    if (isLeavingField()) afterPointerUp(this.follow);
+    else if (this.#isGated || !this.sidebar.isConnected) this.render();
+    else this.#drawScreen(false);
+  };
+
+  readonly #draw = (): void => this.#drawScreen(true);
+
+  /** Draws the screen: all of it anew, or only what the plan has changed. */
+  #drawScreen(isAnew: boolean): void {
     const { documentElement: page } = document;
     // On a phone the whole page scrolls, on a wide screen what stands beside the sidebar does. Asked now, because
     // after the first change the answer costs a layout.
@@ -186,9 +209,9 @@ export class AppShell extends ShellCore {
     page.classList.toggle('is-phone', isPhone);
     renderFrame(this);
     renderCaptureFab(this);
-    this.#drawPage(scrolled);
+    if (isAnew || !this.#page.refresh()) this.#drawPage(scrolled);
     drawLayers(this);
-  };
+  }
 
   /** Draws what stands between the person and the plan, and tells whether anything does. */
   #drawGate(): boolean {
@@ -268,10 +291,15 @@ export class AppShell extends ShellCore {
     const isArriving = route !== this.drawnRoute;
     const placeParts = isArriving ? placeFirstTime : keepScrollPlaces(main);
 
-    const screen = buildScreen(this);
-    addPageHelpButton(current, screen);
+    // Another page has other parts.
+    if (isArriving) this.#page = new Screen(main, this.follow);
+    const screen = this.#page.draw(() => {
+      const drawn = buildScreen(this);
+      addPageHelpButton(current, drawn);
+      if (isPhoneWidth()) hideRepeatedTitle(drawn, phoneTitle(this));
+      return drawn;
+    });
     screen.classList.toggle('is-arriving', isArriving);
-    if (isPhoneWidth()) hideRepeatedTitle(screen, phoneTitle(this));
     setChildren(main, screen);
     this.drawnRoute = route;
 

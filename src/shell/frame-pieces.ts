@@ -1,4 +1,5 @@
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
+import { surroundings } from '#foundation/reads.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { HeaderBarOptions } from './page-builders.ts';
 
@@ -119,4 +120,5 @@ export const framePieces: Partial<FramePieces> = {};
 /** Registers pieces of the frame. */
 export function registerFramePieces(added: Partial<FramePieces>): void {
   Object.assign(framePieces, added);
+  surroundings.note();
 }

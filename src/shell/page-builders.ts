@@ -1,4 +1,5 @@
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
+import { surroundings } from '#foundation/reads.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { ShellHooks } from './hooks.ts';
@@ -49,6 +50,7 @@ const builders = new Map<string, PageBuilder>();
 /** Registers the screens of pages by page id. A page without a screen can't be opened, and no menu offers it. */
 export function registerPages(added: Readonly<Record<string, PageBuilder>>): void {
   for (const [page, build] of Object.entries(added)) builders.set(page, build);
+  surroundings.note();
 }
 
 /** What builds the screen of a page. */
@@ -103,6 +105,7 @@ export const pagePieces: Partial<PagePieces> = {};
 /** Registers pieces of pages. */
 export function registerPagePieces(added: Partial<PagePieces>): void {
   Object.assign(pagePieces, added);
+  surroundings.note();
 }
 
 /** Whether a page can be drawn. */

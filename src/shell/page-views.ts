@@ -1,5 +1,6 @@
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
@@ -202,14 +203,20 @@ export function buildScreen(shell: ShellCore): HTMLElement {
   const isNoView = page === 'views' && !ownView(store, query);
   if (hasBlockLayout(target) && !isNotebookCards(page, query) && !isNoView) {
     const entry = pageTable.find(({ id }) => id === page);
-    const bar = pagePieces.renderPageHeaderBar?.({
-      store,
-      target,
-      defaultLabel: entry ? store.viewName(page, entry.label) : (recordPageLabels[page] ?? 'This page'),
-      page: { view: page, query },
-      go,
-      rerender,
-    });
+    const bar = part(
+      'bar',
+      () =>
+        pagePieces.renderPageHeaderBar?.({
+          store,
+          target,
+          defaultLabel: entry ? store.viewName(page, entry.label) : (recordPageLabels[page] ?? 'This page'),
+          page: { view: page, query },
+          go,
+          rerender,
+        }),
+      // On a phone the page hides a title that only repeats what stands above it.
+      (drawn) => isPhoneWidth() && drawn.querySelector('.bbar-title'),
+    );
     if (bar) {
       screen.prepend(bar);
       screen.dataset.bar = 'on';

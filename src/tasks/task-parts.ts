@@ -1,3 +1,4 @@
+import { surroundings } from '#foundation/reads.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -30,4 +31,5 @@ export const taskParts: Partial<TaskParts> = {};
 /** Gives parts for the screens of a task. */
 export function registerTaskParts(parts: Partial<TaskParts>): void {
   Object.assign(taskParts, parts);
+  surroundings.note();
 }

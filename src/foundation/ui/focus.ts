@@ -49,7 +49,8 @@ function redrawDue(): void {
   for (const [redraw, root] of due) redrawNow(root, redraw);
 }
 
-function redrawNow(root: HTMLElement, redraw: () => void): void {
+/** Redraws at once what is in an element, with the focus as `keepFocus` has it. */
+export function redrawNow(root: HTMLElement, redraw: () => void): void {
   const { activeElement } = document;
   const isWithin = activeElement !== root && root.contains(activeElement);
   const identity = isWithin && activeElement instanceof HTMLElement && identify(activeElement, root);

@@ -1,3 +1,4 @@
+import { surroundings } from '#foundation/reads.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 
 /** What a text can link to in the plan. */
@@ -47,4 +48,5 @@ export function registerRichLinkProvider(provider: RichLinkProvider): void {
   document.addEventListener('click', followLink);
   document.addEventListener('keydown', followByKey);
   richLinkProvider = provider;
+  surroundings.note();
 }

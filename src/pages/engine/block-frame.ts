@@ -10,6 +10,7 @@ import {
   makeSpan,
 } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { currentScreen } from '#foundation/ui/screen-mode.ts';
 import { type BlockActions, blockKind } from '#pages/block-kinds.ts';
 import { renderBlock } from '#pages/draw-block.ts';
@@ -70,6 +71,25 @@ function bodyOrFailure(page: DrawnPage, block: Block): HTMLElement | undefined {
       'This block could not draw itself. Arrange the view and check Block Settings.',
     );
   }
+}
+
+/** What a block's frame goes by in its body. */
+function looksOf(body: HTMLElement) {
+  return {
+    isEmpty: !body.querySelector(itemSelector),
+    isRows: body.matches('.task-rows, :has(> .task-rows)'),
+    isStrip: body.matches('.strip'),
+    isVoid: body.matches('.dash-list:empty'),
+    hasBar: body.querySelector(':scope > .feed-bar') !== null,
+  };
+}
+
+/** What the page goes by in the body of a block: when that changes, the page is drawn again. */
+function outlineOf(body: HTMLElement): unknown[] {
+  const columns = [...body.querySelectorAll('.is-kanban > .strip-box > .bcol')];
+  // A phone shows them one at a time, and hides a title that only repeats what stands above the page.
+  const parts = currentScreen() === 'phone' ? [...columns, body.querySelector('.page-title')] : [];
+  return [looksOf(body), columns.length, parts];
 }
 
 function frameOf({ id, kind }: Block, className: string): HTMLElement {
@@ -158,17 +178,18 @@ export function renderBlockFrame(page: DrawnPage, block: Block): HTMLElement | u
   const isOpened = pageState.opened.has(block.id);
   if (isFolded && !isOpened) return collapsedFrame(page, block);
 
-  const body = bodyOrFailure(page, block);
-  if (!body) return undefined;
   const ifEmpty = kind.holdsCards ? whenEmpty(block, screen) : 'show';
-  if (ifEmpty !== 'show' && !body.querySelector(itemSelector)) {
+  const body = part(block.id, () => bodyOrFailure(page, block), outlineOf);
+  if (!body) return undefined;
+  const looks = looksOf(body);
+  if (ifEmpty !== 'show' && looks.isEmpty) {
     if (ifEmpty === 'hide') return undefined;
     if (!isOpened) return collapsedFrame(page, block, ' · empty', 'Nothing in it. Press to open it.');
   }
 
   const frame = frameOf(block, blockOnCard(block) ? 'is-card' : 'is-plain');
   if (kind.isBare) frame.classList.add('is-bare');
-  if (body.matches('.task-rows, :has(> .task-rows)')) frame.classList.add('is-rows');
+  if (looks.isRows) frame.classList.add('is-rows');
   if (kind.holdsCards) applyNoteLookClasses(frame, block);
   if (block.height && block.height > 0) {
     frame.classList.add('is-sized');
@@ -179,9 +200,9 @@ export function renderBlockFrame(page: DrawnPage, block: Block): HTMLElement | u
   const gear = settingsButton(page, block);
   if (!head) {
     gear?.classList.add('is-floating');
-    if (body.matches('.strip')) gear?.classList.add('is-above');
-    if (body.matches('.dash-list:empty')) frame.classList.add('is-void');
-  } else if (body.querySelector(':scope > .feed-bar')) frame.classList.add('has-bar');
+    if (looks.isStrip) gear?.classList.add('is-above');
+    if (looks.isVoid) frame.classList.add('is-void');
+  } else if (looks.hasBar) frame.classList.add('has-bar');
   const bar =
     isFolded && foldBar(head ? '' : blockDisplayName(block), true, () => toggleOpened(block.id, page));
   if (head) {

@@ -1,3 +1,4 @@
+import { surroundings } from '#foundation/reads.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -46,4 +47,5 @@ export const captureParts: Partial<CaptureParts> = {};
 /** Gives the Create sheet what it uses of another room. */
 export function registerCaptureParts(parts: Partial<CaptureParts>): void {
   Object.assign(captureParts, parts);
+  surroundings.note();
 }

@@ -1,4 +1,5 @@
 import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
+import { surroundings } from '#foundation/reads.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { registerLayer } from '#shell/layers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -24,6 +25,7 @@ let closeDialog: (() => void) | undefined;
 
 /** Gives quick adding the plan that it adds to, and a host that takes its requests in place of the small dialog. */
 export function setQuickAddHost(plan: PlanStore, takesRequests?: QuickAddHost): void {
+  if (!host !== !takesRequests) surroundings.note();
   store = plan;
   host = takesRequests;
 }

@@ -3,6 +3,7 @@ import { clockText } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { afterChange, kept } from '#foundation/ui/parts.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { makeSwipeable } from '#foundation/ui/swipe.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
@@ -85,11 +86,10 @@ function dragGrip({ scheduledStart }: Task): HTMLSpanElement {
   );
 }
 
-/** A task as one row: its tick, its title, what is to be known about it, and its Priority Pin. */
-export function renderTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {}): HTMLDivElement {
+function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {}): HTMLDivElement {
   const { id, title, status } = task;
   const { doneVisible = completedSettings(store.data).show } = options;
-  const onChange = options.onChange ?? (() => {});
+  const onChange = afterChange(options.onChange ?? (() => {}));
   const open = () => openScreen('openTaskWindow', store, id, onChange);
   const isStarred = Boolean(task.starred);
 
@@ -136,7 +136,7 @@ export function renderTaskRow(store: PlanStore, task: Task, options: TaskRowOpti
       'task-body',
       titleButton,
       task.note && makeDiv('task-note', task.note),
-      taskChips(store, task, options),
+      taskChips(store, task, { ...options, onChange }),
       options.showKindPicker && taskKindPicker(store, task, onChange),
     ),
     makeDiv('task-actions', deleteButton),
@@ -162,3 +162,6 @@ export function renderTaskRow(store: PlanStore, task: Task, options: TaskRowOpti
   }
   return row;
 }
+
+/** A task as one row: its tick, its title, what is to be known about it, and its Priority Pin. */
+export const renderTaskRow = kept((_store, task) => task.id, drawTaskRow);

@@ -1,3 +1,4 @@
+import { answer, Changes, noteRead } from '#foundation/reads.ts';
 import { currentDragItem } from '#foundation/ui/drag.ts';
 import { swipeLockPx } from '#foundation/ui/swipe.ts';
 import { onTouchDrop } from '#foundation/ui/touch-drag.ts';
@@ -10,6 +11,7 @@ const longPressMs = 500;
 export const taskRowSelector = 'main [data-task]';
 
 const picked = new Set<string>();
+const changes = new Changes();
 let anchor: string | null = null;
 
 // A redraw takes the pressed row away before the finger leaves, so this is no state of a row.
@@ -25,6 +27,7 @@ export function selectedTaskIds(store: Pick<PlanStore, 'data'>): string[] {
 }
 
 export function isTaskPicked(id: string): boolean {
+  noteRead(changes);
   return picked.has(id);
 }
 
@@ -34,11 +37,13 @@ export function pickedTaskCount(): number {
 
 export function toggleTaskPicked(id: string): void {
   if (!picked.delete(id)) picked.add(id);
+  changes.note();
 }
 
 /** Forgets the picked tasks; the anchor of ranges stays. */
 export function clearTaskSelection(): void {
   picked.clear();
+  changes.note();
 }
 
 /** The task that the next range begins at. */
@@ -65,6 +70,7 @@ export function extendTaskSelection(id: string): void {
     return;
   }
   for (const each of ids.slice(Math.min(from, to), Math.max(from, to) + 1)) if (each) picked.add(each);
+  changes.note();
   anchor = id;
 }
 
@@ -134,7 +140,10 @@ function bindLongPress(row: HTMLElement, onLongPress: () => void): void {
  */
 export function bindTaskSelection(row: HTMLElement, taskId: string, onChange?: () => void): void {
   row.dataset.task = taskId;
-  row.classList.toggle('picked', isTaskPicked(taskId));
+  row.classList.toggle(
+    'picked',
+    answer(() => isTaskPicked(taskId)),
+  );
 
   row.addEventListener(
     'pointerdown',
@@ -182,5 +191,5 @@ onLeavePage(() => {
 // Resting on a task picks it; carried on from there and dropped, it was not meant to stay picked.
 onTouchDrop(() => {
   const item = currentDragItem();
-  if (item?.kind === 'task' && picked.size === 1) picked.delete(item.id);
+  if (item?.kind === 'task' && picked.size === 1) toggleTaskPicked(item.id);
 });

@@ -1,0 +1,268 @@
+import { noteRead, Reads, surroundings } from '#foundation/reads.ts';
+import { isPlain, matchesTrace, type Trace, traceOf } from '#foundation/value-trace.ts';
+import { redrawNow } from './focus.ts';
+
+// A screen is drawn from the top. Its parts remember what they have read: after a change of the plan only those are
+// drawn again that have read something of it, each where it stands.
+
+type Drawn = HTMLElement | undefined;
+type Callback = (...given: never[]) => unknown;
+
+/** The part that is being drawn. */
+let drawing: Part | undefined;
+
+function freeName(taken: ReadonlyMap<string, unknown>, key: string): string {
+  let name = key;
+  for (let count = 2; taken.has(name); count++) name = `${key}\n${count}`;
+  return name;
+}
+
+class Part {
+  readonly screen: Screen;
+  element: Drawn;
+  /** Whether its surroundings have to be drawn again, because they go by something that is no longer so. */
+  isUnlikeBefore = false;
+
+  #draw: () => Drawn = () => undefined;
+  #outline: (element: HTMLElement) => unknown = () => undefined;
+  #outlined: Trace = [];
+  #reads: Reads[] | undefined;
+  #drawings = 0;
+
+  /** What belongs to it, by key; and what has belonged to it when it was last drawn, to be taken over from there. */
+  #parts = new Map<string, Part>();
+  #standing = new Map<string, HTMLElement>();
+  #lastParts = new Map<string, Part>();
+  #lastStanding = new Map<string, HTMLElement>();
+
+  /** What it is drawn from, and what that was when it was drawn. */
+  #given: readonly unknown[] = [];
+  #givenThen: Trace = traceOf([]);
+  readonly #forwards = new Map<string, { newest: Callback; forward: Callback }>();
+
+  constructor(screen: Screen) {
+    this.screen = screen;
+  }
+
+  /** Draws it, whatever has changed. */
+  run(draw = this.#draw, outline = this.#outline): Drawn {
+    this.#draw = draw;
+    this.#outline = outline;
+    this.#drawings += 1;
+    this.#reads = undefined;
+    [this.#lastParts, this.#parts] = [this.#parts, new Map()];
+    [this.#lastStanding, this.#standing] = [this.#standing, new Map()];
+    const { result, reads } = Reads.of(() => {
+      noteRead(surroundings);
+      return this.#within(draw);
+    });
+    this.#reads = [reads];
+    this.#lastParts.clear();
+    this.#lastStanding.clear();
+    this.element = result;
+    this.#noteOutline();
+    return result;
+  }
+
+  #noteOutline(): void {
+    const outline = this.element ? [this.#outline(this.element)] : [];
+    this.isUnlikeBefore = !matchesTrace(outline, this.#outlined);
+    if (this.isUnlikeBefore) this.#outlined = traceOf(outline);
+  }
+
+  #within<Result>(work: () => Result): Result {
+    const outer = drawing;
+    drawing = this;
+    try {
+      return work();
+    } finally {
+      drawing = outer;
+    }
+  }
+
+  later(work: () => void): () => void {
+    const drawings = this.#drawings;
+    return () => {
+      if (drawings === this.#drawings) this.#reads?.push(Reads.of(() => this.#within(work)).reads);
+    };
+  }
+
+  partOf(key: string): Part {
+    const name = freeName(this.#parts, key);
+    const part = this.#lastParts.get(name) ?? new Part(this.screen);
+    this.#parts.set(name, part);
+    return part;
+  }
+
+  standing<Element extends HTMLElement>(key: string, make: () => Element): Element {
+    const name = freeName(this.#standing, key);
+    const element = this.#lastStanding.get(name) ?? make();
+    this.#standing.set(name, element);
+    return element as Element;
+  }
+
+  /** Draws it only when it is given something else than last time, or when something has changed that it has read. */
+  keep<Given extends readonly unknown[]>(given: Given, draw: (...given: Given) => Drawn): Drawn {
+    this.#given = given.map((value, at) => this.#withForwards(value, String(at)));
+    if (this.#isGood) {
+      this.refresh();
+      return this.element;
+    }
+    this.#givenThen = traceOf(this.#given);
+    return this.run(() => draw(...(this.#given as unknown as Given)));
+  }
+
+  get #isGood(): boolean {
+    return this.#reads?.every(({ hold }) => hold) === true && matchesTrace(this.#given, this.#givenThen);
+  }
+
+  /** Functions stay the same and call the newest, so that a part that is kept never calls an old one. */
+  #withForwards(value: unknown, path: string): unknown {
+    if (typeof value === 'function') return this.#forward(value as Callback, path);
+    if (!isPlain(value)) return value;
+    const forwards = Object.entries(value).flatMap(([name, field]) =>
+      typeof field === 'function' ? [[name, this.#forward(field as Callback, `${path}.${name}`)]] : [],
+    );
+    return forwards.length > 0 ? { ...value, ...Object.fromEntries(forwards) } : value;
+  }
+
+  #forward(newest: Callback, path: string): Callback {
+    const known = this.#forwards.get(path);
+    if (known) {
+      known.newest = newest;
+      return known.forward;
+    }
+    const entry = { newest, forward: (...given: never[]) => entry.newest(...given) };
+    this.#forwards.set(path, entry);
+    return entry.forward;
+  }
+
+  /** Draws again what has changed in it, where that stands. */
+  refresh(): void {
+    this.isUnlikeBefore = false;
+    const { element: last } = this;
+    if (this.#isGood && this.#refreshParts()) {
+      // One of its parts may be all there is of it.
+      if (this.element !== last) this.#noteOutline();
+      return;
+    }
+    this.#givenThen = traceOf(this.#given);
+    if (last?.contains(document.activeElement)) this.screen.passFocusOn(() => this.run());
+    else this.run();
+    if (this.element === last) return;
+    if (this.element && last?.parentNode) last.replaceWith(this.element);
+    else this.isUnlikeBefore = true;
+  }
+
+  /** Whether it could stay as it is around its parts. */
+  #refreshParts(): boolean {
+    for (const part of this.#parts.values()) {
+      const { element: last } = part;
+      part.refresh();
+      if (part.isUnlikeBefore) return false;
+      if (last && this.element === last) this.element = part.element;
+    }
+    return true;
+  }
+}
+
+/** A region of the screen that is drawn in parts. */
+export class Screen {
+  readonly #root = new Part(this);
+  readonly #place: HTMLElement;
+  /** Draws what a change of the plan has changed, here and wherever else. */
+  readonly follow: () => void;
+
+  constructor(place: HTMLElement, follow: () => void) {
+    this.#place = place;
+    this.follow = follow;
+  }
+
+  /** Draws all of it anew but for what is kept. */
+  draw(draw: () => HTMLElement): HTMLElement {
+    return this.#root.run(draw) as HTMLElement;
+  }
+
+  /** Draws again what has changed, where it stands; tells whether that was enough. */
+  refresh(): boolean {
+    this.#root.refresh();
+    return !this.#root.isUnlikeBefore;
+  }
+
+  /** Draws a part that holds the focus, which then goes to what took the place of the control that had it. */
+  passFocusOn(draw: () => void): void {
+    redrawNow(this.#place, draw);
+  }
+}
+
+/**
+ * A part of a screen. After a change of the plan it is drawn again, alone and where it stands, if it has read something
+ * that changed; a redraw of all around it draws it as well. `outline` gives what its surroundings go by: they are drawn
+ * again when that changes, and when the part has come to nothing or comes of nothing.
+ */
+export function part<Element extends Drawn>(
+  key: string,
+  draw: () => Element,
+  outline?: (element: HTMLElement) => unknown,
+): Element {
+  return (drawing ? drawing.partOf(key).run(draw, outline ?? (() => undefined)) : draw()) as Element;
+}
+
+let keptKinds = 0;
+
+/**
+ * Makes a part that is drawn again only when it is given something else, or when something of the plan has changed that
+ * it has read; otherwise it gives back its last element. So it is drawn from what it is given and from the plan, and
+ * from nothing else: plain data, the store, and functions that it calls when something is pressed, not while it is
+ * drawn. Nobody changes its element afterwards. `keyOf` tells those apart that stand in the same part.
+ */
+export function kept<Draw extends (...given: never[]) => Drawn>(
+  keyOf: (...given: Parameters<Draw>) => string,
+  draw: Draw,
+): Draw {
+  keptKinds += 1;
+  const kind = keptKinds;
+  const keep = (...given: Parameters<Draw>) =>
+    drawing ? drawing.partOf(`${kind} ${keyOf(...given)}`).keep(given, draw) : draw(...given);
+  return keep as Draw;
+}
+
+/** An element of the part that is being drawn, which stays through its redraws. */
+export function standing<Element extends HTMLElement>(key: string, make: () => Element): Element {
+  return drawing ? drawing.standing(key, make) : make();
+}
+
+/** Has something that is drawn later belong to the part that is being drawn; nothing comes of it when that is drawn again first. */
+export function later(draw: () => void): () => void {
+  return drawing ? drawing.later(draw) : draw;
+}
+
+/** What is to be called after a change of the plan, where `redraw` draws everything anew: only what has changed is drawn. */
+export function afterChange(redraw: () => void): () => void {
+  return drawing ? drawing.screen.follow : redraw;
+}
+
+/** Puts children in the place of others; those that stay are not touched. */
+export function placeChildren(parent: HTMLElement, children: readonly ChildNode[]): void {
+  const staying = new Set<ChildNode>(children);
+  let at = parent.firstChild;
+  for (const child of children) {
+    while (at && at !== child && !staying.has(at)) {
+      const next = at.nextSibling;
+      at.remove();
+      at = next;
+    }
+    if (at && at !== child && at.nextSibling === child) {
+      // This one comes later.
+      at.remove();
+      at = child;
+    }
+    if (at === child) at = child.nextSibling;
+    else parent.insertBefore(child, at);
+  }
+  while (at) {
+    const next = at.nextSibling;
+    at.remove();
+    at = next;
+  }
+}

@@ -1,0 +1,71 @@
+import '#foundation/theme.css';
+import '../rooms.ts';
+import '#boards/board-pages.ts';
+import { afterEach, expect, test } from 'vitest';
+import { drawRowsNow } from '#boards/strip/late-rows.ts';
+import { buildElement } from '#foundation/ui/element.ts';
+import { setClock } from '#kit/clock.ts';
+import { callOperation, operationNames, planWithAll } from '#kit/random-operations.ts';
+import { PlanStore } from '#store/plan-store.ts';
+import { AppShell } from './app-shell.ts';
+
+afterEach(() => document.body.replaceChildren());
+
+/** Numbers that follow from the seed alone. */
+function numbersFrom(seed: number): () => number {
+  let state = seed;
+  return () => {
+    state = (Math.imul(state, 1_103_515_245) + 12_345) >>> 0;
+    return state >>> 8;
+  };
+}
+
+function open(route: string): AppShell {
+  const root = buildElement('div', { id: 'app' });
+  document.body.append(root);
+  history.replaceState(null, '', `#${route}`);
+  const shell = new AppShell(
+    new PlanStore(planWithAll(), { save: async () => undefined }),
+    root,
+    undefined,
+    undefined,
+    {
+      demo: true,
+    },
+  );
+  shell.start();
+  return shell;
+}
+
+/** All that a page says and holds, a line for each element. */
+function linesOf({ main }: AppShell): string[] {
+  drawRowsNow(() => true);
+  // These only help to keep the place on the page, or move it in.
+  for (const { style } of main.querySelectorAll<HTMLElement>('[style]')) {
+    for (const passing of ['min-height', 'contain-intrinsic-height']) style.removeProperty(passing);
+  }
+  return main.innerHTML.replaceAll(/ is-arriving| (style|class)=""/g, '').split(/(?=<[^/])/);
+}
+
+// ORVANE_SEED=17 tries that one again.
+const seed = Number(import.meta.env.ORVANE_SEED) || Math.floor(Math.random() * 1_000_000);
+
+test.for(['today', 'tasks', 'week', 'habits', 'list?q=l-shop', 'goal?q=g-garden', 'tasks?q=milk'])(
+  `a page that follows random changes is the same as one that is drawn from nothing: %s, seed ${seed}`,
+  async (route) => {
+    setClock('2026-03-04T10:00:00.000Z');
+    const shell = open(route);
+    const next = numbersFrom(seed);
+    for (let round = 0; round < 40; round += 1) {
+      const name = operationNames[next() % operationNames.length] ?? 'addTask';
+      callOperation(shell.store, name, Array.from({ length: 12 }, next));
+      shell.follow();
+      // As much as is drawn at once in a turn depends on what that has drawn already.
+      await Promise.resolve();
+      if (round % 4 < 3) continue;
+      const followed = linesOf(shell);
+      shell.renderAnew();
+      expect(followed, name).toEqual(linesOf(shell));
+    }
+  },
+);
