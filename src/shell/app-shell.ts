@@ -25,7 +25,7 @@ import { brandMark } from './gates/brand-marks.ts';
 import { Gates } from './gates/gates.ts';
 import { routeText } from './hooks.ts';
 import { listenToKeys } from './keyboard.ts';
-import { drawLayers, keepScrollPlaces, placeFirstTime } from './layers.ts';
+import { drawLayers, keepScrollPlaces, meetShell, placeFirstTime } from './layers.ts';
 import { canOpen } from './openers.ts';
 import { addPageHelpButton } from './page-help.ts';
 import { buildScreen } from './page-views.ts';
@@ -72,6 +72,7 @@ export class AppShell extends ShellCore {
   /** Puts the application on the page and keeps it up to date from then on. */
   start(): void {
     removeStoredKey(retiredModeKey);
+    meetShell(this);
     this.#addRegions();
     this.chooseStartRoute();
     addEventListener('hashchange', () => this.followAddress());

@@ -94,15 +94,18 @@ function actionOf(shell: ShellCore, event: KeyboardEvent): (() => void) | undefi
 
 /** Lets keys open things and take steps back, while no field has them and no gate stands before the plan. */
 export function listenToKeys(shell: ShellCore): void {
-  let lastTyped = 0;
+  let last = { at: 0, key: '', field: document.documentElement };
+  /** An Enter that took the field away has ended the text. */
+  const mayStillType = () =>
+    Date.now() - last.at < afterTypingMs && (last.key !== 'Enter' || last.field.isConnected);
   document.addEventListener('keydown', (event) => {
     if (document.documentElement.classList.contains('is-gated')) return;
     if (isField(event.target)) {
-      lastTyped = Date.now();
+      last = { at: Date.now(), key: event.key, field: event.target };
       return;
     }
     const isPlain = !event.metaKey && !event.ctrlKey && !event.altKey;
-    if (isPlain && Date.now() - lastTyped < afterTypingMs) return;
+    if (isPlain && mayStillType()) return;
     const act = actionOf(shell, event);
     if (!act) return;
     event.preventDefault();

@@ -3,6 +3,18 @@ import type { ShellCore } from './shell-core.ts';
 /** Draws what lies over or beside the page, or takes it away. */
 type LayerDrawer = (shell: ShellCore) => void;
 
+const starters: ((shell: ShellCore) => void)[] = [];
+
+/** Registers what a room takes from the shell before the first page is drawn, which may need it. */
+export function whenShellStarts(take: (shell: ShellCore) => void): void {
+  starters.push(take);
+}
+
+/** Hands the shell to all who wait for it. */
+export function meetShell(shell: ShellCore): void {
+  for (const take of starters) take(shell);
+}
+
 const drawers: LayerDrawer[] = [];
 
 /** Registers what is drawn after each drawing of a page: panels, layers, docks. */

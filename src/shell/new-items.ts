@@ -47,6 +47,7 @@ export function openNewItem(shell: ShellCore, kind?: CreateKind): void {
   const order = newOrder(shell);
   openScreen('openNew', store, {
     kind: kind ?? order[0] ?? 'task',
+    anyKind: kind === undefined,
     order,
     board: boardOfPage(shell),
     rerender,

@@ -24,6 +24,8 @@ export type CreateKind =
 /** How the Create sheet opens. */
 export interface NewItemOptions {
   kind: CreateKind;
+  /** The kind is only the likeliest one: a text that was kept from last time may bring its own. */
+  anyKind?: boolean;
   /** The kinds offered first. */
   order?: readonly CreateKind[];
   title?: string;

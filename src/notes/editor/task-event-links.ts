@@ -3,7 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import { openLinkPicker } from '#foundation/ui/link-picker.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { planEvents } from '#plan/calendar/calendar-events.ts';
-import { registerLayer } from '#shell/layers.ts';
+import { whenShellStarts } from '#shell/layers.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type LinkedKind, type RichLinkProvider, registerRichLinkProvider } from './item-links.ts';
@@ -62,4 +62,4 @@ function taskEventLinks(store: PlanStore, rerender: () => void): RichLinkProvide
 }
 
 // The shell comes by with every drawing.
-registerLayer(({ store, rerender }) => registerRichLinkProvider(taskEventLinks(store, rerender)));
+whenShellStarts(({ store, rerender }) => registerRichLinkProvider(taskEventLinks(store, rerender)));

@@ -138,12 +138,26 @@ describe('what was typed and not added', () => {
     open(store, { kind: 'note' });
     await type('Ideas');
     pressKey('Escape');
-    open(store);
+    open(store, { anyKind: true });
     expect([kindName(), title()]).toEqual(['Note', 'Ideas']);
     press('Start over');
     expect(title()).toBe('');
     pressKey('Escape');
     expect(readCaptureDraft()).toBeUndefined();
+  });
+
+  test('waits with its description until its kind is asked for again', async () => {
+    const store = makeStore();
+    open(store);
+    await type('Call Ann');
+    await userEvent.type(field('Task description or details'), 'About the roof');
+    pressKey('Escape');
+    open(store, { kind: 'habit' });
+    expect([kindName(), title()]).toEqual(['Habit', '']);
+    pressKey('Escape');
+    open(store);
+    press('Save');
+    expect(store.data.tasks).toMatchObject([{ title: 'Call Ann', note: 'About the roof' }]);
   });
 
   test('is kept when Back closes the sheet', async () => {
@@ -180,7 +194,7 @@ describe('what was typed and not added', () => {
     await userEvent.type(field('Title'), 't Call Ann');
     press('Save');
     expect(store.data.tasks).toHaveLength(1);
-    open(store);
+    open(store, { anyKind: true });
     expect(field('Note').value).toBe('Two pages of thoughts');
     press('Save');
     expect(store.data.notes).toEqual([expect.objectContaining({ body: 'Two pages of thoughts' })]);

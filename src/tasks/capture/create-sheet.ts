@@ -91,9 +91,16 @@ class CreateSheet implements SavingSheet {
     this.#options = options;
     this.item = newItem(store, options, usualCalendarId(store.data));
     const stored = options.fromNote ? undefined : readCaptureDraft();
-    const isOffered = stored !== undefined && !options.title && !options.slot;
+    const isOffered =
+      stored !== undefined &&
+      !options.title &&
+      !options.slot &&
+      (options.anyKind === true || stored.kind === options.kind);
     if (stored) Object.assign(this.item.note, { html: stored.noteHtml, text: stored.noteText });
-    if (isOffered) Object.assign(this.item, { kind: stored.kind, title: stored.title });
+    if (isOffered) {
+      Object.assign(this.item, { kind: stored.kind, title: stored.title });
+      this.item.task.note = stored.description;
+    }
     this.#draft = new DraftKeeper(this.item, stored, isOffered);
     this.#line = readTitle(this.item);
 
@@ -261,6 +268,7 @@ class CreateSheet implements SavingSheet {
   #startOver(): void {
     this.item.title = this.#title.value = '';
     Object.assign(this.item.note, { html: '', text: '' });
+    this.item.task.note = '';
     clearCaptureDraft();
     this.#oldDraft.remove();
     this.#line = readTitle(this.item);

@@ -19,22 +19,23 @@ export class DraftKeeper {
     this.#isOwn = isOffered;
   }
 
-  #write(kind: CreateKind, title: string): void {
+  #write(kind: CreateKind, title: string, description = ''): void {
     const { html, text } = this.#item.note;
-    saveCaptureDraft({ kind, title, noteHtml: html, noteText: text });
+    saveCaptureDraft({ kind, title, noteHtml: html, noteText: text, description });
     this.#isOwn = true;
   }
 
   /** Keeps what was typed and not added. */
   keep(): void {
-    const { note, goal, options } = this.#item;
+    const { note, task, goal, options } = this.#item;
     if (options.fromNote || draftOwner() !== this.#owner) return;
     const { waitingTitle } = goal;
     const { kind, title } = waitingTitle ? { kind: 'goal' as const, title: waitingTitle } : this.#item;
-    const isTouched = title !== (options.title ?? '') || note.text !== (this.#stored?.noteText ?? '');
-    if (!title.trim() && !note.text.trim()) {
+    const isTouched =
+      title !== (options.title ?? '') || note.text !== (this.#stored?.noteText ?? '') || task.note !== '';
+    if (![title, note.text, task.note].some((text) => text.trim())) {
       if (this.#isOwn) clearCaptureDraft();
-    } else if (this.#isOwn || isTouched || !this.#stored) this.#write(kind, title);
+    } else if (this.#isOwn || isTouched || !this.#stored) this.#write(kind, title, task.note);
   }
 
   /** Forgets what is in the plan now. The text of a note that was written before something else was added stays. */

@@ -12,6 +12,8 @@ export interface CaptureDraft {
   title: string;
   noteHtml: string;
   noteText: string;
+  /** What was written about a task. */
+  description: string;
 }
 
 /** What was typed in the small dialog for quick adding and not added yet. */
@@ -38,7 +40,8 @@ function readTexts<Name extends string>(
 
 /** The draft of the Create sheet, if there is anything in it. */
 export function readCaptureDraft(): CaptureDraft | undefined {
-  const draft = readTexts(captureKey, ['title', 'noteHtml', 'noteText'], ['title', 'noteText']);
+  const telling = ['title', 'noteText', 'description'] as const;
+  const draft = readTexts(captureKey, ['noteHtml', ...telling], telling);
   return draft && { ...draft, kind: ALL_KINDS.find((kind) => kind === draft.kind) ?? 'task' };
 }
 

@@ -1,7 +1,7 @@
 import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { surroundings } from '#foundation/reads.ts';
 import { onLeavePage } from '#shell/cells.ts';
-import { registerLayer } from '#shell/layers.ts';
+import { whenShellStarts } from '#shell/layers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openNew } from './create-sheet.ts';
 import { openQuickAddDialog } from './quick-add-dialog.ts';
@@ -28,11 +28,6 @@ export function setQuickAddHost(plan: PlanStore, takesRequests?: QuickAddHost): 
   if (!host !== !takesRequests) surroundings.note();
   store = plan;
   host = takesRequests;
-}
-
-/** Whether things can be added by request. */
-export function quickAddReady(): boolean {
-  return store !== undefined;
 }
 
 /** Whether somebody takes the requests in place of the small dialog. */
@@ -62,8 +57,7 @@ export function openQuickAdd(request: QuickAddRequest): void {
 
 onLeavePage(closeQuickAdd);
 
-// The shell comes by with every drawing.
-registerLayer((shell) => {
+whenShellStarts((shell) => {
   setQuickAddHost(shell.store, ({ kind, defaults, onAdd, done }) => {
     const { listId, day, board } = defaults;
     openNew(shell.store, {
