@@ -57,29 +57,26 @@ function turnAt(before: Place, point: Place, next: Place): number {
 const rounding = 0.5;
 const smoothings = 20;
 
-/**
- * The roundest line whose points would be stored as these. Points are kept as whole numbers, which a close look would
- * show as a tremble.
- */
-function steadied(points: readonly SketchPoint[]): readonly SketchPoint[] {
-  const steady = points.map((point) => ({ ...point }));
+/** The roundest curve of numbers that would be stored as these. */
+function roundest(stored: readonly number[]): number[] {
+  const curve = [...stored];
+  const at = (index: number) => curve[index] ?? 0;
   for (let time = 0; time < smoothings; time += 1) {
-    for (let index = 2; index < steady.length - 2; index += 1) {
-      const [a, b, point, c, d] = steady.slice(index - 2, index + 3);
-      const stored = points[index];
-      if (!a || !b || !point || !c || !d || !stored) continue;
+    for (let index = 2; index < curve.length - 2; index += 1) {
       // Where a curve through the points around it would have this one.
-      const near = (axis: 'x' | 'y') =>
-        within(
-          { least: stored[axis] - rounding, most: stored[axis] + rounding },
-          (4 * (b[axis] + c[axis]) - a[axis] - d[axis]) / 6,
-        );
-      point.x = near('x');
-      point.y = near('y');
-      point.pressure = (b.pressure + 2 * point.pressure + c.pressure) / 4;
+      const wanted = (4 * (at(index - 1) + at(index + 1)) - at(index - 2) - at(index + 2)) / 6;
+      const kept = stored[index] ?? 0;
+      curve[index] = Math.min(kept + rounding, Math.max(kept - rounding, wanted));
     }
   }
-  return steady;
+  return curve;
+}
+
+/** The points without the tremble that a close look would show: they are stored as whole numbers. */
+function steadied(points: readonly SketchPoint[]): SketchPoint[] {
+  const xs = roundest(points.map(({ x }) => x));
+  const ys = roundest(points.map(({ y }) => y));
+  return points.map(({ x, y, pressure }, index) => ({ x: xs[index] ?? x, y: ys[index] ?? y, pressure }));
 }
 
 /** A place on the middle of a line, and half its width there. */
@@ -95,8 +92,8 @@ function knotsOf(stroke: SketchStroke, points: readonly SketchPoint[]): Knot[] {
   };
   const [first, second] = points;
   if (!first) return [];
-  const knots: Knot[] = [{ x: first.x, y: first.y, r: halfWidth(first, second ?? first) }];
-  let from = knots[0] as Knot;
+  let from: Knot = { x: first.x, y: first.y, r: halfWidth(first, second ?? first) };
+  const knots = [from];
   for (let index = 1; index < points.length; index += 1) {
     const [before, point, next] = [points[index - 1], points[index], points[index + 1]];
     if (!before || !point) break;
@@ -125,6 +122,14 @@ function knotsOf(stroke: SketchStroke, points: readonly SketchPoint[]): Knot[] {
   return knots;
 }
 
+/** The way from one knot to the next: its direction, its length, and whether the line swells much on it. */
+function wayTo(knot: Knot, next: Knot | undefined) {
+  if (!next) return undefined;
+  const length = Math.hypot(next.x - knot.x, next.y - knot.y);
+  const swells = Math.abs(next.r - knot.r) > length * steepest;
+  return { dx: (next.x - knot.x) / length, dy: (next.y - knot.y) / length, length, swells };
+}
+
 /**
  * The outline of a line whose width changes: bands along it, and a disc at each end and each sharp turn. All of them
  * go around the same way, so that they fill as one, without seams or darker places where they overlap.
@@ -150,19 +155,15 @@ function outline(knots: readonly Knot[]): Path2D {
     right = [];
   };
 
-  let wasSwelling = false;
-  let before: { dx: number; dy: number; length: number } | undefined;
+  let before: ReturnType<typeof wayTo>;
   knots.forEach((knot, index) => {
-    const next = knots[index + 1];
-    const length = next ? Math.hypot(next.x - knot.x, next.y - knot.y) : 0;
-    const after = next && { dx: (next.x - knot.x) / length, dy: (next.y - knot.y) / length, length };
+    const after = wayTo(knot, knots[index + 1]);
     if (before && after) {
       const cosine = before.dx * after.dx + before.dy * after.dy;
       // Past this, the inner edge of a band would run backwards.
       const innerLoss = knot.r * Math.sqrt(Math.max(0, 1 - cosine) / (1 + cosine));
-      const shortest = Math.min(before.length, after.length);
-      const isSwelling = Math.abs((next?.r ?? 0) - knot.r) > after.length * steepest;
-      if (cosine > sharpTurn && innerLoss < shortest && !isSwelling && !wasSwelling) {
+      const isEven = innerLoss < Math.min(before.length, after.length) && !before.swells && !after.swells;
+      if (cosine > sharpTurn && isEven) {
         const [dx, dy] = [before.dx + after.dx, before.dy + after.dy];
         const size = Math.hypot(dx, dy);
         edge(knot, dx / size, dy / size);
@@ -177,7 +178,6 @@ function outline(knots: readonly Knot[]): Path2D {
       const only = before ?? after;
       if (only) edge(knot, only.dx, only.dy);
     }
-    wasSwelling = after !== undefined && Math.abs((next?.r ?? 0) - knot.r) > after.length * steepest;
     before = after;
   });
   if (left.length > 1) endBand();

@@ -1,6 +1,6 @@
 import type { Sketch } from '#plan/document/sketch-types.ts';
 import type { SketchDesk } from './sketch-desk.ts';
-import { type LayerContent, SketchLayer } from './sketch-layer.ts';
+import { isSamePlace, type LayerContent, SketchLayer } from './sketch-layer.ts';
 
 /** How sharp the whole sketch in small is, and how many pixels it has at most. */
 const wholeZoom = 0.5;
@@ -46,7 +46,7 @@ export class SketchCanvases {
       height: Math.round(view.height * ratio),
       at: { zoom: view.zoom * ratio, x: view.x * ratio, y: view.y * ratio },
     };
-    const isMoving = !this.#isSameView(wanted);
+    const isMoving = !isSamePlace(this.#wanted, wanted);
     this.#wanted = wanted;
     const whole = this.#wholeOf(sketch);
     this.#whole.follow(sketch);
@@ -57,17 +57,6 @@ export class SketchCanvases {
       this.#desk.redraw();
     }
     for (const layer of [this.#whole, this.#front, this.#back]) layer.lay(view);
-  }
-
-  #isSameView({ at, width, height }: LayerContent): boolean {
-    const before = this.#wanted;
-    return (
-      before?.width === width &&
-      before.height === height &&
-      before.at.zoom === at.zoom &&
-      before.at.x === at.x &&
-      before.at.y === at.y
-    );
   }
 
   #paintSharp(wanted: LayerContent, isMoving: boolean): void {

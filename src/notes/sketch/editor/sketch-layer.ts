@@ -20,12 +20,23 @@ export interface LayerOptions extends Pick<PaintOptions, 'pageBreaks' | 'onPictu
   shapes: StrokeShapes;
 }
 
-/** What a layer shows: a sketch, on a canvas of this size, with the sketch lying on it like this. */
-export interface LayerContent {
-  sketch: Sketch;
+/** The size of a canvas, and how the sketch lies on it. */
+interface LayerPlace {
   width: number;
   height: number;
   at: ViewPlace;
+}
+
+/** What a layer shows. */
+export interface LayerContent extends LayerPlace {
+  sketch: Sketch;
+}
+
+/** Whether a sketch lies in the same place on two canvases. */
+export function isSamePlace(one: LayerPlace | undefined, other: LayerPlace | undefined): boolean {
+  const numbersOf = (place: LayerPlace | undefined) =>
+    place && [place.width, place.height, place.at.zoom, place.at.x, place.at.y].join();
+  return numbersOf(one) === numbersOf(other);
 }
 
 /** A canvas with a sketch on it, which is painted over several frames where there is much to paint. */
@@ -47,10 +58,8 @@ export class SketchLayer {
     return !this.#painting && this.#isFor(content);
   }
 
-  #isFor({ sketch, width, height, at }: LayerContent): boolean {
-    const own = this.#content;
-    if (own?.sketch !== sketch || own.width !== width || own.height !== height) return false;
-    return own.at.zoom === at.zoom && own.at.x === at.x && own.at.y === at.y;
+  #isFor(content: LayerContent): boolean {
+    return this.#content?.sketch === content.sketch && isSamePlace(this.#content, content);
   }
 
   /** Lays the canvas where its picture belongs in a view: the browser moves it without painting anything. */

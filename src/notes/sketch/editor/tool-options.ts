@@ -1,5 +1,5 @@
 import { swatchRow } from '#foundation/ui/choices.ts';
-import { buildElement, type Child, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import { recolourSelection } from './lasso-tool.ts';
 import type { SketchDesk } from './sketch-desk.ts';
 import {
@@ -84,66 +84,64 @@ function sizeRow(desk: SketchDesk, tool: SizedTool): HTMLElement {
   return popRow('Size', slider, makeSpan('sk-dot-place', dot), number);
 }
 
-function optionsOf(desk: SketchDesk, tool: SketchTool, close: () => void): Child {
-  const set = <Field extends keyof typeof toolMemory>(field: Field) => {
-    return (value: (typeof toolMemory)[Field]) => {
-      toolMemory[field] = value;
+/** What can be chosen for a tool, and where it is remembered. */
+interface ToolOption {
+  name: string;
+  field: 'penStyle' | 'erasesParts' | 'lassoShape' | 'textSize';
+  choices: readonly (readonly [value: string | number | boolean, label: string])[];
+}
+
+const toolOptions: Partial<Record<SketchTool, ToolOption>> = {
+  pen: { name: 'Style', field: 'penStyle', choices: penStyles },
+  erase: {
+    name: 'Erase',
+    field: 'erasesParts',
+    choices: [
+      [false, 'Whole lines'],
+      [true, 'Only what it touches'],
+    ],
+  },
+  lasso: {
+    name: 'Shape',
+    field: 'lassoShape',
+    choices: [
+      ['free', 'Free'],
+      ['circle', 'Circle'],
+      ['square', 'Square'],
+    ],
+  },
+  text: {
+    name: 'Size',
+    field: 'textSize',
+    choices: [
+      [28, 'Small'],
+      [40, 'Medium'],
+      [64, 'Large'],
+      [96, 'Huge'],
+    ],
+  },
+};
+
+function optionRow(desk: SketchDesk, { name, field, choices }: ToolOption, close: () => void): HTMLElement {
+  return choiceRow(
+    name,
+    choices.map(([value, label]) => ({ value, label })),
+    toolMemory[field],
+    (value) => {
+      Object.assign(toolMemory, { [field]: value });
       close();
       desk.toolsChanged();
-    };
-  };
-  switch (tool) {
-    case 'pen':
-      return choiceRow(
-        'Style',
-        penStyles.map(([value, label]) => ({ value, label })),
-        toolMemory.penStyle,
-        set('penStyle'),
-      );
-    case 'erase':
-      return choiceRow(
-        'Erase',
-        [
-          { value: false, label: 'Whole lines' },
-          { value: true, label: 'Only what it touches' },
-        ],
-        toolMemory.erasesParts,
-        set('erasesParts'),
-      );
-    case 'lasso':
-      return choiceRow(
-        'Shape',
-        [
-          { value: 'free', label: 'Free' },
-          { value: 'circle', label: 'Circle' },
-          { value: 'square', label: 'Square' },
-        ],
-        toolMemory.lassoShape,
-        set('lassoShape'),
-      );
-    case 'text':
-      return choiceRow(
-        'Size',
-        [
-          { value: 28, label: 'Small' },
-          { value: 40, label: 'Medium' },
-          { value: 64, label: 'Large' },
-          { value: 96, label: 'Huge' },
-        ],
-        toolMemory.textSize,
-        set('textSize'),
-      );
-    default:
-      return null;
-  }
+    },
+  );
 }
 
 /** Opens what can be chosen for the tool in the hand; pictures have nothing of the kind. */
 export function openToolOptions(desk: SketchDesk, anchor: HTMLElement): void {
   const { tool } = desk;
-  if (tool === 'img') return;
+  const option = toolOptions[tool];
+  if (!option && !sized(tool)) return;
   toggleToolPopover(desk, anchor, 'Options', (close) => [
-    optionsOf(desk, tool, close),
+    option && optionRow(desk, option, close),
     sized(tool) && sizeRow(desk, tool),
   ]);
 }
