@@ -112,6 +112,15 @@ export const presses: readonly Press[] = [
     ready: tick,
   },
   {
+    name: 'Opening a wall of 2,000 notes',
+    atMost: 0.6,
+    route: 'today',
+    async ready(page) {
+      await page.evaluate(() => location.assign('#today'));
+      return () => page.evaluate(() => location.assign('#notes'));
+    },
+  },
+  {
     name: 'Saving a change',
     atMost: 0.2,
     route: 'tasks',

@@ -52,10 +52,12 @@ export function renderFeedWall(feed: DrawnFeed, columns: readonly FeedColumn[]):
   if (items.length === 0) return nothingHere();
   const pinned = items.filter(isPinned);
   const others = items.filter((item) => !isPinned(item));
+  const wall = (part: string, some: readonly FeedItem[]) =>
+    renderNoteWall(`feed:${feed.blockId}:${part}`, some, (item) => renderFeedItem(feed, item));
   const head = (text: string) => buildElement('h2', { class: 'bcol-label' }, text);
   return makeDiv(
     'feed-wall',
-    pinned.length > 0 && [head('Priority Pin'), renderNoteWall(cardsOf(feed, pinned))],
-    others.length > 0 && [pinned.length > 0 && head('Others'), renderNoteWall(cardsOf(feed, others))],
+    pinned.length > 0 && [head('Priority Pin'), wall('pinned', pinned)],
+    others.length > 0 && [pinned.length > 0 && head('Others'), wall('others', others)],
   );
 }

@@ -1,11 +1,20 @@
 import './note-wall.css';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { onLeavePage } from '#shell/cells.ts';
 
 /** How wide cards are, what lies between them, and how many stand side by side at most. */
 const narrow = { card: 150, gap: 10, most: 2 };
 const wide = { card: 220, gap: 12, most: 5 };
 const narrowBelow = 700;
+
+/** So many cards fill any window; the others are drawn as the person comes near them. */
+const portion = 24;
+const nearPixels = 400;
+
+// How far a wall was drawn when the page is drawn anew, by its key: whoever has scrolled down stays there.
+const drawnBefore = new Map<string, number>();
+onLeavePage(() => drawnBefore.clear());
 
 /** The columns that a wall of a width has. */
 export function noteWallColumns(width: number): number {
@@ -19,26 +28,79 @@ function estimatedHeight(card: HTMLElement): number {
   return 60 + lines * 18 + (card.querySelector('img') ? 140 : 0);
 }
 
-/** Cards of different heights on a wall of columns, each put where most room is left. */
-export function renderNoteWall(cards: readonly HTMLElement[]): HTMLElement {
+/** What scrolls the wall, or nothing where the whole page does. */
+function scrollerOf(element: HTMLElement): HTMLElement | null {
+  for (let at = element.parentElement; at && at !== document.body; at = at.parentElement) {
+    if (/auto|scroll/.test(getComputedStyle(at).overflowY)) return at;
+  }
+  return null;
+}
+
+/**
+ * Cards of different heights on a wall of columns, each put where most room is left. The key tells the walls of a page
+ * apart.
+ */
+export function renderNoteWall<Item>(
+  key: string,
+  items: readonly Item[],
+  draw: (item: Item) => HTMLElement | undefined,
+): HTMLElement {
   const wall = makeDiv('note-wall');
-  let dealt = 0;
+  const cards: { element: HTMLElement; height: number }[] = [];
+  let columns: { element: HTMLElement; height: number }[] = [];
+  let drawn = 0;
+
+  const place = (card: (typeof cards)[number]) => {
+    const lowest = columns.reduce((a, b) => (b.height < a.height ? b : a));
+    lowest.element.append(card.element);
+    lowest.height += card.height;
+  };
   const deal = (width: number) => {
     const count = noteWallColumns(width);
-    if (count === dealt) return;
-    dealt = count;
-    const columns = Array.from({ length: count }, () => ({ element: makeDiv('note-wall-col'), height: 0 }));
-    for (const card of cards) {
-      const lowest = columns.reduce((a, b) => (b.height < a.height ? b : a));
-      lowest.element.append(card);
-      lowest.height += estimatedHeight(card);
-    }
+    if (count === columns.length) return;
+    columns = Array.from({ length: count }, () => ({ element: makeDiv('note-wall-col'), height: 0 }));
+    cards.forEach(place);
     wall.replaceChildren(...columns.map(({ element }) => element));
+  };
+  const drawMore = (count: number) => {
+    for (const item of items.slice(drawn, drawn + count)) {
+      const element = draw(item);
+      if (!element) continue;
+      const card = { element, height: estimatedHeight(element) };
+      cards.push(card);
+      place(card);
+    }
+    drawn = Math.min(items.length, drawn + count);
+    drawnBefore.set(key, drawn);
+    // The page is about as long as it will be, so that it can be scrolled back to where it was.
+    const height = cards.reduce((sum, card) => sum + card.height, 0);
+    const whole = (height / Math.max(1, drawn)) * (items.length / columns.length);
+    wall.style.minHeight = drawn < items.length ? `${Math.round(whole)}px` : '';
   };
   // Until the wall stands on the page, the window tells how wide it will be about.
   deal(isPhoneWidth() ? innerWidth - 32 : Math.max(600, innerWidth - 560));
+  drawMore(Math.max(portion, drawnBefore.get(key) ?? 0));
+
+  const followScrolling = () => {
+    const near = { root: scrollerOf(wall), rootMargin: `${nearPixels}px` };
+    const watcher = new IntersectionObserver((entries) => {
+      if (!entries.some(({ isIntersecting }) => isIntersecting)) return;
+      watcher.disconnect();
+      drawMore(portion);
+      watchLast();
+    }, near);
+    const watchLast = () => {
+      const last = cards.at(-1);
+      if (last && drawn < items.length) watcher.observe(last.element);
+    };
+    watchLast();
+  };
+  let isFollowing = false;
   new ResizeObserver(([entry]) => {
-    if (entry?.contentRect.width) deal(entry.contentRect.width);
+    if (!entry?.contentRect.width) return;
+    deal(entry.contentRect.width);
+    if (!isFollowing && drawn < items.length) followScrolling();
+    isFollowing = true;
   }).observe(wall);
   return wall;
 }

@@ -51,17 +51,17 @@ function renderNotebookCards({ store, query, rerender, go }: PageContext): HTMLE
   const isPinned = ({ pinned, starred }: Note) => Boolean(pinned || starred);
   const pinned = pages.filter(isPinned);
   const others = pages.filter((page) => !isPinned(page));
-  const wall = (some: readonly Note[]) =>
-    renderNoteWall(some.map((page) => renderNoteCard(store, page, rerender, true)));
+  const wall = (part: string, some: readonly Note[]) =>
+    renderNoteWall(`${query}:${part}`, some, (page) => renderNoteCard(store, page, rerender, true));
   return makeDiv(
     'view nb-cards',
     headerOf({ store, notebook, view: 'cards', rerender, go }),
     renderNoteCompose(store, rerender, { notebookId: id }),
     pages.length === 0 && makeDiv('dash-quiet', 'None'),
-    pinned.length > 0 && [heading('Priority Pin'), wall(pinned)],
+    pinned.length > 0 && [heading('Priority Pin'), wall('pinned', pinned)],
     pinned.length > 0 && others.length > 0 && notebook.sections.length < 2 && heading('Others'),
     bySection(notebook.sections, others).map(
-      ([name, some]) => some.length > 0 && [name && heading(name), wall(some)],
+      ([name, some]) => some.length > 0 && [name && heading(name), wall(name, some)],
     ),
   );
 }

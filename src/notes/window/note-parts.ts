@@ -56,15 +56,14 @@ export function renameNote(store: PlanStore, note: Note | undefined, typed: stri
 
 /** The title of a note, which is pressed to be changed. */
 export function noteTitle({ store, note, changed }: NoteView): HTMLElement {
-  const label = renameableLabel(
-    note.title,
-    'tpop-title tw-title',
-    (title) => {
-      if (renameNote(store, note, title)) changed();
-    },
-    'Untitled',
+  const rename = (title: string) => {
+    if (renameNote(store, note, title)) changed();
+  };
+  return buildElement(
+    'h2',
+    { class: 'note-heading' },
+    renameableLabel(note.title, 'tpop-title tw-title', rename, 'Untitled'),
   );
-  return label;
 }
 
 /** A button that shows a sign and tells its name when it is pointed at. */

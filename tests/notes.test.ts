@@ -1,0 +1,54 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { signedIn } from './kit/account.ts';
+import { expectAccessible, press, visit } from './kit/visit.ts';
+
+const dot = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+);
+
+const card = (page: Page, title: string) => page.locator('.note-card', { hasText: title });
+
+/** Waits until a picture is there to be looked at. */
+async function seePicture(page: Page, name: string): Promise<void> {
+  const width = () =>
+    page.getByRole('img', { name }).evaluate((image) => (image as HTMLImageElement).naturalWidth);
+  await expect.poll(width, { timeout: 20_000 }).toBe(1);
+}
+
+test('notes of a meeting go into a notebook with a picture, and are found and read on a phone', async () => {
+  const stored = await signedIn('nora@example.org');
+  const page = await visit('/#notes', { stored });
+  await page.getByLabel('Take a note').fill('The roof');
+  await page.keyboard.press('Enter');
+  await card(page, 'The roof').click();
+  const note = page.getByRole('dialog', { name: 'The roof' });
+  await note.getByRole('textbox', { name: 'Text' }).click();
+  await page.keyboard.type('Three tiles are loose.');
+  const choosing = page.waitForEvent('filechooser');
+  await press(page, '📎 Attach');
+  await (await choosing).setFiles({ name: 'tiles.png', mimeType: 'image/png', buffer: dot });
+  await seePicture(page, 'tiles.png');
+  await note.getByRole('button', { name: 'Default Notebook' }).click();
+  await expectAccessible(page);
+  await press(page, 'Save');
+  await card(page, 'The roof').getByText('in Default Notebook').waitFor();
+  const isBehind = () => JSON.parse(localStorage.getItem('orvane.sync.v1') ?? '{}').dirty;
+  await expect.poll(() => page.evaluate(isBehind), { timeout: 30_000 }).toBe(false);
+
+  const phone = await visit('/', {
+    stored,
+    viewport: { width: 390, height: 844 },
+    isMobile: true,
+    hasTouch: true,
+  });
+  await press(phone, 'Find');
+  await phone.keyboard.type('tiles');
+  await phone.getByRole('grid').getByText('The roof').click();
+  await phone.getByText('Three tiles are loose.').first().waitFor();
+  await expectAccessible(phone);
+  await phone.evaluate(() => location.assign('#notes'));
+  await card(phone, 'The roof').click();
+  await seePicture(phone, 'tiles.png');
+});
