@@ -26,21 +26,27 @@ const anchorGap = 6;
 // The one in front last. Another stays open only while the next one was opened from within it.
 const floating: Floating[] = [];
 
+/** How far down the page can be seen: a keyboard on the screen may cover its foot. */
+function seenBottom(): number {
+  const { visualViewport: seen, innerHeight } = window;
+  return seen ? Math.min(innerHeight, seen.offsetTop + seen.height) : innerHeight;
+}
+
 /** Puts an element below its anchor, or above it where there is no room below. */
 function placeAtAnchor({ element, anchor, align = 'left', margin = 8 }: FloatingOptions): void {
   const { left, right, top, bottom } = anchor.getBoundingClientRect();
   const { offsetWidth: width, offsetHeight: height } = element;
   const x = align === 'left' ? left : right - width;
   const below = bottom + anchorGap;
-  const fits = below + height <= window.innerHeight - margin;
+  const fits = below + height <= seenBottom() - margin;
   element.style.left = `${Math.round(Math.max(margin, Math.min(x, window.innerWidth - margin - width)))}px`;
   element.style.top = `${Math.round(fits ? below : Math.max(margin, top - anchorGap - height))}px`;
 }
 
-/** Moves an element up as far as it takes to keep its foot in the window. */
-function keepInWindow({ element, margin = 8 }: FloatingOptions): void {
+/** Moves an element up as far as it takes to keep its foot in sight. */
+function keepInSight({ element, margin = 8 }: FloatingOptions): void {
   const { top, bottom } = element.getBoundingClientRect();
-  const over = bottom - (window.innerHeight - margin);
+  const over = bottom - (seenBottom() - margin);
   if (over > 0) element.style.top = `${Math.round(Math.max(margin, top - over))}px`;
 }
 
@@ -50,7 +56,9 @@ export function openFloating(options: FloatingOptions): () => void {
   closeFloating((open) => !open.element.contains(anchor));
 
   const opener = noteOpener(anchor);
-  const growth = new ResizeObserver(() => keepInWindow(options));
+  const keepUp = () => keepInSight(options);
+  const growth = new ResizeObserver(keepUp);
+  const covering = new AbortController();
   const close = () => {
     const at = floating.indexOf(entry);
     if (at < 0) return;
@@ -58,6 +66,7 @@ export function openFloating(options: FloatingOptions): () => void {
     for (const inner of floating.slice(at + 1).reverse()) inner.close();
     floating.splice(at, 1);
     growth.disconnect();
+    covering.abort();
     const hadFocus = element.contains(document.activeElement);
     element.remove();
     if (hadFocus) giveFocusBack(opener);
@@ -69,6 +78,7 @@ export function openFloating(options: FloatingOptions): () => void {
   document.body.append(element);
   placeAtAnchor(options);
   growth.observe(element);
+  window.visualViewport?.addEventListener('resize', keepUp, covering);
   // Keys pressed in it are meant for nothing behind it.
   element.addEventListener('keydown', (event) => event.stopPropagation());
   return close;

@@ -21,6 +21,7 @@ if (typeof window !== 'undefined') {
     'popstate',
     () => {
       isSteppingBack = false;
+      history.scrollRestoration = 'auto';
     },
     true,
   );
@@ -55,7 +56,12 @@ export function pushOverlayHistory(onBack: () => void): () => void {
     const state = { ...stateBelow, [overlayKey]: token };
     // What led here has closed: its entry serves this one.
     if (isSpent) history.replaceState(state, '');
-    else history.pushState(state, '');
+    else {
+      // What closes the overlay may have scrolled on; going back is not to undo that.
+      history.scrollRestoration = 'manual';
+      history.pushState(state, '');
+      history.scrollRestoration = 'auto';
+    }
     window.addEventListener('popstate', onPop);
   };
   const stop = () => {
