@@ -117,7 +117,6 @@ test('what stands in a field that was not left yet is saved when the tab is clos
 test('what is being drawn on a note is there after the tab was closed', async () => {
   const { browser } = await usedBrowser('cleo-draws@example.org');
   const page = await browser.open('#notes');
-  await page.setViewportSize({ width: 1280, height: 800 });
   await page.getByLabel('Take a note').click();
   await type(page, 'Garden');
   await page.keyboard.press('Enter');
@@ -131,7 +130,6 @@ test('what is being drawn on a note is there after the tab was closed', async ()
   await page.close();
 
   const next = await browser.open('#notes');
-  await next.setViewportSize({ width: 1280, height: 800 });
   await next.getByRole('group', { name: 'Garden' }).click();
   await next.getByRole('button', { name: 'Sketch 1: open to keep drawing' }).waitFor();
 });

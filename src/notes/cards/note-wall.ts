@@ -11,6 +11,7 @@ const narrowBelow = 700;
 /** So many cards fill any window; the others are drawn as the person comes near them. */
 const portion = 24;
 const nearPixels = 400;
+const scrollbarPixels = 20;
 
 // How far a wall was drawn when the page is drawn anew, by its key: whoever has scrolled down stays there.
 const drawnBefore = new Map<string, number>();
@@ -25,7 +26,7 @@ export function noteWallColumns(width: number): number {
 /** About how tall a card is. Measuring would lay the page out once for each of them. */
 function estimatedHeight(card: HTMLElement): number {
   const lines = Math.min(8, Math.ceil((card.textContent ?? '').length / 34));
-  return 60 + lines * 18 + (card.querySelector('img') ? 140 : 0);
+  return 60 + lines * 18 + (card.querySelector('img, canvas') ? 140 : 0);
 }
 
 /** What scrolls the wall, or nothing where the whole page does. */
@@ -55,7 +56,11 @@ export function renderNoteWall<Item>(
     lowest.element.append(card.element);
     lowest.height += card.height;
   };
+  let dealtWidth = 0;
   const deal = (width: number) => {
+    // Other columns may make the page so much longer or shorter that its scrollbar comes or goes, and so on for ever.
+    if (Math.abs(width - dealtWidth) <= scrollbarPixels) return;
+    dealtWidth = width;
     const count = noteWallColumns(width);
     if (count === columns.length) return;
     columns = Array.from({ length: count }, () => ({ element: makeDiv('note-wall-col'), height: 0 }));

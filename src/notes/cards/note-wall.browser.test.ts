@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { makeDiv } from '#foundation/ui/element.ts';
+import { renderNoteWall } from './note-wall.ts';
+
+test('A wall keeps its columns when a scrollbar comes or goes, and has fewer where there is less room', async () => {
+  const box = makeDiv(
+    '',
+    renderNoteWall('wall', ['a', 'b', 'c'], (text) => makeDiv('', text)),
+  );
+  document.body.append(box);
+  const columnsAt = async (width: number) => {
+    box.style.width = `${width}px`;
+    // The wall is told its new width with the next frame.
+    for (let frame = 0; frame < 3; frame += 1) await new Promise(requestAnimationFrame);
+    return box.querySelectorAll('.note-wall-col').length;
+  };
+  expect([await columnsAt(400), await columnsAt(714), await columnsAt(699), await columnsAt(650)]).toEqual([
+    2, 3, 3, 2,
+  ]);
+  box.remove();
+});
