@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { setClockPrefs } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeList, makePillar } from '#kit/plans.ts';
@@ -49,6 +50,16 @@ function cell(date: number): HTMLElement {
 const limit: HabitRecurrence = { kind: 'limit', atMost: 2, per: 'week' };
 
 describe('a habit that was made for the window', () => {
+  test.each([
+    [1280, 560],
+    [390, 700],
+  ])('can be saved in a window of %d × %d, however much its rule shows', async (width, height) => {
+    await page.viewport(width, height);
+    open({ recurrence: { kind: 'quota', times: 3, per: 'week' } }, {}, true);
+    const edge = dialog()?.getBoundingClientRect().bottom ?? 0;
+    expect(button('Save').getBoundingClientRect().bottom).toBeLessThan(edge);
+  });
+
   test('is discarded with its marks when it is left, and comes back by Undo', () => {
     const store = open({}, {}, true);
     cell(16).click();
