@@ -90,16 +90,28 @@ export function joinLists(text: HTMLElement): void {
   if (list) joinNext(list);
 }
 
-/** Makes the selected lines items of a list; lists that they are in already take on the kind. */
+/**
+ * Makes the selected lines items of a list; lists that they are in already take on the kind. Where boxes come or go, an
+ * item and those after it part from those above.
+ */
 export function makeRichList(text: HTMLElement, kind: ListKind, start = 1): void {
   for (const line of selectedLines(text)) {
     const item = line.closest('li');
+    const list = item && listOf(item);
     if (!item) listLine(line, kind, start);
-    else {
-      const list = listOf(item);
-      if (list && kindOf(list) !== kind) changeKind(list, kind);
+    else if (list && kindOf(list) !== kind) {
+      const hasBoxes = kindOf(list) === 'checklist';
+      changeKind(hasBoxes === (kind === 'checklist') ? list : partFrom(item, list), kind);
     }
   }
+}
+
+/** The list from an item on, parted from the items above it. */
+function partFrom(item: HTMLElement, list: List): List {
+  const above = item.previousElementSibling;
+  const rest = above instanceof HTMLElement ? itemsAfter(above, list) : undefined;
+  if (rest) list.after(rest);
+  return rest ?? list;
 }
 
 /** Moves the items after one into a list of their own. */

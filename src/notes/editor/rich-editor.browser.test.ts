@@ -101,6 +101,16 @@ describe('lists', () => {
     expect(stored()).toBe('<p>a</p><ul class="chk"><li><h2>b</h2></li><li>c</li></ul>');
   });
 
+  test('boxes come and go for an item and those below it, not above', async () => {
+    write('<ol><li>a</li><li>b</li><li>c</li></ol>');
+    caretIn('b');
+    await userEvent.click(button('Checklist'));
+    expect(stored()).toBe('<ol><li>a</li></ol><ul class="chk"><li>b</li><li>c</li></ul>');
+    caretIn('c');
+    await userEvent.click(button('Numbered list'));
+    expect(stored()).toBe('<ol><li>a</li></ol><ul class="chk"><li>b</li></ul><ol><li>c</li></ol>');
+  });
+
   test('Enter after a marked line makes items of it', async () => {
     write('<p>2. Milk</p>');
     await keys('{Enter}Bread');

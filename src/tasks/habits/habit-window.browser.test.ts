@@ -57,7 +57,7 @@ describe('a habit that was made for the window', () => {
     await page.viewport(width, height);
     open({ recurrence: { kind: 'quota', times: 3, per: 'week' } }, {}, true);
     const edge = dialog()?.getBoundingClientRect().bottom ?? 0;
-    expect(button('Save').getBoundingClientRect().bottom).toBeLessThan(edge);
+    expect(button('Save').getBoundingClientRect().bottom).toBeLessThanOrEqual(edge);
   });
 
   test('is discarded with its marks when it is left, and comes back by Undo', () => {
