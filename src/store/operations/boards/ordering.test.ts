@@ -23,17 +23,18 @@ test('records that are arranged by hand share out the places that they had', () 
   expect(store.revision).toBe(revision);
 });
 
-test('goals with one order can change places, and tasks take a given sequence', () => {
+test('records with one order take the places that they are given', () => {
   const store = makeStore({
     goals: ['A', 'B', 'C'].map((title) => makeGoal(title, { order: 3 })),
-    tasks: [makeTask('One', { order: 1 }), makeTask('Two', { order: 2 })],
+    tasks: ['One', 'Two', 'Three'].map((title) => makeTask(title, { order: 3 })),
   });
+  const titles = (records: { title: string; order: number }[]) =>
+    records.toSorted((a, b) => a.order - b.order).map(({ title }) => title);
   store.reorderGoal(['g-a', 'g-b', 'g-c'], 'g-c', 0);
-  expect(store.data.goals.toSorted((a, b) => a.order - b.order).map((goal) => goal.title)).toEqual([
-    'C',
-    'A',
-    'B',
-  ]);
-  store.sequenceTasks(['t-two', 't-one']);
-  expect(store.data.tasks.map((task) => task.order)).toEqual([2, 1]);
+  expect(titles(store.data.goals)).toEqual(['C', 'A', 'B']);
+  store.sequenceTasks(['t-two', 't-three', 't-one']);
+  expect(titles(store.data.tasks)).toEqual(['Two', 'Three', 'One']);
+  store.deleteTask('t-two');
+  store.addTask('New');
+  expect(titles(store.data.tasks)).toEqual(['Three', 'One', 'New']);
 });

@@ -15,25 +15,14 @@ function dealOrders(store: PlanStore, records: readonly Ordered[], ids: readonly
   const shown = named(records, ids);
   if (shown.length < 2) return;
   const orders = orderValuesFor(shown, ids);
-  for (const record of shown) record.order = orders.get(record.id) ?? record.order;
-  store.commit();
-}
-
-/** Puts a record before another one among records of which several can have one order. */
-function reorderSpread(
-  store: PlanStore,
-  records: readonly Ordered[],
-  shownIds: readonly string[],
-  movedId: string,
-  index: number,
-): void {
-  if (!shownIds.includes(movedId)) return;
   let last = Number.NEGATIVE_INFINITY;
-  for (const record of named(records, shownIds)) {
-    if (record.order <= last) record.order = last + 0.001;
+  for (const record of shown) {
+    const order = orders.get(record.id) ?? record.order;
+    // Two devices can give one value to two records, which would then stand as they like.
+    record.order = order > last ? order : last + 0.001;
     last = record.order;
   }
-  store.reorderOrdered(records, shownIds, movedId, index);
+  store.commit();
 }
 
 /** Arranging records by hand; those that are not shown keep their places. */
@@ -64,10 +53,10 @@ export const orderingOperations = {
   },
 
   reorderGoal(this: PlanStore, shownIds: readonly string[], movedId: string, index: number): void {
-    reorderSpread(this, this.data.goals, shownIds, movedId, index);
+    this.reorderOrdered(this.data.goals, shownIds, movedId, index);
   },
 
   reorderPillarVision(this: PlanStore, shownIds: readonly string[], movedId: string, index: number): void {
-    reorderSpread(this, this.data.pillarVisions ?? [], shownIds, movedId, index);
+    this.reorderOrdered(this.data.pillarVisions ?? [], shownIds, movedId, index);
   },
 };

@@ -16,6 +16,10 @@ const subjectOf = ({ id }: Task): UsageSubject => ({ type: 'task', id });
 
 const ghostAfterDays = 14;
 
+/** An order behind that of all tasks, also where some were deleted since and their number is lower. */
+const orderAfter = (tasks: readonly Task[]): number =>
+  tasks.reduce((next, { order }) => Math.max(next, order + 1), tasks.length);
+
 /** Adding, changing, completing and deleting tasks. */
 export const taskOperations = {
   /** Makes a task and puts it first; without a list it goes where new tasks go. */
@@ -39,7 +43,7 @@ export const taskOperations = {
       releasedReason: null,
       context: 'anytime',
       createdAt: new Date().toISOString(),
-      order: this.data.tasks.length,
+      order: orderAfter(this.data.tasks),
       waiting: null,
       decision: null,
       ...syncImpactAlias(given),
