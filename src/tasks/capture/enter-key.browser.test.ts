@@ -23,7 +23,9 @@ const turn = () => new Promise((resolve) => setTimeout(resolve));
 test('Enter runs the action again only once it has ended', async () => {
   const { action, end } = bound();
   pressKey('Enter', { shiftKey: true });
+  expect(action).not.toHaveBeenCalled();
   pressKey('Enter');
+  expect(action, 'before another letter can join the text').toHaveBeenCalledOnce();
   pressKey('Enter');
   await turn();
   pressKey('Enter');

@@ -36,7 +36,8 @@ export function bindEnterAction(
     event.preventDefault();
     if (isRunning) return;
     isRunning = true;
+    // At once: what is typed next, however soon, is no part of this text any more.
     if (event.isComposing) afterComposing(field, run);
-    else setTimeout(run);
+    else void run();
   });
 }
