@@ -45,12 +45,14 @@ export function showFieldError(input: HTMLInputElement, message: string): void {
 /**
  * A name that turns into a field when it is pressed.
  * With a placeholder a blank name has a meaning: it is shown as the placeholder and may be saved.
+ * Enter goes back to the name, or on to what `afterEnter` does.
  */
 export function renameableLabel(
   text: string,
   className: string,
   onSave: (name: string) => void,
   placeholder?: string,
+  afterEnter?: () => void,
 ): HTMLSpanElement {
   const isBlank = text.trim() === '' && placeholder !== undefined;
   const label = makeSpan(className, isBlank ? placeholder : text);
@@ -85,6 +87,7 @@ export function renameableLabel(
       event.preventDefault();
       event.stopPropagation();
       finish(event.key === 'Enter', true);
+      if (event.key === 'Enter') afterEnter?.();
     });
     label.replaceWith(field);
     field.focus();

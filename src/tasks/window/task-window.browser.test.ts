@@ -46,11 +46,12 @@ test('there is one window at a time, and opening it again changes nothing', () =
   expect([document.querySelectorAll('.tw').length, dialog()?.ariaLabel]).toEqual([1, 'Bread']);
 });
 
-test('a new step is named at once', async () => {
+test('steps are written one after the other', async () => {
   const store = open();
   press('+ Step');
-  await userEvent.keyboard('Buy a bottle{Enter}');
-  expect(milk(store)?.steps).toMatchObject([{ text: 'Buy a bottle' }]);
+  await userEvent.keyboard('Take a bottle{Enter}Go to the shop{Enter}Come back{Enter}{Enter}');
+  expect(milk(store)?.steps?.map(({ text }) => text)).toEqual(['Take a bottle', 'Go to the shop', 'Come back']);
+  expect(document.activeElement?.textContent).toBe('+ Step');
 });
 
 describe('a task that was made for the window', () => {
