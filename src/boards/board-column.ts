@@ -81,6 +81,9 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
   };
   field.addEventListener('dblclick', edit);
   field.addEventListener('keydown', (event) => {
+    const writes = /^\S$/u.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
+    // It looks like a field once it was pressed: what is written there is a new name and no shortcut.
+    if (writes) edit();
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();
     if (field.readOnly) edit();

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { setChildren } from '#foundation/ui/element.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag, dragOver } from '#kit/drag.ts';
@@ -190,7 +190,7 @@ describe('a list with columns', () => {
     expect(labels()).toEqual(['Overdue', 'Doing', 'Ideas', 'Done']);
   });
 
-  test('a column is renamed in place, and deleted after asking what becomes of its tasks', () => {
+  test('a column is renamed in place, and deleted after asking what becomes of its tasks', async () => {
     const store = home();
     show(store);
     const name = column('Doing').querySelector('input') ?? document.createElement('input');
@@ -198,13 +198,16 @@ describe('a list with columns', () => {
     name.value = ' Now ';
     pressKey('Enter');
     expect(labels()).toEqual(['Ideas', 'Now', 'Overdue', 'Done']);
+    await userEvent.click(column('Ideas').querySelector('input') ?? document.body);
+    await userEvent.keyboard('Later{Enter}');
+    expect(labels(), 'what is typed on a name replaces it').toEqual(['Later', 'Now', 'Overdue', 'Done']);
 
     press('Remove Now. Nothing in it is deleted.');
     expect(document.querySelector('.key-sheet')?.textContent).toContain('It has 2 tasks.');
     press('Delete column');
-    expect(columns()).toEqual({ Ideas: ['Paint', 'Sweep', 'Mop'], Overdue: [], Done: [] });
+    expect(columns()).toEqual({ Later: ['Paint', 'Sweep', 'Mop'], Overdue: [], Done: [] });
     press('Remove Done. Nothing in it is deleted.');
-    expect(labels(), 'nothing to ask about').toEqual(['Ideas', 'Overdue']);
+    expect(labels(), 'nothing to ask about').toEqual(['Later', 'Overdue']);
   });
 });
 
