@@ -50,7 +50,11 @@ test('steps are written one after the other', async () => {
   const store = open();
   press('+ Step');
   await userEvent.keyboard('Take a bottle{Enter}Go to the shop{Enter}Come back{Enter}{Enter}');
-  expect(milk(store)?.steps?.map(({ text }) => text)).toEqual(['Take a bottle', 'Go to the shop', 'Come back']);
+  expect(milk(store)?.steps?.map(({ text }) => text)).toEqual([
+    'Take a bottle',
+    'Go to the shop',
+    'Come back',
+  ]);
   expect(document.activeElement?.textContent).toBe('+ Step');
 });
 
