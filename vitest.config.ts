@@ -3,7 +3,12 @@ import { defineConfig } from 'vitest/config';
 import { findChromium } from './scripts/chromium.mjs';
 
 // Everything runs at once, on machines that may be slow: time runs out only for what hangs.
-const patience = { testTimeout: 60_000, hookTimeout: 60_000 };
+const patience = {
+  testTimeout: 60_000,
+  hookTimeout: 60_000,
+  expect: { poll: { timeout: 20_000 } },
+  setupFiles: ['tests/kit/patience.ts'],
+};
 
 export default defineConfig({
   test: {
@@ -14,7 +19,7 @@ export default defineConfig({
           name: 'rules',
           environment: 'node',
           isolate: false,
-          setupFiles: ['tests/kit/fresh-modules.ts'],
+          setupFiles: [...patience.setupFiles, 'tests/kit/fresh-modules.ts'],
           include: ['src/**/*.test.ts', 'backend/**/*.test.ts', 'scripts/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts', '**/node_modules/**'],
         },

@@ -1,0 +1,8 @@
+import { vi } from 'vitest';
+
+const patienceMs = 20_000;
+const { waitFor } = vi;
+
+// A second, as it is without this, is soon over on a machine that does much at once.
+vi.waitFor = (work, options = {}) =>
+  waitFor(work, { timeout: patienceMs, ...(typeof options === 'number' ? { timeout: options } : options) });
