@@ -22,6 +22,7 @@ export function openAttachmentViewer(attachment: Attachment): void {
   const shown = inFrame
     ? buildElement('iframe', { class: 'attachment-page', title: name })
     : !isDocument && buildElement('img', { class: 'attachment-picture', alt: name });
+  const isApart = isDocument && !inFrame;
 
   const close = () => {
     closeOpen = undefined;
@@ -38,11 +39,11 @@ export function openAttachmentViewer(attachment: Attachment): void {
   };
   const closeButton = makeButton('icon-btn', close, '×');
   closeButton.ariaLabel = 'Close';
-  const stage = makeDiv('attachment-stage', shown);
+  const stage = makeDiv('attachment-stage', shown, isApart && apart);
   const viewer = buildElement(
     'div',
     { class: 'attachment-viewer', role: 'dialog', 'aria-modal': 'true', 'aria-label': name, tabIndex: -1 },
-    makeDiv('attachment-head', makeDiv('attachment-name', name), isDocument && apart, download, closeButton),
+    makeDiv('attachment-head', makeDiv('attachment-name', name), inFrame && apart, download, closeButton),
     stage,
   );
   onPressBeside(stage, close);

@@ -1,6 +1,13 @@
 import './item-attachments.css';
 import type { Attachment } from '#foundation/basic-types.ts';
-import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import {
+  buildElement,
+  type Child,
+  makeButton,
+  makeDiv,
+  makeSpan,
+  setChildren,
+} from '#foundation/ui/element.ts';
 import { pickFiles } from '#foundation/ui/pick-files.ts';
 import { isFileDrag } from '#notes/pictures/picture-files.ts';
 import { pictureElement, showStoredImage } from '#notes/pictures/stored-image.ts';
@@ -54,7 +61,7 @@ export function attachButton(
   target: AttachmentTarget,
   done: () => void,
   className = 'mini-btn',
-  face = 'Add attachment',
+  face: Child = 'Add attachment',
 ): HTMLButtonElement {
   const pick = () =>
     pickFiles(attachableTypes, true, (files) => void attachFiles(store, target, files, done));

@@ -2,6 +2,7 @@ import './note-compose.css';
 import { cutText } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { sketchPieces } from '#notes/sketch-openers.ts';
 import { registerPagePieces } from '#shell/page-builders.ts';
 import { afterFocusMoved } from '#shell/typing.ts';
@@ -96,7 +97,7 @@ export function renderNoteCompose(
     newSketchNote?.(store, done, { title: words.title, notebookId });
   };
 
-  const sketchButton = newSketchNote && makeButton('icon-btn', draw, '✏️');
+  const sketchButton = newSketchNote && makeButton('icon-btn', draw, buildIcon(iconPaths.pencil, 16));
   if (sketchButton) sketchButton.title = sketchButton.ariaLabel = 'New note with a sketch';
   const more = makeButton('icon-btn', () => open(), '⌄');
   more.title = more.ariaLabel = 'Write more';

@@ -94,11 +94,13 @@ function notebookSelect({ store, note, changed }: NoteView): HTMLSelectElement {
 
 function tools(view: NoteView): Child {
   const { store, note, changed } = view;
-  const attach = attachButton(store, { kind: 'note', id: note.id }, changed, 'icon-btn', '📎');
+  const clip = buildIcon(iconPaths.clip, 16);
+  const attach = attachButton(store, { kind: 'note', id: note.id }, changed, 'icon-btn', clip);
   attach.title = attach.ariaLabel = 'Add attachment';
   return [
     makeSpan('note-sheet-kind', noteKinds.find(({ id }) => id === note.type)?.label ?? 'Note'),
-    !hasNotePicture(note) && signButton('Add a picture', '🖼', () => addPicture(view)),
+    !hasNotePicture(note) &&
+      signButton('Add a picture', buildIcon(iconPaths.image, 16), () => addPicture(view)),
     attach,
     sketchButton(view),
   ];

@@ -1,4 +1,4 @@
-import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
@@ -28,8 +28,10 @@ const sketchHeight = 420;
 
 /** A button that draws a new sketch on the note, where there is an editor for that. */
 export function sketchButton({ store, note, changed }: NoteView): HTMLElement | undefined {
-  const button = sketchPieces.addSketchButton?.(store, note.id, changed, 'icon-btn', '✏️');
-  if (button) button.ariaLabel = 'Add a sketch';
+  const button = sketchPieces.addSketchButton?.(store, note.id, changed, 'icon-btn');
+  if (!button) return undefined;
+  setChildren(button, buildIcon(iconPaths.pencil, 16));
+  button.ariaLabel = 'Add a sketch';
   return button;
 }
 

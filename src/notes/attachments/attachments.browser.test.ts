@@ -1,0 +1,50 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { makeNote, makeTask } from '#kit/plans.ts';
+import { press, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { attachFiles } from './attachments.ts';
+import { bindAttachmentDrop, renderAttachmentStrip } from './item-attachments.ts';
+
+afterEach(() => document.body.replaceChildren());
+
+const picture = (name: string) => new File([name], name, { type: 'image/gif' });
+const task = { kind: 'task', id: 't-roof' } as const;
+const names = ({ data }: ReturnType<typeof makeStore>) =>
+  data.tasks[0]?.attachments?.map(({ name }) => name) ?? [];
+
+test('of several files those are attached that can be, and a screenshot has a name', async () => {
+  const store = makeStore({ tasks: [makeTask('Roof')] });
+  const done = vi.fn();
+  const heavy = new File([new Uint8Array(5 * 1024 * 1024 + 1)], 'plan.pdf', { type: 'application/pdf' });
+  await attachFiles(store, task, [new File(['x'], 'a.txt', { type: 'text/plain' })], done);
+  expect([toastText(), done.mock.calls.length]).toEqual(['Only pictures and PDFs can be attached', 0]);
+  await attachFiles(store, task, [picture('image.png'), heavy, picture('tiles.gif')], done);
+  expect(toastText()).toBe('PDFs over 5 MB can’t be attached');
+  expect([names(store), done.mock.calls.length]).toEqual([['Screenshot', 'tiles.gif'], 1]);
+});
+
+test('a removed file comes back to its place with Undo, and can still be looked at', async () => {
+  const store = makeStore({ tasks: [makeTask('Roof')] });
+  const draw = () =>
+    document.body.replaceChildren(
+      renderAttachmentStrip(store, task, draw) ?? '',
+      ...document.querySelectorAll('.toast'),
+    );
+  await attachFiles(store, task, [picture('one.gif'), picture('two.gif')], draw);
+  press('Remove one.gif');
+  expect(names(store)).toEqual(['two.gif']);
+  press('Undo');
+  expect(names(store)).toEqual(['one.gif', 'two.gif']);
+  await expect.poll(() => document.querySelector('img')?.src).toMatch(/^blob:/);
+});
+
+test('a file dropped on a note is attached, and does not open in place of the application', async () => {
+  const store = makeStore({ notes: [makeNote('Roof')] });
+  bindAttachmentDrop([document.body], store, { kind: 'note', id: 'n-roof' }, () => {});
+  const dataTransfer = new DataTransfer();
+  dataTransfer.items.add(picture('tiles.gif'));
+  const drop = new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer });
+  document.body.dispatchEvent(drop);
+  expect(drop.defaultPrevented).toBe(true);
+  await expect.poll(() => store.data.notes[0]?.attachments?.length).toBe(1);
+});
