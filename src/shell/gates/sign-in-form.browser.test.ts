@@ -4,7 +4,10 @@ import { SupabaseError } from '#cloud/backend-error.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { emailSignInSlot, renderEmailSignInForm } from './sign-in-form.ts';
 
-afterEach(() => setChildren(document.body));
+afterEach(() => {
+  setChildren(document.body);
+  sessionStorage.clear();
+});
 
 const noAnswer = async (..._typed: string[]): Promise<unknown> => undefined;
 
@@ -47,6 +50,26 @@ test('a newcomer signs up, and confirms with the code from the e-mail', async ()
   expect(sync.signUp).toHaveBeenCalledWith('ann@example.org', ' secret ');
   expect(sync.resendSignUp).toHaveBeenCalledWith('ann@example.org');
   expect(sync.confirmSignUp).toHaveBeenCalledWith('ann@example.org', '123456', ' secret ');
+});
+
+test('a page that was reloaded while the code was looked up still asks for it', async () => {
+  showForm();
+  await press('Create account');
+  await type('Email', 'ann@example.org');
+  await type('Password', 'secret');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(field('Code')).toBeVisible();
+
+  const { sync, done, title } = showForm();
+  await expect.element(page.getByText('Code sent to ann@example.org')).toBeVisible();
+  expect(title.textContent).toBe('Confirm your email');
+  await type('Code', '123456');
+  await type('Password', 'secret');
+  await press('Confirm');
+  await vi.waitFor(() => expect(done).toHaveBeenCalledOnce());
+  expect(sync.confirmSignUp).toHaveBeenCalledWith('ann@example.org', '123456', 'secret');
+  showForm();
+  await expect.element(page.getByRole('button', { name: 'Sign in' })).toBeVisible();
 });
 
 test('a forgotten password is set anew; going back empties what was secret', async () => {

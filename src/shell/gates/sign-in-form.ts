@@ -1,6 +1,7 @@
 import type { AccountSync } from '#cloud/engines.ts';
 import { failureMessage, outOfReach, tooManyTries, wordFailure } from '#cloud/failure-words.ts';
 import { codeInput } from '#cloud/second-step-form.ts';
+import { readSessionJson, removeSessionKey, writeSessionJson } from '#foundation/device-storage.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { namedField } from '#foundation/ui/named-field.ts';
 
@@ -17,6 +18,22 @@ type SignInSync = Pick<
 
 type StepName = 'signin' | 'create' | 'confirm' | 'forgot' | 'reset';
 type FieldName = 'email' | 'code' | 'password';
+
+// Whoever looks the code up in their mail may find this page reloaded: phones put away what is out of sight.
+const codeSentKey = 'orvane-code-sent';
+const codeHoldsMs = 3_600_000;
+
+/** The step at which a code is waited for, where it went and when. */
+interface CodeSent {
+  step: 'confirm' | 'reset';
+  email: string;
+  at: number;
+}
+
+function codeSentBefore(): CodeSent | undefined {
+  const sent = readSessionJson<CodeSent>(codeSentKey);
+  return sent && Date.now() - sent.at < codeHoldsMs ? sent : undefined;
+}
 
 /** What was typed so far, where a code went, and the password of the account that it is to confirm. */
 interface Typed extends Record<FieldName, string> {
@@ -61,7 +78,7 @@ const steps: Readonly<Record<StepName, Step>> = {
     title: 'Confirm your email',
     submit: 'Confirm',
     fields: ['code'],
-    send: (sync, { sentTo, code, chosen }) => sync.confirmSignUp(sentTo, code, chosen),
+    send: (sync, { sentTo, code, chosen, password }) => sync.confirmSignUp(sentTo, code, chosen || password),
     links: [back],
     sendAgain: (sync, { sentTo }) => sync.resendSignUp(sentTo),
   },
@@ -142,8 +159,9 @@ function accountOfPassword(email: string): HTMLInputElement {
  */
 export function renderEmailSignInForm(sync: SignInSync, done: () => void): HTMLElement {
   const container = makeDiv('gate-pw');
-  const typed: Typed = { email: '', code: '', password: '', sentTo: '', chosen: '' };
-  let stepName: StepName = 'signin';
+  const before = codeSentBefore();
+  const typed: Typed = { email: '', code: '', password: '', sentTo: before?.email ?? '', chosen: '' };
+  let stepName: StepName = before?.step ?? 'signin';
   let fields = new Map<FieldName, HTMLInputElement>();
   let isBusy = false;
   let turn = 0;
@@ -173,6 +191,10 @@ export function renderEmailSignInForm(sync: SignInSync, done: () => void): HTMLE
     typed.chosen = typed.password;
     typed.password = '';
     typed.code = '';
+    if (next === 'confirm' || next === 'reset') {
+      const sent: CodeSent = { step: next, email: typed.sentTo, at: Date.now() };
+      writeSessionJson(codeSentKey, sent);
+    } else removeSessionKey(codeSentKey);
     draw();
   };
 
@@ -217,19 +239,28 @@ export function renderEmailSignInForm(sync: SignInSync, done: () => void): HTMLE
     }
     const { send: action, next } = steps[stepName];
     void run(action, (email) => {
-      if (!next) return done();
+      if (!next) {
+        removeSessionKey(codeSentKey);
+        done();
+        return;
+      }
       typed.sentTo = email;
       moveTo(next);
     });
   };
 
+  const nameCard = () => {
+    const title = container.closest('.gate-card')?.querySelector('.gate-title');
+    if (title) title.textContent = steps[stepName].title;
+  };
   const draw = () => {
     const step = steps[stepName];
     const { sendAgain } = step;
-    fields = new Map(step.fields.map((name) => [name, makeField(name, stepName, typed)]));
+    // The password of a new account is kept nowhere, so a reloaded page asks for it again.
+    const names = stepName === 'confirm' && !typed.chosen ? (['code', 'password'] as const) : step.fields;
+    fields = new Map(names.map((name) => [name, makeField(name, stepName, typed)]));
     container.dataset.step = stepName;
-    const title = container.closest('.gate-card')?.querySelector('.gate-title');
-    if (title) title.textContent = step.title;
+    nameCard();
     setChildren(
       container,
       buildElement(
@@ -243,7 +274,7 @@ export function renderEmailSignInForm(sync: SignInSync, done: () => void): HTMLE
           },
         },
         sendAgain && buildElement('p', { class: 'gate-note' }, `Code sent to ${typed.sentTo}`),
-        stepName === 'reset' && accountOfPassword(typed.sentTo),
+        sendAgain && fields.has('password') && accountOfPassword(typed.sentTo),
         [...fields.values()].map(namedField),
         error,
         submit,
@@ -257,6 +288,8 @@ export function renderEmailSignInForm(sync: SignInSync, done: () => void): HTMLE
     show();
   };
   draw();
+  // On the card by then.
+  queueMicrotask(nameCard);
   return container;
 }
 
