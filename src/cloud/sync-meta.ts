@@ -40,6 +40,7 @@ const personalKeys: readonly string[] = [
   'orvane.comments.begun',
   'orvane.google.granted.v1',
   'orvane.lastCalendar.v1',
+  'orvane.notes.begun',
   'orvane.photos.pending.v1',
   'orvane.photos.released.v1',
   'orvane.photos.sent.v1',

@@ -7,22 +7,12 @@ import { sketchPieces } from '#notes/sketch-openers.ts';
 import { registerPagePieces } from '#shell/page-builders.ts';
 import { afterFocusMoved } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { type BegunNote, begunNote, isBlankNote, keepBegunNotes } from './begun-notes.ts';
 
 const longestTitle = 80;
 
-/** What is typed in each notebook's line (or in that of all notes), through redraws. */
-interface Typed {
-  title: string;
-  body: string;
-  isOpen: boolean;
-}
-
-const typedFor = new Map<string, Typed>();
-
-const blank = (): Typed => ({ title: '', body: '', isOpen: false });
-
 /** A note without a title is called what its text begins with. */
-function noteFields({ title, body }: Typed): { title: string; body: string } {
+function noteFields({ title, body }: BegunNote): { title: string; body: string } {
   if (title.trim()) return { title: title.trim(), body: body.trim() };
   const [firstLine = '', ...others] = body.trim().split('\n');
   const name = cutText(firstLine.trim(), longestTitle);
@@ -37,9 +27,7 @@ export function renderNoteCompose(
   rerender: () => void,
   { notebookId }: { notebookId?: string | undefined } = {},
 ): HTMLElement {
-  const key = notebookId ?? '';
-  const typed = typedFor.get(key) ?? blank();
-  typedFor.set(key, typed);
+  const typed = begunNote(notebookId ?? '');
 
   const title = buildElement('input', {
     class: 'note-compose-title',
@@ -51,6 +39,7 @@ export function renderNoteCompose(
     value: typed.title,
     onInput: () => {
       typed.title = title.value;
+      keepBegunNotes();
     },
   });
   const body = buildElement('textarea', {
@@ -62,15 +51,16 @@ export function renderNoteCompose(
     value: typed.body,
     onInput: () => {
       typed.body = body.value;
+      keepBegunNotes();
     },
   });
 
   const clear = () => {
-    Object.assign(typed, blank());
+    Object.assign(typed, { title: '', body: '', isOpen: false });
+    keepBegunNotes();
     title.value = body.value = '';
     showMore();
   };
-  const isBlank = () => !typed.title.trim() && !typed.body.trim();
   const keep = () => {
     const fields = noteFields(typed);
     clear();
@@ -81,7 +71,7 @@ export function renderNoteCompose(
     rerender();
   };
   const add = () => {
-    if (!isBlank()) keep();
+    if (!isBlankNote(typed)) keep();
     document.querySelector<HTMLElement>('.note-compose-title')?.focus();
   };
   const { newSketchNote } = sketchPieces;
@@ -132,16 +122,18 @@ export function renderNoteCompose(
     add();
   });
   takeEscape(title, () => {
-    if (isBlank()) return false;
+    if (isBlankNote(typed)) return false;
     clear();
     return true;
   });
   compose.addEventListener('focusout', ({ relatedTarget }) => {
     if (relatedTarget instanceof Node && compose.contains(relatedTarget)) return;
+    // Who looks something up in another tab comes back to go on writing.
+    if (document.visibilityState === 'hidden') return;
     afterFocusMoved(() => {
       // Redrawn meanwhile, or only the window has lost the focus.
       if (!compose.isConnected || compose.contains(document.activeElement)) return;
-      if (isBlank()) clear();
+      if (isBlankNote(typed)) clear();
       else keep();
     });
   });

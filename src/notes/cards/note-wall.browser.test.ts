@@ -2,6 +2,23 @@ import { expect, test } from 'vitest';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { renderNoteWall } from './note-wall.ts';
 
+test('the cards of a long wall are drawn as the person comes to them, and by leaps', async () => {
+  const notes = Array.from({ length: 300 }, (_, index) => index);
+  const box = makeDiv(
+    '',
+    renderNoteWall('long', notes, (index) => makeDiv('', `Note ${index}`)),
+  );
+  Object.assign(box.style, { height: '400px', overflowY: 'auto' });
+  document.body.append(box);
+  const drawn = () => box.querySelectorAll('.note-wall-col > div').length;
+  expect(drawn()).toBeLessThan(100);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(drawn()).toBeLessThan(200);
+  box.scrollTop = box.scrollHeight;
+  await expect.poll(drawn).toBe(300);
+  box.remove();
+});
+
 test('A wall keeps its columns when a scrollbar comes or goes, and has fewer where there is less room', async () => {
   const box = makeDiv(
     '',

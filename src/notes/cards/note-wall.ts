@@ -11,6 +11,7 @@ const narrowBelow = 700;
 /** So many cards fill any window; the others are drawn as the person comes near them. */
 const portion = 24;
 const nearPixels = 400;
+const farPixels = 1_000_000;
 const scrollbarPixels = 20;
 
 // How far a wall was drawn when the page is drawn anew, by its key: whoever has scrolled down stays there.
@@ -87,7 +88,8 @@ export function renderNoteWall<Item>(
   drawMore(Math.max(portion, drawnBefore.get(key) ?? 0));
 
   const followScrolling = () => {
-    const near = { root: scrollerOf(wall), rootMargin: `${nearPixels}px` };
+    // Also when the person has jumped past all that is drawn, and it lies far above.
+    const near = { root: scrollerOf(wall), rootMargin: `${farPixels}px 0px ${nearPixels}px` };
     const watcher = new IntersectionObserver((entries) => {
       if (!entries.some(({ isIntersecting }) => isIntersecting)) return;
       watcher.disconnect();
@@ -101,11 +103,15 @@ export function renderNoteWall<Item>(
     watchLast();
   };
   let isFollowing = false;
-  new ResizeObserver(([entry]) => {
-    if (!entry?.contentRect.width) return;
-    deal(entry.contentRect.width);
+  const settle = (width: number) => {
+    deal(width);
     if (!isFollowing && drawn < items.length) followScrolling();
     isFollowing = true;
+  };
+  // Not while sizes are being told: another number of columns changes that of the wall.
+  new ResizeObserver(([entry]) => {
+    const { width = 0 } = entry?.contentRect ?? {};
+    if (width) requestAnimationFrame(() => settle(width));
   }).observe(wall);
   return wall;
 }
