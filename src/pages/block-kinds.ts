@@ -14,8 +14,10 @@ export type ConfigWriter = (patch: BlockConfig | ((stored: BlockConfig) => Block
 /** What can be done with a block on a page beyond seeing it; a preview goes without. */
 export interface BlockActions {
   openSettings?: (() => void) | undefined;
-  /** Draws nothing anew. */
+  /** One step to undo; draws nothing anew. */
   saveConfig?: ConfigWriter | undefined;
+  /** The same for what the block only remembers while it is used: no step to undo. */
+  keepConfig?: ConfigWriter | undefined;
 }
 
 /** Where a block is drawn. */
@@ -46,6 +48,8 @@ export interface BlockSettingsContext {
   write: ConfigWriter;
   /** Draws only the preview anew, so that the person can go on typing. */
   saveConfig: ConfigWriter;
+  /** The same for a text half written: no step to undo. */
+  keepConfig: ConfigWriter;
   /** Draws the page and the window anew. */
   redraw(): void;
   /** Opens the settings of another block of the layout, as those inside tabs are. */

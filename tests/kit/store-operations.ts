@@ -282,6 +282,7 @@ export const storeOperations: Calls = {
   graduateHabit: aHabit,
   gtaskReplaced: (pick) => [pick.id('tasks'), 'g1'],
   healRowCopies: (pick) => [pick.id('lists')],
+  keepBlockConfig: (pick) => [...aBlock(pick), { body: pick.text() }],
   keepTrackingHabit: aHabit,
   linkCalendar: (pick) => [aSource(pick), { kind: 'list', id: pick.id('lists') }, pick.flag()],
   linkTaskToEvent: (pick) => [pick.id('tasks'), pick.id('events')],

@@ -88,6 +88,8 @@ test('a text block is written in place, through redraws, and keeps what was writ
   expect(editor()).toBeNull();
   expect(open.page.textContent).toBe('Be kind today');
   expect(config()).toMatchObject({ body: 'Be kind today', html: expect.stringContaining('Be kind today') });
+  expect(open.store.undo()).toBe('Changed the block');
+  expect([config()?.body, open.store.undoLabel]).toEqual([undefined, undefined]);
 });
 
 test('a text block is left by one press, although the page is drawn anew by it', async () => {

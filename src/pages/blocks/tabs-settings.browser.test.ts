@@ -28,6 +28,7 @@ function openRows(): Block {
       block,
       host: undefined,
       saveConfig,
+      keepConfig: saveConfig,
       write(patch) {
         saveConfig(patch);
         draw();

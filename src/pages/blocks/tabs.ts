@@ -21,7 +21,7 @@ function tabContents(context: BlockContext, tab: BlockTab): HTMLElement | undefi
 
 /** Several blocks in one spot, one of them shown. */
 function renderTabsBlock(context: BlockContext): HTMLElement | undefined {
-  const { block, saveConfig, rerender } = context;
+  const { block, keepConfig, rerender } = context;
   const { active, side } = block.config;
   const isDrawn = (tab: BlockTab) => !tab.block || blockKind(tab.block.kind) !== undefined;
   const all = tabsOfBlock(block);
@@ -36,7 +36,7 @@ function renderTabsBlock(context: BlockContext): HTMLElement | undefined {
       name: tab.name || 'Untitled',
       isOn: tab === shown,
       choose() {
-        saveConfig?.({ active: tab.id });
+        keepConfig?.({ active: tab.id });
         rerender();
       },
     })),

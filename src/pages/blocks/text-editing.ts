@@ -6,8 +6,7 @@ import { setSelectionOffsets } from '#notes/editor/caret.ts';
 import { flushRichSave } from '#notes/editor/drafts.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
 import { onEditorLeft } from '#notes/editor/written-text.ts';
-import type { BlockActions } from '#pages/block-kinds.ts';
-import type { Block } from '#plan/document/layout-types.ts';
+import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import { textBlockHtml } from '#plan/pages/text-block.ts';
 import { onLeavePage } from '#shell/cells.ts';
 
@@ -18,24 +17,58 @@ onLeavePage(() => {
   writingIn = undefined;
 });
 
-const keyOf = ({ id }: Block) => `text:${id}`;
+/** What changes the words of a text block: while they are written, and once they are. */
+interface WordsWriter {
+  keepConfig: (words: BlockConfig) => void;
+  saveConfig: (words: BlockConfig) => void;
+}
 
-/** The editor for the words of a text block. */
-export function textEditor(block: Block, save: (words: { html: string; body: string }) => void): HTMLElement {
-  return createRichEditor({
-    key: keyOf(block),
+const wordsOf = ({ html, body }: BlockConfig): BlockConfig => ({ html, body });
+
+// The words that each text had when somebody began to write in it. The page may be drawn anew meanwhile.
+const wordsBefore = new Map<string, BlockConfig>();
+
+/**
+ * The editor for the words of a text block. All that is written until it is left is one step to undo; `leave` is for
+ * whoever is about to take the editor away.
+ */
+export function writtenBlock(
+  block: Block,
+  { keepConfig, saveConfig }: WordsWriter,
+  onLeft = () => {},
+): { editor: HTMLElement; leave: () => void } {
+  const key = `text:${block.id}`;
+  let words = wordsOf(block.config);
+  const editor = createRichEditor({
+    key,
     html: textBlockHtml(block.config),
     alwaysTools: true,
     compactTools: isPhoneWidth(),
     placeholder: 'Anything worth keeping in view',
-    save: (html, body) => save({ html, body }),
+    save(html, body) {
+      if (!wordsBefore.has(key)) wordsBefore.set(key, words);
+      words = { html, body };
+      keepConfig(words);
+    },
   });
+  const leave = () => {
+    flushRichSave(key);
+    const before = wordsBefore.get(key);
+    wordsBefore.delete(key);
+    if (before) {
+      keepConfig(before);
+      saveConfig(words);
+    }
+    onLeft();
+  };
+  onEditorLeft(editor, leave);
+  return { editor, leave };
 }
 
 /** The words of a text block, to be read with `read` and written in place. */
 export function renderEditableText(
   block: Block,
-  saveConfig: NonNullable<BlockActions['saveConfig']>,
+  writer: WordsWriter,
   read: (block: Block, write: () => void) => HTMLElement,
 ): HTMLElement {
   const element = makeDiv('dash-writable');
@@ -65,20 +98,23 @@ export function renderEditableText(
     show(words);
   };
 
-  const leave = () => {
+  const stopWriting = () => {
     if (writingIn !== block.id) return;
     writingIn = undefined;
-    flushRichSave(keyOf(block));
     // What is pressed beside the text stays under the pointer until then.
     afterPointerUp(showWords);
   };
 
   const showEditor = () => {
-    const editor = textEditor(current, (words) => {
+    const follow = (write: 'keepConfig' | 'saveConfig') => (words: BlockConfig) => {
       current = { ...current, config: { ...current.config, ...words } };
-      saveConfig(words);
-    });
-    onEditorLeft(editor, leave);
+      writer[write](words);
+    };
+    const { editor, leave } = writtenBlock(
+      current,
+      { keepConfig: follow('keepConfig'), saveConfig: follow('saveConfig') },
+      stopWriting,
+    );
     takeEscape(editor, () => {
       leave();
       return true;

@@ -5,7 +5,7 @@ import { registerBlockKinds } from '#pages/block-kinds.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import { textBlockBody, textBlockColours, textBlockSizes } from '#plan/pages/text-block.ts';
 import { unsetPrompt } from './quiet.ts';
-import { renderEditableText, textEditor } from './text-editing.ts';
+import { renderEditableText, writtenBlock } from './text-editing.ts';
 
 const aligns: readonly unknown[] = ['left', 'center', 'right'];
 
@@ -36,12 +36,12 @@ function renderTextBlock({ config }: Block, open?: () => void): HTMLElement {
 registerBlockKinds({
   text: {
     title: () => '',
-    draw: ({ block, openSettings, saveConfig }) =>
-      saveConfig
-        ? renderEditableText(block, saveConfig, renderTextBlock)
+    draw: ({ block, openSettings, saveConfig, keepConfig }) =>
+      saveConfig && keepConfig
+        ? renderEditableText(block, { saveConfig, keepConfig }, renderTextBlock)
         : renderTextBlock(block, openSettings),
-    settings: ({ block, saveConfig }) => ({
-      content: settingsRow('Text', textEditor(block, saveConfig), { wide: true }),
+    settings: (context) => ({
+      content: settingsRow('Text', writtenBlock(context.block, context).editor, { wide: true }),
     }),
   },
 });

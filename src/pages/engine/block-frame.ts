@@ -12,10 +12,10 @@ import {
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { currentScreen } from '#foundation/ui/screen-mode.ts';
-import { type BlockActions, blockKind } from '#pages/block-kinds.ts';
+import { type BlockActions, blockKind, type ConfigWriter } from '#pages/block-kinds.ts';
 import { renderBlock } from '#pages/draw-block.ts';
 import { pageState, pageTools } from '#pages/page-state.ts';
-import type { Block } from '#plan/document/layout-types.ts';
+import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import { findLayoutBlock, isFoldedOn, maxPhoneName } from '#plan/pages/layout-model.ts';
 import { pageDateScope, withViewScope } from '#plan/pages/view-scope.ts';
 import { applyNoteLookClasses, blockOnCard, showsBlockName, whenEmpty } from './block-look.ts';
@@ -36,14 +36,18 @@ export function openSettingsOf(page: DrawnPage, blockId: string): void {
 }
 
 function actionsOf(page: DrawnPage, blockId: string): BlockActions {
+  const { store } = page;
+  const writer =
+    (write: (layoutId: string, blockId: string, config: BlockConfig) => void): ConfigWriter =>
+    (patch) => {
+      const { layout, blockId: storedId } = editableBlockTarget(page, blockId);
+      const stored = findLayoutBlock(recordById(store.dashboards, layout.id) ?? layout, storedId);
+      write(layout.id, storedId, typeof patch === 'function' ? patch(stored?.config ?? {}) : patch);
+    };
   return {
     openSettings: pageTools.openBlockSettings && (() => openSettingsOf(page, blockId)),
-    saveConfig(patch) {
-      const { layout, blockId: storedId } = editableBlockTarget(page, blockId);
-      const stored = findLayoutBlock(recordById(page.store.dashboards, layout.id) ?? layout, storedId);
-      const config = typeof patch === 'function' ? patch(stored?.config ?? {}) : patch;
-      page.store.updateBlock(layout.id, storedId, { config });
-    },
+    saveConfig: writer((layoutId, id, config) => store.updateBlock(layoutId, id, { config })),
+    keepConfig: writer((layoutId, id, config) => store.keepBlockConfig(layoutId, id, config)),
   };
 }
 

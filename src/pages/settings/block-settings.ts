@@ -183,9 +183,13 @@ function openBlockSettings(
       const preview = makeDiv('set-preview', previewOf(page(), block));
       // To be looked at: what can be done in the block is done on its page.
       preview.inert = true;
-      const save: ConfigWriter = (patch) => {
-        const config = typeof patch === 'function' ? patch(storedBlock()?.config ?? {}) : patch;
-        store.updateBlock(layout.id, blockId, { config });
+      const configOf = (patch: Parameters<ConfigWriter>[0]) =>
+        typeof patch === 'function' ? patch(storedBlock()?.config ?? {}) : patch;
+      const save: ConfigWriter = (patch) =>
+        store.updateBlock(layout.id, blockId, { config: configOf(patch) });
+      const drawPreviewAnew = () => {
+        const changed = storedBlock();
+        if (changed) setChildren(preview, previewOf(page(), changed));
       };
       const context: BlockSettingsContext = {
         store,
@@ -198,8 +202,11 @@ function openBlockSettings(
         },
         saveConfig(patch) {
           save(patch);
-          const changed = storedBlock();
-          if (changed) setChildren(preview, previewOf(page(), changed));
+          drawPreviewAnew();
+        },
+        keepConfig(patch) {
+          store.keepBlockConfig(layout.id, blockId, configOf(patch));
+          drawPreviewAnew();
         },
         redraw,
         openSettingsFor: (id) => openBlockSettings(store, layout, id, rerender, host),

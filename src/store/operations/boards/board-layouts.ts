@@ -84,10 +84,10 @@ export const boardLayoutOperations = {
 
   /** Changes how the columns of a board are shown; undefined takes a setting off. */
   setMainBlockView(this: PlanStore, kind: BoardKind, id: string, changes: BlockConfig): void {
-    const block = mainBlock(this.editableDefault(layoutKeyFor(kind, id)));
-    if (!block) return;
-    assignChanges(block.config, changes);
-    this.commit();
+    this.batch('Changed how it is shown', () => {
+      const block = mainBlock(this.editableDefault(layoutKeyFor(kind, id)));
+      if (block) assignChanges(block.config, changes);
+    });
   },
 
   setListShape(this: PlanStore, listId: string, shape: string): void {
@@ -102,6 +102,7 @@ export const boardLayoutOperations = {
   /** Changes how the page of a list looks, or that of a shared board under "shared:" and its id. */
   setListLook(this: PlanStore, id: string, look: Record<string, unknown>): void {
     const { listLook } = this.data.settings;
+    this.checkpoint('Changed how it is shown');
     this.updateSettings({ listLook: { ...listLook, [id]: { ...listLook?.[id], ...look } } });
   },
 

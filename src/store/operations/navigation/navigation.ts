@@ -17,6 +17,7 @@ export const navigationOperations = {
   setViewName(this: PlanStore, page: string, typed: string): void {
     const { [page]: _, ...others } = this.data.settings.viewNames ?? {};
     const name = typed.trim();
+    this.checkpoint('Renamed the page');
     this.data.settings.viewNames = name ? { ...others, [page]: name } : others;
     this.commit();
   },

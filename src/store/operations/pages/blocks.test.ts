@@ -40,6 +40,26 @@ test('changing a block, also one inside tabs, keeps the settings that are not na
   expect(tabs.config).toMatchObject({ card: false, tabs: [{ id: 'a' }] });
 });
 
+test('what was done last to a page and its blocks is taken back first, not which tab is open', async () => {
+  const store = makeStore({
+    dashboards: [layout('today', 'today', [{ id: 'a', kind: 'tabs', config: {} }])],
+  });
+  store.updateBlock('today', 'a', { title: 'Notes' });
+  store.updateBlock('today', 'a', { config: { card: false } });
+  store.setLayoutWidth('today', 'wide');
+  await Promise.resolve();
+  store.keepBlockConfig('today', 'a', { active: 't2' });
+  expect([store.undo(), store.undo(), store.undo()]).toEqual([
+    'Changed the page',
+    'Changed the block',
+    'Renamed the block',
+  ]);
+  const [page] = store.dashboards;
+  expect(page).not.toHaveProperty('width');
+  expect(page?.rows[0]?.columns[0]?.blocks).toMatchObject([{ config: { active: 't2' } }]);
+  expect(store.canUndo).toBe(false);
+});
+
 test('a row takes eight columns, one of an old phone layout two, and a layout six rows', () => {
   const store = makeStore({
     dashboards: [layout('page', 'list:l-1'), { ...layout('phone', 'today'), mobile: true }],

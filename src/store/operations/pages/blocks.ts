@@ -66,8 +66,18 @@ export const blockOperations = {
     const layout = recordById(this.dashboards, layoutId);
     const block = layout && findLayoutBlock(layout, blockId);
     if (!block) return;
+    this.checkpoint('title' in changes || 'phoneName' in changes ? 'Renamed the block' : 'Changed the block');
     assignChanges(block, changes);
     if (config) block.config = { ...block.config, ...config };
+    this.commit();
+  },
+
+  /** Keeps what a block remembers while it is used, such as its open tab or a text half written: no step to undo. */
+  keepBlockConfig(this: PlanStore, layoutId: string, blockId: string, config: BlockConfig): void {
+    const layout = recordById(this.dashboards, layoutId);
+    const block = layout && findLayoutBlock(layout, blockId);
+    if (!block) return;
+    block.config = { ...block.config, ...config };
     this.commit();
   },
 
@@ -78,6 +88,7 @@ export const blockOperations = {
       .flatMap((column) => column.blocks)
       .find(({ id }) => id === blockId);
     if (!block) return;
+    this.checkpoint('Changed the block');
     block.config = { ...block.config, ...config };
     this.commit();
   },

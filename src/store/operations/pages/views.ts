@@ -51,6 +51,7 @@ export const viewOperations = {
     const dashboard = recordById(this.dashboards, id);
     if (!dashboard) return;
     const { name, ...others } = changes;
+    this.checkpoint(name === undefined ? 'Changed the page' : 'Renamed the page');
     assignChanges(dashboard, others);
     if (name !== undefined && !this.nameRefused('view', name, id, dashboard.name)) dashboard.name = name;
     this.commit();
