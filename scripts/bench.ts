@@ -1,6 +1,7 @@
 import { chromium } from 'playwright';
 import { measurePress, presses } from './bench/presses.ts';
 import { frameMs, measureSketchFrames } from './bench/sketch-frames.ts';
+import { happenings } from './bench/tabs-and-start.ts';
 import { LargePlanVisitor } from './bench/visitor.ts';
 import { requireChromium } from './chromium.mjs';
 
@@ -29,6 +30,13 @@ for (const press of presses.filter(isWanted)) {
     ...figures.map((figure) => figure.padStart(7)),
     isSlow ? ' too slow' : '',
   );
+}
+for (const { name, atMost, measure } of happenings.filter(isWanted)) {
+  const ratio = await measure(visitor);
+  const isSlow = !(ratio <= atMost);
+  if (isSlow) slow += 1;
+  const figures = [ratio, atMost].map((figure) => figure.toFixed(2).padStart(7));
+  console.log(name.padEnd(56), ...figures, ' '.repeat(7), isSlow ? ' too slow' : '');
 }
 const frames = await measureSketchFrames(browser, visitor, isWanted, rounds);
 if (frames.length) console.log(`\nThe longest frame while something moves, of ${frameMs} ms that it has:`);

@@ -45,16 +45,21 @@ function hostHeaders(): Plugin {
     name: 'host-headers',
     configurePreviewServer(server) {
       const { root, build } = server.config;
-      const lines = readFileSync(resolve(root, build.outDir, '_headers'), 'utf8').matchAll(
-        /^ +([\w-]+): (.+)$/gm,
-      );
-      const headers = new Headers([...lines].map(([, name = '', value = '']) => [name, value]));
-      server.middlewares.use((_request, response, next) => {
-        response.setHeaders(headers);
+      const rules = readHeaders(readFileSync(resolve(root, build.outDir, '_headers'), 'utf8'));
+      server.middlewares.use(({ url = '' }, response, next) => {
+        for (const { start, headers } of rules) if (url.startsWith(start)) response.setHeaders(headers);
         next();
       });
     },
   };
+}
+
+/** The rules of the host's file: the headers of all addresses that begin with something. */
+function readHeaders(text: string): { start: string; headers: Headers }[] {
+  return [...text.matchAll(/^(\/.*)\*\n((?: +.+\n?)+)/gm)].map(([, start = '', lines = '']) => {
+    const headers = [...lines.matchAll(/^ +([\w-]+): (.+)$/gm)];
+    return { start, headers: new Headers(headers.map(([, name = '', value = '']) => [name, value])) };
+  });
 }
 
 /** Builds the application and serves what was built. */

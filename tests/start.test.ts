@@ -29,6 +29,14 @@ test.each([
   await page.getByRole('heading', { name: 'All tasks', level: 1 }).waitFor();
 });
 
+test('what is loaded once is kept for good, and the page that names it is asked for again', async () => {
+  const page = await visit('/terms');
+  const [script = ''] = /\/assets\/[^"]+\.js/.exec(await (await page.request.get('/')).text()) ?? [];
+  const cacheOf = async (path: string) => (await page.request.get(path)).headers()['cache-control'];
+  expect(await cacheOf(script)).toContain('immutable');
+  expect(await cacheOf('/')).not.toContain('immutable');
+});
+
 test('the demo keeps nothing', async () => {
   const page = await visit('/?demo');
   await page.getByText('nothing is saved').waitFor();

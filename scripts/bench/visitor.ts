@@ -70,6 +70,16 @@ export class LargePlanVisitor {
     return LargePlanVisitor.in(await this.page.context().newPage());
   }
 
+  /** Somebody with a browser of their own that has never seen the application. */
+  async newcomer(): Promise<LargePlanVisitor> {
+    const context = await this.page
+      .context()
+      .browser()
+      ?.newContext({ baseURL: new URL(this.page.url()).origin });
+    if (!context) throw new Error('The browser has gone.');
+    return LargePlanVisitor.in(await context.newPage());
+  }
+
   private static async in(page: Page): Promise<LargePlanVisitor> {
     await page.addInitScript(noteLongTasks);
     const inside = await page.context().newCDPSession(page);

@@ -64,6 +64,10 @@ export function isPlain(value: unknown): value is Record<string, unknown> {
 const scratch: unknown[] = [];
 let written = 0;
 
+/** The last shape that an object beginning with a field had: most records are like the one before. */
+const lastShapes = new Map<string, Shape>();
+const noShape = new Shape([]);
+
 function write(value: unknown): void {
   if (!isObject(value)) {
     scratch[written++] = value;
@@ -73,14 +77,28 @@ function write(value: unknown): void {
   } else if (!isPlain(value)) {
     scratch[written++] = value;
   } else {
-    scratch[written++] = shapeOf(value);
-    const fields = value as Record<string, unknown>;
-    for (const key in fields) {
-      const field = fields[key];
-      if (isObject(field) && !replacedWhole.has(key)) write(field);
-      else scratch[written++] = field;
-    }
+    writeFields(value as Record<string, unknown>);
   }
+}
+
+function writeFields(fields: Record<string, unknown>): void {
+  const place = written++;
+  let shape: Shape | undefined;
+  let count = 0;
+  for (const key in fields) {
+    if (count === 0) shape = lastShapes.get(key) ?? noShape;
+    if (shape?.keys[count] !== key) shape = undefined;
+    count++;
+    const field = fields[key];
+    if (isObject(field) && !replacedWhole.has(key)) write(field);
+    else scratch[written++] = field;
+  }
+  if (shape?.keys.length !== count) {
+    shape = shapeOf(fields);
+    const [first] = shape.keys;
+    if (first !== undefined) lastShapes.set(first, shape);
+  }
+  scratch[place] = shape;
 }
 
 /** Writes down what a plain value is now. */

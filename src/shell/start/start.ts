@@ -72,15 +72,16 @@ export async function startApp(): Promise<void> {
 
   let shell: AppShell | undefined;
   let shownPlan: string | undefined;
-  const requestRender = drawBetweenFields(() => shell?.render());
+  // Only what has changed: most often that is how syncing stands, which the frame around the page tells.
+  const follow = drawBetweenFields(() => shell?.follow());
   const repo = new DeviceRepository();
   const screen: PlanScreen = {
-    render: requestRender,
+    render: follow,
     synced(store, sync) {
       const { planId } = sync.plan;
       // Nothing of somebody's plan stays on the screen for the next person, whatever is being typed.
       if (shell && planId !== shownPlan) shell.startOver();
-      else requestRender();
+      else follow();
       shownPlan = planId;
       answerCopyToDev(store, sync);
     },

@@ -1,0 +1,116 @@
+import type { Page } from 'playwright';
+import type { PlanStore } from '#store/plan-store.ts';
+import type { LargePlanVisitor } from './visitor.ts';
+
+/** What happens without a press in the tab that is measured. */
+export interface Happening {
+  name: string;
+  atMost: number;
+  /** How many times as much work it takes as what it is measured against. */
+  measure(visitor: LargePlanVisitor): Promise<number>;
+}
+
+interface AppPage {
+  orvane: { store: PlanStore };
+}
+
+/** Renames the first task, and gives its new name. */
+const renameTask = (page: Page): Promise<string> =>
+  page.evaluate(() => {
+    const { store } = (globalThis as unknown as AppPage).orvane;
+    const [task] = store.data.tasks;
+    const title = `Name ${Math.random()}`;
+    if (task) store.updateTask(task.id, { title });
+    return title;
+  });
+
+const hasTask = (title: string) =>
+  (globalThis as unknown as AppPage).orvane.store.data.tasks[0]?.title === title;
+
+/** What another tab works after a change in this one, in times of one `JSON.stringify` of the plan. */
+async function workOfOtherTab(visitor: LargePlanVisitor, isHidden: boolean): Promise<number> {
+  await visitor.open('tasks');
+  const other = await visitor.another();
+  await other.open('tasks');
+  const stringify = await other.stringify();
+  if (isHidden) {
+    await other.page.evaluate(() => {
+      Object.defineProperty(document, 'visibilityState', { get: () => 'hidden' });
+      document.dispatchEvent(new Event('visibilitychange'));
+    });
+  }
+  const taken: number[] = [];
+  for (let round = 0; round < 3; round++) {
+    const { spent } = await other.workOf(async () => {
+      const title = await renameTask(visitor.page);
+      if (isHidden) await new Promise((done) => setTimeout(done, 1_000));
+      else await other.page.waitForFunction(hasTask, title, { polling: 100 });
+    });
+    taken.push(spent);
+  }
+  await other.page.close();
+  return Math.min(...taken) / stringify;
+}
+
+/** Runs in the page. */
+async function readAndParse(): Promise<void> {
+  const database = await new Promise<IDBDatabase>((done) => {
+    const opening = indexedDB.open('orvane.plan', 1);
+    opening.onsuccess = () => done(opening.result);
+  });
+  const text = await new Promise<string>((done) => {
+    const reading = database.transaction('kv').objectStore('kv').get('data');
+    reading.onsuccess = () => done(reading.result);
+  });
+  database.close();
+  Object.assign(globalThis, { parsed: JSON.parse(text) });
+}
+
+/** What a page works until it asks who is there: it has opened the plan then, and drawn nothing of it. */
+async function workUntilAsked(visitor: LargePlanVisitor): Promise<number> {
+  const taken: number[] = [];
+  for (let round = 0; round < 3; round++) {
+    await visitor.page.goto('about:blank');
+    const { spent } = await visitor.workOf(async () => {
+      await visitor.page.goto('/#today');
+      await visitor.page.getByRole('heading', { name: 'Sign in' }).waitFor();
+    });
+    taken.push(spent);
+  }
+  return Math.min(...taken);
+}
+
+async function workOfStart(visitor: LargePlanVisitor): Promise<number> {
+  const signedOut = await visitor.another();
+  await signedOut.page.goto('/terms');
+  const session = await signedOut.page.evaluate(() => localStorage.getItem('orvane.session.v1') ?? '');
+  await signedOut.page.evaluate(() => localStorage.removeItem('orvane.session.v1'));
+  const newcomer = await visitor.newcomer();
+  const started = (await workUntilAsked(signedOut)) - (await workUntilAsked(newcomer));
+  const read: number[] = [];
+  for (let round = 0; round < 3; round++) {
+    read.push((await signedOut.workOf(() => signedOut.page.evaluate(readAndParse))).spent);
+  }
+  await signedOut.page.evaluate((session) => localStorage.setItem('orvane.session.v1', session), session);
+  await signedOut.page.close();
+  await newcomer.page.context().close();
+  return started / Math.min(...read);
+}
+
+export const happenings: readonly Happening[] = [
+  {
+    name: 'Another tab in sight, after a change here',
+    atMost: 1,
+    measure: (visitor) => workOfOtherTab(visitor, false),
+  },
+  {
+    name: 'A hidden tab, after a change here',
+    atMost: 0.1,
+    measure: (visitor) => workOfOtherTab(visitor, true),
+  },
+  {
+    name: 'Opening the stored plan, against reading and parsing it',
+    atMost: 1.3,
+    measure: workOfStart,
+  },
+];
