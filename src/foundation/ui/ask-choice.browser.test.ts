@@ -1,6 +1,7 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { askChoice } from './ask-choice.ts';
+import { pushOverlayHistory } from './overlay-history.ts';
 
 afterEach(() => document.body.replaceChildren());
 
@@ -20,6 +21,16 @@ test.each([
   const answer = ask();
   await userEvent.keyboard(keys);
   expect([await answer, document.querySelector('[role="dialog"]')]).toEqual([expected, null]);
+});
+
+test('Back closes the question alone, without an answer', async () => {
+  const onBack = vi.fn();
+  const release = pushOverlayHistory(onBack);
+  const answer = ask();
+  history.back();
+  expect([await answer, document.querySelector('[role="dialog"]')]).toEqual([null, null]);
+  expect(onBack).not.toHaveBeenCalled();
+  release();
 });
 
 test('a new question leaves the old one without an answer', async () => {

@@ -1,4 +1,5 @@
 import { buildElement, type Child, makeButton, makeDiv } from './element.ts';
+import { pushOverlayHistory } from './overlay-history.ts';
 import { openSheet } from './sheet.ts';
 
 /** One answer to a question. */
@@ -48,9 +49,11 @@ export function askChoice<Value>(
       ...(focus && { focus }),
       onClose: () => {
         dismissOpen = undefined;
+        releaseBack();
         resolve(answer);
       },
     });
+    const releaseBack = pushOverlayHistory(close);
     dismissOpen = close;
   });
 }

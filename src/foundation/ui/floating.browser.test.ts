@@ -120,6 +120,18 @@ test('Back closes the front overlay; one closed by its own button leaves no entr
   expect(closed).toEqual(['picture', 'palette']);
   back.mockRestore();
 
+  // Two that close at once, the one in front first, leave nothing behind either.
+  pushOverlayHistory(() => closed.push('below'));
+  const below = pushOverlayHistory(() => closed.push('sketch'));
+  const question = pushOverlayHistory(() => closed.push('question'));
+  question();
+  below();
+  await stepsBack();
+  expect(closed).toEqual(['picture', 'palette']);
+  history.back();
+  await stepsBack();
+  expect(closed).toEqual(['picture', 'palette', 'below']);
+
   // One that leads to another leaves its entry to that.
   const release = pushOverlayHistory(() => {});
   const { length } = history;

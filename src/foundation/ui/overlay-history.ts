@@ -8,6 +8,8 @@ const spentKey = '__orvaneSpent';
 let count = 0;
 // The browser takes a while to go back; an entry made meanwhile would be the one that it leaves.
 let isSteppingBack = false;
+/** Overlays that closed while another lay over them: the way back from that one leads past their entries. */
+const closedBelow = new Set<unknown>();
 
 type State = Record<string, unknown>;
 
@@ -15,13 +17,22 @@ function currentState(): State {
   return typeof history.state === 'object' && history.state !== null ? history.state : {};
 }
 
+function stepBack(): void {
+  isSteppingBack = true;
+  history.back();
+}
+
 if (typeof window !== 'undefined') {
   // Before anybody who may open the next overlay as soon as the browser has gone back.
   window.addEventListener(
     'popstate',
-    () => {
+    (event) => {
       isSteppingBack = false;
-      history.scrollRestoration = 'auto';
+      if (closedBelow.delete(currentState()[overlayKey])) {
+        // What lies further below would take the entry for a step back from its own.
+        event.stopImmediatePropagation();
+        stepBack();
+      } else history.scrollRestoration = 'auto';
     },
     true,
   );
@@ -75,7 +86,10 @@ export function pushOverlayHistory(onBack: () => void): () => void {
   return () => {
     if (!isActive) return;
     stop();
-    if (!isCurrent()) return;
+    if (!isCurrent()) {
+      closedBelow.add(token);
+      return;
+    }
     const { [overlayKey]: _, ...state } = currentState();
     history.replaceState({ ...state, [spentKey]: true }, '');
     const address = location.href;
@@ -84,8 +98,7 @@ export function pushOverlayHistory(onBack: () => void): () => void {
       const now = currentState();
       if (location.href !== address || overlayKey in now || now[steppedKey] || history.length < 2) return;
       history.replaceState({ ...now, [steppedKey]: true }, '');
-      isSteppingBack = true;
-      history.back();
+      stepBack();
     });
   };
 }
