@@ -70,6 +70,13 @@ export class PointerInput {
     stage.addEventListener('wheel', (event) => this.#wheel(event), { passive: false });
   }
 
+  /** Ends what a pointer is doing, as if it were lifted now. */
+  finish(): void {
+    const doing = this.#doing;
+    this.#doing = undefined;
+    doing?.gesture.end();
+  }
+
   #onStage({ clientX, clientY }: MouseEvent): Place {
     const { left, top } = this.#desk.sheet.stage.getBoundingClientRect();
     return { x: clientX - left, y: clientY - top };
@@ -248,8 +255,7 @@ export class PointerInput {
       this.#abandonFinger();
       return;
     }
-    this.#doing = undefined;
-    doing.gesture.end();
+    this.finish();
     if (pointerType === 'pen') this.#setPenErasing(false);
   }
 

@@ -166,9 +166,12 @@ describe('nothing drawn is lost', () => {
     document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
   };
 
-  test('when the tab is closed, words in an open text box included', () => {
+  test('when the tab is closed in the middle of a line, or of words in a text box', () => {
     openSketchEditor(store, noteId);
-    drawLine(stage(), 'pen', middle);
+    const pen = holdPointer(stage(), 'pen', middle);
+    hide();
+    expect(sketches()[0]?.strokes).toHaveLength(1);
+    pen.lift();
     press('Text box');
     drawLine(stage(), 'mouse', [[240, 240]]);
     write('Text', 'Hello');

@@ -89,6 +89,8 @@ export function openSketchEditor(
     giveFocusBack(opener);
   };
   const storeNow = () => {
+    // A line that is being drawn counts as well.
+    input.finish();
     const { isChanged, openText } = desk;
     if (!inNote || !(isChanged || openText?.written())) return;
     desk.isChanged = false;
@@ -135,7 +137,7 @@ export function openSketchEditor(
   const releaseBack = pushOverlayHistory(save);
   const live = new LiveLayer(desk);
   const canvases = new SketchCanvases(desk);
-  new PointerInput(desk, live);
+  const input = new PointerInput(desk, live);
   showFrames(desk);
   buildToolbar(desk, { save, cancel, isExisting: starting !== undefined });
   desk.fitStage(0);
