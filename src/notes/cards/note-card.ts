@@ -1,5 +1,6 @@
 import '#notes/note-colours.css';
 import './note-card.css';
+import './note-looks.css';
 import { recordById } from '#foundation/records.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';

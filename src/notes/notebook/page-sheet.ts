@@ -1,6 +1,6 @@
 import './page-sheet.css';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
-import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { flushRichSave } from '#notes/editor/drafts.ts';
@@ -84,7 +84,8 @@ export function pageSheet(workspace: Workspace, page: Note, isOnlyPage: boolean)
   const { store, key, compact, look, rerender } = workspace;
   const { id, colour } = page;
   const isInBox = key.startsWith('box:');
-  const sketch = sketchPieces.addSketchButton?.(store, id, rerender, 'mini-btn np-sketch', '✏️ Sketch');
+  const sketch = sketchPieces.addSketchButton?.(store, id, rerender, 'np-add np-sketch');
+  if (sketch) setChildren(sketch, buildIcon(iconPaths.pencil, 15), 'Sketch');
   const popOpen = () => {
     flushRichSave(pageEditorKey(workspace, page));
     openScreen('openNote', store, id, rerender, undefined, { large: true });
