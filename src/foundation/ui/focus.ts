@@ -3,23 +3,43 @@ import { type ControlIdentity, identify, successorsOf } from './standing-for.ts'
 
 const reachable = 'a[href], button, input, select, textarea, [tabindex], [contenteditable="true"]';
 
-/** What the Tab key reaches within an element, in order. */
-function tabStops(root: HTMLElement): HTMLElement[] {
-  return [...root.querySelectorAll<HTMLElement>(reachable)].filter(
-    (element) => element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility(),
+/** Whether the Tab key stops at a control. */
+function isTabStop(control: HTMLElement): boolean {
+  return (
+    control.tabIndex >= 0 &&
+    !control.matches(':disabled') &&
+    !control.closest('[inert]') &&
+    control.checkVisibility({ visibilityProperty: true })
   );
+}
+
+// The field that was left for the window around it.
+let leftField: HTMLElement | undefined;
+
+/** Leaves the field that the person is in for the window around it. The Tab key goes on from the field. */
+export function leaveFieldFor(root: HTMLElement): void {
+  const { activeElement } = document;
+  root.focus({ preventScroll: true });
+  if (!(activeElement instanceof HTMLElement)) return;
+  leftField = activeElement;
+  const forget = () => {
+    leftField = undefined;
+  };
+  root.addEventListener('blur', forget, { once: true });
 }
 
 /** Keeps the Tab key within a window that covers the page: after the last stop comes the first. */
 export function holdTab(root: HTMLElement, event: KeyboardEvent): void {
-  if (event.key !== 'Tab') return;
-  const stops = tabStops(root);
-  const edge = event.shiftKey ? stops[0] : stops.at(-1);
+  if (event.key !== 'Tab' || event.defaultPrevented) return;
+  const stops = [...root.querySelectorAll<HTMLElement>(reachable)].filter(isTabStop);
+  if (event.shiftKey) stops.reverse();
   const active = document.activeElement;
-  if (active !== edge && active !== root && root.contains(active)) return;
-  if (active === root && !event.shiftKey && stops.length > 0) return;
+  const from = active === root ? leftField : active;
+  const at = from instanceof HTMLElement ? stops.indexOf(from) : -1;
+  // Short of the end the browser finds the way by itself.
+  if (active !== root && root.contains(active) && at !== stops.length - 1) return;
   event.preventDefault();
-  (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
+  (stops[at + 1] ?? stops[0])?.focus();
 }
 
 /** Gives an element the focus, and tells whether it took it. What holds controls takes it until it is left. */

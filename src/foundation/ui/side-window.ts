@@ -1,6 +1,6 @@
 import './side-window.css';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan, setChildren } from './element.ts';
-import { giveFocusBack, holdTab, keepFocus, noteOpener } from './focus.ts';
+import { giveFocusBack, holdTab, keepFocus, leaveFieldFor, noteOpener } from './focus.ts';
 import { afterPointerUp, onPressBeside } from './pointer-press.ts';
 
 /** One page of a side window. It is shown only when there is something in it. */
@@ -119,7 +119,7 @@ export function openSideWindow(options: SideWindowOptions): void {
     holdTab(box, event);
     if (event.key !== 'Escape') return;
     const active = document.activeElement;
-    if (active && box.contains(active) && active.matches(textField)) box.focus();
+    if (active && box.contains(active) && active.matches(textField)) leaveFieldFor(box);
     else close();
   };
   document.addEventListener('keydown', onKey);

@@ -1,3 +1,5 @@
+import { takeEscape } from '#foundation/ui/floating.ts';
+import { leaveFieldFor } from '#foundation/ui/focus.ts';
 import { yellowHighlight } from './colour-row.ts';
 import { formLines } from './lines.ts';
 import { currentItem, indentListItem, listOf, outdentListItem } from './lists.ts';
@@ -35,13 +37,22 @@ function nameOf({ key, code }: KeyboardEvent): string {
 
 /** Handles the keys that do more in a text than write; no key pressed there reaches the page's own shortcuts. */
 export function richEditorKeys(text: WrittenText): void {
+  // In a list the Tab key indents: only so does it come to what follows the text in a window.
+  takeEscape(text.body, () => {
+    const dialog = text.body.closest<HTMLElement>('[role="dialog"]');
+    if (dialog) leaveFieldFor(dialog);
+    return dialog !== null;
+  });
   text.body.addEventListener('keydown', (event) => {
-    event.stopPropagation();
     const { code, shiftKey, altKey } = event;
+    const withCommand = event.ctrlKey || event.metaKey;
+    const isTab = code === 'Tab' && !withCommand && !altKey;
+    // The window around it may have the last word on where that leads.
+    if (isTab && !currentItem(text.body)) return;
+    event.stopPropagation();
     // The right Alt key writes characters, and counts as Ctrl with Alt.
     if (event.isComposing || event.getModifierState('AltGraph')) return;
-    const withCommand = event.ctrlKey || event.metaKey;
-    if (code === 'Tab' && !withCommand && !altKey && currentItem(text.body)) {
+    if (isTab) {
       event.preventDefault();
       text.reshape(shiftKey ? outdentListItem : indentListItem);
     }

@@ -1,7 +1,7 @@
 import './item-window.css';
 import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { closeFloating } from '#foundation/ui/floating.ts';
-import { giveFocusBack, holdTab, keepFocus, noteOpener } from '#foundation/ui/focus.ts';
+import { giveFocusBack, holdTab, keepFocus, leaveFieldFor, noteOpener } from '#foundation/ui/focus.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { afterPointerUp, onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { registerLayer } from '#shell/layers.ts';
@@ -94,7 +94,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     // Questions and pickers over the window have taken their keys by now.
     if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented) return;
     event.preventDefault();
-    if (isField(event.target) && dialog.contains(event.target)) dialog.focus({ preventScroll: true });
+    if (isField(event.target) && dialog.contains(event.target)) leaveFieldFor(dialog);
     else cancel();
   };
   const close = () => {
