@@ -107,6 +107,7 @@ test('a new account agrees to the terms once, and may say where it heard of the 
   signIn();
   const { sync, render } = openApp();
   await expect.element(heading('Before you start')).toBeVisible();
+  expect(document.activeElement?.textContent, 'reading goes on at the card').toContain('Before you start');
   const go = page.getByRole('button', { name: 'Continue', exact: true });
   await expect.element(go).toBeDisabled();
   await page.getByRole('checkbox').click();

@@ -117,9 +117,16 @@ export class Gates {
 
   /** Shows a card; one that is made already comes back as it is. */
   #show(key: string, make: () => HTMLElement): HTMLElement {
-    if (this.#card?.key !== key) this.#card = { key, element: make() };
-    const { element } = this.#card;
-    if (!element.isConnected) setChildren(this.#host.root, buildElement('main', { class: 'gate' }, element));
+    const before = this.#card;
+    const { element } = before?.key === key ? before : { element: make() };
+    this.#card = { key, element };
+    if (element.isConnected) return element;
+    setChildren(this.#host.root, buildElement('main', { class: 'gate' }, element));
+    // Whoever has dealt with one card goes on at the next.
+    if (before) {
+      element.tabIndex = -1;
+      element.focus({ preventScroll: true });
+    }
     return element;
   }
 
