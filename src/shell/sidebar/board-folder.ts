@@ -109,6 +109,6 @@ export function renderBoardFolder(
       item.kind === 'board' ? item.board.id : item.folder.id,
     ),
   );
-  if (!isRenaming) movableRow(head, id, 'folder');
+  movableRow(head, id, 'folder', isRenaming);
   return makeDiv('bfolder', head, tintPad(shell, folder), isOpen && unfold(inner(), id));
 }

@@ -100,7 +100,7 @@ export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement
       rerender();
     },
   });
-  if (!isRenaming) movableRow(row, id, 'board');
+  movableRow(row, id, 'board', isRenaming);
   return row;
 }
 

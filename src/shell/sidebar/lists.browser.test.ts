@@ -59,6 +59,7 @@ test('a double click renames a list; a blank name, the same name and Escape leav
   const { shell, store } = openFrame({ lists: [makeList('Garden')] });
   const changes: unknown[] = [];
   store.subscribe(() => changes.push(1));
+  const row = () => button(store.lists[0]?.name ?? '').closest('[data-record]');
   const rename = async (text: string, key: string) => {
     await userEvent.dblClick(button(store.lists[0]?.name ?? ''));
     await expect.poll(() => document.activeElement?.ariaLabel).toBe('List name');
@@ -71,6 +72,7 @@ test('a double click renames a list; a blank name, the same name and Escape leav
   expect([store.lists[0]?.name, changes]).toEqual(['Garden', []]);
   await rename(' Balcony ', 'Enter');
   expect(lists(shell)).toEqual(['Balcony']);
+  await expect.poll(() => document.activeElement?.closest('[data-record]')).toBe(row());
 
   await userEvent.dblClick(button('Balcony'));
   await expect.poll(() => document.activeElement?.ariaLabel).toBe('List name');

@@ -3,9 +3,18 @@ import { sortableMove } from '#foundation/ui/drop-targets.ts';
 
 /**
  * Makes a row of the sidebar one that the person can put elsewhere: by dragging, and with Alt and the arrow keys
- * within its list.
+ * within its list. It rests while its name is typed, and has the focus afterwards.
  */
-export function movableRow<Row extends HTMLElement>(row: Row, id: string, kind: string): Row {
+export function movableRow<Row extends HTMLElement>(
+  row: Row,
+  id: string,
+  kind: string,
+  isRenaming = false,
+): Row {
+  if (isRenaming) {
+    row.dataset.record = `${kind}:${id}`;
+    return row;
+  }
   makeDraggable(row, id, kind);
   row.querySelector('.nav-item')?.setAttribute('aria-keyshortcuts', 'Alt+ArrowUp Alt+ArrowDown');
   row.addEventListener('keydown', (event) => {

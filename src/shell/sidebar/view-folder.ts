@@ -80,7 +80,7 @@ export function renderViewFolder(shell: ShellCore, folder: ViewFolder, rows: () 
     folderIconButton(folder, isOpen, `${isOpen ? 'Close' : 'Open'} ${name}`, flip, tint),
     isRenaming ? renderViewFolderRename(shell, folder) : headParts(shell, folder, flip, tint),
   );
-  if (!isRenaming) movableRow(head, id, 'vfolder');
+  movableRow(head, id, 'vfolder', isRenaming);
   bindDropTarget(head, {
     kind: 'view',
     drop: (view) => {

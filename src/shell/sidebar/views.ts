@@ -59,7 +59,9 @@ function renderViewRename({ store, rerender }: ShellCore, { id, name }: Dashboar
 function renderOwnViewRow(shell: ShellCore, view: Dashboard): HTMLElement {
   const { store, current, query, go, rerender } = shell;
   const { id, name } = view;
-  if (cells.renamingViewId === id) return makeDiv('nav-row view-own-wrap', renderViewRename(shell, view));
+  if (cells.renamingViewId === id) {
+    return movableRow(makeDiv('nav-row view-own-wrap', renderViewRename(shell, view)), id, 'view', true);
+  }
   const open = navRow({
     className: 'view-own',
     mark: viewMark(),
