@@ -6,6 +6,7 @@ import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { BoardEntry } from '#plan/document/board-types.ts';
 import { cells } from '#shell/cells.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
+import { moveToListWithUndo } from '#shell/move-to-list.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { boardMark } from './marks.ts';
 import { movableRow } from './movable-row.ts';
@@ -95,10 +96,8 @@ export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement
   row.dataset.eventDrop = `list:${id}`;
   bindDropTarget(row, {
     kind: 'task',
-    drop: (task) => {
-      store.batch(`Moved to ${name}`, () => store.moveTaskToList(task.id, id));
-      rerender();
-    },
+    // It has left the page with that, perhaps for a list that was not meant.
+    drop: (task) => moveToListWithUndo(store, task.id, id, rerender),
   });
   movableRow(row, id, 'board', isRenaming);
   return row;

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { makeDraggable } from '#foundation/ui/drag.ts';
+import { drag as dragElement } from '#kit/drag.ts';
 import { openFrame, rowNames } from '#kit/frame.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
-import { button, press, pressKey, write } from '#kit/screen.ts';
+import { button, press, pressKey, toastText, write } from '#kit/screen.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 
 beforeEach(() => page.viewport(1100, 900));
@@ -79,6 +81,21 @@ test('a double click renames a list; a blank name, the same name and Escape leav
   write('List name', 'Roof').blur();
   await expect.poll(() => lists(shell)).toEqual(['Roof']);
   expect(changes).toHaveLength(2);
+});
+
+test('a task dropped on a list goes there, which is said and can be taken back', () => {
+  const { store } = openFrame({
+    lists: [makeList('Home'), makeList('Work')],
+    tasks: [makeTask('Read', { listId: 'l-home' })],
+  });
+  const task = document.body.appendChild(makeDraggable(document.createElement('div'), 't-read', 'task'));
+  dragElement(task, button('Home'));
+  expect(toastText(), 'where it was').toBeUndefined();
+  dragElement(task, button('Work'));
+  expect([store.data.tasks[0]?.listId, toastText()]).toEqual(['l-work', 'Moved to Work']);
+  press('Undo');
+  expect(store.data.tasks[0]?.listId).toBe('l-home');
+  task.remove();
 });
 
 test('the sidebar shows the lists that the person lets show, and brings back those put away', () => {

@@ -11,7 +11,10 @@ export function moveToListWithUndo(
 ): void {
   const name = recordById(store.data.lists, listId)?.name;
   const label = `Moved to ${name ?? 'another list'}`;
+  const before = store.lastUndo;
   store.batch(label, () => store.moveTaskToList(taskId, listId));
+  // It may have been there already.
+  const hasMoved = store.undoLabel === label && store.lastUndo !== before;
   onChange?.();
-  if (name) undoToast(store, label, onChange);
+  if (name && hasMoved) undoToast(store, label, onChange);
 }
