@@ -115,7 +115,9 @@ export const boardLayoutOperations = {
   },
 
   setBoardWidth(this: PlanStore, kind: BoardKind, id: string, width: NonNullable<Dashboard['width']>): void {
-    this.setLayoutWidth(this.editableDefault(layoutKeyFor(kind, id)).id, width);
+    this.batch('Changed the page', () =>
+      this.setLayoutWidth(this.editableDefault(layoutKeyFor(kind, id)).id, width),
+    );
   },
 
   setBoardHeight(
@@ -124,7 +126,9 @@ export const boardLayoutOperations = {
     id: string,
     height: NonNullable<Dashboard['height']>,
   ): void {
-    this.setLayoutHeight(this.editableDefault(layoutKeyFor(kind, id)).id, height);
+    this.batch('Changed the page', () =>
+      this.setLayoutHeight(this.editableDefault(layoutKeyFor(kind, id)).id, height),
+    );
   },
 
   /** Puts the text that explains arranging at the top of a board's page. */
