@@ -8,6 +8,8 @@ import { optionButtons } from './option-buttons.ts';
 export interface ColumnsSectionActions {
   /** Whether the choice of new smart columns is open. */
   isAdding: boolean;
+  /** Whether the person has come for a column of their own. */
+  wantsCustom: boolean;
   toggleAdding: () => void;
   /** Does something and shows what it has changed. */
   run: (action: () => void) => void;
@@ -77,7 +79,7 @@ export function renderColumnsSection(
   actions: ColumnsSectionActions,
 ): HTMLElement {
   const { custom, autos, auto, smart, useSmart, addCustom } = model;
-  const { isAdding, toggleAdding, run, closeAndRun } = actions;
+  const { isAdding, wantsCustom, toggleAdding, run, closeAndRun } = actions;
   const word = model.word.toLowerCase();
   const rowsOf = (rows: readonly ColumnRow[]) => rows.map((row) => columnRow(row, model, actions));
   const adder = makeButton(isAdding ? 'rule-add on' : 'rule-add', toggleAdding, `+ Add smart ${word}`);
@@ -90,7 +92,12 @@ export function renderColumnsSection(
         `Custom ${word}s`,
         note(model.customNote),
         rowsOf(custom),
-        addCustom && makeButton('rule-add', () => closeAndRun(addCustom), `+ Add custom ${word}`),
+        addCustom &&
+          makeButton(
+            wantsCustom ? 'rule-add is-wanted' : 'rule-add',
+            () => closeAndRun(addCustom),
+            `+ Add custom ${word}`,
+          ),
       ),
     part(
       `Auto ${word}s from`,

@@ -85,7 +85,7 @@ test('columns are added from it, and go on being edited on the page', async () =
       renderLaneStrip({ store, board: { kind: 'list', id: 'l-home' }, rerender: draw, config: view() }),
     );
   const set = (group: string) => store.setMainBlockView('list', 'l-home', { group });
-  const open = () =>
+  const open = (options?: { add: 'custom' }) =>
     openGroupSort(
       anchor,
       () => {
@@ -94,6 +94,8 @@ test('columns are added from it, and go on being edited on the page', async () =
         return plainModel({ groups: boardGroupOptions, group, setGroup: set, columns });
       },
       draw,
+      undefined,
+      options,
     );
   const columns = () => [...main.querySelectorAll('.bcol')].map((each) => each.getAttribute('aria-label'));
   draw();
@@ -105,8 +107,9 @@ test('columns are added from it, and go on being edited on the page', async () =
   press('Done tasksmarks tasks done');
   press('+ Add smart column');
   expect(buttonsNamed('Done tasksmarks tasks done'), 'a board has one column for them').toEqual([]);
-  press('+ Add custom column');
-  expect(columns()).toEqual(['Ideas', 'Overdue', 'Done', 'New column']);
+  open({ add: 'custom' });
+  await userEvent.keyboard('{Enter}');
+  expect(columns(), 'for whoever has pressed “+ Column”').toEqual(['Ideas', 'Overdue', 'Done', 'New column']);
   await vi.waitFor(() => expect(document.activeElement).toHaveProperty('value', 'New column'));
   expect(document.activeElement).toHaveProperty('readOnly', false);
 

@@ -116,6 +116,7 @@ function groupSortOptions(section: Section, { model, redraw, refresh }: Editor):
     };
     return renderColumnsSection(columns, {
       isAdding: groupSortAddOpen === 'smart',
+      wantsCustom: groupSortAddOpen === 'custom',
       toggleAdding: () => {
         groupSortAddOpen = groupSortAddOpen === 'smart' ? undefined : 'smart';
         redraw();
@@ -260,4 +261,5 @@ export function openGroupSort(
     openAnchoredPop(anchor, box, Math.max(420, width), done);
   }
   box.ariaLabel = groupSortLabel();
+  box.querySelector<HTMLElement>('.is-wanted')?.focus();
 }
