@@ -12,6 +12,17 @@ const ask = () =>
     { label: 'All', value: 'all' },
   ]);
 
+// The first, while nothing else is on its way back.
+test('Back closes the question alone, without an answer', async () => {
+  const onBack = vi.fn();
+  const release = pushOverlayHistory(onBack);
+  const answer = ask();
+  history.back();
+  expect([await answer, document.querySelector('[role="dialog"]')]).toEqual([null, null]);
+  expect(onBack).not.toHaveBeenCalled();
+  release();
+});
+
 test.each([
   ['{Enter}', 'one'],
   ['{Escape}', null],
@@ -21,16 +32,6 @@ test.each([
   const answer = ask();
   await userEvent.keyboard(keys);
   expect([await answer, document.querySelector('[role="dialog"]')]).toEqual([expected, null]);
-});
-
-test('Back closes the question alone, without an answer', async () => {
-  const onBack = vi.fn();
-  const release = pushOverlayHistory(onBack);
-  const answer = ask();
-  history.back();
-  expect([await answer, document.querySelector('[role="dialog"]')]).toEqual([null, null]);
-  expect(onBack).not.toHaveBeenCalled();
-  release();
 });
 
 test('a new question leaves the old one without an answer', async () => {

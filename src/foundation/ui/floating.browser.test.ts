@@ -120,17 +120,21 @@ test('Back closes the front overlay; one closed by its own button leaves no entr
   expect(closed).toEqual(['picture', 'palette']);
   back.mockRestore();
 
-  // Two that close at once, the one in front first, leave nothing behind either.
-  pushOverlayHistory(() => closed.push('below'));
-  const below = pushOverlayHistory(() => closed.push('sketch'));
-  const question = pushOverlayHistory(() => closed.push('question'));
-  question();
-  below();
-  await stepsBack();
-  expect(closed).toEqual(['picture', 'palette']);
+  // Of three, the two in front close at once: they leave nothing behind either, and the third stays open.
+  closed.length = 0;
+  pushOverlayHistory(() => closed.push('note'));
+  const closeSketch = pushOverlayHistory(() => closed.push('sketch'));
+  pushOverlayHistory(() => closed.push('question'));
   history.back();
   await stepsBack();
-  expect(closed).toEqual(['picture', 'palette', 'below']);
+  expect(closed).toEqual(['question']);
+  pushOverlayHistory(() => closed.push('question'))();
+  closeSketch();
+  await stepsBack();
+  expect(closed).toEqual(['question']);
+  history.back();
+  await stepsBack();
+  expect(closed).toEqual(['question', 'note']);
 
   // One that leads to another leaves its entry to that.
   const release = pushOverlayHistory(() => {});

@@ -1,4 +1,4 @@
-/** Names, in a state of the browser's history, the overlay that made the entry. */
+/** Lists, in a state of the browser's history, the overlays that are open there: the one that made the entry last. */
 const overlayKey = '__orvaneOverlay';
 /** Marks an entry from which the application has gone back by itself already. */
 const steppedKey = '__orvaneStepped';
@@ -9,12 +9,17 @@ let count = 0;
 // The browser takes a while to go back; an entry made meanwhile would be the one that it leaves.
 let isSteppingBack = false;
 /** Overlays that closed while another lay over them: the way back from that one leads past their entries. */
-const closedBelow = new Set<unknown>();
+const closedBelow = new Set<string>();
 
 type State = Record<string, unknown>;
 
 function currentState(): State {
   return typeof history.state === 'object' && history.state !== null ? history.state : {};
+}
+
+function openOverlays(): string[] {
+  const open = currentState()[overlayKey];
+  return Array.isArray(open) ? open : [];
 }
 
 function stepBack(): void {
@@ -28,8 +33,8 @@ if (typeof window !== 'undefined') {
     'popstate',
     (event) => {
       isSteppingBack = false;
-      if (closedBelow.delete(currentState()[overlayKey])) {
-        // What lies further below would take the entry for a step back from its own.
+      if (closedBelow.delete(openOverlays().at(-1) ?? '')) {
+        // The way is not yet free for whoever waits for it.
         event.stopImmediatePropagation();
         stepBack();
       } else history.scrollRestoration = 'auto';
@@ -54,17 +59,16 @@ export function moveToHash(hash: string): void {
 export function pushOverlayHistory(onBack: () => void): () => void {
   count += 1;
   const token = `overlay-${Date.now()}-${count}`;
-  const isCurrent = () => currentState()[overlayKey] === token;
   let isActive = true;
 
   const onPop = () => {
-    if (isCurrent()) return;
+    if (openOverlays().includes(token)) return;
     stop();
     onBack();
   };
   const push = () => {
     const { [steppedKey]: _, [spentKey]: isSpent, ...stateBelow } = currentState();
-    const state = { ...stateBelow, [overlayKey]: token };
+    const state = { ...stateBelow, [overlayKey]: [...openOverlays(), token] };
     // What led here has closed: its entry serves this one.
     if (isSpent) history.replaceState(state, '');
     else {
@@ -86,17 +90,17 @@ export function pushOverlayHistory(onBack: () => void): () => void {
   return () => {
     if (!isActive) return;
     stop();
-    if (!isCurrent()) {
+    const open = openOverlays();
+    if (open.at(-1) !== token || currentState()[spentKey]) {
       closedBelow.add(token);
       return;
     }
-    const { [overlayKey]: _, ...state } = currentState();
-    history.replaceState({ ...state, [spentKey]: true }, '');
+    history.replaceState({ ...currentState(), [overlayKey]: open.slice(0, -1), [spentKey]: true }, '');
     const address = location.href;
     // Whatever closed the overlay may be on its way to another page, or open the next overlay.
     setTimeout(() => {
       const now = currentState();
-      if (location.href !== address || overlayKey in now || now[steppedKey] || history.length < 2) return;
+      if (location.href !== address || !now[spentKey] || now[steppedKey] || history.length < 2) return;
       history.replaceState({ ...now, [steppedKey]: true }, '');
       stepBack();
     });
