@@ -1,8 +1,26 @@
 import { recordById } from '#foundation/records.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import { htmlToPlainText, noteHtml } from '#plan/notes/markup.ts';
+import { mergeMarkup } from '#plan/sync/merge-texts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Stores what was written on a note. When another device has deleted the note meanwhile, the words get a new one. */
-export function storeNoteText(store: PlanStore, noteId: string, html: string, body: string): void {
-  if (recordById(store.data.notes, noteId)) store.updateNote(noteId, { html, body });
-  else if (body.trim()) store.addNote({ html, body });
+/**
+ * Gives what stores the text that is written on a note. What another device has written there meanwhile stays; and when
+ * it has deleted the note, the words get a new one.
+ */
+export function noteTextKeeper(store: PlanStore, note: Note): (html: string, body: string) => void {
+  let known = noteHtml(note);
+  return (html, body) => {
+    const now = recordById(store.data.notes, note.id);
+    if (!now) {
+      if (body.trim()) store.addNote({ html, body });
+      return;
+    }
+    const stored = noteHtml(now);
+    const merged = stored === known ? html : mergeMarkup(known, html, stored);
+    const isMerged = merged !== html;
+    store.updateNote(note.id, { html: merged, body: isMerged ? htmlToPlainText(merged) : body });
+    // The editor goes on from its own words.
+    known = isMerged ? html : noteHtml(now);
+  };
 }

@@ -46,6 +46,19 @@ test('the first words in an empty box make a note, and the next ones go on with 
   expect(store.data.notes).toMatchObject([{ body: expect.stringContaining('!') }]);
 });
 
+test('a box that is drawn anew while somebody writes in it has the words of both devices', async () => {
+  const store = makeStore({ notes: [makeNote('Plan', { html: '<p>Milk</p>', body: 'Milk' })] });
+  const block = openBox(store, { noteId: 'n-plan' });
+  document.querySelector<HTMLElement>('.rich-body')?.focus();
+  await userEvent.keyboard('{Control>}{End}{/Control}{Enter}Bread');
+  store.updateNote('n-plan', { html: '<p>Eggs</p><p>Milk</p>', body: 'Eggs\nMilk' });
+  document.body.replaceChildren(renderNoteBox({ store, rerender() {} }, block));
+  const lines = () => [...document.querySelectorAll('.rich-body p')].map(({ textContent }) => textContent);
+  expect(lines()).toEqual(['Eggs', 'Milk', 'Bread']);
+  flushAllRichSaves();
+  expect(store.data.notes[0]?.body).toBe('Eggs\nMilk\nBread');
+});
+
 test('a box whose note is gone shows another one', () => {
   const store = makeStore({ notes: [makeNote('Plan', { body: 'Go north' })] });
   const block = openBox(store, { source: 'notebook', pageId: 'n-gone' });

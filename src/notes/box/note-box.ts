@@ -6,6 +6,7 @@ import type { PaperLook } from '#notes/editor/editor-options.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
 import { renderNotebookWorkspace } from '#notes/notebook/notebook-workspace.ts';
 import { popOpenButton } from '#notes/notebook/page-sheet.ts';
+import { noteTextKeeper } from '#notes/store-text.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import type { Note, Notebook } from '#plan/document/note-types.ts';
 import { noteHtml } from '#plan/notes/markup.ts';
@@ -52,7 +53,7 @@ function lookOf({ config }: Block, notebook: Notebook | undefined): PaperLook {
     paper: textOf(config.paper) ?? paper,
     size: textOf(config.size) ?? size,
     font: textOf(config.font) ?? font,
-    lines: textOf(config.lines),
+    lines: typeof config.lines === 'number' ? config.lines : textOf(config.lines),
   };
 }
 
@@ -84,13 +85,14 @@ function popOpen({ store, rerender }: NoteBoxPlace, block: Block): void {
 }
 
 function writtenBox(place: NoteBoxPlace, block: Block, note: Note | undefined): HTMLElement {
+  const keepText = note && noteTextKeeper(place.store, note);
   const editor = createRichEditor({
     key: editorKey(block),
     html: note ? noteHtml(note) : '',
     placeholder: note ? 'Write anything…' : 'Write a note…',
     look: lookOf(block, place.store.notepad(note?.notebookId)),
     toolsWhenLarge: true,
-    save: (html, body) => storeWords(place, block, html, body),
+    save: keepText ?? ((html, body) => storeWords(place, block, html, body)),
   });
   const box = makeDiv('np-box is-page', note && popOpenButton(() => popOpen(place, block)), editor);
   watchNoteBoxClip(box);

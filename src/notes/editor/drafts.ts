@@ -5,6 +5,8 @@ export interface DraftText {
   readonly history: TextHistory;
   /** Its markup as it was last typed, not cleaned yet. */
   markup(): string;
+  /** Its markup as it was last stored. */
+  readonly saved: string;
   /** Where the selection begins and ends, or [−1, −1]. */
   selection(): [start: number, end: number];
 }

@@ -2,6 +2,7 @@ import { currentDragItem } from '#foundation/ui/drag.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { htmlToPlainText, sanitizeRichHtml } from '#plan/notes/markup.ts';
+import { mergeMarkup } from '#plan/sync/merge-texts.ts';
 import { richAutoformat } from './autoformat.ts';
 import { keepSelection, offsetsOf, type Selected, selectedPlaces, setSelectionOffsets } from './caret.ts';
 import {
@@ -79,7 +80,7 @@ export class WrittenText implements DraftText {
   readonly #outer: HTMLElement;
   readonly #options: RichEditorOptions;
   readonly #colours = new Set<string>();
-  #saved: string;
+  saved: string;
   #selected: Selected | undefined;
   #isChanging = false;
 
@@ -98,7 +99,7 @@ export class WrittenText implements DraftText {
     });
     // As the editor writes it, so that a text that nobody touches is not saved.
     this.#show(html);
-    this.#saved = cleanText(this.body.innerHTML);
+    this.saved = cleanText(this.body.innerHTML);
     const draft = richDrafts.get(key);
     this.history = draft?.text.history ?? new TextHistory();
     if (draft) this.#takeOver(draft);
@@ -230,7 +231,10 @@ export class WrittenText implements DraftText {
     const { key } = this.#options;
     const { text, focused } = draft;
     const [start, end] = text.selection();
-    this.#show(text.markup());
+    const written = cleanText(text.markup());
+    // What was stored from elsewhere meanwhile is there already, and stays beside what is not saved yet.
+    if (text.saved === this.saved) this.#show(text.markup());
+    else if (written !== text.saved) this.#show(mergeMarkup(text.saved, written, this.saved));
     draft.text = this;
     takeOverSave(key, this.#save);
     if (!focused) return;
@@ -267,8 +271,8 @@ export class WrittenText implements DraftText {
     if (!draft) return;
     if (!draft.focused || !this.body.isConnected) richDrafts.delete(key);
     const html = cleanText(draft.text.markup());
-    if (html === this.#saved) return;
-    this.#saved = html;
+    if (html === this.saved) return;
+    this.saved = html;
     save(html, htmlToPlainText(html));
   };
 

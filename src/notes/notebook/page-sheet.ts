@@ -7,7 +7,7 @@ import { flushRichSave } from '#notes/editor/drafts.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
 import { noteColourPicker } from '#notes/note-colours.ts';
 import { sketchPieces } from '#notes/sketch-openers.ts';
-import { storeNoteText } from '#notes/store-text.ts';
+import { noteTextKeeper } from '#notes/store-text.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import { noteHtml } from '#plan/notes/markup.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -112,7 +112,7 @@ export function pageSheet(workspace: Workspace, page: Note, isOnlyPage: boolean)
       placeholder: 'Write anything…',
       look: { ...look, fill: !compact && !isInBox && !look?.lines },
       toolsWhenLarge: isInBox,
-      save: (html, text) => storeNoteText(store, id, html, text),
+      save: noteTextKeeper(store, page),
     }),
   );
 }

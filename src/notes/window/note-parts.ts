@@ -10,7 +10,7 @@ import {
   setNotePictureLink,
 } from '#notes/pictures/note-picture.ts';
 import { openPictureSheet } from '#notes/pictures/picture-sheet.ts';
-import { storeNoteText } from '#notes/store-text.ts';
+import { noteTextKeeper } from '#notes/store-text.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import { noteHtml } from '#plan/notes/markup.ts';
 import { routeText } from '#shell/hooks.ts';
@@ -118,7 +118,7 @@ export function noteEditor({ store, note }: NoteView, look?: PaperLook): HTMLEle
     placeholder: 'Write the note…',
     look,
     alwaysTools: look !== undefined,
-    save: (html, text) => storeNoteText(store, note.id, html, text),
+    save: noteTextKeeper(store, note),
   });
 }
 

@@ -2,6 +2,7 @@ import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { namesGone, wordsOf } from '#kit/plan-words.ts';
+import { makePlan } from '#kit/plans.ts';
 import { callOperation, operationNames, planWithAll } from '#kit/random-operations.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
@@ -50,6 +51,8 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
     const [before, here, there] = [old.get(path), own.get(path), other.get(path)];
     // An order of records follows which of them there are.
     if (path.endsWith('#')) return [];
+    // Both sides have written there, and both texts are found in it.
+    if (/\.(html|body|note)$/.test(path) && here !== before && there !== before) return [];
     const right = here === before ? [there] : there === before ? [here] : [here, there];
     if (right.includes(found.get(path)) || open.some((record) => isWithin(record, path))) return [];
     if (right.some((word) => namesGone(word, paths, found))) return [];
@@ -75,3 +78,21 @@ test('what one side changed since both were the same is in the merge', () => {
     { numRuns },
   );
 }, 600_000);
+
+test('a note that was written on in two places has the words of both, in plain text too', () => {
+  const note = (...lines: string[]) => ({
+    id: 'n-1',
+    title: 'Plan',
+    html: lines.map((line) => `<p>${line}</p>`).join(''),
+    body: lines.join('\n'),
+    createdAt: '2026-03-01T10:00:00.000Z',
+  });
+  const plan = (...lines: string[]) => makePlan({ notes: [note(...lines)] });
+  const [base, mine, theirs] = [plan('Milk'), plan('Milk', 'Bread'), plan('Fresh milk', 'Milk')];
+  for (const [one, other] of [
+    [mine, theirs],
+    [theirs, mine],
+  ] as const) {
+    expect(mergeFromBase(base, one, other).notes).toEqual([note('Fresh milk', 'Milk', 'Bread')]);
+  }
+});

@@ -3,6 +3,7 @@ import { historyLimit } from '#plan/changes/history.ts';
 import type { MeasureLogEntry } from '#plan/document/goal-types.ts';
 import type { Comment, HistoryEntry } from '#plan/document/history-types.ts';
 import { logLimit } from '#plan/goals/measure-log.ts';
+import { htmlToPlainText } from '#plan/notes/markup.ts';
 import {
   googleTaskCopy,
   lastChange,
@@ -11,6 +12,7 @@ import {
   sinceEarlierGoogleSync,
   stampOf,
 } from './merge-records.ts';
+import { mergeMarkup, mergePlainTexts } from './merge-texts.ts';
 import { alike, type Fields, mergeJsonValues, mergeKeyed } from './merge-values.ts';
 
 /** Fields of which both copies have something to keep, with what becomes of them. */
@@ -21,6 +23,13 @@ const joinedFields: Readonly<Record<string, (one: never, other: never) => unknow
   fieldAt: (one: Record<string, string>, other: Record<string, string>) => mergeKeyed(one, other, later),
   comments: (one: Comment[], other: Comment[]) => mergeCommentLists(one, other),
   history: (one: HistoryEntry[], other: HistoryEntry[]) => mergeCommentLists(one, other, historyLimit),
+};
+
+/** Texts that people write, of which both sides keep what they wrote. */
+const textFields: Readonly<Record<string, (base: string, one: string, other: string) => string>> = {
+  html: mergeMarkup,
+  body: mergePlainTexts,
+  note: mergePlainTexts,
 };
 
 // They say one thing together: of two copies, the one that was ticked off or opened last has it right.
@@ -43,6 +52,10 @@ export function mergeRecordFromBase(
     const value = mergeField(field, before, winner, loser);
     if (value !== undefined) merged[field] = value;
   }
+  const { html } = merged;
+  if (typeof html === 'string' && html !== winner.html && html !== loser.html) {
+    merged.body = htmlToPlainText(html);
+  }
   if (loser.gtaskId !== before.gtaskId) notes.copies.push(...googleTaskCopy(winner, loser));
   return sinceEarlierGoogleSync(sinceEarlierGoogleSync(merged, winner), loser);
 }
@@ -56,6 +69,11 @@ function mergeField(
   const [own, other] = [winner[field], loser[field]];
   const join = joinedFields[field];
   if (join && own !== undefined && other !== undefined) return join(own as never, other as never);
+  const mergeText = textFields[field];
+  const old = before[field];
+  if (mergeText && typeof own === 'string' && typeof other === 'string' && own !== old && other !== old) {
+    return own === other ? own : mergeText(typeof old === 'string' ? old : '', own, other);
+  }
   const merged =
     changeOf(field, loser) > changeOf(field, winner)
       ? mergeJsonValues(before[field], other, own)

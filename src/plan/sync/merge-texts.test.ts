@@ -1,0 +1,47 @@
+import fc from 'fast-check';
+import { expect, test } from 'vitest';
+import { mergeMarkup, mergePlainTexts } from './merge-texts.ts';
+
+test.each([
+  ['lines added at both ends', 'b', 'a\nb', 'b\nc', 'a\nb\nc'],
+  [
+    'words changed in one line',
+    'Buy milk today',
+    'Buy fresh milk today',
+    'Buy milk today at 5',
+    'Buy fresh milk today at 5',
+  ],
+  ['the same place written in twice', 'Go', 'Go north', 'Go now', 'Go north\nGo now'],
+  ['a line deleted here and changed there', 'a\nb\nc', 'a\nc', 'a\nB\nc', 'a\nB\nc'],
+  ['a line deleted here, another one added there', 'a\nb', 'b', 'a\nb\nc', 'b\nc'],
+  ['nothing before', '', 'one', 'two', 'one\ntwo'],
+])('%s', (_, base, one, other, merged) => {
+  expect(mergePlainTexts(base, one, other)).toBe(merged);
+  expect(mergePlainTexts(base, other, one)).toBe(merged);
+});
+
+test('items of a list are ticked and added on two devices', () => {
+  const list = (...items: string[]) => `<ul class="chk">${items.join('')}</ul><p>End</p>`;
+  const [milk, ticked, eggs, bread] = [
+    '<li>Milk</li>',
+    '<li class="done">Milk</li>',
+    '<li>Eggs</li>',
+    '<li>Bread</li>',
+  ];
+  expect(mergeMarkup(list(milk, eggs), list(ticked, eggs), list(milk, eggs, bread))).toBe(
+    list(ticked, eggs, bread),
+  );
+});
+
+test('no line that somebody wrote is lost, whoever merges', () => {
+  const lines = fc.array(fc.constantFrom('a', 'b', 'c', 'd'), { maxLength: 8 });
+  const fresh = (mark: string) => (text: readonly string[]) => [...text, mark];
+  fc.assert(
+    fc.property(lines, lines, lines, (base, one, other) => {
+      const [mine, theirs] = [fresh('mine')(one), fresh('theirs')(other)].map((text) => text.join('\n'));
+      const merged = mergePlainTexts(base.join('\n'), mine ?? '', theirs ?? '');
+      expect(merged).toBe(mergePlainTexts(base.join('\n'), theirs ?? '', mine ?? ''));
+      expect(merged.split('\n')).toEqual(expect.arrayContaining(['mine', 'theirs']));
+    }),
+  );
+});
