@@ -195,6 +195,9 @@ describe('a list with columns', () => {
     show(store);
     const name = column('Doing').querySelector('input') ?? document.createElement('input');
     name.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
+    expect(column('Doing').querySelector('.bcol-acts')?.checkVisibility(), 'the room is the name’s').toBe(
+      false,
+    );
     name.value = ' Now ';
     pressKey('Enter');
     expect(labels()).toEqual(['Ideas', 'Now', 'Overdue', 'Done']);
