@@ -80,10 +80,17 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
     rename(name);
   };
   field.addEventListener('dblclick', edit);
+  // It looks like a field once it was pressed: what is written there then is a new name and no shortcut.
+  let wasPressed = false;
+  field.addEventListener('click', () => {
+    wasPressed = true;
+  });
+  field.addEventListener('blur', () => {
+    wasPressed = false;
+  });
   field.addEventListener('keydown', (event) => {
     const writes = /^\S$/u.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
-    // It looks like a field once it was pressed: what is written there is a new name and no shortcut.
-    if (writes) edit();
+    if (writes && wasPressed) edit();
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();
     if (field.readOnly) edit();

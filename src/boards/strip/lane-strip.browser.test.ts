@@ -203,6 +203,8 @@ describe('a list with columns', () => {
     expect(labels()).toEqual(['Ideas', 'Now', 'Overdue', 'Done']);
     await userEvent.click(column('Ideas').querySelector('input') ?? document.body);
     await userEvent.keyboard('Later{Enter}');
+    // A shortcut by then.
+    await userEvent.keyboard('s');
     expect(labels(), 'what is typed on a name replaces it').toEqual(['Later', 'Now', 'Overdue', 'Done']);
 
     press('Remove Now. Nothing in it is deleted.');
