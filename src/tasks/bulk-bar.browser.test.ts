@@ -1,11 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import '#foundation/theme.css';
 import { bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { renderBulkBar } from './bulk-bar.ts';
 import { clearTaskSelection, toggleTaskPicked } from './row/task-selection.ts';
@@ -95,4 +96,13 @@ test('on a phone a single task moves within its list by buttons', async () => {
   expect([button('Move up')?.disabled, button('Move down')?.disabled]).toEqual([true, false]);
   button('Move down')?.click();
   expect(drop.mock.calls).toEqual([[{ kind: 'task', id: 't-first' }, 2]]);
+});
+
+test.each([1280, 390])('what is said stands above the bar in a window %d pixels wide', async (width) => {
+  await page.viewport(width, 800);
+  pick(makeTask('Call'), makeTask('Write'));
+  showLightToast('Marked done', Number.POSITIVE_INFINITY);
+  const edgeOf = (selector: string, edge: 'top' | 'bottom') =>
+    document.querySelector(selector)?.getBoundingClientRect()[edge] ?? 0;
+  await expect.poll(() => edgeOf('.bulk-bar', 'top') - edgeOf('.toast', 'bottom')).toBeGreaterThan(0);
 });

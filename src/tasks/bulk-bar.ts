@@ -156,8 +156,15 @@ function barContent(store: PlanStore, ids: readonly string[], redraw: () => void
   ];
 }
 
+// What is said meanwhile stands above the bar, which may have a second row.
+const barHeight = new ResizeObserver(([entry]) => {
+  const height = entry?.borderBoxSize[0]?.blockSize ?? 0;
+  document.documentElement.style.setProperty('--bulk-bar', `${Math.round(height)}px`);
+});
+
 function takeBarAway(): void {
   document.documentElement.classList.remove('is-selecting');
+  barHeight.disconnect();
   document.querySelector('.bulk-bar')?.remove();
 }
 
@@ -171,7 +178,10 @@ export function renderBulkBar({ store, rerender }: Pick<ShellCore, 'store' | 're
   document.documentElement.classList.add('is-selecting');
   const shown = document.querySelector<HTMLElement>('.bulk-bar');
   const bar = shown ?? buildElement('section', { class: 'bulk-bar', 'aria-label': 'Selected tasks' });
-  if (!shown) document.body.append(bar);
+  if (!shown) {
+    document.body.append(bar);
+    barHeight.observe(bar);
+  }
   keepFocus(bar, () => setChildren(bar, barContent(store, ids, rerender)));
 }
 
