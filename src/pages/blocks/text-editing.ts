@@ -73,13 +73,7 @@ export function renderEditableText(
 ): HTMLElement {
   const element = makeDiv('dash-writable');
   let current = block;
-  const show = (content: HTMLElement) => {
-    setChildren(element, content);
-    // The block knows by then that this is in it.
-    queueMicrotask(() => {
-      element.closest('.dash-block')?.classList.toggle('is-written', writingIn === block.id);
-    });
-  };
+  const show = (content: HTMLElement) => setChildren(element, content);
 
   const showWords = () => {
     const words = read(current, write);

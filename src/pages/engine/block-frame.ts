@@ -82,7 +82,6 @@ function looksOf(body: HTMLElement) {
   return {
     isEmpty: !body.querySelector(itemSelector),
     isRows: body.matches('.task-rows, :has(> .task-rows)'),
-    isStrip: body.matches('.strip'),
     isVoid: body.matches('.dash-list:empty'),
     hasBar: body.querySelector(':scope > .feed-bar') !== null,
   };
@@ -203,8 +202,7 @@ export function renderBlockFrame(page: DrawnPage, block: Block): HTMLElement | u
   const head = title ? blockHead(page, block, title) : undefined;
   const gear = settingsButton(page, block);
   if (!head) {
-    gear?.classList.add('is-floating');
-    if (looks.isStrip) gear?.classList.add('is-above');
+    if (gear) frame.classList.add('is-geared');
     if (looks.isVoid) frame.classList.add('is-void');
   } else if (looks.hasBar) frame.classList.add('has-bar');
   const bar =

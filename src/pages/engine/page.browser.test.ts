@@ -12,7 +12,7 @@ import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
-import { pageState } from '#pages/page-state.ts';
+import { pageState, registerPageTools } from '#pages/page-state.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
 import { builtInLayout } from '#shell/page-views.ts';
 
@@ -219,4 +219,23 @@ test('a page that fits the screen is no taller, and what is longer scrolls in it
   const heights = [...open.page.children].map(({ clientHeight }) => clientHeight);
   expect(heights[0]).toBeLessThan(100);
   expect(heights[1]).toBeCloseTo(heights[2] ?? 0, -1);
+});
+
+test('the way to a block’s settings lies on nothing of the block', () => {
+  registerPageTools({ openBlockSettings() {} });
+  const words =
+    'One of the longer lines, which goes on until there is no room left for another word. '.repeat(4);
+  const open = openPage(
+    makeLayout([makeRow([[text(words), text(words, { config: { body: words, card: false } })]])]),
+  );
+  const lines = [...open.page.querySelectorAll('.dash-text')].flatMap((each) => {
+    const range = document.createRange();
+    range.selectNodeContents(each);
+    return [...range.getClientRects()];
+  });
+  const gears = buttonsNamed('Block Settings').map((gear) => gear.getBoundingClientRect());
+  expect(gears).toHaveLength(2);
+  const meet = (a: DOMRect, b: DOMRect) =>
+    a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+  expect(gears.some((gear) => lines.some((line) => meet(gear, line)))).toBe(false);
 });
