@@ -5,8 +5,10 @@ const reachable = 'a[href], button, input, select, textarea, [tabindex], [conten
 
 /** Whether the Tab key stops at a control. */
 function isTabStop(control: HTMLElement): boolean {
+  // What is written in stops it without saying so.
+  const takesTab = control.tabIndex >= 0 || (control.isContentEditable && !control.hasAttribute('tabindex'));
   return (
-    control.tabIndex >= 0 &&
+    takesTab &&
     !control.matches(':disabled') &&
     !control.closest('[inert]') &&
     control.checkVisibility({ visibilityProperty: true })

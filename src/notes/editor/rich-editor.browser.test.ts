@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { closeSideWindow, openSideWindow } from '#foundation/ui/side-window.ts';
 import '#foundation/theme.css';
 import { button, press } from '#kit/screen.ts';
 import { flushAllRichSaves, flushRichSave } from './drafts.ts';
@@ -384,4 +386,23 @@ describe('the toolbar', () => {
     await keys('{Enter}');
     expect(stored()).toBe('<p><b>a</b></p>');
   });
+});
+
+test('in a window Tab goes round past what takes no input, and on from a text that Escape has left', async () => {
+  const preview = makeDiv('', makeButton('', null, 'Tick'));
+  preview.inert = true;
+  const text = createRichEditor({ key: 'note:1', html: '<ul><li>Milk</li></ul>', save: () => {} });
+  openSideWindow({
+    key: 'note',
+    draw: () => ({ name: 'Note', panes: [{ id: 'all', label: 'All', body: [text, preview] }] }),
+  });
+  text.querySelector<HTMLElement>('.rich-body')?.focus();
+  await userEvent.keyboard('{Tab}');
+  expect(document.activeElement?.className, 'in a list it indents').toBe('rich-body is-framed');
+  await userEvent.keyboard('{Escape}{Tab}');
+  const last = document.activeElement;
+  await userEvent.keyboard('{Tab}');
+  const first = document.activeElement;
+  closeSideWindow();
+  expect([last?.className, first?.className]).toEqual(['mini-btn sw-done', 'icon-btn sw-x']);
 });
