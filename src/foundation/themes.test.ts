@@ -35,7 +35,7 @@ const papers = ['paper', 'paper-raised', 'paper-sunken'];
 const inks = ['ink', 'ink-soft', 'ink-faint', 'accent', 'danger', 'warn', 'good'];
 const pairs = [
   ...papers.flatMap((paper) => inks.map((ink) => [ink, paper, 4.5] as const)),
-  ...papers.map((paper) => ['focus', paper, 3] as const),
+  ...papers.flatMap((paper) => ['focus', 'edge'].map((line) => [line, paper, 3] as const)),
   ['accent-ink', 'accent', 4.5] as const,
   ['ink', 'accent-soft', 4.5] as const,
   ['ink-soft', 'accent-soft', 4.5] as const,
