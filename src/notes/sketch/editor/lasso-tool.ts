@@ -129,6 +129,9 @@ export function copySelection(desk: SketchDesk): void {
     texts: texts.filter(({ id }) => selection.texts.includes(id)),
     box,
   };
+  // What was copied elsewhere before is out of date; another program can take the words.
+  const words = toolMemory.clipboard.texts.map(({ v }) => v).join('\n');
+  navigator.clipboard?.writeText(words).catch(() => {});
   showPlainToast('Copied');
   desk.toolsChanged();
 }

@@ -106,7 +106,7 @@ async function ratioOf(file: Blob): Promise<number> {
 }
 
 /** Puts a picture from a file on the sketch, in the middle of what is in sight. */
-export async function addPictureFile(desk: SketchDesk, file: File): Promise<void> {
+async function addPictureFile(desk: SketchDesk, file: File): Promise<void> {
   const imageId = await saveImage(file);
   if (!imageId) return;
   const ratio = await ratioOf(file);
@@ -134,16 +134,27 @@ export async function addPictureFile(desk: SketchDesk, file: File): Promise<void
   desk.toolsChanged();
 }
 
+/** Whether one more picture may lie on the sketch; the person is told when not. */
+function hasRoom({ sketch }: SketchDesk): boolean {
+  const isFull = (sketch.imgs?.length ?? 0) >= sketchPicturesMax;
+  if (isFull) showPlainToast(`A sketch holds up to ${sketchPicturesMax} pictures`);
+  return !isFull;
+}
+
 /** Lets the person choose a picture for the sketch, unless it has as many as it may. */
 export function choosePicture(desk: SketchDesk): void {
-  if ((desk.sketch.imgs?.length ?? 0) >= sketchPicturesMax) {
-    showPlainToast(`A sketch holds up to ${sketchPicturesMax} pictures`);
-    return;
-  }
+  if (!hasRoom(desk)) return;
   const input = buildElement('input', { type: 'file', accept: 'image/*' });
   input.addEventListener('change', () => {
     const [file] = input.files ?? [];
     if (file) void addPictureFile(desk, file);
   });
   input.click();
+}
+
+/** Puts the picture that was copied in another program on the sketch, and tells whether there was one. */
+export function pastePicture(desk: SketchDesk, pasted: DataTransfer | null): boolean {
+  const file = [...(pasted?.files ?? [])].find(({ type }) => type.startsWith('image/'));
+  if (file && hasRoom(desk)) void addPictureFile(desk, file);
+  return file !== undefined;
 }

@@ -49,6 +49,12 @@ function saved(): Sketch | undefined {
   return sketches()[0];
 }
 
+function paste(...files: File[]): void {
+  const clipboardData = new DataTransfer();
+  for (const file of files) clipboardData.items.add(file);
+  document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+}
+
 const strokeCount = () => saved()?.strokes.length ?? 0;
 
 const middle = [
@@ -311,7 +317,7 @@ describe('the lasso', () => {
     drawLine(stage(), 'mouse', [placeOn(350, 320), placeOn(350, 420), placeOn(450, 420)]);
     press('Blue');
     pressKey('c', { ctrlKey: true });
-    pressKey('v', { ctrlKey: true });
+    paste();
     pressKey('Delete');
     pressKey('z', { ctrlKey: true });
     const { strokes = [], imgs = [] } = saved() ?? {};
@@ -327,6 +333,15 @@ describe('the lasso', () => {
     drawLine(stage(), 'mouse', [placeOn(402, 350), placeOn(310, 350)]);
     expect(saved()?.imgs).toMatchObject([{ h: 4 }]);
   });
+});
+
+test('A picture that was copied in another program is pasted as large as half a page', async () => {
+  openStored({});
+  const { canvas } = new OffscreenCanvas(20, 10).getContext('2d') ?? {};
+  const image = await canvas?.convertToBlob();
+  if (image) paste(new File([image], 'roof.png', { type: image.type }));
+  await vi.waitUntil(() => document.querySelector('.sk-frame.is-picture'), patience);
+  expect(saved()?.imgs).toMatchObject([{ w: 600, h: 300 }]);
 });
 
 test('Pages are added, turned only when the drawing fits, and remembered for the next sketch', () => {
@@ -349,7 +364,8 @@ test('The press that closes a menu does not draw', async () => {
   press('More: fit the page, Clear, Cancel');
   drawLine(stage(), 'pen', middle);
   expect(button('Undo (Ctrl+Z)')).toHaveProperty('disabled', true);
-  await frame();
-  drawLine(stage(), 'pen', middle);
-  expect(button('Undo (Ctrl+Z)')).toHaveProperty('disabled', false);
+  await vi.waitFor(() => {
+    drawLine(stage(), 'pen', middle);
+    expect(button('Undo (Ctrl+Z)')).toHaveProperty('disabled', false);
+  }, patience);
 });

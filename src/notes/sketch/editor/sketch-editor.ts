@@ -10,9 +10,11 @@ import { isEmptySketch, normalizeSketch, sketchesOf } from '#plan/notes/sketch/r
 import type { PlanStore } from '#store/plan-store.ts';
 import { SketchCanvases } from './canvases.ts';
 import { showFrames } from './frames.ts';
+import { pasteCopied } from './lasso-tool.ts';
 import { LiveLayer } from './live-layer.ts';
 import { measureFillPage } from './page-menu.ts';
 import { showPageStrip } from './page-strip.ts';
+import { pastePicture } from './picture-tool.ts';
 import { PointerInput } from './pointer-input.ts';
 import { finishedSketch, SketchInNote } from './saving.ts';
 import { SketchDesk } from './sketch-desk.ts';
@@ -150,6 +152,13 @@ export function openSketchEditor(
     onSketchKey(desk, event, save);
   };
   window.addEventListener('keydown', onKey, { capture: true, signal });
+  const onPaste = (event: ClipboardEvent) => {
+    if (isAsking || event.target instanceof HTMLTextAreaElement) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (!pastePicture(desk, event.clipboardData)) pasteCopied(desk);
+  };
+  window.addEventListener('paste', onPaste, { capture: true, signal });
   // In front of the shell, which saves the plan then.
   window.addEventListener('pagehide', storeNow, { capture: true, signal });
   window.addEventListener('visibilitychange', () => document.hidden && storeNow(), { capture: true, signal });

@@ -1,4 +1,4 @@
-import { copySelection, deleteSelection, pasteCopied } from './lasso-tool.ts';
+import { copySelection, deleteSelection } from './lasso-tool.ts';
 import { deletePicture, pickedPicture } from './picture-tool.ts';
 import type { SketchDesk } from './sketch-desk.ts';
 import { toolMemory } from './tool-memory.ts';
@@ -23,7 +23,6 @@ const commands: Readonly<Record<string, (desk: SketchDesk) => void>> = {
     copySelection(desk);
     deleteSelection(desk);
   },
-  v: pasteCopied,
 };
 
 function zoom(desk: SketchDesk, factor: number): void {
