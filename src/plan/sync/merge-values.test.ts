@@ -27,6 +27,13 @@ test.each<[string, unknown, unknown, unknown, unknown]>([
     [stroke('1,1,55'), stroke('2,2,55'), stroke('4,4,55')],
     [stroke('2,2,55'), stroke('4,4,55'), stroke('3,3,55')],
   ],
+  [
+    'both drew on a sketch, and the same dot is there twice',
+    [],
+    [stroke('1,1,55'), stroke('1,1,55')],
+    [stroke('4,4,55')],
+    [stroke('4,4,55'), stroke('1,1,55'), stroke('1,1,55')],
+  ],
   ['both emptied it', items('a'), [], [], []],
   ['lists of plain values', [1], [1, 2], [1, 3], [1, 2]],
 ])('merges a value when %s', (_, base, mine, theirs, expected) => {

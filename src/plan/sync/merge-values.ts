@@ -50,13 +50,10 @@ export function mergeKeyed<Value>(
 
 // What names an item among the others of its list, whatever else is changed about it. The strokes of a sketch are
 // never changed but replaced: all that they are names them.
-const namingFields = [
-  ['id'],
-  ['habitId', 'date'],
-  ['weekStart'],
-  ['at', 'value'],
-  ['t', 'c', 's', 'p'],
-] as const;
+const strokeFields = ['t', 'c', 's', 'p'] as const;
+const namingFields = [['id'], ['habitId', 'date'], ['weekStart'], ['at', 'value'], strokeFields] as const;
+
+const isStroke = (item: unknown) => isPlainObject(item) && strokeFields.every((field) => field in item);
 
 function nameOf(item: unknown): string | undefined {
   if (typeof item === 'string') return item;
@@ -70,7 +67,9 @@ export function itemsByName<Item = unknown>(list: unknown): Map<string, Item> | 
   if (!Array.isArray(list)) return undefined;
   const items = new Map<string, Item>();
   for (const item of list) {
-    const name = nameOf(item);
+    let name = nameOf(item);
+    // Two presses at one place leave the same dot twice.
+    while (name !== undefined && items.has(name) && isStroke(item)) name += '+';
     if (name === undefined || items.has(name)) return undefined;
     items.set(name, item);
   }

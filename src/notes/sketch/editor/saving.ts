@@ -1,6 +1,11 @@
 import { recordById } from '#foundation/records.ts';
 import type { Sketch, StoredSketch } from '#plan/document/sketch-types.ts';
-import { trimSketchPages } from '#plan/notes/sketch/pages.ts';
+import {
+  fitSketchToPages,
+  sketchDirection,
+  sketchPageSize,
+  trimSketchPages,
+} from '#plan/notes/sketch/pages.ts';
 import {
   isEmptySketch,
   normalizeSketch,
@@ -53,7 +58,11 @@ export class SketchInNote {
   }
 
   #merge(sketch: Sketch, stored: StoredSketch): Sketch {
-    return normalizeSketch(mergeJsonValues(this.#last, sketch, stored)) ?? sketch;
+    const both = mergeJsonValues(this.#last, sketch, stored);
+    const merged = both === sketch ? undefined : normalizeSketch(both);
+    if (!merged) return sketch;
+    // The others may have drawn on a page that is empty here.
+    return { ...merged, ...fitSketchToPages(merged, sketchPageSize(merged), sketchDirection(merged)) };
   }
 
   /** Puts back what was there before this editor opened, if it has stored anything since. */

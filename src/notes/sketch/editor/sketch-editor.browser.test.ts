@@ -204,14 +204,13 @@ describe('nothing drawn is lost', () => {
   });
 
   test('when another device draws on the same sketch, or has one that cannot be read here', () => {
-    const [mine, old, theirs] = [10, 20, 30].map((x) => makeStroke([[x, x]]));
-    if (!mine || !old || !theirs) return;
-    openStored({ strokes: [old] });
+    const [old, theirs] = [makeStroke([[20, 20]]), makeStroke([[20, 1700]])];
+    openStored({ strokes: [old], h: 3200 });
     drawLine(stage(), 'pen', middle);
     const newer = { id: 'sk-newer', layers: [] };
-    store.updateNote(noteId, { sketches: [newer, makeSketch({ strokes: [old, theirs] })] });
+    store.updateNote(noteId, { sketches: [newer, makeSketch({ strokes: [old, theirs], h: 3200 })] });
     press('Save');
-    expect(sketches()[0]?.strokes).toHaveLength(3);
+    expect(sketches()[0]).toMatchObject({ strokes: [{}, {}, {}], h: 3200 });
     expect(recordById(store.data.notes, noteId)?.sketches?.[0]).toBe(newer);
   });
 
