@@ -20,7 +20,7 @@ const storeName = 'img';
 const releasedKey = 'orvane.photos.released.v1';
 
 /** Nobody waits longer for a picture to reach the account before it is shown. */
-const uploadPatienceMs = 6_000;
+const uploadPatienceMs = 3_000;
 const refusedMs = 6_000;
 const settledAfterMs = 4_000;
 /** As long may a tab stay open whose Undo brings a picture back. */

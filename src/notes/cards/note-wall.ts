@@ -19,7 +19,7 @@ const drawnBefore = new Map<string, number>();
 onLeavePage(() => drawnBefore.clear());
 
 /** The columns that a wall of a width has. */
-export function noteWallColumns(width: number): number {
+function noteWallColumns(width: number): number {
   const { card, gap, most } = width < narrowBelow ? narrow : wide;
   return Math.max(1, Math.min(most, Math.floor((width + gap) / (card + gap))));
 }
