@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { press, type, visit } from './kit/visit.ts';
+import { type, visit } from './kit/visit.ts';
 
 test('whoever is quick loses no press and no word', async () => {
   const page = await visit('/?demo#today');
@@ -25,7 +25,10 @@ test('whoever is quick loses no press and no word', async () => {
   const habit = page.getByRole('dialog', { name: 'New habit' });
   expect(await habit.getByLabel('Title').inputValue()).toBe('');
   await page.keyboard.press('Escape');
-  await press(page, 'Create');
+  await habit.waitFor({ state: 'detached' });
+  // Nobody types on after Escape.
+  await type(page, 't');
+  await sheet.waitFor();
   expect(await sheet.getByLabel('Title').inputValue()).toBe('Half a thou');
   await page.keyboard.press('Escape');
 

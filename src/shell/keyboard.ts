@@ -95,15 +95,18 @@ function actionOf(shell: ShellCore, event: KeyboardEvent): (() => void) | undefi
 /** Lets keys open things and take steps back, while no field has them and no gate stands before the plan. */
 export function listenToKeys(shell: ShellCore): void {
   let last = { at: 0, key: '', field: document.documentElement };
-  /** An Enter that took the field away has ended the text. */
+  /** Escape has ended the text, and so has an Enter that took the field away. */
   const mayStillType = () =>
-    Date.now() - last.at < afterTypingMs && (last.key !== 'Enter' || last.field.isConnected);
+    Date.now() - last.at < afterTypingMs &&
+    last.key !== 'Escape' &&
+    (last.key !== 'Enter' || last.field.isConnected);
+  // Before the field itself and the window around it, which may keep a key from all others.
+  const note = ({ target, key }: KeyboardEvent) => {
+    if (isField(target)) last = { at: Date.now(), key, field: target };
+  };
+  window.addEventListener('keydown', note, { capture: true });
   document.addEventListener('keydown', (event) => {
-    if (document.documentElement.classList.contains('is-gated')) return;
-    if (isField(event.target)) {
-      last = { at: Date.now(), key: event.key, field: event.target };
-      return;
-    }
+    if (document.documentElement.classList.contains('is-gated') || isField(event.target)) return;
     const isPlain = !event.metaKey && !event.ctrlKey && !event.altKey;
     if (isPlain && mayStillType()) return;
     const act = actionOf(shell, event);
