@@ -21,6 +21,7 @@ import { grip, leastDrag, takesCorner } from './grips.ts';
 import type { LiveLayer } from './live-layer.ts';
 import type { SketchDesk } from './sketch-desk.ts';
 import type { SketchGesture } from './sketch-gesture.ts';
+import { markColour } from './sketch-sheet.ts';
 import { toolMemory } from './tool-memory.ts';
 
 const cornerGrip = 1.4 * grip;
@@ -43,7 +44,7 @@ function beginOutline(desk: SketchDesk, live: LiveLayer, start: Place): SketchGe
         surface.closePath();
         surface.setLineDash([8 * unit, 6 * unit]);
         surface.lineWidth = 2 * unit;
-        surface.strokeStyle = '#2563eb';
+        surface.strokeStyle = markColour;
         surface.fillStyle = 'rgba(37,99,235,.06)';
         surface.fill();
         surface.stroke();

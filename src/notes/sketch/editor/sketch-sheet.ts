@@ -1,6 +1,9 @@
 import './sketch-editor.css';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 
+/** The colour of frames and outlines on the sketch: to be seen on every paper, whatever the theme. */
+export const markColour = '#2563eb';
+
 /** The elements of an open editor, from the window down. */
 export interface SketchSheet {
   /** Covers the page. */
@@ -26,6 +29,7 @@ export function buildSketchSheet(): SketchSheet {
   strip.ariaLabel = 'Pages';
   const live = buildElement('canvas', { class: 'sk-live', 'aria-label': 'Sketch', role: 'img' });
   const overlay = makeDiv('sk-overlay');
+  overlay.style.setProperty('--sk-mark', markColour);
   const hint = makeDiv('sk-hint');
   hint.role = 'status';
   const stage = makeDiv('sk-stage', live, overlay, hint);
