@@ -34,6 +34,8 @@ export function siteConfig(dataFolder: string, settings: Record<string, string> 
       // The plan with its rules changes less often than the screens, and loads beside them.
       rolldownOptions: { output: { codeSplitting: { groups: [{ name: 'plan', test: rulesAndStore }] } } },
     },
+    // In pieces as the page is: a worker loads what it seldom needs when it needs it.
+    worker: { format: 'es' },
     server: address,
     preview: address,
   };

@@ -81,6 +81,10 @@ async function workUntilAsked(visitor: LargePlanVisitor): Promise<number> {
 }
 
 async function workOfStart(visitor: LargePlanVisitor): Promise<number> {
+  await visitor.open('tasks');
+  await renameTask(visitor.page);
+  // As long as a person looks at what they have done before they go.
+  await new Promise((done) => setTimeout(done, 10_000));
   const signedOut = await visitor.another();
   await signedOut.page.goto('/terms');
   const session = await signedOut.page.evaluate(() => localStorage.getItem('orvane.session.v1') ?? '');
@@ -89,6 +93,9 @@ async function workOfStart(visitor: LargePlanVisitor): Promise<number> {
   const started = (await workUntilAsked(signedOut)) - (await workUntilAsked(newcomer));
   const read: number[] = [];
   for (let round = 0; round < 3; round++) {
+    // On a new page, as a start is: code that has run before runs faster.
+    await signedOut.page.goto('about:blank');
+    await signedOut.page.goto('/terms');
     read.push((await signedOut.workOf(() => signedOut.page.evaluate(readAndParse))).spent);
   }
   await signedOut.page.evaluate((session) => localStorage.setItem('orvane.session.v1', session), session);

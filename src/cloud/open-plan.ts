@@ -1,3 +1,4 @@
+import { buildConfig } from '#foundation/build-settings.ts';
 import { emptyPlan } from '#plan/document/empty-plan.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { takePicture } from '#store/plan-picture.ts';
@@ -35,10 +36,10 @@ export function openPlan(
   return openBetweenSaves(async () => {
     const found = await repository.load();
     if (found.kind === 'unreadable') return found;
-    const stored =
-      found.kind === 'data' ? { picture: takePicture(found.data), mark: found.state.mark } : undefined;
-    const plan = upgradePlan(found.kind === 'data' ? found.data : emptyPlan());
-    const store = new PlanStore(plan, repository, stored);
+    const store =
+      found.kind === 'data'
+        ? storeOf(found, repository)
+        : new PlanStore(upgradePlan(emptyPlan()), repository);
     const sync: SyncEngine = new SyncEngine(store, () => synced(store, sync));
     const recent = new RecentList(recentPlace, store.tab, () => store.nameOfPlan());
     const leftOvers = new LeftOvers(sync.plan, recent, found.kind === 'data' ? found.state.saves : {});
@@ -54,5 +55,19 @@ export function openPlan(
       if (!store.hasUnsaved) await leftOvers.drop(taken);
     };
     return { kind: 'open', store, sync, settle };
+  });
+}
+
+/** The store of a plan that was found on the device. */
+function storeOf(
+  { data, state }: Extract<LoadResult, { kind: 'data' }>,
+  repository: PlanRepository,
+): PlanStore {
+  const picture = takePicture(data);
+  const isCurrent = state.currentFor !== undefined && state.currentFor === buildConfig.builtAt;
+  return new PlanStore(isCurrent ? data : upgradePlan(data), repository, {
+    picture,
+    mark: state.mark,
+    isCurrent,
   });
 }

@@ -1,4 +1,5 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { buildConfig } from '#foundation/build-settings.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { RecentDatabase } from '#store/recent-list.ts';
@@ -40,4 +41,25 @@ test('what is saved in one tab shows in the others, and edits made in both come 
   }
   const third = await openTab();
   expect(third.store.data).toEqual(first.store.data);
+});
+
+test('a plan in which the next start would mend nothing is known as such', async () => {
+  onTestFinished(() => void Object.assign(buildConfig, { builtAt: '' }));
+  Object.assign(buildConfig, { builtAt: 'today' });
+  const { store } = await openTab();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  store.addTask('Milk');
+  await store.flush();
+  await vi.advanceTimersByTimeAsync(6_000);
+  vi.useRealTimers();
+  const known = async () => {
+    const found = await new DeviceRepository().load();
+    return found.kind === 'data' && found.state.currentFor;
+  };
+  await expect.poll(known).toBe('today');
+  expect((await openTab()).store.data).toEqual(store.data);
+  // Whatever changes may have to be mended.
+  store.addTask('Bread');
+  await store.flush();
+  expect(await known()).toBeUndefined();
 });

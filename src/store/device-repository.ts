@@ -1,3 +1,4 @@
+import { buildConfig } from '#foundation/build-settings.ts';
 import { WorkerLink } from '#foundation/worker-link.ts';
 import {
   databaseFlag,
@@ -18,7 +19,7 @@ import {
   replaceStoredPlan,
 } from './plan-database.ts';
 import { because, type LoadResult, type PlanRepository, parseStoredPlan } from './repository.ts';
-import type { SaveRequest } from './save-worker.ts';
+import type { LookAhead, SaveRequest } from './save-worker.ts';
 import {
   type KnownText,
   type PlanSave,
@@ -29,6 +30,7 @@ import {
   saveWhole,
 } from './stored-plan.ts';
 
+const restMs = 5_000;
 const quietMs = 10_000;
 /** Longer than the largest plan takes on the slowest phone. */
 const patienceMs = 60_000;
@@ -40,7 +42,8 @@ export class DeviceRepository implements PlanRepository {
   /** Whether the browser gave no database when it was last asked. */
   #hasNone = false;
   #tidied = false;
-  readonly #worker = new WorkerLink<SaveRequest, SaveAnswer>(
+  #lookAhead: ReturnType<typeof setTimeout> | undefined;
+  readonly #worker = new WorkerLink<SaveRequest | LookAhead, SaveAnswer | undefined>(
     () => new Worker(new URL('./save-worker.ts', import.meta.url), { type: 'module' }),
     quietMs,
     patienceMs,
@@ -124,11 +127,14 @@ export class DeviceRepository implements PlanRepository {
 
   /** Leaves the work to a worker; none where that fails. */
   async #saveByWorker(save: PlanSave, whole: () => string): Promise<SaveOutcome | undefined> {
+    clearTimeout(this.#lookAhead);
     try {
       let answer = await this.#worker.ask({ save });
-      if (answer.kind === 'incomplete') answer = await this.#worker.ask({ save, whole: whole() });
-      if (answer.kind === 'incomplete') return undefined;
+      if (answer?.kind === 'incomplete') answer = await this.#worker.ask({ save, whole: whole() });
+      if (!answer || answer.kind === 'incomplete') return undefined;
       this.#noteInDatabase();
+      const build = buildConfig.builtAt;
+      if (build) this.#lookAhead = setTimeout(() => this.#worker.ask({ build }).catch(() => {}), restMs);
       return answer;
     } catch {
       return undefined;

@@ -1,4 +1,4 @@
-import type { KnownText, StoredPlan } from './stored-plan.ts';
+import type { KnownText, PlanMark, StoredPlan, StoredState } from './stored-plan.ts';
 
 const storeName = 'kv';
 
@@ -124,6 +124,21 @@ export async function changeStoredPlan(
   });
   await changed.catch((error) => {
     throw failure ? failure.error : error;
+  });
+}
+
+/** Adds to what is known of the stored text, as long as it is still the same. */
+export function noteOfStoredPlan(
+  database: IDBDatabase,
+  mark: PlanMark,
+  note: Partial<StoredState>,
+): Promise<void> {
+  return changeTexts(database, (texts) => {
+    const known = texts.get(stateKey);
+    known.onsuccess = () => {
+      const state: StoredState | undefined = known.result && JSON.parse(known.result);
+      if (state?.mark === mark) texts.put(JSON.stringify({ ...state, ...note }), stateKey);
+    };
   });
 }
 

@@ -89,6 +89,8 @@ function picturesFrom(
   last: readonly RecordPicture[],
   suspect: Suspect,
 ): RecordPicture[] {
+  if (last.length === 0)
+    return records.map((record) => pictureOfRecord(identityOf(by, record), record, undefined));
   const items = last.slice(0, start);
   let positions: Map<string, number> | undefined;
   let next = start;

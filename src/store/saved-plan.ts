@@ -20,6 +20,8 @@ const saveDelayMs = 150;
 /** The plan as the device has it. */
 export interface KnownPlan {
   picture: PlanPicture;
+  /** Whether the plan of the store is just that. */
+  isCurrent?: boolean;
   /** Names the stored text; none when the plan has yet to take the place of whatever is stored. */
   mark: PlanMark | undefined;
 }
@@ -91,7 +93,7 @@ export class SavedPlan {
     this.plan = data;
     holdPlan(data);
     this.repo = repo;
-    this.picture = takePicture(data, stored?.picture);
+    this.picture = stored?.isCurrent ? stored.picture : takePicture(data, stored?.picture);
     this.#stored = stored ?? { picture: new Map(), mark: undefined };
   }
 

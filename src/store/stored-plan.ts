@@ -14,6 +14,8 @@ export interface StoredState {
   length: number;
   /** The plan that it is, by the name it has on this device. */
   planId?: string | undefined;
+  /** The build that would find nothing to mend in it, so that it starts without looking. */
+  currentFor?: string;
   /** The number of the last save of each tab that went into it, the latest tab last. */
   saves: Readonly<Record<string, number>>;
 }
