@@ -37,12 +37,13 @@ test('notes of a meeting go into a notebook with a picture, and are found and re
   const isBehind = () => JSON.parse(localStorage.getItem('orvane.sync.v1') ?? '{}').dirty;
   await expect.poll(() => page.evaluate(isBehind), { timeout: 30_000 }).toBe(false);
 
-  const phone = await visit('/', {
+  const phone = await visit('/#notes', {
     stored,
     viewport: { width: 390, height: 844 },
     isMobile: true,
     hasTouch: true,
   });
+  await card(phone, 'The roof').waitFor();
   await press(phone, 'Find');
   await phone.keyboard.type('tiles');
   await phone.getByRole('grid').getByText('The roof').click();
