@@ -11,7 +11,7 @@ import { beginPicture } from './picture-tool.ts';
 import type { SketchDesk } from './sketch-desk.ts';
 import type { SketchGesture } from './sketch-gesture.ts';
 import type { ViewPlace } from './sketch-view.ts';
-import { pressText } from './text-tool.ts';
+import { beginText } from './text-tool.ts';
 import { toolMemory } from './tool-memory.ts';
 
 /** A finger is not as wide as this; a hand that lies on the screen is. */
@@ -110,7 +110,7 @@ export class PointerInput {
     const begun = (gesture: SketchGesture | undefined, more: Partial<Doing> = {}) => {
       this.#doing = gesture && { pointerId, pointerType, gesture, ...more };
     };
-    if (desk.tool === 'text') pressText(desk, point);
+    if (desk.tool === 'text') begun(beginText(desk, point));
     else if (desk.tool === 'img') begun(beginPicture(desk, point));
     else if (desk.tool === 'lasso') begun(beginLasso(desk, this.#live, point));
     else {

@@ -7,6 +7,7 @@ import { boxHolds, textBoxBounds, textLineHeight } from '#plan/notes/sketch/boun
 import { sketchTextsMax, textLengthMax } from '#plan/notes/sketch/limits.ts';
 import type { Place } from '#plan/notes/sketch/paths.ts';
 import type { SketchDesk } from './sketch-desk.ts';
+import type { SketchGesture } from './sketch-gesture.ts';
 import { inkOf, toolMemory } from './tool-memory.ts';
 
 const letterWidth = 0.6;
@@ -22,22 +23,29 @@ function liftOfWords(): number {
   return ((textLineHeight * 100 - above - below) / 2 + above) / 100;
 }
 
-/** Presses with the tool for text boxes: ends the open one, opens the one that is pressed, or a new one there. */
-export function pressText(desk: SketchDesk, { x, y }: Place): void {
+/**
+ * Begins with the tool for text boxes: ends the open one, or opens the one that is pressed or a new one there. That
+ * happens as the finger is lifted: two fingers zoom, and a phone shows its keyboard for a press that has ended.
+ */
+export function beginText(desk: SketchDesk, { x, y }: Place): SketchGesture | undefined {
   if (desk.openText) {
     desk.finishText();
-    return;
+    return undefined;
   }
   const texts = desk.sketch.texts ?? [];
   const pressed = texts.findLast((text) => boxHolds(textBoxBounds(text), { x, y }));
   if (!pressed && texts.length >= sketchTextsMax) {
     showPlainToast(`A sketch holds up to ${sketchTextsMax} text boxes`);
-    return;
+    return undefined;
   }
   const size = toolMemory.textSize;
   // The press marks the middle of the first line.
   const fresh = { x: Math.round(x), y: Math.round(y - size / 2), size, c: inkOf('pen'), v: '' };
-  openTextField(desk, pressed?.id, pressed ?? fresh);
+  return {
+    move() {},
+    end: () => openTextField(desk, pressed?.id, pressed ?? fresh),
+    abandon() {},
+  };
 }
 
 function openTextField(desk: SketchDesk, id: string | undefined, text: Omit<SketchText, 'id'>): void {
@@ -95,6 +103,5 @@ function openTextField(desk: SketchDesk, id: string | undefined, text: Omit<Sket
   overlay.append(field);
   place();
   desk.redraw();
-  // After the press that opens it, which would take the focus away again.
-  requestAnimationFrame(() => field.focus({ preventScroll: true }));
+  field.focus({ preventScroll: true });
 }
