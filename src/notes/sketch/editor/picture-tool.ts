@@ -106,7 +106,14 @@ async function ratioOf(file: Blob): Promise<number> {
 }
 
 /** Puts a picture from a file on the sketch, in the middle of what is in sight. */
-async function addPictureFile(desk: SketchDesk, file: File): Promise<void> {
+function addPictureFile(desk: SketchDesk, file: File): void {
+  const coming = Promise.all([desk.coming, storeAndAdd(desk, file)]).then(() => {
+    if (desk.coming === coming) desk.coming = undefined;
+  });
+  desk.coming = coming;
+}
+
+async function storeAndAdd(desk: SketchDesk, file: File): Promise<void> {
   const imageId = await saveImage(file);
   if (!imageId) return;
   const ratio = await ratioOf(file);
@@ -147,7 +154,7 @@ export function choosePicture(desk: SketchDesk): void {
   const input = buildElement('input', { type: 'file', accept: 'image/*' });
   input.addEventListener('change', () => {
     const [file] = input.files ?? [];
-    if (file) void addPictureFile(desk, file);
+    if (file) addPictureFile(desk, file);
   });
   input.click();
 }
@@ -155,6 +162,6 @@ export function choosePicture(desk: SketchDesk): void {
 /** Puts the picture that was copied in another program on the sketch, and tells whether there was one. */
 export function pastePicture(desk: SketchDesk, pasted: DataTransfer | null): boolean {
   const file = [...(pasted?.files ?? [])].find(({ type }) => type.startsWith('image/'));
-  if (file && hasRoom(desk)) void addPictureFile(desk, file);
+  if (file && hasRoom(desk)) addPictureFile(desk, file);
   return file !== undefined;
 }

@@ -42,6 +42,8 @@ export class SketchDesk {
   /** The picture that is picked while the tool for pictures is in the hand. */
   pictureId: string | undefined;
   openText: OpenText | undefined;
+  /** Pictures that are still being stored, and lie on the sketch once that is done. */
+  coming: Promise<void> | undefined;
   /** A pen has touched the sheet: fingers no longer draw. */
   isPenSeen = false;
   /** The pen's button is held, and so it erases. */

@@ -334,13 +334,13 @@ describe('the lasso', () => {
   });
 });
 
-test('A picture that was copied in another program is pasted as large as half a page', async () => {
+test('A picture from another program is pasted as large as half a page, also when the editor closes at once', async () => {
   openStored({});
   const { canvas } = new OffscreenCanvas(20, 10).getContext('2d') ?? {};
   const image = await canvas?.convertToBlob();
   if (image) paste(new File([image], 'roof.png', { type: image.type }));
-  await vi.waitUntil(() => document.querySelector('.sk-frame.is-picture'), patience);
-  expect(saved()?.imgs).toMatchObject([{ w: 600, h: 300 }]);
+  press('Save');
+  await vi.waitFor(() => expect(sketches()[0]?.imgs).toMatchObject([{ w: 600, h: 300 }]), patience);
 });
 
 test('Pages are added, turned only when the drawing fits, and remembered for the next sketch', () => {

@@ -103,8 +103,16 @@ export function openSketchEditor(
     desk.finishText();
     storeNow();
     close();
-    if (keep) keep(isEmptySketch(desk.sketch) ? undefined : finishedSketch(desk.sketch));
-    else onDone?.();
+    const handOver = () => {
+      if (keep) keep(isEmptySketch(desk.sketch) ? undefined : finishedSketch(desk.sketch));
+      else onDone?.();
+    };
+    if (!desk.coming || !keep) handOver();
+    // A picture may still be on its way to the sketch.
+    void desk.coming?.then(() => {
+      storeNow();
+      handOver();
+    });
   };
   const discard = () => {
     const drawn = finishedSketch(desk.sketch);
