@@ -181,6 +181,7 @@ export class DevicePlan {
     this.planId = readSyncMeta().planId;
     this.#startAfresh(reset);
     this.#awaitAccount();
+    void this.store.forgetRecent();
     void this.store.flush();
   }
 

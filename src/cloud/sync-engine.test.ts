@@ -98,11 +98,16 @@ test('a sign-out leaves the next person nothing to read: neither on the device n
   const write = () => laptop.do(() => drafts.map((key) => localStorage.setItem(key, '{"title":"Secret"}')));
   const { stored } = laptop.tab.browser;
   write();
+  add(laptop, 'Secret');
+  await Promise.resolve();
+  const { recent } = laptop.tab.browser;
+  expect([...(await recent.readAll()).values()].join()).toContain('Secret');
   const refresh_token = laptop.do((_, sync) => sync.sessionNow?.refreshToken);
   const ended = vi.spyOn(BackendClient.prototype, 'endSession');
   laptop.signOut();
   expect([...stored.values()].join()).not.toContain('Secret');
   await vi.waitFor(() => expect(ended).toHaveResolved());
+  expect([...(await recent.readAll()).values()].join()).not.toContain('Secret');
   const renewal = await ann.ask('POST', '/auth/v1/token?grant_type=refresh_token', { refresh_token });
   expect(renewal.status).toBe(400);
 

@@ -1,9 +1,8 @@
-import type { IsoTime } from '#foundation/basic-types.ts';
-import { readStoredJson } from '#foundation/device-storage.ts';
 import { logEvent } from '#plan/document/usage-hooks.ts';
 import { newSides, type PlanChanges, withChanges, withoutChanges } from '#plan/sync/plan-changes.ts';
 import { takeInChanges } from '#plan/sync/take-in-changes.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import { type NewestSave, newestSaveKey, readNewestSave } from '#store/newest-save.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type LoadResult, type PlanRepository, parseStoredPlan } from '#store/repository.ts';
 import type { GoodSave } from '#store/saved-plan.ts';
@@ -17,28 +16,11 @@ import { writeSharedJson } from './sync-meta.ts';
 // Every tab holds the whole plan in memory. A save tells which stored plan it was made to; when another tab has saved
 // since, what that one stored is taken in first, and what was done here comes on top of it.
 
-const generationKey = 'orvane.data.gen.v1';
 const channelName = 'orvane.data.v1';
 
-/** Which save on this device is the newest. */
-export interface SaveGeneration {
-  /** One more with every save of any tab. */
-  n: number;
-  at: IsoTime;
-  tab: string;
-  /** The plan that was saved, by the name it has on this device. */
-  planId?: string;
-  /** Names the text that was stored; older builds name none. */
-  mark?: PlanMark;
-}
-
 /** What tells one save from all others. */
-const nameOfSave = (generation: Pick<SaveGeneration, 'n' | 'mark'> | undefined): string | undefined =>
-  generation?.mark ?? generation?.n.toString();
-
-export const readTabGeneration = (): SaveGeneration | undefined => readStoredJson(generationKey);
-export const writeTabGeneration = (generation: SaveGeneration): void =>
-  writeSharedJson(generationKey, generation);
+const nameOfSave = (save: Pick<NewestSave, 'n' | 'mark'> | undefined): string | undefined =>
+  save?.mark ?? save?.n.toString();
 
 const saveLock = 'orvane.save';
 const patienceMs = 8_000;
@@ -107,7 +89,7 @@ class Tabs implements PlanTabs {
     this.#sync = sync;
     this.#leftOvers = leftOvers;
     this.#render = render;
-    this.#tried = nameOfSave(readTabGeneration());
+    this.#tried = nameOfSave(readNewestSave());
   }
 
   connect(): void {
@@ -115,8 +97,8 @@ class Tabs implements PlanTabs {
     const { plan } = this.#sync;
     plan.tabs = this;
     store.nameOfPlan = () => plan.planId;
-    const generation = readTabGeneration();
-    if (generation && generation.planId !== plan.planId) plan.abandon();
+    const newest = readNewestSave();
+    if (newest && newest.planId !== plan.planId) plan.abandon();
     store.saveLock = whileNoTabSaves;
     store.beforeSave = () => {
       this.#sync.followTabs();
@@ -170,20 +152,20 @@ class Tabs implements PlanTabs {
   }
 
   hasAll(): boolean {
-    const generation = readTabGeneration();
-    if (!generation || generation.planId !== this.#sync.plan.planId) return true;
+    const newest = readNewestSave();
+    if (!newest || newest.planId !== this.#sync.plan.planId) return true;
     // A save that can't be read is not waited for.
-    return [this.#store.storedMark, this.#tried].includes(nameOfSave(generation));
+    return [this.#store.storedMark, this.#tried].includes(nameOfSave(newest));
   }
 
   #announce({ planId, base, mark, changes }: GoodSave): void {
     const { plan } = this.#sync;
-    const n = (readTabGeneration()?.n ?? 0) + 1;
-    const generation = { n, at: new Date().toISOString(), tab: this.#store.tab, ...(mark && { mark }) };
-    writeTabGeneration({ ...generation, ...(planId && { planId }) });
+    const n = (readNewestSave()?.n ?? 0) + 1;
+    const newest = { n, at: new Date().toISOString(), tab: this.#store.tab, ...(mark && { mark }) };
+    writeSharedJson(newestSaveKey, { ...newest, ...(planId && { planId }) } satisfies NewestSave);
     // The account was left while its plan was being saved. Whoever left it saves the new one next.
     if (planId !== plan.planId) return;
-    this.#tried = nameOfSave(generation);
+    this.#tried = nameOfSave(newest);
     plan.noteSaved();
     const isLong = changes && recordsIn(changes) > mostRecordsTold;
     const told = changes && !isLong ? newSides(changes) : undefined;
@@ -205,10 +187,10 @@ class Tabs implements PlanTabs {
   /** Reads what another tab has saved; false when there was nothing. */
   async #takeNewest(): Promise<boolean> {
     if (this.hasAll()) return false;
-    const generation = readTabGeneration();
+    const newest = readNewestSave();
     const found = await this.#repository.load();
-    this.#tried = nameOfSave(generation);
-    if (found.kind !== 'data' || generation?.planId !== this.#sync.plan.planId) return false;
+    this.#tried = nameOfSave(newest);
+    if (found.kind !== 'data' || newest?.planId !== this.#sync.plan.planId) return false;
     if (found.state.mark === this.#store.storedMark) return false;
     this.#takeStored(found);
     return true;

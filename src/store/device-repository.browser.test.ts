@@ -90,6 +90,17 @@ const failures: Record<string, () => void> = {
   },
 };
 
+test('where nothing can be read, a tab does not save over what another has saved', async () => {
+  refuseWorkers();
+  const page = await visit();
+  await page.save(planWith('Old'));
+  const mark = 'tab-x.1';
+  localStorage.setItem('orvane.data.gen.v1', JSON.stringify({ n: 1, at: '', tab: 'tab-x', mark }));
+  vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(full);
+  await expect(page.save(planWith('New'))).rejects.toThrow('another tab has saved');
+  expect(localStorage.getItem(planKey)).toBeNull();
+});
+
 test('a worker writes the plan, and the page nothing', async () => {
   const page = await visit();
   failures['at once']?.();

@@ -11,6 +11,7 @@ import {
   setLocalCopyAside,
   writeLocalCopy,
 } from './local-copy.ts';
+import { readNewestSave } from './newest-save.ts';
 import {
   changeStoredPlan,
   openPlanDatabase,
@@ -156,7 +157,7 @@ export class DeviceRepository implements PlanRepository {
     try {
       await this.#withDatabase(saveOver);
     } catch {
-      return saveLocally(made ?? saveWhole(undefined, save, text));
+      return saveLocally(made ?? saveUnread(save, text));
     }
     this.#noteInDatabase();
     if (!made) throw new Error('the database did not answer');
@@ -166,7 +167,10 @@ export class DeviceRepository implements PlanRepository {
   /** Present where there is no database. */
   get saveSync(): PlanRepository['saveSync'] {
     if (!this.#hasNone) return undefined;
-    return (save, whole) => saveLocally(saveWhole(readLocalCopy(), save, whole()));
+    return (save, whole) => {
+      const local = readLocalCopy();
+      return saveLocally(local ? saveWhole(local, save, whole()) : saveUnread(save, whole()));
+    };
   }
 
   async clear(): Promise<void> {
@@ -188,6 +192,15 @@ export class DeviceRepository implements PlanRepository {
     await this.#withDatabase((database) => removeStoredPlan(database, raw));
     forgetDatabaseFlag();
   }
+}
+
+/** Saves where nobody can tell what is stored, as long as no other tab has saved since. */
+function saveUnread(save: PlanSave, text: string): Saving<SaveOutcome> {
+  const newest = readNewestSave();
+  const isLatest = !newest?.mark || newest.mark === save.base || newest.planId !== save.planId;
+  // Who chose to go on without what may be stored has said so.
+  if (!isLatest && databaseFlag() !== 'no') throw new Error('another tab has saved what can’t be read here');
+  return saveWhole(undefined, save, text);
 }
 
 function saveLocally({ answer, store }: Saving<SaveOutcome>): SaveOutcome {

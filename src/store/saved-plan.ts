@@ -6,7 +6,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanChanges } from '#plan/sync/plan-changes.ts';
 import { changesBetween, withoutOldSides } from './changes-between.ts';
 import { type PlanPicture, planText, takePicture, trustRecords } from './plan-picture.ts';
-import type { RecentList } from './recent-list.ts';
+import type { RecentList, RecentPart } from './recent-list.ts';
 import type { PlanRepository } from './repository.ts';
 import type { PlanMark, PlanSave, SaveOutcome, StoredPlan } from './stored-plan.ts';
 
@@ -123,6 +123,15 @@ export class SavedPlan {
   #writeRecent(): void {
     if (!this.#isRecentDue) return;
     this.#isRecentDue = false;
+    try {
+      this.#recent?.keep(this.#recentParts());
+    } catch (error) {
+      // What a commit has done stands, and is saved in a moment.
+      console.error(error);
+    }
+  }
+
+  #recentParts(): RecentPart[] {
     const { picture } = this.#stored;
     const parts = this.#saving
       ? [
@@ -131,7 +140,7 @@ export class SavedPlan {
         ]
       : [{ save: this.#saves + 1, changes: changesBetween(picture, this.picture) }];
     const due = parts.filter(({ changes }) => Object.keys(changes).length > 0);
-    this.#recent?.keep(due.map(({ save, changes }) => ({ save, changes: withoutOldSides(changes) })));
+    return due.map(({ save, changes }) => ({ save, changes: withoutOldSides(changes) }));
   }
 
   /** The stored text that this tab knows. */
