@@ -88,7 +88,11 @@ function windowHead(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HT
     { class: 'hab-glyph', 'aria-hidden': 'true', style: { '--dot': pillar && pillarColor(data, pillar) } },
     letter || '•',
   );
-  return makeDiv('tw-head', makeDiv('tw-name-line', glyph, name), makeDiv('tw-head-acts', pin, close));
+  return makeDiv(
+    'tw-head',
+    buildElement('h2', { class: 'tw-name-line' }, glyph, name),
+    makeDiv('tw-head-acts', pin, close),
+  );
 }
 
 function about(store: PlanStore, { id, description }: Habit, rerender: () => void): HTMLElement {

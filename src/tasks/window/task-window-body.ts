@@ -106,7 +106,7 @@ function windowHead({ store, task, options, changed }: TaskView): HTMLElement {
   closeButton.title = closeButton.ariaLabel = 'Close';
   return makeDiv(
     'tw-head',
-    makeDiv('tw-name-line', taskPillarDot(store.data, task), title),
+    buildElement('h2', { class: 'tw-name-line' }, taskPillarDot(store.data, task), title),
     makeDiv('tw-where', taskPlaceText(store.data, task), doneBadge(task)),
     makeDiv(
       'tw-head-acts',
