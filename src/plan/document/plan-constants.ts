@@ -151,7 +151,7 @@ export const standingPages: readonly { id: string; title: string; body: string }
   {
     id: defaultNotepadIds.todayPage,
     title: 'Today',
-    body: 'You can arrange this page any way you like. Press Arrange this page, the button at the top right beside the gear.',
+    body: 'You can arrange this page any way you like. Press Arrange this page, the button at the top right beside the gear (on a phone, in the ⋯ menu).',
   },
   { id: defaultNotepadIds.weekPage, title: 'Week’s Notes', body: '' },
 ];
