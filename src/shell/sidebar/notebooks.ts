@@ -83,7 +83,7 @@ function newNotebook({ store, go, rerender }: ShellCore): HTMLElement {
     label: 'Notebook name',
     onDone: (name) => {
       cells.namingNotebook = false;
-      if (name) go(...notebookRoute(store.addNotepad(name)));
+      if (name) go(...notebookRoute(store.batch('Added a notebook', () => store.addNotepad(name))));
       else rerender();
     },
   });
