@@ -51,7 +51,7 @@ const pageButton = (name: string) =>
     each.textContent?.startsWith(name),
   ) as HTMLElement;
 
-test('a notebook opens where it was left, and a new section waits for its name', async () => {
+test('a notebook opens where it was left, and a new section waits for its name, then for that of its page', async () => {
   const store = notebook();
   const page = openRoomPage(store, 'notepad', 'np');
   expect(field('Page title').value).toBe('One');
@@ -67,6 +67,11 @@ test('a notebook opens where it was left, and a new section waits for its name',
   expect(store.notepad('np')?.sections.map(({ name }) => name)).toEqual(['Plans', 'Ideas', 'Section 3']);
   expect(field('Page title').value).toBe('');
   expect(buttonsNamed('Delete page')).toEqual([]);
+
+  await expect.poll(() => document.activeElement).toBe(field('Page title'));
+  await userEvent.keyboard('Trip{Tab}');
+  expect(store.undo()).toBe('Renamed a page');
+  expect(store.notebookPages('np').at(-1)?.title).toBe('');
 });
 
 test('what is written on a page is there before another one opens', async () => {

@@ -13,6 +13,8 @@ interface NotebookState {
   renaming: string | undefined;
   /** The page whose colours are open. */
   colourOpen: string | undefined;
+  /** The page that was just added, whose title is written next. */
+  begun: string | undefined;
 }
 
 /** The one state of notebooks. */
@@ -21,6 +23,7 @@ export const notebookState: NotebookState = {
   unfolded: new Set(),
   renaming: undefined,
   colourOpen: undefined,
+  begun: undefined,
 };
 
 /** The notebook shows this section and page from the next drawing on; without a page the first one of the section. */

@@ -16,7 +16,6 @@ export function renderNotebookWorkspace(
   const workspace = workspaceOf(store, notebook, rerender, options);
   const { section, page, compact, layout, showSections = true, showPages = true } = workspace;
   const isSide = layout ? layout === 'side' : !compact && notebook.layout !== 'top';
-  const isBare = isSide ? !showSections && !showPages : !showPages && !showSections;
   const sheet = page
     ? pageSheet(workspace, page, section !== undefined && store.sectionPages(section.id).length < 2)
     : makeDiv(
@@ -25,5 +24,9 @@ export function renderNotebookWorkspace(
         section && makeButton('mini-btn', () => addPage(workspace, section.id), '+ Page'),
       );
   const marks = ['np-work', isSide && 'is-side', compact && 'is-compact'];
-  return makeDiv(marks.filter(Boolean).join(' '), !isBare && sectionList(workspace, isSide), sheet);
+  return makeDiv(
+    marks.filter(Boolean).join(' '),
+    (showSections || showPages) && sectionList(workspace, isSide),
+    sheet,
+  );
 }

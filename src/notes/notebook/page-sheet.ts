@@ -25,6 +25,15 @@ export function popOpenButton(onPress: () => void): HTMLButtonElement {
 }
 
 function titleField({ store, rerender }: Workspace, page: Note): HTMLInputElement {
+  let before = page.title;
+  // What is typed is kept at once; all of it until the field is left is one step to undo.
+  const finish = () => {
+    const title = field.value;
+    store.updatePage(page.id, { title: before });
+    store.batch('Renamed a page', () => store.updatePage(page.id, { title }));
+    before = title;
+    rerender();
+  };
   const field = buildElement('input', {
     class: 'np-title',
     type: 'text',
@@ -34,7 +43,7 @@ function titleField({ store, rerender }: Workspace, page: Note): HTMLInputElemen
     spellcheck: true,
     value: page.title,
     onInput: () => store.updatePage(page.id, { title: field.value }),
-    onChange: rerender,
+    onChange: finish,
     onKeyDown: (event) => {
       event.stopPropagation();
       if (event.key !== 'Enter' || event.isComposing) return;
@@ -42,6 +51,10 @@ function titleField({ store, rerender }: Workspace, page: Note): HTMLInputElemen
       field.closest('.np-sheet')?.querySelector<HTMLElement>('.rich-body')?.focus();
     },
   });
+  if (notebookState.begun === page.id && !notebookState.renaming) {
+    notebookState.begun = undefined;
+    queueMicrotask(() => field.focus());
+  }
   return field;
 }
 

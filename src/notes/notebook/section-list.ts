@@ -89,8 +89,9 @@ function sectionNameField(workspace: Workspace, { id, name }: NotebookSection): 
     name,
     'Section name',
     (typed) => store.batch('Renamed a section', () => store.renameSection(notebook.id, id, typed)),
-    () => {
+    (isLeft) => {
       notebookState.renaming = undefined;
+      if (isLeft) notebookState.begun = undefined;
       rerender();
     },
   );

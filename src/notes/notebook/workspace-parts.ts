@@ -57,6 +57,7 @@ export function addPage(workspace: Workspace, sectionId: string): void {
   const { store, notebook } = workspace;
   leavePage(workspace);
   const page = store.batch('Added a page', () => store.addPage(notebook.id, sectionId));
+  notebookState.begun = page?.id;
   openSection(workspace, sectionId, page?.id);
 }
 
@@ -72,5 +73,6 @@ export function addSection(workspace: Workspace): void {
   const section = store.batch('Added a section', () => store.addSection(notebook.id, name));
   if (!section) return;
   notebookState.renaming = renamingKey(workspace, section.id);
+  notebookState.begun = store.sectionPages(section.id)[0]?.id;
   openSection(workspace, section.id);
 }

@@ -48,19 +48,22 @@ export function nameField({ value = '', placeholder, label, onDone }: NameFieldO
   return field;
 }
 
-/** Makes a field that renames something; a blank or unchanged name stores nothing. */
+/**
+ * Makes a field that renames something; a blank or unchanged name stores nothing. `onClose` hears whether the person has
+ * gone on to something else.
+ */
 export function renameField(
   name: string,
   label: string,
   onRename: (name: string) => void,
-  onClose: () => void,
+  onClose: (isLeft: boolean) => void,
 ): HTMLInputElement {
   return nameField({
     value: name,
     label,
-    onDone: (typed) => {
+    onDone: (typed, isLeft) => {
       if (typed && typed !== name) onRename(typed);
-      onClose();
+      onClose(isLeft);
     },
   });
 }
