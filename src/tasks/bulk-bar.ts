@@ -11,6 +11,7 @@ import {
   setChildren,
 } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
+import { phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import {
   type BulkActionId,
@@ -76,7 +77,7 @@ const orderMoves = [
 /** Moves a single task within its list where rows can't be dragged. */
 function bulkOrderButtons(ids: readonly string[]): Child {
   const [id, ...others] = ids;
-  if (!id || others.length || !matchMedia('(max-width: 860px), (hover: none)').matches) return null;
+  if (!id || others.length || !matchMedia(`${phoneWidthQuery}, (hover: none)`).matches) return null;
   const rows = document.querySelectorAll<HTMLElement>(`main [data-task="${CSS.escape(id)}"]`);
   const moveOf = (row: HTMLElement, way: MoveDirection) => sortableMove(row, { kind: 'task', id }, way);
   const row = [...rows].find((each) => moveOf(each, 'up') || moveOf(each, 'down'));

@@ -1,5 +1,5 @@
 import './tri-buttons.css';
-import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
 
 /** One button of a bar of three. */
@@ -28,8 +28,11 @@ export const pickLabel = 'Pick';
 /** A bar of up to three choices; each keeps its column, also when one before it is missing. */
 export function triButtons(buttons: readonly (TriButton | null | undefined | false)[]): HTMLDivElement {
   const bar = makeDiv('tri');
-  buttons.forEach((spec, index) => {
-    if (!spec) return;
+  for (const spec of buttons) {
+    if (!spec) {
+      bar.append(makeSpan(''));
+      continue;
+    }
     const { label, on = false, late, disabled, ico, wide, title, opens, run } = spec;
     const button = buildElement(
       'button',
@@ -40,13 +43,12 @@ export function triButtons(buttons: readonly (TriButton | null | undefined | fal
         disabled,
         'aria-pressed': String(on),
         'aria-haspopup': opens && 'dialog',
-        style: { gridColumn: wide ? '1 / -1' : index + 1 },
         onClick: () => run(button),
       },
       ico && (wide || label === pickLabel) && buildIcon(ico, iconSize),
       label,
     );
     bar.append(button);
-  });
+  }
   return bar;
 }

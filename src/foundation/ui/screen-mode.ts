@@ -1,7 +1,7 @@
 import type { ScreenKind } from '#foundation/basic-types.ts';
 
 /** Holds on screens that get the phone presentation. */
-export const phoneWidthQuery = '(max-width: 860px)';
+export const phoneWidthQuery = '(max-width: 53.75em)';
 
 let forced: ScreenKind | undefined;
 

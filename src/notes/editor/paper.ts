@@ -10,6 +10,9 @@ const linesAtLeast = 6;
 const idOr = (options: readonly { id: string }[], id: string | undefined, otherwise: string) =>
   options.some((option) => option.id === id) ? id : otherwise;
 
+// What the person has made larger for all pages is larger here too.
+const inText = (pixels: number) => `${pixels / 16}rem`;
+
 /** Lays a text on its paper. */
 export function layOnPaper(body: HTMLElement, look: PaperLook): void {
   const size = textSizes.find(({ id }) => id === look.size) ?? textSizes.find(({ id }) => id === 'medium');
@@ -22,16 +25,16 @@ export function layOnPaper(body: HTMLElement, look: PaperLook): void {
     `font-${idOr(textFonts, look.font, 'app')}`,
   );
   const { style } = body;
-  style.setProperty('--np-size', `${pixels}px`);
-  style.setProperty('--np-lh', `${line}px`);
-  style.setProperty('--np-lift', `${lift}px`);
-  style.fontSize = `${pixels}px`;
-  style.lineHeight = `${line}px`;
+  style.setProperty('--np-size', inText(pixels));
+  style.setProperty('--np-lh', inText(line));
+  style.setProperty('--np-lift', inText(lift));
+  style.fontSize = inText(pixels);
+  style.lineHeight = inText(line);
   if (look.fill) {
     body.classList.add('is-fill');
     return;
   }
   const lines = textHeights.find(({ id }) => id === String(look.lines ?? '0'))?.lines ?? 0;
-  if (lines === 0) style.minHeight = `${aroundLines + linesAtLeast * line}px`;
-  else style.height = `${lines < 0 ? stripHeight : aroundLines + lines * line}px`;
+  if (lines === 0) style.minHeight = inText(aroundLines + linesAtLeast * line);
+  else style.height = inText(lines < 0 ? stripHeight : aroundLines + lines * line);
 }

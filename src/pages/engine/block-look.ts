@@ -38,8 +38,8 @@ export function applyNoteLookClasses(element: HTMLElement, { config }: Block): v
   const pixels = textSizes.find(({ id }) => id === size)?.pixels;
   if (pixels) {
     looks.push('nl-sized');
-    element.style.setProperty('--nl-size', `${pixels}px`);
-    element.style.setProperty('--nl-lh', `${Math.round(pixels * 1.65)}px`);
+    element.style.setProperty('--nl-size', `${pixels / 16}rem`);
+    element.style.setProperty('--nl-lh', `${Math.round(pixels * 1.65) / 16}rem`);
   }
   const classes = [...hidden.map((part) => `hide-${String(part).replace(':', '-')}`), ...looks];
   // What a plan holds may come from elsewhere, and a class can't have a space.

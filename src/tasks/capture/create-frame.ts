@@ -4,7 +4,7 @@ import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { onLeavePage } from '#shell/cells.ts';
 
-const wideEnough = '(min-width: 720px)';
+const wideEnough = '(min-width: 45em)';
 const edge = 12;
 const besidePoint = 14;
 const abovePoint = 40;

@@ -6,7 +6,7 @@ import { attachControls, linkedToRow } from './linked-to.ts';
 import { type NewItem, withLink } from './new-item.ts';
 
 const pencil = '\u270F\uFE0F';
-const compactToolsQuery = '(max-width: 640px)';
+const compactToolsQuery = '(max-width: 40em)';
 
 /** Draws on the sketch of a new note, and shows it once there is something on it. */
 function openSketch({ store, note }: NewItem, changed: () => void): void {

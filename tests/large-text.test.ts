@@ -1,0 +1,45 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { visit } from './kit/visit.ts';
+
+/** The words that run out of what holds them, or into the words below them. */
+function crowdedWords(page: Page): Promise<string[]> {
+  return page.evaluate(() => {
+    const found: string[] = [];
+    const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+    while (walker.nextNode()) {
+      const { currentNode: words } = walker;
+      const element = words.parentElement;
+      const holder = element?.closest('button, [role=tab], .title, .meta');
+      if (!element || !holder || !words.textContent?.trim()) continue;
+      if (!element.checkVisibility({ opacityProperty: true, visibilityProperty: true })) continue;
+      if (getComputedStyle(element).textOverflow === 'ellipsis' || element.ariaHidden) continue;
+      const range = document.createRange();
+      range.selectNodeContents(words);
+      const lines = range.getClientRects().length;
+      const text = range.getBoundingClientRect();
+      const box = holder.getBoundingClientRect();
+      // Letters do not fill the height of their line.
+      const slack = text.height / lines / 4;
+      const isOut =
+        text.left < box.left - 2 ||
+        text.right > box.right + 2 ||
+        text.top < box.top - slack ||
+        text.bottom > box.bottom + slack;
+      if (isOut) found.push(words.textContent.trim());
+    }
+    return found;
+  });
+}
+
+test.each([1440, 390])('text twice as large has room in a window %d pixels wide', async (width) => {
+  const page = await visit('/terms', { viewport: { width, height: 844 } });
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Page.setFontSizes', { fontSizes: { standard: 32, fixed: 26 } });
+  await page.goto('/?demo#week');
+  await page.getByRole('button', { name: 'Pick up the kids', exact: true }).waitFor();
+  expect(await crowdedWords(page)).toEqual([]);
+  await page.getByRole('button', { name: 'Pick up the kids', exact: true }).click();
+  await page.getByRole('dialog', { name: 'Pick up the kids' }).waitFor();
+  expect(await crowdedWords(page)).toEqual([]);
+});
