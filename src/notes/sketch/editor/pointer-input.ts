@@ -67,6 +67,8 @@ export class PointerInput {
     canvas.addEventListener('pointerup', (event) => this.#up(event));
     canvas.addEventListener('pointercancel', (event) => this.#up(event));
     canvas.addEventListener('contextmenu', (event) => event.preventDefault());
+    // The browser takes the end of a quick line for a swipe, and the next press on a button for what stops that.
+    canvas.addEventListener('touchstart', (event) => event.preventDefault(), { passive: false });
     stage.addEventListener('wheel', (event) => this.#wheel(event), { passive: false });
   }
 
