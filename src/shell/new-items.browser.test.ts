@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { makeButton, setChildren } from '#foundation/ui/element.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
+import { press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { type ArcPick, attachCaptureArc } from './capture-arc.ts';
 import { openShortcut } from './find/open-shortcut.ts';
@@ -121,7 +122,7 @@ test('a link of the sidebar opens its page, and outside only a web address', () 
   open.mockRestore();
 });
 
-test('undoing tells what was taken back', () => {
+test('undoing tells what was taken back', async () => {
   const shell = makeShell({ tasks: [makeTask('Call')] });
   shell.store.deleteTask('t-call');
   const said = () => {
@@ -136,6 +137,14 @@ test('undoing tells what was taken back', () => {
   Object.assign(shell, { current: 'list', query: id });
   expect(said()).toBe('Undone — added a list.');
   expect(shell.went).toEqual(['today']);
+
+  // What was written in something new goes with it, but not for good.
+  const note = shell.store.batch('Added a note', () => shell.store.addNote({ title: 'Meeting' }));
+  await nextTurn();
+  shell.store.updateNote(note.id, { body: 'All that was said' });
+  expect([said(), shell.store.data.notes]).toEqual(['Undone — added a note.Put it back', []]);
+  press('Put it back');
+  expect(shell.store.data.notes).toMatchObject([{ title: 'Meeting', body: 'All that was said' }]);
 });
 
 test('a held button offers an arc: slide and let go, or let go and tap; a short press is its own', async () => {

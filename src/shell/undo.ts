@@ -10,12 +10,25 @@ function showsRecord({ store, query }: Pick<ShellCore, 'store' | 'query'>): bool
   );
 }
 
-/** Takes back the newest step and tells what it was. The page of something that was just made goes with it. */
+/**
+ * Takes back the newest step and tells what it was. The page of something that was just made goes with it; what was
+ * written in that meanwhile can be had back.
+ */
 export function undoNewest(shell: Pick<ShellCore, 'store' | 'query' | 'go' | 'rerender' | 'toast'>): void {
   const { store, go, rerender, toast } = shell;
   const hadRecord = showsRecord(shell);
+  const lay = store.trash.length;
   const label = store.undo();
+  const work = store.trash.length > lay ? store.trash[0] : undefined;
   if (hadRecord && !showsRecord(shell)) go('today');
   else rerender();
-  toast(label ? `Undone — ${label.toLowerCase()}.` : 'Nothing to undo.');
+  const text = label ? `Undone — ${label.toLowerCase()}.` : 'Nothing to undo.';
+  if (!work) {
+    toast(text);
+    return;
+  }
+  toast(text, 'Put it back', () => {
+    store.restoreFromTrash(work.id);
+    rerender();
+  });
 }

@@ -4,6 +4,7 @@ import { setFilterLaneTest } from '#plan/boards/column-rules.ts';
 import { goneInGoogle } from '#plan/calendar/google-removals.ts';
 import { type TaskChange, taskActivity } from '#plan/changes/activity.ts';
 import { putInTrash, trashEntryOf } from '#plan/changes/trash.ts';
+import type { ChangeEntry } from '#plan/document/change-types.ts';
 import { planChanged, planTouched } from '#plan/document/derived.ts';
 import type { ActorRef } from '#plan/document/history-types.ts';
 import { randomId } from '#plan/document/ids.ts';
@@ -92,11 +93,15 @@ export class StoreCore extends SavedPlan {
   }
 
   #keepInTrash(step: UndoStep): void {
-    const entry = trashEntryOf(this.data, step.changes, this.id('tr'));
-    if (!entry) return;
-    step.trashId = entry.id;
-    putInTrash(this.data, entry);
-    this.commit();
+    step.trashId = this.#putInTrash(step.changes);
+    if (step.trashId) this.commit();
+  }
+
+  /** Puts into the trash what changes have removed, and gives the id of the entry; none when that is nothing. */
+  #putInTrash(changes: readonly ChangeEntry[]): string | undefined {
+    const entry = trashEntryOf(this.data, changes, this.id('tr'));
+    if (entry) putInTrash(this.data, entry);
+    return entry?.id;
   }
 
   /** Runs several operations as one undo step with one commit, and returns what they return. */
@@ -265,13 +270,18 @@ export class StoreCore extends SavedPlan {
     return this.undoThis(step);
   }
 
-  /** Takes back one step and keeps what was done after it; returns its label. */
+  /**
+   * Takes back one step and keeps what was done after it; returns its label. What was written since in something that
+   * goes with the step lies in the trash.
+   */
   undoThis(step: UndoStep | undefined): string | undefined {
+    const work = step ? this.#steps.removalOfWork(step) : [];
     if (!step || !this.#steps.takeBack(step)) {
       this.onNothingToUndo?.();
       return undefined;
     }
     findHomes(this.data);
+    this.#putInTrash(work);
     if (step.trashId) this.data.trash = this.data.trash?.filter((entry) => entry.id !== step.trashId) ?? [];
     this.quietActivity = true;
     this.commit();

@@ -1,3 +1,4 @@
+import { recordById } from '#foundation/records.ts';
 import { applyChanges, changesStillHold } from '#plan/changes/change-lists.ts';
 import type { ChangeEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -9,7 +10,9 @@ export interface UndoStep {
   /** What takes the step back; empty until the operation has ended. */
   changes: readonly ChangeEntry[];
   /** The entry that the trash got from it. */
-  trashId?: string;
+  trashId?: string | undefined;
+  /** What was written and drawn in what it added, when it was over. */
+  work?: string;
 }
 
 /** The plan when a step opened, for a step whose changes are not known yet. */
@@ -22,6 +25,26 @@ interface OpenStep {
 }
 
 const undoLimit = 12;
+
+/** What people write and draw without opening a step for it. */
+const workFields = ['html', 'body', 'note', 'sketches'] as const;
+
+type AddedRecord = { id: string } & { [field in (typeof workFields)[number]]?: unknown };
+
+/** The records that changes have added, as they are now, each with what would remove it. */
+function recordsAdded(plan: PlanDocument, changes: readonly ChangeEntry[]) {
+  return changes.flatMap((change) => {
+    if (change.k !== 'item' || change.by !== 'id' || change.index >= 0) return [];
+    const records = plan[change.key as keyof PlanDocument] as AddedRecord[] | undefined;
+    const record = recordById(records, change.id);
+    return record ? [{ change, record }] : [];
+  });
+}
+
+function workIn(plan: PlanDocument, changes: readonly ChangeEntry[]): string {
+  const records = recordsAdded(plan, changes).map(({ record }) => record);
+  return JSON.stringify(records.map((record) => workFields.map((field) => record[field] || null)));
+}
 
 /** The newest operations on a plan, which Ctrl+Z and the buttons of toasts take back. */
 export class UndoSteps {
@@ -71,6 +94,7 @@ export class UndoSteps {
       this.#steps = this.#steps.filter((other) => other !== step);
       return;
     }
+    step.work = workIn(this.#plan, step.changes);
     this.#steps = this.#steps.slice(-undoLimit);
     open.settled(step);
   }
@@ -91,6 +115,16 @@ export class UndoSteps {
     this.#steps = this.#steps.filter((other) => other !== step);
     applyChanges(this.#plan, step.changes);
     return true;
+  }
+
+  /** What removes the records that a step has added, if somebody has written or drawn in them since. */
+  removalOfWork({ changes, work }: UndoStep): ChangeEntry[] {
+    if (work === undefined || workIn(this.#plan, changes) === work) return [];
+    return recordsAdded(this.#plan, changes).map(({ change, record }) => ({
+      ...change,
+      before: structuredClone(record),
+      index: 0,
+    }));
   }
 
   /** Whether every step could be taken back in another plan as well. */
