@@ -1,42 +1,32 @@
 import type { BoardKind, DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
-import { groupByEach } from '#foundation/grouping.ts';
-import { recordById } from '#foundation/records.ts';
 import { derived } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { boardKindOf, calendarOfRoot, rootOfTask } from '#plan/lists/board-reads.ts';
+import { boardKindOf, calendarOfRoot } from '#plan/lists/board-reads.ts';
 import { type CompletedDisplay, shownWithDoneTest } from '#plan/tasks/completed-display.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-const boardKey = (kind: BoardKind, id: string) => `${kind}:${id}`;
-
-/** The boards that a task is on: its list, and the goals and projects that it or its list belongs to. */
-function boardsHolding(plan: PlanDocument, task: Task): Set<string> {
-  const list = recordById(plan.lists, task.listId);
-  const root = rootOfTask(plan, task);
-  const keys = new Set<string>();
-  if (root) keys.add(boardKey(root.kind, root.id));
-  if (task.listId) keys.add(boardKey('list', task.listId));
-  if (list?.projectId) keys.add(boardKey('project', list.projectId));
-  if (list?.goalId) keys.add(boardKey('goal', list.goalId));
-  return keys;
+/** Makes the test for tasks on a board: a list holds its own tasks, a goal or project also those of its lists. */
+function onBoardTest(plan: PlanDocument, kind: BoardKind, boardId: string): (task: Task) => boolean {
+  if (kind === 'list') return ({ listId }) => listId === boardId;
+  const lists = new Set(
+    plan.lists?.flatMap((list) =>
+      (kind === 'goal' ? list.goalId : list.projectId) === boardId ? list.id : [],
+    ),
+  );
+  return ({ goalId, listId }) => lists.has(listId) || (kind === 'goal' && goalId === boardId);
 }
 
-const tasksByBoard = derived(
-  (plan): ReadonlyMap<string, readonly Task[]> =>
-    groupByEach(plan.tasks, (task) => boardsHolding(plan, task)),
-);
-
-/** Whether a task is on a board: a list holds its own tasks, a goal or project also those of its lists. */
+/** Whether a task is on a board. */
 export function taskOnBoard(plan: PlanDocument, task: Task, kind: BoardKind, boardId: string): boolean {
-  return boardsHolding(plan, task).has(boardKey(kind, boardId));
+  return onBoardTest(plan, kind, boardId)(task);
 }
 
 /** The tasks on a board, whatever their status. */
-export function tasksOnBoard(plan: PlanDocument, kind: BoardKind, boardId: string): readonly Task[] {
-  return tasksByBoard(plan).get(boardKey(kind, boardId)) ?? [];
-}
+export const tasksOnBoard = derived((plan, kind: BoardKind, boardId: string): readonly Task[] =>
+  plan.tasks.filter(onBoardTest(plan, kind, boardId)),
+);
 
 /** The tasks on a board that are in sight under a display of done tasks. */
 export function boardTasksShown(

@@ -67,6 +67,7 @@ export class AppShell extends ShellCore {
   /** Whether the drawing answers a press in the rail or the sidebar, which stay where they are. */
   #isLedByFrame = false;
   #isGreeting = false;
+  readonly #frame = new Screen(this.root, () => this.follow());
   #page = new Screen(this.main, () => this.follow());
 
   /** Puts the application on the page and keeps it up to date from then on. */
@@ -144,7 +145,7 @@ export class AppShell extends ShellCore {
     store.subscribe(() => {
       if (store.saveError === told) return;
       told = store.saveError;
-      if (!this.#isGated && this.sidebar.isConnected) keepFocus(this.sidebar, () => renderFrame(this));
+      if (!this.#isGated && this.sidebar.isConnected) keepFocus(this.sidebar, this.#drawFrame);
     });
   }
 
@@ -208,11 +209,18 @@ export class AppShell extends ShellCore {
     page.classList.toggle('is-solo', isSolo);
     page.classList.toggle('is-side-collapsed', sidebarCollapsed());
     page.classList.toggle('is-phone', isPhone);
-    renderFrame(this);
+    if (isAnew || !this.#frame.refresh()) this.#drawFrame();
     renderCaptureFab(this);
     if (isAnew || !this.#page.refresh()) this.#drawPage(scrolled);
     drawLayers(this);
   }
+
+  readonly #drawFrame = (): void => {
+    this.#frame.draw(() => {
+      renderFrame(this);
+      return this.root;
+    });
+  };
 
   /** Draws what stands between the person and the plan, and tells whether anything does. */
   #drawGate(): boolean {

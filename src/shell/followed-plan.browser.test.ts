@@ -2,10 +2,11 @@ import '#foundation/theme.css';
 import '../rooms.ts';
 import '#boards/board-pages.ts';
 import { afterEach, expect, test } from 'vitest';
-import { drawRowsNow } from '#boards/strip/late-rows.ts';
+import { page } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
+import { drawWaiting } from '#foundation/ui/parts.ts';
 import { setClock } from '#kit/clock.ts';
-import { callOperation, operationNames, planWithAll } from '#kit/random-operations.ts';
+import { callOperation, type OperationName, operationNames, planWithAll } from '#kit/random-operations.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { AppShell } from './app-shell.ts';
 
@@ -37,15 +38,33 @@ function open(route: string): AppShell {
   return shell;
 }
 
-/** All that a page says and holds, a line for each element. */
-function linesOf({ main }: AppShell): string[] {
-  drawRowsNow(() => true);
+/** All that the screen says and holds, a line for each element. */
+function linesOf({ root }: AppShell): string[] {
+  drawWaiting(() => true);
   // These only help to keep the place on the page, or move it in.
-  for (const { style } of main.querySelectorAll<HTMLElement>('[style]')) {
+  for (const { style } of root.querySelectorAll<HTMLElement>('[style]')) {
     for (const passing of ['min-height', 'contain-intrinsic-height']) style.removeProperty(passing);
   }
-  return main.innerHTML.replaceAll(/ is-arriving| (style|class)=""/g, '').split(/(?=<[^/])/);
+  return root.innerHTML.replaceAll(/ is-arriving| (style|class)=""/g, '').split(/(?=<[^/])/);
 }
+
+// What pages are mostly made of.
+const usual: readonly OperationName[] = [
+  'addTask',
+  'updateTask',
+  'toggleTaskDone',
+  'deleteTask',
+  'moveTaskToList',
+  'renameList',
+  'setBoardHue',
+  'addLane',
+  'renameLane',
+  'setTaskLane',
+  'setStarred',
+  'setHabitState',
+  'updateHabit',
+  'updateSettings',
+];
 
 // ORVANE_SEED=17 tries that one again.
 const seed = Number(import.meta.env.ORVANE_SEED) || Math.floor(Math.random() * 1_000_000);
@@ -54,15 +73,17 @@ test.for(['today', 'tasks', 'week', 'habits', 'list?q=l-shop', 'goal?q=g-garden'
   `a page that follows random changes is the same as one that is drawn from nothing: %s, seed ${seed}`,
   async (route) => {
     setClock('2026-03-04T10:00:00.000Z');
-    const shell = open(route);
     const next = numbersFrom(seed);
-    for (let round = 0; round < 40; round += 1) {
-      const name = operationNames[next() % operationNames.length] ?? 'addTask';
+    await page.viewport(next() % 3 ? 1200 : 400, 800);
+    const shell = open(route);
+    for (let round = 0; round < 80; round += 1) {
+      const names = next() % 3 ? usual : operationNames;
+      const name = names[next() % names.length] ?? 'addTask';
       callOperation(shell.store, name, Array.from({ length: 12 }, next));
       shell.follow();
       // As much as is drawn at once in a turn depends on what that has drawn already.
       await Promise.resolve();
-      if (round % 4 < 3) continue;
+      if (round % 8 < 7) continue;
       const followed = linesOf(shell);
       shell.renderAnew();
       expect(followed, name).toEqual(linesOf(shell));

@@ -1,4 +1,5 @@
 import { closeFloating } from '#foundation/ui/floating.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { closeSheets } from '#foundation/ui/sheet.ts';
 import { onLeavePage } from './cells.ts';
@@ -10,9 +11,15 @@ import { soloPages } from './tables/pages.ts';
 
 /** Draws what stands around the page: the rail with the sidebar, or the bars of a phone. */
 export function renderFrame(shell: ShellCore): void {
-  renderRail(shell);
-  if (isPhoneWidth()) renderPhoneBar(shell);
-  else if (!soloPages.has(shell.current)) renderSidebar(shell);
+  part('rail', () => {
+    renderRail(shell);
+    return shell.railEl;
+  });
+  part('sidebar', () => {
+    if (isPhoneWidth()) renderPhoneBar(shell);
+    else if (!soloPages.has(shell.current)) renderSidebar(shell);
+    return shell.sidebar;
+  });
 }
 
 // Menus, pickers and questions lie over the page that they were opened on.

@@ -1,10 +1,10 @@
 import { onTestFinished } from 'vitest';
 import { buildElement } from '#foundation/ui/element.ts';
-import { keepFocus } from '#foundation/ui/focus.ts';
 import { renderDashboard } from '#pages/engine/page.ts';
 import type { Block, Dashboard, DashboardRow } from '#plan/document/layout-types.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { showInParts } from './drawn-screen.ts';
 import { makeStore } from './stores.ts';
 
 /** A block; its id is its kind unless it says otherwise. */
@@ -53,11 +53,10 @@ export function openPage(
     embeddable: () => [],
     render: (view) => buildElement('p', null, `The page ${view}`),
   };
-  const draw = () => {
-    open.page = renderDashboard(store, store.dashboards[0] ?? layout, open.rerender, host);
-    frame.replaceChildren(open.page);
-  };
-  const open = { store, page: frame, rerender: () => keepFocus(frame, draw) };
-  open.rerender();
+  const open = { store, page: frame, rerender() {} };
+  open.rerender = showInParts(frame, (rerender) => {
+    open.page = renderDashboard(store, store.dashboards[0] ?? layout, rerender, host);
+    return open.page;
+  });
   return open;
 }

@@ -4,6 +4,7 @@ import { groupSortLabel, openGroupSort } from '#boards/group-sort.ts';
 import { drawStretches } from '#boards/strip/late-rows.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { standingDiv } from '#foundation/ui/parts.ts';
 import { type BlockActions, type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { moreLine } from '#pages/blocks/limit.ts';
 import { unsetPrompt } from '#pages/blocks/quiet.ts';
@@ -14,6 +15,7 @@ import type { Block } from '#plan/document/layout-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { evaluateFeed, type FeedResult } from '#plan/feeds/feed.ts';
 import { feedDayOf } from '#plan/feeds/feed-defaults.ts';
+import type { FeedItem } from '#plan/feeds/feed-item.ts';
 import { shownFeedColumns } from '#plan/feeds/feed-order.ts';
 import { placeOfPage } from '#plan/lists/placement.ts';
 import { blockCatalog } from '#plan/pages/block-catalog.ts';
@@ -96,7 +98,7 @@ function contents(feed: DrawnFeed, { columns: found, total, shown }: FeedResult)
   if (shape === 'gallery') return [renderFeedGallery(feed, columns)];
   if (group !== 'none') return withMore(renderFeedStrip(feed, columns));
   const items = columns.flatMap((column) => column.items);
-  const draw = (some: typeof items) => some.flatMap((item) => renderFeedItem(feed, item) ?? []);
+  const draw = (some: readonly FeedItem[]) => some.flatMap((item) => renderFeedItem(feed, item) ?? []);
   const flat =
     shape === 'strip'
       ? makeDiv('feed-flat is-band', draw(items))
@@ -104,50 +106,63 @@ function contents(feed: DrawnFeed, { columns: found, total, shown }: FeedResult)
   return withMore(flat, adders());
 }
 
+/** What stands in a Feed Box that has rules. */
+function partsOfFeed(
+  store: PlanStore,
+  { id, config }: Block,
+  feed: DrawnFeed,
+  { place, openSettings }: FeedSurroundings,
+): (HTMLElement | false | undefined)[] {
+  const { spec, lens, rerender } = feed;
+  const done = completedDisplayFor(store.data, config);
+  const result = evaluateFeed(store.data, spec, { wrap: lens, done, place });
+  const gone = ruleWarnings(store.data, spec.rules);
+  const hasStandingColumns = spec.group === 'type' || spec.group === 'visionStage';
+  const nothing = () => [
+    gone.length > 0
+      ? makeDiv('dash-quiet', 'Nothing can match while a rule points at something that has gone.')
+      : nothingHere(),
+    renderColumnAdders(`feed:${id}`, 'all', feedAdds(feed), rerender),
+  ];
+  return [
+    feedBar(feed),
+    config.showRule === true && ruleLine(feed, result, openSettings),
+    gone.length > 0 && makeDiv('feed-note is-warning', goneText(gone)),
+    ...(result.total > 0 || hasStandingColumns ? contents(feed, result) : nothing()),
+    note(takeFeedNotice(id)),
+  ];
+}
+
 /** A live list of what meets its rules, from everywhere in the plan. */
 export function renderFeedBox(
   store: PlanStore,
   block: Block,
   rerender: () => void,
-  { lens, place, openSettings, saveConfig }: FeedSurroundings = {},
+  surroundings: FeedSurroundings = {},
 ): HTMLElement {
+  const { lens, openSettings, saveConfig } = surroundings;
   const editing = editFeed(store, block, saveConfig);
   const { spec } = editing;
-  const box = makeDiv('feed-box');
-  // An event of the calendar that is dropped here becomes a task.
-  if (spec.kinds.includes('task')) box.dataset.eventDrop = `list:${store.taskHome().id}`;
-  if (isEmptyRule(spec.rules) && !spec.all) {
-    box.append(unsetPrompt('Say what this should pull in', openSettings));
-    return box;
-  }
-
-  const done = completedDisplayFor(store.data, block.config);
   const feed: DrawnFeed = Object.assign(editing, {
     store,
     own: ownColumnsOf(spec),
     lens,
-    showsDone: done.show,
+    showsDone: completedDisplayFor(store.data, block.config).show,
     day: feedDayOf(spec),
     card: { ...visionCardDefaults, ...spec.card },
     rerender,
   });
-  const result = evaluateFeed(store.data, spec, { wrap: lens, done, place });
-  const gone = ruleWarnings(store.data, spec.rules);
-  box.append(feedBar(feed));
-  if (block.config.showRule === true) box.append(ruleLine(feed, result, openSettings));
-  if (gone.length > 0) box.append(makeDiv('feed-note is-warning', goneText(gone)));
-  const hasStandingColumns = spec.group === 'type' || spec.group === 'visionStage';
-  if (result.total > 0 || hasStandingColumns) box.append(...contents(feed, result));
-  else {
-    box.append(
-      gone.length > 0
-        ? makeDiv('dash-quiet', 'Nothing can match while a rule points at something that has gone.')
-        : nothingHere(),
-      renderColumnAdders(`feed:${block.id}`, 'all', feedAdds(feed), rerender),
-    );
-  }
-  const notice = note(takeFeedNotice(block.id));
-  if (notice) box.append(notice);
+  const parts =
+    isEmptyRule(spec.rules) && !spec.all
+      ? [unsetPrompt('Say what this should pull in', openSettings)]
+      : partsOfFeed(store, block, feed, surroundings);
+  const box = standingDiv(
+    'feed-box',
+    parts.flatMap((part) => part || []),
+  );
+  // An event of the calendar that is dropped here becomes a task.
+  if (spec.kinds.includes('task')) box.dataset.eventDrop = `list:${store.taskHome().id}`;
+  else delete box.dataset.eventDrop;
   return box;
 }
 

@@ -1,11 +1,12 @@
 import { type ColumnLaneControls, renderBoardColumn } from '#boards/board-column.ts';
 import { openColumnSettings } from '#boards/column-settings.ts';
 import { bindBoardKeys, takeByKeys } from '#boards/strip/keys.ts';
-import { drawRows } from '#boards/strip/late-rows.ts';
-import { inBands, renderStripBox } from '#boards/strip/strip-box.ts';
+import { drawStretches } from '#boards/strip/late-rows.ts';
+import { inBands, likelyInSight, placeOfColumn, renderStripBox } from '#boards/strip/strip-box.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { afterChange, nearPart, settledPart, standingDiv } from '#foundation/ui/parts.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { isValueKey } from '#plan/boards/column-groupings.ts';
 import { columnRuleLabel, filterRule, otherMatchingColumns } from '#plan/boards/column-rules.ts';
@@ -31,13 +32,14 @@ export function bindFeedDrop(
   places: FeedPlace,
   held: readonly FeedItem[],
 ): void {
+  const follow = afterChange(rerender);
   const accepts = ({ kind }: DragItem) => places.some(({ group }) => takesFeedDrop(group, kind));
   const take = (item: DragItem) => {
     if (held.some(({ kind, id }) => kind === item.kind && id === item.id)) return;
     store.batch('Moved', () => {
       for (const { group, key } of places) applyFeedDrop(store, group, key, item, own);
     });
-    rerender();
+    follow();
   };
   bindDropTarget(element, { accepts, drop: take });
   takeByKeys(element, (item) => {
@@ -98,20 +100,18 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
   };
 }
 
-/** Says at the tasks of an own column which others would take them as well. */
-function noteOtherColumns(
-  { own }: DrawnFeed,
-  column: FeedOwnColumn,
-  held: readonly FeedItem[],
-  root: Element,
-) {
-  for (const item of held) {
-    const others = item.kind === 'task' ? otherMatchingColumns(own, item.task, column) : [];
-    if (others.length === 0) continue;
-    root
-      .querySelector(`[data-task="${CSS.escape(item.id)}"]`)
-      ?.after(makeDiv('bcol-fits', `Also fits ${others.map(({ name }) => name).join(', ')}`));
-  }
+/** Draws things of a column, and says under the tasks of an own one which other columns would take them as well. */
+function drawItems(feed: DrawnFeed, { key }: FeedColumn, labels: readonly string[]) {
+  const { own } = feed;
+  const ownColumn = own.find(({ id }) => id === key);
+  const noteFor = (item: FeedItem) => {
+    const others = ownColumn && item.kind === 'task' ? otherMatchingColumns(own, item.task, ownColumn) : [];
+    return others.length > 0
+      ? makeDiv('bcol-fits', `Also fits ${others.map(({ name }) => name).join(', ')}`)
+      : [];
+  };
+  return (items: readonly FeedItem[]): HTMLElement[] =>
+    items.flatMap((item) => [renderFeedItem(feed, item, labels) ?? [], noteFor(item)].flat());
 }
 
 /** The things of a column, divided into sections. */
@@ -134,7 +134,7 @@ function sections(
         buildElement('h3', { class: 'bcol-split-h' }, label || '—'),
         sectionAddButton(feed, [inColumn, inSection], label),
       ),
-      items.map((item) => renderFeedItem(feed, item, [column.label, label])),
+      drawItems(feed, column, [column.label, label])(items),
     );
     if (isDroppable(section)) {
       bindFeedDrop(feed, element, isDroppable(column) ? [inSection, inColumn] : [inSection], items);
@@ -144,14 +144,9 @@ function sections(
   return inBands([], drawn, []);
 }
 
-function renderColumn(
-  feed: DrawnFeed,
-  column: FeedColumn,
-  total: number,
-  sectionKeys: readonly string[],
-): HTMLElement {
+function renderColumn(feed: DrawnFeed, column: FeedColumn, sectionKeys: readonly string[]): HTMLElement {
   const { blockId, spec, own, rerender } = feed;
-  const { group, split } = spec;
+  const { group, split, shape } = spec;
   const { key, label, items } = column;
   const place = [{ group, key }];
   const ownColumn = own.find(({ id }) => id === key);
@@ -169,13 +164,11 @@ function renderColumn(
     prefix,
   );
   element.classList.toggle('is-empty', items.length === 0);
-  drawRows({ rows: items.length, total }, prefix, element, () => {
-    const rows = split
-      ? sections(feed, column, split, sectionKeys)
-      : items.flatMap((item) => renderFeedItem(feed, item, [label]) ?? []);
-    element.querySelector('.bcol-rows')?.append(...rows);
-    if (ownColumn) noteOtherColumns(feed, ownColumn, items, element);
-  });
+  const draw = drawItems(feed, column, [label]);
+  const flat = () => (shape === 'strip' ? draw(items) : drawStretches('rows', items, draw));
+  element
+    .querySelector('.bcol-rows')
+    ?.append(...(split ? sections(feed, column, split, sectionKeys) : flat()));
   const [add] = adds;
   if (items.length === 0 && add && (isDroppable(column) || group === 'type')) {
     const orDrag = isDroppable(column) ? ', or drag one here' : '';
@@ -202,7 +195,6 @@ export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[])
   const all = columns.flatMap(({ items }) => items);
   const total = all.length;
   const sectionKeys = split ? groupFeedItems(store.data, all, split, groupOrder).map(({ key }) => key) : [];
-  const elements = columns.map((column) => renderColumn(feed, column, total, sectionKeys));
   const keys = columns.map(({ key }) => key).filter((key) => key !== nofitKey);
   const reorder = (order: string[]) => {
     change((stored) =>
@@ -212,15 +204,29 @@ export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[])
     );
     rerender();
   };
-  for (const [at, element] of elements.entries()) {
+  const drawColumn = (column: FeedColumn) => {
+    const element = renderColumn(feed, column, sectionKeys);
     const head = element.querySelector<HTMLElement>('.bcol-head');
-    const key = keys[at];
-    if (!head || key === undefined || keys.length < 2) continue;
-    const scope = `feed:${blockId}:${group}:${split}`;
-    bindGroupOrderDrag(head, element, scope, key, keys, reorder, shape === 'list' ? 'y' : 'x');
-  }
-  const strip = makeDiv(`strip is-${shape}`, renderStripBox(elements, sectionKeys.length, total));
+    if (head && keys.length > 1 && column.key !== nofitKey) {
+      const scope = `feed:${blockId}:${group}:${split}`;
+      bindGroupOrderDrag(head, element, scope, column.key, keys, reorder, shape === 'list' ? 'y' : 'x');
+    }
+    return element;
+  };
+  const { lens, showsDone, day, card } = feed;
+  const elements = columns.map((column, at) =>
+    nearPart(
+      column.key,
+      at < likelyInSight,
+      () =>
+        settledPart('column', [spec, own, lens, showsDone, day, card, column, keys, sectionKeys], () =>
+          drawColumn(column),
+        ),
+      () => placeOfColumn(`feed-${column.key}`, column.label || '—'),
+    ),
+  );
+  const box = renderStripBox(elements, sectionKeys.length, total);
+  const strip = standingDiv(`strip is-${shape}`, [box], bindBoardKeys);
   strip.dataset.flow = shape === 'strip' ? 'across' : 'down';
-  bindBoardKeys(strip);
   return strip;
 }

@@ -13,6 +13,7 @@ import { renderHabitCard } from '#tasks/habits/habit-card.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { groupColumnOfHabit, type Strip } from './content.ts';
 import { type Band, type ColumnTaker, groupColumnDrop, moveHere } from './drops.ts';
+import { drawStretches } from './late-rows.ts';
 import { listColumnTaskRows } from './list-columns.ts';
 import { inBands } from './strip-box.ts';
 
@@ -34,48 +35,50 @@ export interface ColumnContent {
   draw: () => HTMLElement[];
 }
 
-function taskRows(
-  { store, isListPage, completed, rerender }: Strip,
-  tasks: readonly Task[],
-  key: string,
-): HTMLElement[] {
-  if (isListPage) return listColumnTaskRows(store, tasks, key, rerender);
-  return doneLast(tasks, (task) => task).map((task) =>
-    renderTaskRow(store, task, {
-      showWhen: true,
-      showWhere: false,
-      doneVisible: completed.show,
-      onChange: rerender,
-    }),
-  );
-}
-
-/** Says under the tasks of a column that collects by a rule which others would take them as well. */
-function noteOtherColumns({ slotLanes, today }: Strip, { lane, column }: StripColumn, rows: HTMLElement[]) {
+/** Says under a task of a column that collects by a rule which other columns would take it as well. */
+function otherColumnsNote(
+  { slotLanes, today }: Strip,
+  { lane }: StripColumn,
+): (task: Task) => HTMLElement | undefined {
   const columns = ruleColumnsOf(slotLanes);
   const own = columns.find((each) => each.lane.id === lane?.id);
-  if (!lane || !own || laneRuleOf(lane) === 'done' || columns.length < 2) return rows;
-  const fits = new Map(
-    column.tasks.map((task) => [
-      task.id,
-      otherMatchingColumns(columns, task, own, today).map((other) => other.lane.name),
-    ]),
-  );
-  return rows.flatMap((row) => {
-    const names = fits.get(row.dataset.task ?? '');
-    return names?.length ? [row, makeDiv('bcol-fits', `Also fits ${names.join(', ')}`)] : [row];
-  });
+  if (!lane || !own || laneRuleOf(lane) === 'done' || columns.length < 2) return () => undefined;
+  return (task) => {
+    const others = otherMatchingColumns(columns, task, own, today);
+    if (others.length === 0) return undefined;
+    return makeDiv('bcol-fits', `Also fits ${others.map((other) => other.lane.name).join(', ')}`);
+  };
+}
+
+function taskRows(strip: Strip, drawn: StripColumn, tasks: readonly Task[], key: string): HTMLElement[] {
+  const { store, isListPage, completed, rerender } = strip;
+  const noteFor = otherColumnsNote(strip, drawn);
+  const draw = (some: readonly Task[]) =>
+    some
+      .flatMap((task) => [
+        renderTaskRow(store, task, {
+          showWhen: true,
+          showWhere: false,
+          doneVisible: isListPage || completed.show,
+          onChange: rerender,
+        }),
+        noteFor(task) ?? [],
+      ])
+      .flat();
+  if (isListPage) return listColumnTaskRows(tasks, key, draw, rerender);
+  const sorted = doneLast(tasks, (task) => task);
+  return strip.shape.flow === 'down' ? drawStretches(key, sorted, draw) : draw(sorted);
 }
 
 function renderSection(strip: Strip, drawn: StripColumn, section: BoardColumn, key: string): HTMLElement {
-  const { store, split, rerender } = strip;
+  const { store, split, follow } = strip;
   const { column, taker } = drawn;
   const { label, tasks } = section;
   const element = buildElement(
     'section',
     { class: tasks.length ? 'bcol-split' : 'bcol-split is-empty', 'aria-label': label },
     buildElement('h3', { class: 'bcol-split-h' }, label.trim() || '—'),
-    noteOtherColumns(strip, { ...drawn, column: section }, taskRows(strip, tasks, `${key}:${section.id}`)),
+    taskRows(strip, drawn, tasks, `${key}:${section.id}`),
   );
   const { move } = groupColumnDrop(strip, split, section.id);
   if (!move) return element;
@@ -87,7 +90,7 @@ function renderSection(strip: Strip, drawn: StripColumn, section: BoardColumn, k
         store.applyMove(id, move);
         taker?.put(id);
       });
-      rerender();
+      follow();
     },
   });
   return element;
@@ -131,8 +134,7 @@ export function columnContent(strip: Strip, drawn: StripColumn, columnIds: reado
         }));
         return inBands(habitCards, placed, noteCards);
       }
-      const rows = noteOtherColumns(strip, drawn, taskRows(strip, column.tasks, key));
-      return [...habitCards, ...rows, ...noteCards];
+      return [...habitCards, ...taskRows(strip, drawn, column.tasks, key), ...noteCards];
     },
   };
 }

@@ -22,7 +22,6 @@ import {
   putInBand,
 } from './drops.ts';
 import { laneControls } from './lane-controls.ts';
-import { drawRows } from './late-rows.ts';
 import { renderListColumnDecor } from './list-columns.ts';
 
 /** The lane that a column stands for, if it stands for one. */
@@ -93,8 +92,7 @@ export function renderStripColumn(
   if (strip.isListPage) decorate(strip, drawn, element);
 
   const zone = element.querySelector<HTMLElement>('.bcol-rows') ?? element;
-  const count = { rows: column.tasks.length, total: strip.tasks.length };
-  drawRows(count, `${key}:${column.id}`, element, () => zone.append(...content.draw()));
+  zone.append(...content.draw());
   const hint = content.isEmpty && emptyHint(strip, drawn);
   if (hint) zone.append(makeDiv('bcol-hint', hint));
 

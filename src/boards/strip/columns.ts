@@ -1,5 +1,6 @@
 import { boardState } from '#boards/board-state.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { nearPart, settledPart } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { type BoardColumn, groupIntoColumns } from '#plan/boards/board-columns.ts';
@@ -8,7 +9,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { renderStripColumn } from './column.ts';
 import type { Strip } from './content.ts';
 import type { Band } from './drops.ts';
-import { renderStripBox } from './strip-box.ts';
+import { likelyInSight, placeOfColumn, renderStripBox } from './strip-box.ts';
 
 /** The columns of a strip for some of its tasks. That of things in no column is left out where nothing is in it. */
 export function columnsOfStrip(strip: Strip, tasks: readonly Task[]): BoardColumn[] {
@@ -68,8 +69,23 @@ function bindGroupOrder(
   );
 }
 
-/** The columns of a strip, or of one of its bands: side by side, stacked, or one at a time on a phone. */
-export function renderStripColumns(strip: Strip, tasks: readonly Task[], band?: Band): HTMLElement {
+/** What a column is drawn from beside the plan. */
+function factsOf(strip: Strip, column: BoardColumn, band: Band | undefined, columnIds: readonly string[]) {
+  const { tasks: _tasks, notes, habits, store: _store, slotFilter: _slots, ...frame } = strip;
+  const plain = Object.entries(frame).filter(([, value]) => typeof value !== 'function');
+  return [Object.fromEntries(plain), column, band, columnIds, notes.get(column.id), habits];
+}
+
+/**
+ * The columns of a strip, or of one of its bands: side by side, stacked, or one at a time on a phone. `end` stands after
+ * them.
+ */
+export function renderStripColumns(
+  strip: Strip,
+  tasks: readonly Task[],
+  band?: Band,
+  end?: HTMLElement,
+): HTMLElement {
   const { board, slot, shape, isListPage, isByColumn, rerender } = strip;
   const bandKey = band?.key ?? '';
   const columns = columnsOfStrip(strip, tasks);
@@ -80,14 +96,23 @@ export function renderStripColumns(strip: Strip, tasks: readonly Task[], band?: 
   const picked = columns.find(({ id }) => id === boardState.phoneColumnPick.get(key)) ?? columns[0];
   const isSwitched = !isListPage && isPhoneWidth() && shape.split !== 'down' && columns.length > 1;
 
+  const drawColumn = (column: BoardColumn) => {
+    const element = renderStripColumn(strip, column, band, ids);
+    if (!isByColumn && !isSwitched && !column.lane) {
+      bindGroupOrder(strip, element, column.id, groupIds, bandKey);
+    }
+    return element;
+  };
+  const elements = (isSwitched && picked ? [picked] : columns).map((column, at) =>
+    nearPart(
+      `${bandKey}:${column.id}`,
+      at < likelyInSight,
+      () => settledPart('column', factsOf(strip, column, band, ids), () => drawColumn(column)),
+      () => placeOfColumn(column.id, column.label),
+    ),
+  );
   const box = renderStripBox(
-    (isSwitched && picked ? [picked] : columns).map((column) => {
-      const element = renderStripColumn(strip, column, band, ids);
-      if (!isByColumn && !isSwitched && !column.lane) {
-        bindGroupOrder(strip, element, column.id, groupIds, bandKey);
-      }
-      return element;
-    }),
+    end ? [...elements, end] : elements,
     strip.sectionIds.length,
     strip.tasks.length,
   );

@@ -143,7 +143,7 @@ export function bindLaneDrops(
     taker: ColumnTaker;
   },
 ): void {
-  const { store, rerender } = strip;
+  const { store, follow } = strip;
   const accepts = ({ kind, id }: DragItem) => kind !== 'task' || taker.takes(id);
   const take = ({ kind, id }: DragItem, gap: number) => {
     const from = kind === 'task' ? taskIds.indexOf(id) : -1;
@@ -160,7 +160,7 @@ export function bindLaneDrops(
         store.sequenceTasks(others.toSpliced(to, 0, id));
       }
     });
-    rerender();
+    follow();
   };
 
   takeByKeys(column, (item) => {
@@ -172,10 +172,10 @@ export function bindLaneDrops(
 }
 
 /** Lets tasks be dropped on a column of a grouping. */
-export function bindGroupDrops({ store, rerender }: Strip, column: HTMLElement, { put }: ColumnTaker): void {
+export function bindGroupDrops({ store, follow }: Strip, column: HTMLElement, { put }: ColumnTaker): void {
   const take = (id: string) => {
     store.batch('Moved', () => put(id));
-    rerender();
+    follow();
   };
   takeByKeys(column, ({ kind, id }) => {
     if (kind === 'task') take(id);

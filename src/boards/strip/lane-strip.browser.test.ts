@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { setChildren } from '#foundation/ui/element.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag, dragOver } from '#kit/drag.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
 import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { button, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -39,21 +39,18 @@ function show(
   }: { kind?: 'list' | 'goal'; id?: string; config?: BlockConfig; shape?: string } = {},
 ) {
   let view = config;
-  const draw = () =>
-    setChildren(
-      main,
-      renderLaneStrip({
-        store,
-        board: { kind, id },
-        rerender: draw,
-        shape: itemBoxShapeOf({ shape }),
-        config: view,
-        setView: (changes) => {
-          view = { ...view, ...changes };
-        },
-      }),
-    );
-  draw();
+  showInParts(main, (rerender) =>
+    renderLaneStrip({
+      store,
+      board: { kind, id },
+      rerender,
+      shape: itemBoxShapeOf({ shape }),
+      config: view,
+      setView: (changes) => {
+        view = { ...view, ...changes };
+      },
+    }),
+  );
 }
 
 const column = (label: string): HTMLElement => {
@@ -344,7 +341,7 @@ test('a phone shows one column of a goal at a time, and remembers which', async 
   expect(labels()).toEqual(['Doing']);
 });
 
-test('a large board draws what is in sight first, and the rest before long', async () => {
+test('a large board draws what is in sight, and more as it comes near', async () => {
   const lanes = Array.from({ length: 30 }, (_, order) => lane(`Stage ${order}`, { order }));
   const store = makeStore({
     lists: [makeList('Home', { lanes })],
@@ -353,6 +350,8 @@ test('a large board draws what is in sight first, and the rest before long', asy
     ),
   });
   show(store);
-  expect(main.querySelectorAll('.task')).toHaveLength(0);
-  await vi.waitFor(() => expect(main.querySelectorAll('.task')).toHaveLength(600), { timeout: 20_000 });
+  expect(titlesIn(column('Stage 0'))).toHaveLength(20);
+  expect(titlesIn(column('Stage 29'))).toEqual([]);
+  column('Stage 29').scrollIntoView();
+  await vi.waitFor(() => expect(titlesIn(column('Stage 29'))).toHaveLength(20), { timeout: 20_000 });
 });

@@ -2,7 +2,8 @@ import './lane-strip.css';
 import { boardCreators } from '#boards/board-creators.ts';
 import { phoneColumnsMode } from '#boards/board-state.ts';
 import { listWidthOf } from '#boards/list-look.ts';
-import { makeButton, makeDiv, makeSlimAdd } from '#foundation/ui/element.ts';
+import { makeButton, makeSlimAdd } from '#foundation/ui/element.ts';
+import { standingDiv } from '#foundation/ui/parts.ts';
 import { dividerWord, splitsBothWays } from '#plan/pages/item-box-shapes.ts';
 import { openQuickAdd } from '#tasks/capture/quick-add.ts';
 import { columnsOfStrip, renderStripColumns } from './columns.ts';
@@ -54,27 +55,27 @@ export function renderLaneStrip(request: StripRequest): HTMLElement {
   const { store, board, slot, shape, rerender } = strip;
   const { isListPage, isByColumn, tasks } = strip;
   const isKanbanPage = isListPage && shape.id === 'kanban';
-  const element = makeDiv(`strip is-${shape.id}`);
-  element.dataset.flow = shape.flow;
-  if (isListPage) {
-    element.classList.add('is-list-page');
-    element.dataset.width = listWidthOf(store, board.id);
-  }
-  if (isKanbanPage) {
-    element.classList.toggle('is-phone-rows', phoneColumnsMode() === 'rows');
-    element.append(renderPhoneColumnsToggle(rerender));
-  }
-
-  if (splitsBothWays(shape)) element.append(...renderSwimlanes(strip));
-  else element.append(renderStripColumns(strip, tasks));
-  if (isListPage && isByColumn && shape.split === 'down') {
-    element.append(renderLaneAdder(store, board.kind, board.id, rerender, slot, 'Section', 'Add a section'));
-  }
-
   const end = endControl(strip);
-  const row = shape.split === 'across' ? element.querySelector('.strip-box') : undefined;
-  if (end) (row ?? element).append(end);
+  const isInRow = shape.split === 'across' && !splitsBothWays(shape);
+  const addsSection = isListPage && isByColumn && shape.split === 'down';
+  const parts = [
+    isKanbanPage && renderPhoneColumnsToggle(rerender),
+    ...(splitsBothWays(shape)
+      ? renderSwimlanes(strip)
+      : [renderStripColumns(strip, tasks, undefined, isInRow ? end : undefined)]),
+    addsSection && renderLaneAdder(store, board.kind, board.id, rerender, slot, 'Section', 'Add a section'),
+    !isInRow && end,
+  ];
+
+  const element = standingDiv(
+    `strip is-${shape.id}`,
+    parts.flatMap((part) => part || []),
+    bindBoardKeys,
+  );
+  element.dataset.flow = shape.flow;
+  if (isListPage) element.dataset.width = listWidthOf(store, board.id);
+  element.classList.toggle('is-list-page', isListPage);
+  element.classList.toggle('is-phone-rows', isKanbanPage && phoneColumnsMode() === 'rows');
   if (isKanbanPage) fitLaneStripToWindow(element);
-  bindBoardKeys(element);
   return element;
 }

@@ -15,7 +15,7 @@ import { splitsBothWays } from '#plan/pages/item-box-shapes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openQuickAdd } from '#tasks/capture/quick-add.ts';
 import { addTypedTask } from '#tasks/capture/typed-task.ts';
-import { renderTaskRow } from '#tasks/row/task-row.ts';
+import { drawStretches } from './late-rows.ts';
 
 const phoneModes: readonly { id: PhoneColumnsMode; label: string }[] = [
   { id: 'rows', label: 'Rows' },
@@ -50,16 +50,18 @@ export function renderPhoneColumnsToggle(rerender: () => void): HTMLElement {
 
 /** The tasks of a column on the page of a list: the open ones, and the done ones behind a switch. */
 export function listColumnTaskRows(
-  store: PlanStore,
   tasks: readonly Task[],
   key: string,
+  draw: (tasks: readonly Task[]) => HTMLElement[],
   rerender: () => void,
 ): HTMLElement[] {
-  const rowOf = (task: Task) =>
-    renderTaskRow(store, task, { showWhen: true, showWhere: false, doneVisible: true, onChange: rerender });
   const isDone = ({ status }: Task) => status === 'done';
   const done = tasks.filter(isDone);
-  const rows: HTMLElement[] = tasks.filter((task) => !isDone(task)).map(rowOf);
+  const rows = drawStretches(
+    key,
+    tasks.filter((task) => !isDone(task)),
+    draw,
+  );
   if (!done.length) return rows;
 
   const { listDoneOpen } = boardState;
@@ -73,7 +75,7 @@ export function listColumnTaskRows(
     isOpen ? 'Hide done' : `Show ${done.length} done`,
   );
   toggle.ariaExpanded = String(isOpen);
-  return [...rows, toggle, ...(isOpen ? done.map(rowOf) : [])];
+  return [...rows, toggle, ...(isOpen ? drawStretches(`${key}:done`, done, draw) : [])];
 }
 
 /** What a column is about on the page of a list. */

@@ -1,7 +1,7 @@
+import { drawWaiting } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { registerScrollKeeper } from '#shell/layers.ts';
 import { keepHeights, readHeights } from './kept-heights.ts';
-import { drawRowsNow, isInSight } from './late-rows.ts';
 
 /** Where a part of a strip is scrolled to. */
 export interface ScrollPlace {
@@ -74,7 +74,7 @@ export function restoreColumnScroll(root: ParentNode, saved: readonly ScrollPlac
       const { left, top } = place;
       if (!part || (!left && !top)) return;
       // There is nothing to scroll before its rows are there.
-      if (top) drawRowsNow((column) => column.contains(part));
+      if (top) drawWaiting((waiting) => waiting.contains(part));
       if (left && part.scrollLeft !== left) part.scrollLeft = left;
       if (top && part.scrollTop !== top) part.scrollTop = top;
       places.set(part, place);
@@ -88,10 +88,8 @@ export function restoreColumnScroll(root: ParentNode, saved: readonly ScrollPlac
 registerScrollKeeper({
   read: (root) => ({ heights: readHeights(root), places: saveColumnScroll(root) }),
   place: (root, saved) => {
-    if (saved) {
-      keepHeights(root, saved.heights);
-      restoreColumnScroll(root, saved.places);
-    }
-    drawRowsNow(isInSight);
+    if (!saved) return;
+    keepHeights(root, saved.heights);
+    restoreColumnScroll(root, saved.places);
   },
 });

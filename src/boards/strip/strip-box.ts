@@ -1,8 +1,23 @@
 import './lane-strip.css';
-import { makeDiv } from '#foundation/ui/element.ts';
-import { drawnAtOnce } from './late-rows.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { standingDiv } from '#foundation/ui/parts.ts';
 
 const manyColumns = 12;
+const manyRows = 120;
+
+/** More columns than these are not in sight at first. */
+export const likelyInSight = 8;
+
+/** Shows at the edge of a box whether there is more behind it. */
+function markMore(box: HTMLElement): void {
+  const hidden = box.scrollWidth - box.clientWidth;
+  box.parentElement?.classList.toggle('has-more', hidden > 2 && box.scrollLeft < hidden - 2);
+}
+
+/** Keeps the place of a column that is not drawn yet. */
+export function placeOfColumn(id: string, label: string): HTMLElement {
+  return buildElement('section', { class: 'bcol is-late', dataset: { column: id }, 'aria-label': label });
+}
 
 /**
  * The sections of a column, each in its band out of those that the strip has, between what lies before and after them.
@@ -26,15 +41,12 @@ export function inBands(
  * are laid out one by one, as they come into sight, and cannot wait for each other.
  */
 export function renderStripBox(columns: readonly HTMLElement[], bands = 0, rows = 0): HTMLDivElement {
-  const box = makeDiv('strip-box', columns);
-  box.classList.toggle('has-bands', bands > 0 && rows <= drawnAtOnce);
+  const box = standingDiv('strip-box', columns, (made) =>
+    made.addEventListener('scroll', () => markMore(made), { passive: true }),
+  );
+  box.classList.toggle('has-bands', bands > 0 && rows <= manyRows);
   box.style.setProperty('--bands', String(bands));
   box.classList.toggle('is-many', columns.length > manyColumns);
-  const mark = () => {
-    const hidden = box.scrollWidth - box.clientWidth;
-    box.parentElement?.classList.toggle('has-more', hidden > 2 && box.scrollLeft < hidden - 2);
-  };
-  requestAnimationFrame(mark);
-  box.addEventListener('scroll', mark, { passive: true });
+  requestAnimationFrame(() => markMore(box));
   return box;
 }

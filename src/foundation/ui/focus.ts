@@ -71,8 +71,24 @@ function redrawDue(): void {
   for (const [redraw, root] of due) redrawNow(root, redraw);
 }
 
-/** Redraws at once what is in an element, with the focus as `keepFocus` has it. */
-export function redrawNow(root: HTMLElement, redraw: () => void): void {
+const edited = 'input, textarea, select, [contenteditable="true"]';
+
+/**
+ * Draws a part of an element that holds the focus. When the control that has it does not outlast that, the focus goes to
+ * what took its place; a field that is being edited saves first.
+ */
+export function redrawPart(root: HTMLElement, redraw: () => void): void {
+  const { activeElement } = document;
+  if (!(activeElement instanceof HTMLElement) || activeElement.matches(edited)) {
+    redrawNow(root, redraw);
+    return;
+  }
+  const identity = identify(activeElement, root);
+  redraw();
+  if (document.activeElement !== activeElement) queueMicrotask(() => passFocusOn(identity));
+}
+
+function redrawNow(root: HTMLElement, redraw: () => void): void {
   const { activeElement } = document;
   const isWithin = activeElement !== root && root.contains(activeElement);
   const identity = isWithin && activeElement instanceof HTMLElement && identify(activeElement, root);

@@ -1,12 +1,16 @@
 import { noteRead, Reads, surroundings } from '#foundation/reads.ts';
 import { isPlain, matchesTrace, type Trace, traceOf } from '#foundation/value-trace.ts';
-import { redrawNow } from './focus.ts';
+import { makeDiv } from './element.ts';
+import { redrawPart } from './focus.ts';
 
 // A screen is drawn from the top. Its parts remember what they have read: after a change of the plan only those are
 // drawn again that have read something of it, each where it stands.
 
 type Drawn = HTMLElement | undefined;
 type Callback = (...given: never[]) => unknown;
+
+/** Marks what is still to be drawn, or to be drawn again, once it comes near what the window shows. */
+const waitingMark = 'data-waits';
 
 /** The part that is being drawn. */
 let drawing: Part | undefined;
@@ -31,9 +35,13 @@ class Part {
 
   /** What belongs to it, by key; and what has belonged to it when it was last drawn, to be taken over from there. */
   #parts = new Map<string, Part>();
-  #standing = new Map<string, HTMLElement>();
+  #standing = new Map<string, HTMLDivElement>();
   #lastParts = new Map<string, Part>();
-  #lastStanding = new Map<string, HTMLElement>();
+  #lastStanding = new Map<string, HTMLDivElement>();
+
+  /** Whether it is near what the window shows, for a part that is drawn only there; undefined until that is known. */
+  isNear: boolean | undefined;
+  #waits = false;
 
   /** What it is drawn from, and what that was when it was drawn. */
   #given: readonly unknown[] = [];
@@ -49,6 +57,7 @@ class Part {
     this.#draw = draw;
     this.#outline = outline;
     this.#drawings += 1;
+    this.#waits = false;
     this.#reads = undefined;
     [this.#lastParts, this.#parts] = [this.#parts, new Map()];
     [this.#lastStanding, this.#standing] = [this.#standing, new Map()];
@@ -94,11 +103,11 @@ class Part {
     return part;
   }
 
-  standing<Element extends HTMLElement>(key: string, make: () => Element): Element {
+  standing(key: string, make: () => HTMLDivElement): HTMLDivElement {
     const name = freeName(this.#standing, key);
     const element = this.#lastStanding.get(name) ?? make();
     this.#standing.set(name, element);
-    return element as Element;
+    return element;
   }
 
   /** Draws it only when it is given something else than last time, or when something has changed that it has read. */
@@ -110,6 +119,34 @@ class Part {
     }
     this.#givenThen = traceOf(this.#given);
     return this.run(() => draw(...(this.#given as unknown as Given)));
+  }
+
+  /** Draws it if it is near; otherwise it is left as it is until it comes near, or as an empty place. */
+  runNear(draw: () => HTMLElement, place: () => HTMLElement, isLikelyNear: boolean): HTMLElement {
+    const last = this.element;
+    this.#draw = draw;
+    const element =
+      (this.isNear ?? isLikelyNear) ? (this.run(draw) as HTMLElement) : this.#wait(last ?? place());
+    this.screen.watch(this, last);
+    return element;
+  }
+
+  #wait(element: HTMLElement): HTMLElement {
+    this.element = element;
+    this.#waits = true;
+    element.toggleAttribute(waitingMark, true);
+    return element;
+  }
+
+  /** Draws what has waited for it to come near. */
+  catchUp(): void {
+    const last = this.element;
+    if (!this.#waits || !last) return;
+    last.removeAttribute(waitingMark);
+    this.#replace(last);
+    // What hides it for a while goes by its place.
+    if (this.element) this.element.hidden ||= last.hidden;
+    this.screen.watch(this, last);
   }
 
   get #isGood(): boolean {
@@ -140,18 +177,26 @@ class Part {
   /** Draws again what has changed in it, where that stands. */
   refresh(): void {
     this.isUnlikeBefore = false;
+    if (this.#waits) return;
     const { element: last } = this;
     if (this.#isGood && this.#refreshParts()) {
       // One of its parts may be all there is of it.
       if (this.element !== last) this.#noteOutline();
-      return;
-    }
+    } else if (this.isNear === false && last) this.#wait(last);
+    else this.#replace(last);
+    if (this.isNear !== undefined) this.screen.watch(this, last);
+  }
+
+  #replace(last: Drawn): void {
     this.#givenThen = traceOf(this.#given);
-    if (last?.contains(document.activeElement)) this.screen.passFocusOn(() => this.run());
-    else this.run();
-    if (this.element === last) return;
-    if (this.element && last?.parentNode) last.replaceWith(this.element);
-    else this.isUnlikeBefore = true;
+    const draw = () => {
+      const next = this.run();
+      if (next === last) return;
+      if (next && last?.parentNode) last.replaceWith(next);
+      else this.isUnlikeBefore = true;
+    };
+    if (last?.contains(document.activeElement)) this.screen.passFocusOn(draw);
+    else draw();
   }
 
   /** Whether it could stay as it is around its parts. */
@@ -166,12 +211,28 @@ class Part {
   }
 }
 
+/** How far from what the window shows something is drawn already; inside of what scrolls by itself as well. */
+const nearness = { rootMargin: '600px', scrollMargin: '600px' };
+const portionMs = 8;
+const watched = new WeakMap<Element, Part>();
+
+/** Draws now what waits to come near the window, where `isNeeded` picks its element. */
+export function drawWaiting(isNeeded: (element: Element) => boolean): void {
+  for (const element of document.querySelectorAll(`[${waitingMark}]`)) {
+    if (isNeeded(element)) watched.get(element)?.catchUp();
+  }
+}
+
 /** A region of the screen that is drawn in parts. */
 export class Screen {
   readonly #root = new Part(this);
   readonly #place: HTMLElement;
   /** Draws what a change of the plan has changed, here and wherever else. */
   readonly follow: () => void;
+  /** How often all of it was drawn anew. */
+  redraws = 0;
+  readonly #due = new Set<Part>();
+  readonly #observer = new IntersectionObserver((entries) => this.#note(entries), nearness);
 
   constructor(place: HTMLElement, follow: () => void) {
     this.#place = place;
@@ -180,6 +241,7 @@ export class Screen {
 
   /** Draws all of it anew but for what is kept. */
   draw(draw: () => HTMLElement): HTMLElement {
+    this.redraws += 1;
     return this.#root.run(draw) as HTMLElement;
   }
 
@@ -189,9 +251,41 @@ export class Screen {
     return !this.#root.isUnlikeBefore;
   }
 
+  /** Keeps an eye on whether a part is near what the window shows. */
+  watch(part: Part, last: Drawn): void {
+    if (part.element === last) return;
+    if (last) this.#observer.unobserve(last);
+    if (!part.element) return;
+    watched.set(part.element, part);
+    this.#observer.observe(part.element);
+  }
+
+  #note(entries: readonly IntersectionObserverEntry[]): void {
+    for (const { target, isIntersecting } of entries) {
+      const part = watched.get(target);
+      if (!part || part.element !== target) continue;
+      part.isNear = isIntersecting;
+      if (isIntersecting) this.#due.add(part);
+    }
+    this.#drawDue();
+  }
+
+  /** A few at a time, so that nobody waits for them. */
+  #drawDue(): void {
+    const until = performance.now() + portionMs;
+    for (const part of this.#due) {
+      if (performance.now() > until) {
+        setTimeout(() => this.#drawDue());
+        return;
+      }
+      this.#due.delete(part);
+      part.catchUp();
+    }
+  }
+
   /** Draws a part that holds the focus, which then goes to what took the place of the control that had it. */
   passFocusOn(draw: () => void): void {
-    redrawNow(this.#place, draw);
+    redrawPart(this.#place, draw);
   }
 }
 
@@ -206,6 +300,33 @@ export function part<Element extends Drawn>(
   outline?: (element: HTMLElement) => unknown,
 ): Element {
   return (drawing ? drawing.partOf(key).run(draw, outline ?? (() => undefined)) : draw()) as Element;
+}
+
+/**
+ * A part that is drawn once it comes near what the window shows, and after a change only while it is there. Until it was
+ * drawn for the first time, an empty element keeps its place. What is likely to be near from the start is drawn at once.
+ */
+export function nearPart(
+  key: string,
+  isLikelyNear: boolean,
+  draw: () => HTMLElement,
+  place: () => HTMLElement,
+): HTMLElement {
+  return drawing ? drawing.partOf(key).runNear(draw, place, isLikelyNear) : draw();
+}
+
+/**
+ * A part that stays as it is while the one around it follows a change of the plan, unless it has read something of that
+ * itself, or one of its `facts` is another: plain data that says all else that it is drawn from.
+ */
+export function settledPart<Element extends Drawn>(
+  key: string,
+  facts: unknown,
+  draw: () => Element,
+): Element {
+  if (!drawing) return draw();
+  const { redraws } = drawing.screen;
+  return drawing.partOf(key).keep<[number, unknown]>([redraws, facts], draw) as Element;
 }
 
 let keptKinds = 0;
@@ -227,9 +348,23 @@ export function kept<Draw extends (...given: never[]) => Drawn>(
   return keep as Draw;
 }
 
-/** An element of the part that is being drawn, which stays through its redraws. */
-export function standing<Element extends HTMLElement>(key: string, make: () => Element): Element {
-  return drawing ? drawing.standing(key, make) : make();
+/**
+ * A div of the part that is being drawn, which stays through its redraws: only children that differ are touched. `bind`
+ * gives it its listeners, once; they go by nothing that may change.
+ */
+export function standingDiv(
+  className: string,
+  children: readonly ChildNode[],
+  bind?: (element: HTMLDivElement) => void,
+): HTMLDivElement {
+  const make = () => {
+    const element = makeDiv(className);
+    bind?.(element);
+    return element;
+  };
+  const element = drawing ? drawing.standing(className, make) : make();
+  placeChildren(element, children);
+  return element;
 }
 
 /** Has something that is drawn later belong to the part that is being drawn; nothing comes of it when that is drawn again first. */
@@ -243,7 +378,7 @@ export function afterChange(redraw: () => void): () => void {
 }
 
 /** Puts children in the place of others; those that stay are not touched. */
-export function placeChildren(parent: HTMLElement, children: readonly ChildNode[]): void {
+function placeChildren(parent: HTMLElement, children: readonly ChildNode[]): void {
   const staying = new Set<ChildNode>(children);
   let at = parent.firstChild;
   for (const child of children) {

@@ -1,5 +1,6 @@
 import { todayKey } from '#foundation/dates.ts';
-import { compareKeys, compareNames, sortedBy } from '#foundation/ordering.ts';
+import { compareKeys, compareNames, Resorter } from '#foundation/ordering.ts';
+import { derived } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { sortedPillars } from '#plan/goals/pillars.ts';
 import { habitTime } from '#plan/habits/habit-day-plan.ts';
@@ -60,8 +61,8 @@ function feedAddedKey(item: FeedItem): string {
 type SortKey = readonly (string | number)[];
 
 function compareSortKeys(a: SortKey, b: SortKey): number {
-  for (const [place, key] of a.entries()) {
-    const result = compareKeys(key, b[place] ?? 0);
+  for (let place = 0; place < a.length; place++) {
+    const result = compareKeys(a[place] ?? 0, b[place] ?? 0);
     if (result !== 0) return result;
   }
   return 0;
@@ -107,6 +108,9 @@ function sortKeyFor(sort: string, plan: PlanDocument): (item: FeedItem) => SortK
   }
 }
 
+// A Feed Box is worked out after every change, and may hold everything that there is.
+const resorter = derived((_plan, _sort: string, _sign: number) => new Resorter<FeedItem>());
+
 /** Items in one of a Feed Box's orders. */
 export function sortFeedItems(
   items: readonly FeedItem[],
@@ -115,7 +119,8 @@ export function sortFeedItems(
   plan: PlanDocument,
 ): FeedItem[] {
   const sign = descending ? -1 : 1;
-  if (sort === 'title') return sortedBy(items, feedItemTitle, (a, b) => sign * compareNames(a, b));
-  if (sort === 'added') return sortedBy(items, feedAddedKey, (a, b) => sign * compareKeys(b, a));
-  return sortedBy(items, sortKeyFor(sort, plan), (a, b) => sign * compareSortKeys(a, b));
+  const sorter = resorter(plan, sort, sign);
+  if (sort === 'title') return sorter.sortedBy(items, feedItemTitle, (a, b) => sign * compareNames(a, b));
+  if (sort === 'added') return sorter.sortedBy(items, feedAddedKey, (a, b) => sign * compareKeys(b, a));
+  return sorter.sortedBy(items, sortKeyFor(sort, plan), (a, b) => sign * compareSortKeys(a, b));
 }

@@ -136,17 +136,16 @@ export function boardShowMode(plan: PlanDocument, board: BoardRef): 'show' | 'hi
 }
 
 const itemCounts = derived((plan): ReadonlyMap<string, number> => {
+  const open = new Map<string, number>();
+  for (const { status, listId } of plan.tasks) {
+    if (status === 'open') open.set(listId, (open.get(listId) ?? 0) + 1);
+  }
   const counts = new Map<string, number>();
-  const add = (id: string | null | undefined) => {
-    if (id) counts.set(id, (counts.get(id) ?? 0) + 1);
+  const add = (id: string | null | undefined, count = 1) => {
+    if (id) counts.set(id, (counts.get(id) ?? 0) + count);
   };
-  for (const task of plan.tasks) {
-    if (task.status !== 'open') continue;
-    const list = recordById(plan.lists, task.listId);
-    if (!list) continue;
-    add(list.id);
-    add(list.goalId);
-    add(list.projectId);
+  for (const { id, goalId, projectId } of plan.lists ?? []) {
+    for (const board of [id, goalId, projectId]) add(board, open.get(id) ?? 0);
   }
   for (const note of plan.notes) add(note.attachedToId);
   return counts;

@@ -72,20 +72,35 @@ function twinsByContents(group: readonly Task[]): TwinGroup {
   return { keep, drop: oldestFirst.filter((task) => task !== keep) };
 }
 
+// Most titles are there once, so that few tasks need a whole key. Which are not is known until a title changes, and that
+// is seldom: this is asked for after every change.
+let lastTitles: { tasks: readonly Task[]; titles: readonly string[]; alike: Task[][] } | undefined;
+
+/** The tasks whose titles read the same, in groups. */
+function alikeByTitle(tasks: readonly Task[]): Task[][] {
+  const last = lastTitles;
+  const isSame = ({ title }: Task, at: number) => last?.tasks[at] === tasks[at] && last?.titles[at] === title;
+  if (last?.tasks.length === tasks.length && tasks.every(isSame)) return last.alike;
+  const alike = sharing(tasks, plainTitle);
+  lastTitles = { tasks: [...tasks], titles: tasks.map(({ title }) => title), alike };
+  return alike;
+}
+
 /**
  * The tasks that are there more than once: linked to one Google task, or with the same contents.
  *
  * A task that the person keeps apart on purpose is no twin by its contents.
  */
 export function findTwinTasks(tasks: readonly Task[]): TwinGroup[] {
-  const live = tasks.filter((task) => task.status !== 'released');
-  const linked = live.filter((task) => task.gtaskId);
+  const isLive = (task: Task) => task.status !== 'released';
+  const linked = tasks.filter((task) => task.gtaskId && isLive(task));
   const sameGoogleTask = sharing(linked, (task) => task.gtaskId ?? '');
   const settled = new Set(sameGoogleTask.flat());
 
-  // Most titles are there once, so that few tasks need a whole key.
-  const others = live.filter((task) => !task.twinKept && !settled.has(task));
-  const sameContents = sharing(sharing(others, plainTitle).flat(), twinTaskKey);
+  const others = alikeByTitle(tasks)
+    .flat()
+    .filter((task) => isLive(task) && !task.twinKept && !settled.has(task));
+  const sameContents = sharing(others, twinTaskKey);
   return [...sameGoogleTask.map(googleTwins), ...sameContents.map(twinsByContents)];
 }
 

@@ -1,3 +1,4 @@
+import { answer } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { currentSpace } from '#plan/lists/current-space.ts';
 import { boardFolderChildren, boardsUnderFolder } from '#plan/lists/folders.ts';
@@ -26,7 +27,7 @@ function renderSidebarLevel(shell: ShellCore, folderId: string | undefined, dept
       ? isBoardInSidebar(plan, item.board)
       : currentSpace() === 'all' ||
         boardsUnderFolder(plan, item.folder.id).some((board) => isBoardInSidebar(plan, board));
-  const items = boardFolderChildren(plan, folderId).filter(isShown);
+  const items = boardFolderChildren(plan, folderId).filter((item) => answer(() => isShown(item)));
 
   const level = makeDiv(
     depth > 0 ? 'side-level is-inside' : 'side-level',

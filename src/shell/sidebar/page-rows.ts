@@ -1,5 +1,7 @@
+import { answer } from '#foundation/reads.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { navChildrenOf } from '#plan/navigation/nav-children.ts';
 import { viewNavKey } from '#plan/navigation/nav-order.ts';
 import { allTasksBadgeCount } from '#plan/navigation/task-badge.ts';
@@ -62,13 +64,17 @@ function renderNavChildren(shell: ShellCore, page: string): HTMLElement | undefi
 
 /** The row of a page, with the records under it while they are shown. */
 export function pageRow(shell: ShellCore, page: string, name?: string): HTMLElement {
+  return part(`page ${page}`, () => drawPageRow(shell, page, name));
+}
+
+function drawPageRow(shell: ShellCore, page: string, name?: string): HTMLElement {
   const entry = pageTable.find(({ id }) => id === page);
   const row = makeDiv(
     'nav-row nav-drag',
     navRow({
       mark: entry && buildIcon(iconPaths[entry.icon], 16),
       label: name ?? shell.store.viewName(page, entry?.label ?? page),
-      count: page === 'tasks' ? allTasksBadgeCount(shell.store.data) : undefined,
+      count: page === 'tasks' ? answer(() => allTasksBadgeCount(shell.store.data)) : undefined,
       on: shell.current === page || pageOfRecord[shell.current] === page,
       onClick: () => shell.go(page),
     }),
