@@ -94,6 +94,8 @@ export async function dragTo(page: Page, source: Locator, target: Locator): Prom
 
 /** Moves a finger across something, to the right or, by less than nothing, to the left. */
 export async function swipe(page: Page, target: Locator, across: number): Promise<void> {
+  // Clear of the bar and the toasts at the foot of the page.
+  await target.evaluate((element) => element.scrollIntoView({ block: 'center' }));
   const box = await target.boundingBox();
   const finger = await page.context().newCDPSession(page);
   const y = (box?.y ?? 0) + (box?.height ?? 0) / 2;
