@@ -17,7 +17,8 @@ import { habitDayState, isDoneState } from '#plan/habits/habit-rules.ts';
 import { habitStatusText } from '#plan/habits/habit-status.ts';
 import { listLabel } from '#plan/lists/owned-lists.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
-import { canOpen, openScreen } from '#shell/openers.ts';
+import { isKindOffered } from '#shell/offered-kinds.ts';
+import { type CreateKind, canOpen, openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 
@@ -143,7 +144,7 @@ const columns: readonly {
   key: Column;
   title: string;
   /** What one of them is called. */
-  one: string;
+  one: CreateKind;
   lines: (context: Context, items: LinkedItems) => HTMLElement[];
 }[] = [
   {
@@ -194,9 +195,9 @@ export function renderLinkedColumns(
   options: LinkedColumnsOptions,
 ): HTMLElement {
   const { hide = [], add, addLabel, link } = options;
-  const addButton = (key: Column, one: string) => {
+  const addButton = (key: Column, one: CreateKind) => {
     const run = add?.[key];
-    if (!run) return null;
+    if (!run || !isKindOffered(one)) return null;
     const label = addLabel?.[key];
     const button = makeButton(label ? 'linked-add' : 'add-slim', run, label ? `+ ${label}` : '+');
     button.title = label ?? `New ${one}`;
@@ -213,7 +214,8 @@ export function renderLinkedColumns(
   return makeDiv(
     'linked-cols',
     columns
-      .filter(({ key }) => !hide.includes(key))
+      // What has no screen yet can't be added; a synced plan may have some all the same.
+      .filter(({ key, one }) => !hide.includes(key) && (isKindOffered(one) || items[key].length > 0))
       .map(({ key, title, one, lines }) =>
         buildElement(
           'section',
