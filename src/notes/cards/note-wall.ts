@@ -18,6 +18,15 @@ const scrollbarPixels = 20;
 const drawnBefore = new Map<string, number>();
 onLeavePage(() => drawnBefore.clear());
 
+// How wide the last wall was, and in which window: the next one is likely to be as wide.
+let lastSeen = { window: 0, wall: 0 };
+
+/** How wide a wall will be about, which only the page knows once the wall stands there. */
+function likelyWidth(): number {
+  if (lastSeen.window === innerWidth) return lastSeen.wall;
+  return isPhoneWidth() ? innerWidth - 32 : Math.max(600, innerWidth - 560);
+}
+
 /** The columns that a wall of a width has. */
 function noteWallColumns(width: number): number {
   const { card, gap, most } = width < narrowBelow ? narrow : wide;
@@ -83,8 +92,7 @@ export function renderNoteWall<Item>(
     const whole = (height / Math.max(1, drawn)) * (items.length / columns.length);
     wall.style.minHeight = drawn < items.length ? `${Math.round(whole)}px` : '';
   };
-  // Until the wall stands on the page, the window tells how wide it will be about.
-  deal(isPhoneWidth() ? innerWidth - 32 : Math.max(600, innerWidth - 560));
+  deal(likelyWidth());
   drawMore(Math.max(portion, drawnBefore.get(key) ?? 0));
 
   const followScrolling = () => {
@@ -104,6 +112,7 @@ export function renderNoteWall<Item>(
   };
   let isFollowing = false;
   const settle = (width: number) => {
+    lastSeen = { window: innerWidth, wall: width };
     deal(width);
     if (!isFollowing && drawn < items.length) followScrolling();
     isFollowing = true;
