@@ -50,15 +50,18 @@ export function openDeleteSheet(spec: DeleteSheetSpec): void {
   const moves = radio('Move them to', canMove);
   const removes = radio(count ? `Delete the ${counted} too` : 'Leave them on no list', !canMove);
 
-  const moveTo = buildRuleSelect(optionsOf(others), spec.pick ?? '', () => {
+  const moveTo = buildRuleSelect('Move to', optionsOf(others), spec.pick ?? '', () => {
     moves.checked = true;
   });
-  moveTo.ariaLabel = 'Move to';
   moveTo.dataset.keepSelect = '';
-  const newHome = buildRuleSelect(optionsOf(home?.others ?? []), home?.pick ?? '', (id) => {
-    moveTo.value = id;
-  });
-  newHome.ariaLabel = 'New default list';
+  const newHome = buildRuleSelect(
+    'New default list',
+    optionsOf(home?.others ?? []),
+    home?.pick ?? '',
+    (id) => {
+      moveTo.value = id;
+    },
+  );
   newHome.dataset.keepSelect = '';
   if (home) moveTo.value = newHome.value;
 

@@ -233,10 +233,9 @@ function dateRow(edit: LensEdit): HTMLElement {
       onChange: ({ currentTarget }) =>
         change({ due: { ...range, [end]: (currentTarget as HTMLInputElement).value || null } }),
     });
-  const select = buildRuleSelect(dateChoices, range ? 'range' : String(due ?? 'any'), (id) =>
+  const select = buildRuleSelect('Date', dateChoices, range ? 'range' : String(due ?? 'any'), (id) =>
     change({ due: id === 'any' ? undefined : id === 'range' ? { from: null, to: null } : id }),
   );
-  select.ariaLabel = 'Date';
   return row(
     'Date',
     notSwitch('due', edit),
@@ -305,8 +304,7 @@ function orderRows(
   change: (order: Partial<LensSpec>) => void,
 ): Child[] {
   const menu = (label: string, choices: readonly Choice[], value: string, pick: (id: string) => void) => {
-    const select = buildRuleSelect(visibleFieldOptions(plan, choices), value, pick);
-    select.ariaLabel = label;
+    const select = buildRuleSelect(label, visibleFieldOptions(plan, choices), value, pick);
     return row(label, undefined, select);
   };
   return [

@@ -118,9 +118,9 @@ const valueEditors: Readonly<Record<RuleField['kind'], ValueEditor>> = {
     });
     return [input, hintText(field.id === 'estimate' ? 'minutes' : 'days')];
   },
-  date({ changed }, _field, condition) {
+  date({ changed }, { label }, condition) {
     if (condition.op === 'dated' || condition.op === 'undated') return null;
-    return buildRuleSelect(ruleDateChoices, String(condition.value ?? 'today'), (value) => {
+    return buildRuleSelect(label, ruleDateChoices, String(condition.value ?? 'today'), (value) => {
       condition.value = value;
       changed();
     });
@@ -133,6 +133,7 @@ function renderConditionEditor(editing: Editing, condition: RuleCondition): HTML
   const isOrphan = !fields.some(({ id }) => id === condition.field);
   const offered = isOrphan ? [field ?? { id: condition.field, label: condition.field }, ...fields] : fields;
   const fieldSelect = buildRuleSelect(
+    'Field',
     offered,
     condition.field,
     (id) => {
@@ -143,15 +144,18 @@ function renderConditionEditor(editing: Editing, condition: RuleCondition): HTML
     },
     field?.hint,
   );
-  fieldSelect.ariaLabel = 'Field';
   if (!field) return makeDiv('rule-cond is-orphan', fieldSelect, hintText('this field no longer exists'));
 
   const operators = ruleOperators[field.kind].map((id) => ({ id, label: operatorWords[id] ?? id }));
-  const operatorSelect = buildRuleSelect(operators, condition.op, (op) => {
-    condition.op = op;
-    changed();
-  });
-  operatorSelect.ariaLabel = `${field.label}: how it is compared`;
+  const operatorSelect = buildRuleSelect(
+    `${field.label}: how it is compared`,
+    operators,
+    condition.op,
+    (op) => {
+      condition.op = op;
+      changed();
+    },
+  );
   return makeDiv(
     isOrphan ? 'rule-cond is-orphan' : 'rule-cond',
     fieldSelect,

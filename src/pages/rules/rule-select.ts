@@ -1,7 +1,8 @@
 import { buildElement } from '#foundation/ui/element.ts';
 
-/** A menu of choices by id. */
+/** A menu of choices by id, under a name for those who can't see what it stands beside. */
 export function buildRuleSelect(
+  name: string,
   options: readonly { id: string; label: string }[],
   current: string,
   onPick: (id: string) => void,
@@ -9,7 +10,7 @@ export function buildRuleSelect(
 ): HTMLSelectElement {
   const select = buildElement(
     'select',
-    { class: 'cmp-input rule-select', title, onChange: () => onPick(select.value) },
+    { class: 'cmp-input rule-select', 'aria-label': name, title, onChange: () => onPick(select.value) },
     options.map(({ id, label }) => buildElement('option', { value: id, selected: id === current }, label)),
   );
   return select;

@@ -43,10 +43,9 @@ function isOrIsNot(rule: SimpleRule, change: (not: boolean) => void): HTMLElemen
 
 function ruleRow(rule: SimpleRule, at: number, { box, plan, fields, change }: BoxEdit): HTMLElement {
   const replace = (changes: Partial<SimpleRule>) => change(box.with(at, { ...rule, ...changes }));
-  const field = buildRuleSelect(fields, rule.field, (id) => {
+  const field = buildRuleSelect('Field', fields, rule.field, (id) => {
     replace({ ...newSimpleRule(id as SimpleRuleField), not: rule.not });
   });
-  field.ariaLabel = 'Field';
   const remove = makeButton('icon-btn rule-x', () => change(box.toSpliced(at, 1)), '×');
   remove.title = 'Remove this rule';
   remove.ariaLabel = remove.title;
