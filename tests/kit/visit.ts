@@ -44,22 +44,24 @@ export async function press(page: Page, name: string): Promise<void> {
 
 const axe = await readFile(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
 
-/** Fails when a person with an impairment would be stopped by something on the page. */
-export async function expectAccessible(page: Page): Promise<void> {
+/** Fails when a person with an impairment would be stopped by something on the page, or a control is too small. */
+export async function expectAccessible(page: Page, what?: string): Promise<void> {
   // What is still fading in is paler than it will be.
   await page.evaluate(() => {
     for (const animation of document.getAnimations()) {
       if (animation.effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY) animation.finish();
     }
   });
-  await page.evaluate(axe);
+  if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe);
   const found = await page.evaluate(async () => {
-    const { violations } = await (window as unknown as { axe: typeof import('axe-core') }).axe.run();
+    const { violations } = await (window as unknown as { axe: typeof import('axe-core') }).axe.run({
+      rules: { 'target-size': { enabled: true } },
+    });
     return violations.map(
       ({ id, help, nodes }) => `${id}: ${help}\n${nodes.map((node) => node.html).join('\n')}`,
     );
   });
-  expect(found).toEqual([]);
+  expect(found, what).toEqual([]);
 }
 
 /** Types where the focus is. */

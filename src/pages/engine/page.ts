@@ -61,7 +61,12 @@ function renderPhonePreview({ store, layout, rerender, host }: DrawnPage): HTMLE
   return makeDiv(
     'dash-phone',
     makeDiv('dash-phone-bar', pageName(store, layout)),
-    makeDiv('dash-phone-page', page),
+    // What takes no input is still read to its end by keys.
+    buildElement(
+      'div',
+      { class: 'dash-phone-page', role: 'region', 'aria-label': 'The page on a phone', tabIndex: 0 },
+      page,
+    ),
   );
 }
 
