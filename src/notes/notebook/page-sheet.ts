@@ -112,10 +112,13 @@ export function pageSheet(workspace: Workspace, page: Note, isOnlyPage: boolean)
     makeDiv(
       'np-sheet-head',
       titleField(workspace, page),
-      colourButton(workspace, page),
-      sketch,
-      !isOnlyPage && deleteButton(workspace, page),
-      popOpenButton(popOpen),
+      makeDiv(
+        'np-sheet-acts',
+        colourButton(workspace, page),
+        sketch,
+        !isOnlyPage && deleteButton(workspace, page),
+        popOpenButton(popOpen),
+      ),
     ),
     notebookState.colourOpen === id && noteColourPicker(colour, pickColour),
     sketchPieces.sketchBlocks?.(store, id, rerender, sketchHeight),
