@@ -2,8 +2,10 @@ import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
 import { Browser, openBrowsers } from '#kit/browsers.ts';
 import { PlanPage } from '#kit/plan-page.ts';
+import { leadOf, namesOneOf, wordsOf } from '#kit/plan-words.ts';
+import { callOperation, operationNames, planWithAll } from '#kit/random-operations.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import type { Task } from '#plan/document/task-types.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { Fault } from '../../backend/local/faults.ts';
 import { type RunningStandIn, startStandIn } from '../../backend/local/start.ts';
@@ -11,7 +13,7 @@ import { password, Visitor } from '../../backend/local/test-visitor.ts';
 import { readSyncMeta } from './sync-meta.ts';
 
 // A person uses three devices with two tabs each, all at once, and everything goes wrong that can. At the end every
-// copy of the plan is the same, and holds everything that nobody took away.
+// copy of the plan is the same, and each edit is found in it or was followed by another of the same thing.
 //
 // Answers come when they come, so a seed repeats what is done and not how it falls out. After a change to syncing try
 // ORVANE_SYNC_RUNS=50; more ORVANE_SYNC_STEPS make one life longer.
@@ -30,85 +32,113 @@ afterEach(() => standIn.faults.clear());
 
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms));
 
-const fields = ['title', 'note', 'estimateMin', 'deadline', 'status'] as const satisfies (keyof Task)[];
-
-/** One thing that a plan says, and the stamp it got when it was said. */
+/** What an edit said under a path. */
 interface Word {
-  value: unknown;
-  at: string | undefined;
+  edit: string;
+  /** Nothing when it took away what was there. */
+  value: string | undefined;
+  /** Whether somebody has removed what it belongs to, so that it need not be found any more. */
+  isOver?: true;
 }
 
-/** What a plan says of its tasks, events and the days of its habits, by "<record> <field>". */
-function wordsOf({ tasks, events = [], habitEntries = [], tombs = {} }: PlanDocument): Map<string, Word> {
-  const words = new Map<string, Word>();
-  for (const task of tasks) {
-    for (const field of fields)
-      words.set(`${task.id} ${field}`, { value: task[field], at: task.fieldAt?.[field] });
-  }
-  for (const { id, title, syncedAt } of events) words.set(`${id} title`, { value: title, at: syncedAt });
-  for (const id of Object.keys(tombs))
-    if (id.includes('|')) words.set(`${id} state`, { value: 'none', at: tombs[id] });
-  for (const { habitId, date, state, markedAt } of habitEntries) {
-    words.set(`${habitId}|${date} state`, { value: state, at: markedAt });
-  }
-  return words;
-}
-
-const recordsOf = ({ tasks, notes, events = [], habits }: PlanDocument) =>
-  new Set([...tasks, ...notes, ...events, ...habits].map(({ id }) => id));
-
-/** What the plan has to hold in the end, found out by looking at what each edit did to it. */
+/**
+ * What the plan has to say in the end. Each edit leaves a mark in the plan that goes wherever the edit goes: whoever
+ * has it in front of them and says something else has the last word.
+ */
 class Expected {
-  readonly #made = new Set<string>();
-  readonly #deleted = new Set<string>();
-  readonly #lastWords = new Map<string, Word>();
-  /** Said by somebody who did not know the last word: either may stand. */
-  readonly #apart = new Set<string>();
+  readonly #last = new Map<string, Word[]>();
+  readonly #wholes = new Set<string>();
+  readonly #removed = new Set<string>();
+  #edits = 0;
 
-  /** Whether a plan shows the last word on something. Whoever sees it and says another has the last word then. */
-  isKnown(plan: PlanDocument, key: string): boolean {
-    return wordsOf(plan).get(key)?.at === this.#lastWords.get(key)?.at;
-  }
+  /** Sees what an edit does to a plan. */
+  watch(store: PlanStore, name: string, change: () => void): void {
+    const before = settledWords(store.data);
+    const buried = Object.keys(store.data.tombs ?? {});
+    change();
+    // What was deleted goes to the trash once the step is over.
+    store.undoSurvives(store.data);
+    const after = settledWords(store.data);
+    const edit = `${name} ${++this.#edits}`;
+    store.markReviewed(edit);
+    const isSeen = (word: Word) => store.data.reviewedAt?.[word.edit] !== undefined;
+    const say = (path: string, value: string | undefined) => {
+      const unseen = this.#last.get(path)?.filter((word) => !isSeen(word)) ?? [];
+      this.#last.set(path, [...unseen, { edit, value }]);
+    };
 
-  watch({ data }: PlanStore, edit: () => void): void {
-    const records = recordsOf(data);
-    const words = wordsOf(data);
-    edit();
-    const left = recordsOf(data);
-    for (const id of records) if (!left.has(id)) this.#deleted.add(id);
-    for (const id of left) if (!records.has(id)) this.#made.add(id);
-    for (const [key, word] of wordsOf(data)) {
-      const old = words.get(key);
-      if (word.value === old?.value) continue;
-      if (old?.at !== this.#lastWords.get(key)?.at) this.#apart.add(key);
-      this.#lastWords.set(key, word);
+    const paths = [...new Set([...before.keys(), ...after.keys()])].filter(
+      (path) => !/^.reviewedAt/.test(path),
+    );
+    const changed = paths.filter((path) => before.get(path) !== after.get(path));
+    const wholes = paths.filter((path) => isWhole(before.get(path)) || isWhole(after.get(path)));
+    const removed = wholes.filter(
+      (path) => isWhole(before.get(path)) && markOf(before.get(path)) !== markOf(after.get(path)),
+    );
+    for (const path of removed) this.#removed.add(path);
+    for (const [path, words] of this.#last) {
+      if (!isInside(path, removed)) continue;
+      for (const word of words) word.isOver = true;
+    }
+    for (const whole of wholes) {
+      this.#wholes.add(whole);
+      // Who changes something in a thing wants it to be there.
+      const isTouched = changed.some((path) => path === whole || isInside(path, [whole]));
+      if (isTouched && !isInside(whole, removed)) say(whole, markOf(after.get(whole)));
+    }
+    for (const path of changed) {
+      const isGone = !after.has(path) && isInside(path, removed);
+      if (!path.endsWith('#') && !this.#wholes.has(path) && !isGone) say(path, after.get(path));
+    }
+    // Things can also be removed that are on another device only.
+    for (const id of Object.keys(store.data.tombs ?? {}).filter((each) => !buried.includes(each))) {
+      for (const key of Object.keys(store.data)) {
+        if (!after.has(`.${key}/${id}`)) say(`.${key}/${id}`, undefined);
+      }
     }
   }
 
   /** What a plan lacks, in words. */
   missingIn(plan: PlanDocument): string[] {
-    const records = recordsOf(plan);
     const words = wordsOf(plan);
-    const lost = [...this.#made].filter((id) => !records.has(id) && !this.#deleted.has(id));
-    const changed = [...this.#lastWords].flatMap(([key, { value }]) => {
-      const [id = ''] = key.split(/[ |]/);
-      const found = words.get(key)?.value;
-      // A tick holds over whatever else was done to the task apart from it.
-      const isKept = found === value || (key.endsWith(' status') && found === 'done');
-      const counts = !this.#deleted.has(id) && !this.#apart.has(key);
-      return counts && !isKept ? [`${key} is ${found}, not ${value}`] : [];
+    const told = [...this.#wholes].filter((path) => !isWhole(words.get(path)));
+    const removed = [...this.#removed, ...told];
+    const leadsNowhere = (last: Word[]) => last.some(({ value }) => namesOneOf(value, removed));
+    const outerFirst = [...this.#last].sort(([one], [other]) => one.length - other.length);
+    return outerFirst.flatMap(([path, last]) => {
+      const found = markOf(words.get(path));
+      if (isInside(path, told)) return [];
+      // Of two things in the same place one has gone with all that was in it.
+      if (new Set(last.map(({ value }) => value)).size > 1) told.push(path);
+      const isSaid = last.some(({ value }) => value === found);
+      if (isSaid || leadsNowhere(last) || last.every(({ isOver }) => isOver)) return [];
+      const leading = this.#last.get(leadOf(path) ?? '') ?? [];
+      if (leading.length > 1 || leadsNowhere(leading)) return [];
+      told.push(path);
+      const said = last.map(
+        ({ edit, value }) => `${value} (${edit}${plan.reviewedAt?.[edit] ? '' : ', lost'})`,
+      );
+      return [`${path} is ${found}, not ${said.join(' or ')}`];
     });
-    return [...lost.map((id) => `${id} is gone`), ...changed];
   }
 }
+
+/** Whether a word stands for something that has words in it. */
+const isWhole = (word: string | undefined): boolean => /^[@=]/.test(word ?? '');
+/** A word without the time at which a record was changed. */
+const markOf = (word: string | undefined): string | undefined => (word?.[0] === '@' ? '@' : word);
+
+const isInside = (path: string, records: readonly string[]): boolean =>
+  records.some((record) => path.startsWith(record) && /^[./#]/.test(path.slice(record.length)));
+
+/** What a plan says once it has been read anew, which puts some things right. */
+const settledWords = (plan: PlanDocument) => wordsOf(upgradePlan(structuredClone(plan)));
 
 /** The person with their devices. A seat is one of the six tabs; whoever closes it opens another in its place. */
 class Life {
   readonly email: string;
   readonly pages: PlanPage[] = [];
   readonly expected = new Expected();
-  /** Makes each text another. */
-  written = 0;
   #random: number;
 
   constructor(seed: number) {
@@ -134,13 +164,16 @@ class Life {
 
   async begin(): Promise<void> {
     await Visitor.arrive(standIn, this.email);
-    const minute = 60_000;
-    for (const clockError of [0, 4 * minute, -7 * minute]) {
+    const hour = 3_600_000;
+    for (const clockError of [0, hour, -hour]) {
       const browser = new Browser(clockError);
       const first = await PlanPage.open(browser);
       this.pages.push(first, await PlanPage.open(browser));
       await first.signIn(this.email, password);
+      if (clockError === 0) first.do((store) => store.replaceAll(planWithAll()));
+      await first.do((_, sync) => sync.run());
     }
+    await this.comeToRest();
   }
 
   /** Syncs everywhere until nothing is left to sync. */
@@ -168,44 +201,32 @@ const isAtRest = (page: PlanPage): boolean =>
 type Act = (life: Life, seat: number) => unknown;
 
 const edit =
-  (change: (store: PlanStore, life: Life) => unknown): Act =>
+  (name: string, change: (store: PlanStore, life: Life) => unknown): Act =>
   (life, seat) => {
     const page = life.pageAt(seat);
-    if (isInUse(page)) page.do((store) => life.expected.watch(store, () => change(store, life)));
+    if (isInUse(page)) page.do((store) => life.expected.watch(store, name, () => change(store, life)));
   };
 
-function editTask(store: PlanStore, life: Life): void {
-  const task = life.pick(store.data.tasks);
-  const field = life.pick(fields);
-  if (!task || !life.expected.isKnown(store.data, `${task.id} ${field}`)) return;
-  const n = ++life.written;
-  const changes = {
-    title: `Text ${n}`,
-    note: `Text ${n}`,
-    estimateMin: n,
-    deadline: `2026-01-${10 + (n % 20)}`,
-  };
-  if (field === 'status') store.toggleTaskDone(task.id);
-  else store.updateTask(task.id, { [field]: changes[field] });
-}
+/** Anything that can be done to a plan. */
+const editAnything: Act = (life, seat) => {
+  const name = life.pick(operationNames);
+  const numbers = Array.from({ length: 12 }, () => Math.floor(life.random() * 5040));
+  edit(name, (store) => callOperation(store, name, numbers))(life, seat);
+};
 
-function editEvent(store: PlanStore, life: Life): void {
-  const event = life.pick(store.data.events ?? []);
-  if (!event || !life.expected.isKnown(store.data, `${event.id} title`)) return;
-  store.updateLocalEvent(event.id, { title: `Event ${++life.written}` });
-}
-
-function markHabit(store: PlanStore, life: Life): void {
-  const habit = life.pick(store.data.habits);
-  const day = life.pick(['2026-01-01', '2026-01-02']);
-  if (!habit || !life.expected.isKnown(store.data, `${habit.id}|${day} state`)) return;
-  store.toggleHabit(habit.id, day);
-}
+const editTask = edit('editTask', (store, life) => {
+  const text = `Text ${life.random()}`;
+  const changes = [
+    { title: text },
+    { note: text },
+    { estimateMin: life.random() },
+    { deadline: '2026-01-01' },
+  ];
+  store.updateTask(life.pick(store.data.tasks)?.id, life.pick(changes));
+});
 
 async function reopen(life: Life, seat: number): Promise<void> {
-  const { tab, store } = life.pageAt(seat);
-  // Nobody edits in one tab and closes it while another is just saving; what a crash leaves unsaved is lost.
-  if (store.hasUnsaved) return;
+  const { tab } = life.pageAt(seat);
   tab.close({ crash: life.random() < 0.5 });
   life.pages[seat] = await PlanPage.open(tab.browser);
 }
@@ -222,18 +243,12 @@ async function signOutAndIn(life: Life, seat: number): Promise<void> {
 
 /** What happens, and how often. */
 const acts: [number, Act][] = [
-  [14, edit(editTask)],
-  [6, edit((store, life) => store.addTask(`Task ${++life.written}`))],
-  [2, edit((store, life) => store.addNote({ title: `Note ${++life.written}` }))],
-  [2, edit((store, life) => store.deleteTask(life.pick(store.data.tasks)?.id))],
-  [2, edit((store) => store.canUndo && store.undo())],
-  [1, edit((store, life) => store.updateSettings({ displayName: `Ann ${++life.written}` }))],
-  [1, edit((store, life) => store.addLocalEvent({ title: `Event ${++life.written}` }))],
-  [2, edit(editEvent)],
-  [1, edit((store, life) => store.addHabit(`Habit ${++life.written}`))],
-  [3, edit(markHabit)],
+  [15, editAnything],
+  [10, editTask],
+  [3, edit('addTask', (store, life) => store.addTask(`Task ${life.random()}`))],
+  [2, edit('undo', (store) => store.canUndo && store.undo())],
   [3, (life, seat) => void life.pageAt(seat).do((_, sync) => sync.run())],
-  [1, reopen],
+  [2, reopen],
   [1, signOutAndIn],
 ];
 const weightedActs = acts.flatMap(([weight, act]) => Array.from({ length: weight }, () => act));
@@ -243,6 +258,7 @@ const faults: Fault[] = [
   { fault: 'no-answer', at: 'orvane_store', times: 1 },
   { fault: 'slow', at: 'orvane_store', delay: 60, times: 2 },
   { fault: 503, at: 'orvane_store', times: 1 },
+  { fault: 'not-json', at: 'orvane_store', times: 1 },
 ];
 
 const seeds = Array.from({ length: runs }, (_, run) => firstSeed + run);

@@ -206,11 +206,14 @@ class Tabs implements PlanTabs {
     const store = this.#store;
     const mine = store.unsavedChanges;
     const theirs = withChanges(withoutChanges(store.data, mine), changes);
+    const hasNews = Object.keys(mine).length > 0;
+    const both = hasNews ? takeInChanges(theirs, mine) : theirs;
+    // Only now: the next save takes the place of what this tab is said to know.
     store.noteStored(theirs, mark);
     if (mark) this.#leftOvers.noteTaken(mark);
-    if (Object.keys(mine).length > 0) {
+    if (hasNews) {
       logEvent('sync_merged', { with: 'tab' });
-      const merged = upgradePlan(takeInChanges(theirs, mine));
+      const merged = upgradePlan(both);
       // With edits of this tab in it, it counts as one.
       if (store.hasUnsaved) store.takeOver(merged, true);
       else this.#sync.plan.takeOver(merged, true);

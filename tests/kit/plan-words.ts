@@ -1,5 +1,6 @@
 import { isPlainObject } from '#plan/changes/change-lists.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { leadingFields } from '#plan/sync/merge-record-from-base.ts';
 import { lastChange } from '#plan/sync/merge-records.ts';
 import { itemsByName } from '#plan/sync/merge-values.ts';
 
@@ -43,14 +44,15 @@ function addFields(words: Map<string, string>, path: string, fields: Record<stri
   }
 }
 
-/** Whether a word names a record that was there once and is there no more: what led to it leads elsewhere then. */
-export function namesGone(
-  word: string | undefined,
-  records: Iterable<string>,
-  words: ReadonlyMap<string, string>,
-): boolean {
+/** Whether a word names one of some removed records: what led to it leads elsewhere then. */
+export function namesOneOf(word: string | undefined, removed: Iterable<string>): boolean {
   const end = `/${word?.slice(1, -1)}`;
-  const isNamed = (path: string) => path.endsWith(end) && /^\.\w+$/.test(path.slice(0, -end.length));
-  const named = [...records].filter(isNamed);
-  return named.length > 0 && !named.some((path) => words.has(path));
+  return [...removed].some((path) => path.endsWith(end) && /^\.\w+$/.test(path.slice(0, -end.length)));
+}
+
+/** The path of the field that leads the one at a path; none when it speaks for itself. */
+export function leadOf(path: string): string | undefined {
+  const field = path.slice(path.lastIndexOf('.') + 1);
+  const lead = leadingFields[field];
+  return lead && path.slice(0, -field.length) + lead;
 }

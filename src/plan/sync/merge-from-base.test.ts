@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { namesGone, wordsOf } from '#kit/plan-words.ts';
+import { leadOf, namesOneOf, wordsOf } from '#kit/plan-words.ts';
 import { makePlan } from '#kit/plans.ts';
 import { callOperation, operationNames, planWithAll } from '#kit/random-operations.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -47,6 +47,8 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
   );
   const open = [...contested(old, own, other), ...contested(old, other, own)];
   const paths = [...new Set([...old.keys(), ...own.keys(), ...other.keys()])];
+  const removed = paths.filter((path) => !own.has(path) || !other.has(path) || !found.has(path));
+  const isContested = (path: string) => new Set([old, own, other].map((words) => words.get(path))).size === 3;
   return paths.flatMap((path) => {
     const [before, here, there] = [old.get(path), own.get(path), other.get(path)];
     // An order of records follows which of them there are.
@@ -55,7 +57,7 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
     if (/\.(html|body|note)$/.test(path) && here !== before && there !== before) return [];
     const right = here === before ? [there] : there === before ? [here] : [here, there];
     if (right.includes(found.get(path)) || open.some((record) => isWithin(record, path))) return [];
-    if (right.some((word) => namesGone(word, paths, found))) return [];
+    if (right.some((word) => namesOneOf(word, removed)) || isContested(leadOf(path) ?? '')) return [];
     if (before === undefined && buried.some((id) => path.includes(`/${id}`))) return [];
     return [`${path} is ${found.get(path)}, not ${right.join(' or ')}`];
   });

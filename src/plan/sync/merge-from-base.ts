@@ -9,13 +9,13 @@ import { alike, type Fields, itemsByName, mergeItems, mergeJsonValues, mergeKeye
 // changed them. Stamps, which clocks may have got wrong, only decide between two changes of the same field.
 
 /**
- * The collections whose records leave a tomb when they are removed. The thread of an event has the event's id, so that
- * a tomb does not tell which of them went.
+ * The collections whose records leave a tomb when they are removed, each with the fields whose change keeps no record
+ * from being removed. The thread of an event has the event's id, so that a tomb does not tell which of them went.
  */
-const buriedCollections: ReadonlySet<string> = new Set([
-  ...stampedCollections.map(({ key }) => key).filter((key) => key !== 'threads'),
-  'habitEntries',
-  'events',
+const buriedCollections: ReadonlyMap<string, ReadonlySet<string>> = new Map([
+  ...stampedCollections.flatMap(({ key, unsigned }) => (key === 'threads' ? [] : [[key, unsigned] as const])),
+  ['habitEntries', new Set()],
+  ['events', new Set()],
 ]);
 
 /** One plan out of two that both went on from `base`. It has yet to be upgraded. */
@@ -25,8 +25,9 @@ export function mergeFromBase(base: PlanDocument, mine: PlanDocument, theirs: Pl
   const notes: MergeNotes = { agreed: '', tombs: tombs ?? {}, copies: [] };
   const merged: Fields = {};
   for (const key of new Set([...Object.keys(theirs), ...Object.keys(mine)]) as Set<keyof PlanDocument>) {
-    const value = buriedCollections.has(key)
-      ? mergeRecordLists(key, base, mine, theirs, notes)
+    const unsigned = buriedCollections.get(key);
+    const value = unsigned
+      ? mergeRecordLists(key, [base, mine, theirs], notes, unsigned)
       : mergeJsonValues(base[key], mine[key], theirs[key]);
     if (value !== undefined) merged[key] = value;
   }
@@ -43,10 +44,9 @@ export function mergeFromBase(base: PlanDocument, mine: PlanDocument, theirs: Pl
 
 function mergeRecordLists(
   key: keyof PlanDocument,
-  base: PlanDocument,
-  mine: PlanDocument,
-  theirs: PlanDocument,
+  [base, mine, theirs]: readonly [PlanDocument, PlanDocument, PlanDocument],
   notes: MergeNotes,
+  unsigned: ReadonlySet<string>,
 ): unknown {
   const [old, own, other] = [base, mine, theirs].map((plan) => itemsByName<Fields>(plan[key] ?? []));
   if (!old || !own || !other) return mergeJsonValues(base[key], mine[key], theirs[key]);
@@ -54,11 +54,16 @@ function mergeRecordLists(
     const [before, ours, others] = [old.get(name), own.get(name), other.get(name)];
     if (ours && others) return mergeRecordFromBase(before, ours, others, notes);
     const only = ours ?? others;
-    if (!only) return undefined;
+    // What did not change on one side and is missing on the other was removed there.
+    if (!only || (before && alike(signedPart(only, unsigned), signedPart(before, unsigned))))
+      return undefined;
     // A tomb beside a living record is that of something else which had its id.
     const { tombs = {} } = ours ? theirs : mine;
-    // What did not change on one side and is missing on the other was removed there.
-    const isRemoved = before ? alike(only, before) : false;
-    return isRemoved || tombstonedSince(name, lastChange(only), tombs) ? undefined : only;
+    return tombstonedSince(name, lastChange(only), tombs) ? undefined : only;
   });
+}
+
+/** A record without the fields that are not counted as changes. */
+function signedPart(record: Fields, unsigned: ReadonlySet<string>): Fields {
+  return Object.fromEntries(Object.entries(record).filter(([field]) => !unsigned.has(field)));
 }

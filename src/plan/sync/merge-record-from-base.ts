@@ -32,19 +32,22 @@ const textFields: Readonly<Record<string, (base: string, one: string, other: str
   note: mergePlainTexts,
 };
 
-// They say one thing together: of two copies, the one that was ticked off or opened last has it right.
-const statusFields: ReadonlySet<string> = new Set([
-  ...['doneAt', 'releasedAt', 'releasedReason'],
-  ...['laneId', 'doneFromLaneId', 'stageId'],
-]);
+/**
+ * Fields that say something together with another one: the day of a task with its hour, the status with when it was
+ * reached. Half of two changes would be neither, so the side that has the leading field right has them too.
+ */
+export const leadingFields: Readonly<Record<string, string>> = {
+  ...{ doneAt: 'status', releasedAt: 'status', releasedReason: 'status' },
+  ...{ laneId: 'status', doneFromLaneId: 'status', stageId: 'status' },
+  scheduledStart: 'scheduledFor',
+  priority: 'impact',
+  ...{ sectionId: 'notebookId', pageOrder: 'notebookId' },
+};
+
+type Copy = Readonly<Fields>;
 
 /** The two copies of one record that was `before` on both sides; none when it was made on each. */
-export function mergeRecordFromBase(
-  before: Readonly<Fields> = {},
-  mine: Readonly<Fields>,
-  theirs: Readonly<Fields>,
-  notes: MergeNotes,
-): Fields {
+export function mergeRecordFromBase(before: Copy = {}, mine: Copy, theirs: Copy, notes: MergeNotes): Fields {
   const [winner, loser] = lastChange(mine) > lastChange(theirs) ? [mine, theirs] : [theirs, mine];
   if (alike(winner, loser)) return theirs;
   const merged: Fields = {};
@@ -60,12 +63,7 @@ export function mergeRecordFromBase(
   return sinceEarlierGoogleSync(sinceEarlierGoogleSync(merged, winner), loser);
 }
 
-function mergeField(
-  field: string,
-  before: Readonly<Fields>,
-  winner: Readonly<Fields>,
-  loser: Readonly<Fields>,
-): unknown {
+function mergeField(field: string, before: Copy, winner: Copy, loser: Copy): unknown {
   const [own, other] = [winner[field], loser[field]];
   const join = joinedFields[field];
   if (join && own !== undefined && other !== undefined) return join(own as never, other as never);
@@ -74,18 +72,26 @@ function mergeField(
   if (mergeText && typeof own === 'string' && typeof other === 'string' && own !== old && other !== old) {
     return own === other ? own : mergeText(typeof old === 'string' ? old : '', own, other);
   }
-  const merged =
-    changeOf(field, loser) > changeOf(field, winner)
-      ? mergeJsonValues(before[field], other, own)
-      : mergeJsonValues(before[field], own, other);
+  const lead = leadingFields[field];
+  const [first, second] =
+    changeOf(field, loser) > changeOf(field, winner) ? [loser, winner] : [winner, loser];
+  if (lead && isContested(lead, before, winner, loser)) return first[field];
+  const merged = mergeJsonValues(before[field], first[field], second[field]);
   return field === 'measureLog' ? inTimeOrder(merged as MeasureLogEntry[]) : merged;
 }
 
+/** Whether both sides have changed a field, and not to the same. */
+function isContested(field: string, before: Copy, winner: Copy, loser: Copy): boolean {
+  const [old, own, other] = [before[field], winner[field], loser[field]];
+  return !alike(own, other) && !alike(own, old) && !alike(other, old);
+}
+
 /** When a field was changed, in a text to be compared; empty where nobody knows. */
-function changeOf(field: string, { fieldAt, measureLog }: Readonly<Fields>): string {
+function changeOf(field: string, { fieldAt, measureLog }: Copy): string {
   if (field === 'measure') return stampOf((measureLog as MeasureLogEntry[] | undefined)?.at(-1)?.at);
   const stamps = (fieldAt ?? {}) as Record<string, string>;
-  return (statusFields.has(field) ? stampOf(stamps.status) : '') + stampOf(stamps[field]);
+  const lead = leadingFields[field];
+  return (lead ? stampOf(stamps[lead]) : '') + stampOf(stamps[field]);
 }
 
 const inTimeOrder = (log: readonly MeasureLogEntry[]): MeasureLogEntry[] =>
