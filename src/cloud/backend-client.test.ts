@@ -27,6 +27,7 @@ const write = (base: number | null, rev: number, title = 'Milk') => ({
   base,
   rev,
   device: 'dev-a',
+  writes: { 'dev-a': at(rev) },
   at: at(rev),
 });
 

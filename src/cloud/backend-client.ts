@@ -28,8 +28,18 @@ const keepaliveLimit = 60_000;
 const authMessages = ['msg', 'error_description', 'message'];
 const tableMessages = ['message', 'hint', 'error'];
 
+/**
+ * When each device has last written a plan or one that it goes back to. So a device knows whether somebody has built on
+ * a write that it got no answer to.
+ */
+export type PlanWrites = Readonly<Record<string, IsoTime>>;
+
+/** Where they lie in the plan that the backend has. */
+const writesKey = 'deviceWrites';
+
 /** The plan as the backend has it. */
 export interface PlanRow {
+  writes: PlanWrites;
   rev: number;
   updatedAt: string;
   device: string;
@@ -45,6 +55,7 @@ export interface LastWrite {
 
 /** What is sent to write the plan. */
 export interface PlanWrite {
+  writes: PlanWrites;
   /** The plan as JSON. */
   text: string;
   /** The revision that the backend must still have; null when it must have none. */
@@ -249,13 +260,11 @@ export class BackendClient {
   async pull(session: Session): Promise<PlanRow | null> {
     const row = await this.#firstRow(session, `${planOf(session)}&select=rev,updated_at,device,doc`);
     if (!row) return null;
-    const { updated_at: updatedAt, device, doc } = row;
-    return {
-      rev: revisionOf(row),
-      updatedAt: String(updatedAt),
-      device: String(device ?? ''),
-      doc: doc as PlanDocument,
+    const { updated_at: updatedAt, device } = row;
+    const { [writesKey]: writes = {}, ...doc } = Object(row.doc) as PlanDocument & {
+      [writesKey]?: PlanWrites;
     };
+    return { rev: revisionOf(row), updatedAt: String(updatedAt), device: String(device ?? ''), doc, writes };
   }
 
   /** The revision of the plan alone. */
@@ -266,14 +275,15 @@ export class BackendClient {
 
   /** Writes the plan; false when somebody else has written since the base revision. */
   async push(session: Session, write: PlanWrite): Promise<boolean> {
-    const { text, base, rev, device, at, keepalive = false } = write;
+    const { text, writes, base, rev, device, at, keepalive = false } = write;
     const fields = JSON.stringify({
       rev,
       device,
       updated_at: at,
       ...(base === null && { user_id: session.userId }),
     });
-    const body = storableText(`{"doc":${text},${fields.slice(1)}`);
+    const doc = `${text.slice(0, -1)},"${writesKey}":${JSON.stringify(writes)}}`;
+    const body = storableText(`{"doc":${doc},${fields.slice(1)}`);
     if (base === null) return this.#insertPlan(session, body);
     const small = keepalive && new TextEncoder().encode(body).length < keepaliveLimit;
     const request = { method: 'PATCH', body, keepalive: small };

@@ -38,7 +38,7 @@ export interface PreparedPlan extends PlanState {
 }
 
 /** How far a plan has come with the account. */
-export type SyncStep = Pick<SyncMeta, 'baseRev' | 'agreedAt'>;
+export type SyncStep = Pick<SyncMeta, 'baseRev' | 'agreedAt' | 'writes'>;
 
 /**
  * The plan in this tab, and how it stands to the account.

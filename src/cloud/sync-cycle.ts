@@ -13,7 +13,7 @@ import type { DevicePlan, PlanState } from './device-plan.ts';
 import { sendPlan } from './send-plan.ts';
 import type { Session } from './session.ts';
 import { hasSyncBase, keepSyncBase, readSyncBase } from './sync-base.ts';
-import { agreedTime, decideSync, keepCopy, nextRev, refuseNewerDocument } from './sync-meta.ts';
+import { agreedTime, decideSync, keepCopy, nextRev, refuseStrangePlan, writesWith } from './sync-meta.ts';
 
 /** How a cycle ended: "again" when the plan was edited under it and it has to be repeated. */
 export type CycleEnd = 'synced' | 'conflict' | 'again';
@@ -79,13 +79,14 @@ export class SyncCycle {
     const last = await this.#ask(this.#client.lastWrite(this.#session));
     const isOurs = last?.rev === writing.rev && last.device === deviceId;
     if (!isOurs || Date.parse(last.updatedAt) !== Date.parse(writing.at)) return;
-    this.#plan.noteStep({ baseRev: writing.rev, agreedAt: writing.at }, true);
+    const writes = writesWith(this.#plan.meta.writes, deviceId, writing.at);
+    this.#plan.noteStep({ baseRev: writing.rev, writes, agreedAt: writing.at }, true);
   }
 
   /** Reads the account's plan; none when its row is gone. */
   async #read(): Promise<PlanRow | null> {
     const row = await this.#ask(this.#client.pull(this.#session));
-    if (row) refuseNewerDocument(row.doc);
+    if (row) refuseStrangePlan(row.doc);
     return row;
   }
 
@@ -123,7 +124,7 @@ export class SyncCycle {
     if (!row) return this.#push(null);
     const make = (remote: PlanDocument) => ({ ...remote, ...mergeNotifiedAndGone(store.data, remote) });
     const note = (state: PlanState) =>
-      void this.#plan.noteInStep(state, { baseRev: row.rev, agreedAt: startedAt });
+      void this.#plan.noteInStep(state, { baseRev: row.rev, writes: row.writes, agreedAt: startedAt });
     if (!(await this.#replace(changes, row, make, note))) return 'again';
     this.#plan.comparedRev = row.rev;
     return 'synced';
@@ -136,12 +137,13 @@ export class SyncCycle {
     const rev = nextRev(meta, remoteRev);
     const at = now();
     plan.note({ writing: prepared.isSaved ? { rev, at } : undefined });
-    const write = { base: remoteRev, rev, device: meta.deviceId, at, keepalive: this.#keepalive };
+    const writes = writesWith(meta.writes, meta.deviceId, at);
+    const write = { writes, base: remoteRev, rev, device: meta.deviceId, at, keepalive: this.#keepalive };
     const accepted = await this.#ask(sendPlan(this.#client, this.#session, prepared, meta, write));
     if (!accepted) return this.#mergeConflict();
     this.hasPushed = true;
     plan.comparedRev = rev;
-    return plan.noteInStep(prepared, { baseRev: rev, agreedAt: at }) ? 'synced' : 'again';
+    return plan.noteInStep(prepared, { baseRev: rev, writes, agreedAt: at }) ? 'synced' : 'again';
   }
 
   /**
@@ -166,6 +168,17 @@ export class SyncCycle {
     return this.#push(row.rev);
   }
 
+  /**
+   * The plan that this one and the account's have both gone on from, as far as it is known. That can be one which was
+   * written without an answer, when another device has built on it since.
+   */
+  #readBase({ writes }: PlanRow): Promise<PlanDocument | undefined> {
+    const { meta } = this.#plan;
+    const { writing, deviceId } = meta;
+    const hasArrived = writing && writes[deviceId] === writing.at;
+    return readSyncBase(hasArrived ? { ...meta, baseRev: writing.rev } : meta);
+  }
+
   /** Both sides have changed: the merge is shown, and written by the next cycle. */
   async #mergeConflict(): Promise<CycleEnd> {
     const { changes, store } = this.#plan;
@@ -174,7 +187,7 @@ export class SyncCycle {
     const { meta } = this.#plan;
     // An account that has gone back to an older plan, or begun anew, is not known any more.
     const isKnown = row.rev >= meta.baseRev;
-    const base = isKnown ? await readSyncBase(meta) : undefined;
+    const base = isKnown ? await this.#readBase(row) : undefined;
     const merge = (remote: PlanDocument) => {
       const local = store.data;
       this.copyKey = keepCopy(local) ?? null;
@@ -185,7 +198,7 @@ export class SyncCycle {
     };
     const note = ({ isSaved }: PlanState) => {
       const agreedAt = agreedTime(this.#plan.meta);
-      this.#plan.noteStep({ baseRev: row.rev, ...(agreedAt && { agreedAt }) }, isSaved);
+      this.#plan.noteStep({ baseRev: row.rev, writes: row.writes, ...(agreedAt && { agreedAt }) }, isSaved);
       this.#plan.note({ dirty: true, dirtySince: now() });
     };
     if (!(await this.#replace(changes, row, merge, note))) return 'again';

@@ -235,6 +235,26 @@ test('a device that has lost its plan takes the account’s, and does not empty 
   expect(doc.settings).toMatchObject({ workStart: '07:00', displayName: 'Ann' });
 });
 
+test('what is removed stays away when another device has built on a write that had no answer', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const phone = await deviceOf(ann);
+  add(laptop, 'Milk');
+  laptop.do((store) => store.saveFilter('Soon', 'soon'));
+  standIn.faults.add({ fault: 'lost-answer', method: 'PATCH', times: 1 });
+  await run(laptop);
+  await run(phone);
+  add(phone, 'Bread');
+  await run(phone);
+  laptop.do((store) => store.deleteFilter(store.data.filters?.[0]?.id ?? ''));
+  await run(laptop);
+  await run(phone);
+  for (const page of [laptop, phone]) {
+    expect(titles(page)).toEqual(expect.arrayContaining(['Milk', 'Bread']));
+    expect(page.store.data.filters).toEqual([]);
+  }
+});
+
 test('a plan that a newer build saved stops syncing and changes nothing', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);

@@ -9,7 +9,7 @@ import {
   nextRev,
   pruneKeptCopies,
   readSyncMeta,
-  refuseNewerDocument,
+  refuseStrangePlan,
 } from './sync-meta.ts';
 
 test.each([
@@ -57,6 +57,7 @@ test('the device keeps its name and the last two copies, or as many as there is 
 });
 
 test('a plan of a newer build is left alone', () => {
-  expect(() => refuseNewerDocument(makePlan())).not.toThrow();
-  expect(() => refuseNewerDocument({ version: 27 })).toThrow('A newer version of Orvane');
+  expect(() => refuseStrangePlan(makePlan())).not.toThrow();
+  expect(() => refuseStrangePlan({})).toThrow('can’t be read');
+  expect(() => refuseStrangePlan({ ...makePlan(), version: 27 })).toThrow('A newer version of Orvane');
 });

@@ -4,6 +4,7 @@ import { randomId } from '#plan/document/ids.ts';
 import { schemaVersion } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { shortlyBefore } from '#plan/document/stamps.ts';
+import type { PlanWrites } from './backend-client.ts';
 
 /** How the plan on this device stands to the one in the account. All tabs share it. */
 export interface SyncMeta {
@@ -21,6 +22,8 @@ export interface SyncMeta {
   lastSyncedAt: IsoTime | null;
   /** When both were last known to be the same, by this device's clock. */
   agreedAt?: IsoTime;
+  /** The writes that the account's plan goes back to at that revision. */
+  writes?: PlanWrites;
   /** A write whose answer has not come yet; its tab may be gone. */
   writing?: SyncWrite | undefined;
 }
@@ -92,6 +95,14 @@ export function decideSync(
   return dirty || remoteRev < baseRev ? 'conflict' : 'pull';
 }
 
+const keptWrites = 20;
+
+/** The writes that a plan goes back to once a device has written it. */
+export function writesWith(writes: PlanWrites = {}, device: string, at: IsoTime): PlanWrites {
+  const { [device]: _, ...others } = writes;
+  return Object.fromEntries([...Object.entries(others).slice(1 - keptWrites), [device, at]]);
+}
+
 /** The revision of the next write. */
 export function nextRev({ baseRev }: Pick<SyncMeta, 'baseRev'>, remoteRev: number | null): number {
   return Math.max(baseRev, remoteRev ?? 0) + 1;
@@ -141,8 +152,9 @@ export function keepCopy(plan: PlanDocument): string | undefined {
   return undefined;
 }
 
-/** Stops before a plan that a newer build has written, which this one would damage. */
-export function refuseNewerDocument({ version }: Pick<PlanDocument, 'version'>): void {
+/** Stops before a plan that a newer build has written, which this one would damage, and before what is none. */
+export function refuseStrangePlan({ version, pillars }: Partial<PlanDocument>): void {
+  if (!Array.isArray(pillars)) throw new Error('What your account holds can’t be read as a plan.');
   if ((version ?? 0) <= schemaVersion) return;
   throw new Error('A newer version of Orvane saved this account. Reload to update — nothing here is lost.');
 }

@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
 import { Browser, openBrowsers } from '#kit/browsers.ts';
 import { PlanPage } from '#kit/plan-page.ts';
@@ -134,6 +134,12 @@ const isInside = (path: string, records: readonly string[]): boolean =>
 /** What a plan says once it has been read anew, which puts some things right. */
 const settledWords = (plan: PlanDocument) => wordsOf(upgradePlan(structuredClone(plan)));
 
+/** A copy of a plan, in which an empty collection is an absent one. */
+const withoutEmpty = (plan: PlanDocument): PlanDocument =>
+  JSON.parse(
+    JSON.stringify(plan, (_, value) => (Array.isArray(value) && value.length === 0 ? undefined : value)),
+  );
+
 /** The person with their devices. A seat is one of the six tabs; whoever closes it opens another in its place. */
 class Life {
   readonly email: string;
@@ -268,6 +274,9 @@ test.each(seeds)(
   async (seed) => {
     openBrowsers(20);
     const life = new Life(seed);
+    onTestFinished(() => {
+      for (const { tab } of life.pages) tab.close();
+    });
     await life.begin();
     for (let step = 0; step < steps; step++) {
       await life.pick(weightedActs)(life, Math.floor(life.random() * life.pages.length));
@@ -277,15 +286,15 @@ test.each(seeds)(
     standIn.faults.clear();
     await life.comeToRest();
 
-    expect(life.pages.map((page) => page.do((_, sync) => sync.status.state))).toEqual(
-      life.pages.map(() => 'synced'),
+    const standings = life.pages.map((page) =>
+      page.do((_, sync) => [sync.status.state, sync.facts.lastError]),
     );
-    const plans = life.pages.map(({ store }): PlanDocument => JSON.parse(JSON.stringify(store.data)));
+    expect(standings).toEqual(life.pages.map(() => ['synced', null]));
+    const plans = life.pages.map(({ store }) => store.data);
     for (const plan of plans) {
       expect(life.expected.missingIn(plan)).toEqual([]);
-      expect(plan).toEqual(plans[0]);
+      expect(withoutEmpty(plan)).toEqual(withoutEmpty(plans[0] ?? plan));
     }
-    for (const { tab } of life.pages) tab.close();
   },
   120_000,
 );

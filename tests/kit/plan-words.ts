@@ -46,8 +46,8 @@ function addFields(words: Map<string, string>, path: string, fields: Record<stri
 
 /** Whether a word names one of some removed records: what led to it leads elsewhere then. */
 export function namesOneOf(word: string | undefined, removed: Iterable<string>): boolean {
-  const end = `/${word?.slice(1, -1)}`;
-  return [...removed].some((path) => path.endsWith(end) && /^\.\w+$/.test(path.slice(0, -end.length)));
+  const names = new Set([...(word ?? '').matchAll(/"([^"]+)"/g)].map(([, name]) => name));
+  return names.size > 0 && [...removed].some((path) => names.has(/^\.\w+\/(.+)$/.exec(path)?.[1]));
 }
 
 /** The path of the field that leads the one at a path; none when it speaks for itself. */

@@ -63,7 +63,8 @@ function mergeRecordLists(
   });
 }
 
-/** A record without the fields that are not counted as changes. */
+/** A record without the fields whose change says nothing of it; its stamp tells of one that was brought back. */
 function signedPart(record: Fields, unsigned: ReadonlySet<string>): Fields {
-  return Object.fromEntries(Object.entries(record).filter(([field]) => !unsigned.has(field)));
+  const isSigned = (field: string) => field === 'updatedAt' || !unsigned.has(field);
+  return Object.fromEntries(Object.entries(record).filter(([field]) => isSigned(field)));
 }
