@@ -38,7 +38,7 @@ export interface PreparedPlan extends PlanState {
 }
 
 /** How far a plan has come with the account. */
-export type SyncStep = Pick<SyncMeta, 'baseRev' | 'agreedAt' | 'writes'>;
+export type SyncStep = Pick<SyncMeta, 'baseRev' | 'baseAt' | 'agreedAt' | 'writes'>;
 
 /**
  * The plan in this tab, and how it stands to the account.
@@ -143,7 +143,7 @@ export class DevicePlan {
    * plan: else what it lacks after a crash would seem to have been removed here.
    */
   noteStep(step: SyncStep, isSaved: boolean): void {
-    this.note({ lastSyncedAt: new Date().toISOString(), writing: undefined, ...(isSaved && step) });
+    this.note({ lastSyncedAt: new Date().toISOString(), writing: [], ...(isSaved && step) });
     this.#ahead = isSaved ? undefined : step;
   }
 
@@ -211,7 +211,8 @@ export class DevicePlan {
   /** Nobody's work is in a fresh plan yet: what the account has comes before it. */
   #awaitAccount(): void {
     this.note({ agreedAt: new Date().toISOString() });
-    void keepSyncBase(readSyncMeta(), 0, JSON.stringify(this.store.data));
+    const meta = readSyncMeta();
+    void keepSyncBase(meta, meta, JSON.stringify(this.store.data));
   }
 
   #startAfresh(reset = () => this.store.replaceAll(upgradePlan(emptyPlan()))): void {

@@ -15,6 +15,12 @@ const worker = new WorkerLink<SendRequest, SendAnswer>(
   patienceMs,
 );
 
+const afterWrite = (standing: Standing, { rev, at }: SentWrite): Standing => ({
+  ...standing,
+  baseRev: rev,
+  baseAt: at,
+});
+
 /** How a plan is to be written to the account. */
 export type SentWrite = Omit<PlanWrite, 'text'>;
 
@@ -33,7 +39,7 @@ export async function sendPlan(
   if (answer?.kind === 'failed') throw new SupabaseError(answer.message, answer.status, answer.code);
   if (answer && answer.kind !== 'moved') return answer.kind === 'accepted';
   const text = plan.text();
-  await keepSyncBase(standing, write.rev, text);
+  await keepSyncBase(afterWrite(standing, write), standing, text);
   return client.push(session, { ...write, text });
 }
 
@@ -47,6 +53,6 @@ async function sendByWorker(
 ): Promise<SendAnswer | undefined> {
   // A worker ends with its page, and so do its requests.
   if (mark === undefined || write.keepalive) return undefined;
-  const base = syncBasePlace(standing, write.rev);
+  const base = syncBasePlace(afterWrite(standing, write), standing);
   return worker.ask({ settings, session, mark, write, base }).catch(() => undefined);
 }

@@ -8,10 +8,12 @@ import { readSyncMeta, type SyncMeta } from './sync-meta.ts';
 // side that differs; without it a merge has to go by the clocks of all devices. It is as large as the plan, so it lies
 // beside it in the database.
 
-/** How the plan on this device stands to the account. */
-export type Standing = Pick<SyncMeta, 'planId' | 'baseRev'>;
+/** How a plan on this device stands to the account. */
+export type Standing = Pick<SyncMeta, 'planId' | 'baseRev' | 'baseAt'>;
 
-const keyOf = ({ planId = '', baseRev }: Standing): string => `${syncBasePrefix}${planId}.${baseRev}`;
+// Two writes of one revision can be under way, when the tab of the first was closed.
+const keyOf = ({ planId = '', baseRev, baseAt = '' }: Standing): string =>
+  `${syncBasePrefix}${planId}.${baseRev}.${baseAt}`;
 
 /** Does something with the database; gives nothing where there is none or it fails. */
 async function inDatabase<Result>(
@@ -39,17 +41,16 @@ export async function hasSyncBase(standing: Standing): Promise<boolean> {
 }
 
 /**
- * Where the text for a revision is kept. Those that this tab and the device were in step with until now stay until the
- * device is in step with the new one.
+ * Where the text is kept that the account has from now on, or will have if a write arrives. Those that this tab and the
+ * device were in step with until now stay until that is known, and so do other writes.
  */
-export function syncBasePlace(standing: Standing, rev: number): SyncBasePlace {
-  return {
-    key: keyOf({ ...standing, baseRev: rev }),
-    kept: [standing, readSyncMeta()].map(keyOf),
-  };
+export function syncBasePlace(next: Standing, before: Standing): SyncBasePlace {
+  const shared = readSyncMeta();
+  const writing = (shared.writing ?? []).map(({ rev, at }) => ({ ...next, baseRev: rev, baseAt: at }));
+  return { key: keyOf(next), kept: [before, shared, ...writing].map(keyOf) };
 }
 
-/** Keeps the text of the plan that the account has at a revision, or will have once it has taken it. */
-export async function keepSyncBase(standing: Standing, rev: number, text: string): Promise<void> {
-  await inDatabase((database) => putSyncBase(database, syncBasePlace(standing, rev), text));
+/** Keeps the text of the plan that the account has, or will have once a write has arrived. */
+export async function keepSyncBase(next: Standing, before: Standing, text: string): Promise<void> {
+  await inDatabase((database) => putSyncBase(database, syncBasePlace(next, before), text));
 }

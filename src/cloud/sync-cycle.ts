@@ -8,17 +8,34 @@ import {
 } from '#plan/sync/merge-documents.ts';
 import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
-import type { BackendClient, PlanRow } from './backend-client.ts';
-import type { DevicePlan, PlanState } from './device-plan.ts';
+import type { BackendClient, PlanRow, PlanWrites } from './backend-client.ts';
+import type { DevicePlan, PlanState, SyncStep } from './device-plan.ts';
 import { sendPlan } from './send-plan.ts';
 import type { Session } from './session.ts';
 import { hasSyncBase, keepSyncBase, readSyncBase } from './sync-base.ts';
-import { agreedTime, decideSync, keepCopy, nextRev, refuseStrangePlan, writesWith } from './sync-meta.ts';
+import {
+  agreedTime,
+  decideSync,
+  keepCopy,
+  nextRev,
+  refuseStrangePlan,
+  type SyncWrite,
+  writesWith,
+} from './sync-meta.ts';
 
 /** How a cycle ended: "again" when the plan was edited under it and it has to be repeated. */
 export type CycleEnd = 'synced' | 'conflict' | 'again';
 
 const now = () => new Date().toISOString();
+
+/** How a plan stands to the account that has the account's plan in it. */
+const standingOf = ({ rev, writes }: PlanRow) => ({ baseRev: rev, baseAt: undefined, writes });
+
+/** How a plan stands to the account that the account has taken. */
+const stepTo = ({ rev, at }: SyncWrite, writes: PlanWrites): SyncStep => ({
+  ...{ baseRev: rev, baseAt: at },
+  ...{ writes, agreedAt: at },
+});
 
 /**
  * One attempt to bring the plan and the account in step.
@@ -74,13 +91,14 @@ export class SyncCycle {
 
   /** Recognises a write of this device whose answer was lost, so that it is not taken for another's. */
   async #findLostWrite(remoteRev: number | null): Promise<void> {
-    const { writing, deviceId } = this.#plan.meta;
-    if (remoteRev === null || remoteRev !== writing?.rev) return;
+    const { writing = [], writes, deviceId } = this.#plan.meta;
+    if (!writing.some(({ rev }) => rev === remoteRev)) return;
     const last = await this.#ask(this.#client.lastWrite(this.#session));
-    const isOurs = last?.rev === writing.rev && last.device === deviceId;
-    if (!isOurs || Date.parse(last.updatedAt) !== Date.parse(writing.at)) return;
-    const writes = writesWith(this.#plan.meta.writes, deviceId, writing.at);
-    this.#plan.noteStep({ baseRev: writing.rev, writes, agreedAt: writing.at }, true);
+    const found = writing.find(
+      ({ rev, at }) =>
+        rev === last?.rev && last.device === deviceId && Date.parse(last.updatedAt) === Date.parse(at),
+    );
+    if (found) this.#plan.noteStep(stepTo(found, writesWith(writes, deviceId, found.at)), true);
   }
 
   /** Reads the account's plan; none when its row is gone. */
@@ -110,7 +128,8 @@ export class SyncCycle {
       // The plan goes first, and the note last: whoever reads in between, or after a crash, would else take what an older
       // plan lacks for removed.
       const isSaved = await save();
-      await keepSyncBase(plan.meta, rev, text);
+      const { meta } = plan;
+      await keepSyncBase({ ...meta, baseRev: rev, baseAt: undefined }, meta, text);
       if (this.isOver) return false;
       note({ changes: replaced, isSaved });
       return true;
@@ -124,7 +143,7 @@ export class SyncCycle {
     if (!row) return this.#push(null);
     const make = (remote: PlanDocument) => ({ ...remote, ...mergeNotifiedAndGone(store.data, remote) });
     const note = (state: PlanState) =>
-      void this.#plan.noteInStep(state, { baseRev: row.rev, writes: row.writes, agreedAt: startedAt });
+      void this.#plan.noteInStep(state, { ...standingOf(row), agreedAt: startedAt });
     if (!(await this.#replace(changes, row, make, note))) return 'again';
     this.#plan.comparedRev = row.rev;
     return 'synced';
@@ -136,14 +155,15 @@ export class SyncCycle {
     const { meta } = plan;
     const rev = nextRev(meta, remoteRev);
     const at = now();
-    plan.note({ writing: prepared.isSaved ? { rev, at } : undefined });
+    const others = meta.writing?.filter((write) => write.rev === rev) ?? [];
+    if (prepared.isSaved) plan.note({ writing: [...others, { rev, at }] });
     const writes = writesWith(meta.writes, meta.deviceId, at);
     const write = { writes, base: remoteRev, rev, device: meta.deviceId, at, keepalive: this.#keepalive };
     const accepted = await this.#ask(sendPlan(this.#client, this.#session, prepared, meta, write));
     if (!accepted) return this.#mergeConflict();
     this.hasPushed = true;
     plan.comparedRev = rev;
-    return plan.noteInStep(prepared, { baseRev: rev, writes, agreedAt: at }) ? 'synced' : 'again';
+    return plan.noteInStep(prepared, stepTo({ rev, at }, writes)) ? 'synced' : 'again';
   }
 
   /**
@@ -174,9 +194,8 @@ export class SyncCycle {
    */
   #readBase({ writes }: PlanRow): Promise<PlanDocument | undefined> {
     const { meta } = this.#plan;
-    const { writing, deviceId } = meta;
-    const hasArrived = writing && writes[deviceId] === writing.at;
-    return readSyncBase(hasArrived ? { ...meta, baseRev: writing.rev } : meta);
+    const arrived = meta.writing?.find(({ at }) => at === writes[meta.deviceId]);
+    return readSyncBase(arrived ? { ...meta, baseRev: arrived.rev, baseAt: arrived.at } : meta);
   }
 
   /** Both sides have changed: the merge is shown, and written by the next cycle. */
@@ -198,7 +217,7 @@ export class SyncCycle {
     };
     const note = ({ isSaved }: PlanState) => {
       const agreedAt = agreedTime(this.#plan.meta);
-      this.#plan.noteStep({ baseRev: row.rev, writes: row.writes, ...(agreedAt && { agreedAt }) }, isSaved);
+      this.#plan.noteStep({ ...standingOf(row), ...(agreedAt && { agreedAt }) }, isSaved);
       this.#plan.note({ dirty: true, dirtySince: now() });
     };
     if (!(await this.#replace(changes, row, merge, note))) return 'again';

@@ -22,10 +22,12 @@ export interface SyncMeta {
   lastSyncedAt: IsoTime | null;
   /** When both were last known to be the same, by this device's clock. */
   agreedAt?: IsoTime;
+  /** When that revision was written, if this device did it. */
+  baseAt?: IsoTime | undefined;
   /** The writes that the account's plan goes back to at that revision. */
   writes?: PlanWrites;
-  /** A write whose answer has not come yet; its tab may be gone. */
-  writing?: SyncWrite | undefined;
+  /** Writes of the next revision whose answers have not come; their tabs may be gone. */
+  writing?: readonly SyncWrite[];
 }
 
 /** One write of the plan to the account. */

@@ -110,8 +110,11 @@ class Expected {
       if (isInside(path, told)) return [];
       // Of two things in the same place one has gone with all that was in it.
       if (new Set(last.map(({ value }) => value)).size > 1) told.push(path);
-      const isSaid = last.some(({ value }) => value === found);
+      const isSaid = last.some(({ value }) => value === found) || isText(path, last);
       if (isSaid || leadsNowhere(last) || last.every(({ isOver }) => isOver)) return [];
+      // What leads only to something that has gone, goes with it.
+      if (!found && [...this.#last].some(([part, said]) => isInside(part, [path]) && leadsNowhere(said)))
+        return [];
       const leading = this.#last.get(leadOf(path) ?? '') ?? [];
       if (leading.length > 1 || leadsNowhere(leading)) return [];
       told.push(path);
@@ -127,6 +130,10 @@ class Expected {
 const isWhole = (word: string | undefined): boolean => /^[@=]/.test(word ?? '');
 /** A word without the time at which a record was changed. */
 const markOf = (word: string | undefined): string | undefined => (word?.[0] === '@' ? '@' : word);
+
+/** Whether people have written there apart: their words come together. */
+const isText = (path: string, last: readonly Word[]): boolean =>
+  last.length > 1 && /\.(html|body|note)$/.test(path);
 
 const isInside = (path: string, records: readonly string[]): boolean =>
   records.some((record) => path.startsWith(record) && /^[./#]/.test(path.slice(record.length)));

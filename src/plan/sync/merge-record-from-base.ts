@@ -46,8 +46,13 @@ export const leadingFields: Readonly<Record<string, string>> = {
 
 type Copy = Readonly<Fields>;
 
-/** The two copies of one record that was `before` on both sides; none when it was made on each. */
-export function mergeRecordFromBase(before: Copy = {}, mine: Copy, theirs: Copy, notes: MergeNotes): Fields {
+/** The two copies of one record that was `before` on both sides; none when it was made, or brought back, on each. */
+export function mergeRecordFromBase(
+  before: Copy | undefined,
+  mine: Copy,
+  theirs: Copy,
+  notes: MergeNotes,
+): Fields {
   const [winner, loser] = lastChange(mine) > lastChange(theirs) ? [mine, theirs] : [theirs, mine];
   if (alike(winner, loser)) return theirs;
   const merged: Fields = {};
@@ -59,24 +64,26 @@ export function mergeRecordFromBase(before: Copy = {}, mine: Copy, theirs: Copy,
   if (typeof html === 'string' && html !== winner.html && html !== loser.html) {
     merged.body = htmlToPlainText(html);
   }
-  if (loser.gtaskId !== before.gtaskId) notes.copies.push(...googleTaskCopy(winner, loser));
+  if (loser.gtaskId !== before?.gtaskId) notes.copies.push(...googleTaskCopy(winner, loser));
   return sinceEarlierGoogleSync(sinceEarlierGoogleSync(merged, winner), loser);
 }
 
-function mergeField(field: string, before: Copy, winner: Copy, loser: Copy): unknown {
+function mergeField(field: string, before: Copy | undefined, winner: Copy, loser: Copy): unknown {
   const [own, other] = [winner[field], loser[field]];
   const join = joinedFields[field];
   if (join && own !== undefined && other !== undefined) return join(own as never, other as never);
   const mergeText = textFields[field];
-  const old = before[field];
+  const old = before?.[field];
   if (mergeText && typeof own === 'string' && typeof other === 'string' && own !== old && other !== old) {
     return own === other ? own : mergeText(typeof old === 'string' ? old : '', own, other);
   }
   const lead = leadingFields[field];
+  const isLaterKnown = changeOf(field, loser) !== changeOf(field, winner);
   const [first, second] =
     changeOf(field, loser) > changeOf(field, winner) ? [loser, winner] : [winner, loser];
-  if (lead && isContested(lead, before, winner, loser)) return first[field];
-  const merged = mergeJsonValues(before[field], first[field], second[field]);
+  // Where nothing is known of before, parts that only one side has may be new or removed.
+  if (before ? lead && isContested(lead, before, winner, loser) : isLaterKnown) return first[field];
+  const merged = mergeJsonValues(before?.[field], first[field], second[field]);
   return field === 'measureLog' ? inTimeOrder(merged as MeasureLogEntry[]) : merged;
 }
 
