@@ -6,7 +6,14 @@ import type { PlanStore } from '#store/plan-store.ts';
 import type { PlanMark } from '#store/stored-plan.ts';
 import { storedSession } from './session.ts';
 import { keepSyncBase } from './sync-base.ts';
-import { freshSyncMeta, newPlanId, readSyncMeta, type SyncMeta, writeSyncMeta } from './sync-meta.ts';
+import {
+  freshSyncMeta,
+  newPlanId,
+  readSyncMeta,
+  type SyncMeta,
+  type SyncStep,
+  writeSyncMeta,
+} from './sync-meta.ts';
 
 /** What syncing asks of the tabs that share the plan with this one. */
 export interface PlanTabs {
@@ -17,6 +24,8 @@ export interface PlanTabs {
   hold<Result>(work: (save: () => Promise<boolean>) => Promise<Result>): Promise<Result>;
   /** Whether this tab has taken in everything that was saved. */
   hasAll(): boolean;
+  /** The number of the last save of a tab that went into the stored plan. */
+  lastSaveOf(tab: string): Promise<number>;
   /** Told when a fresh plan has taken the place of one that is of no account any more. */
   startOver(): void;
 }
@@ -37,9 +46,6 @@ export interface PreparedPlan extends PlanState {
   text(): string;
 }
 
-/** How far a plan has come with the account. */
-export type SyncStep = Pick<SyncMeta, 'baseRev' | 'baseAt' | 'agreedAt' | 'writes'>;
-
 /**
  * The plan in this tab, and how it stands to the account.
  *
@@ -52,6 +58,7 @@ export class DevicePlan {
   tabs: PlanTabs = {
     hold: (work) => work(() => this.store.flush().then(() => !this.store.hasUnsaved)),
     hasAll: () => true,
+    lastSaveOf: async () => 0,
     startOver: () => {},
   };
 
@@ -143,8 +150,29 @@ export class DevicePlan {
    * plan: else what it lacks after a crash would seem to have been removed here.
    */
   noteStep(step: SyncStep, isSaved: boolean): void {
-    this.note({ lastSyncedAt: new Date().toISOString(), writing: [], ...(isSaved && step) });
+    this.note({
+      lastSyncedAt: new Date().toISOString(),
+      writing: [],
+      taking: undefined,
+      ...(isSaved && step),
+    });
     this.#ahead = isSaved ? undefined : step;
+  }
+
+  /** Puts in place what was made of the account's plan, and brings it to the device. */
+  async takeIn(plan: PlanDocument, step: SyncStep, save: () => Promise<boolean>): Promise<PlanState> {
+    this.replace(plan);
+    const { changes, store } = this;
+    this.note({ taking: { step, tab: store.tab, saves: store.savesBegun } });
+    return { changes, isSaved: await save() };
+  }
+
+  /** Finds out what became of a plan that was taken in by a tab which ended before it could note that. */
+  async finishTaking(): Promise<void> {
+    const { taking } = readSyncMeta();
+    if (!taking) return;
+    const isSaved = (await this.tabs.lastSaveOf(taking.tab)) > taking.saves;
+    this.note({ taking: undefined, ...(isSaved && taking.step) });
   }
 
   /** Whether the plan is still that of an account which is signed in. */

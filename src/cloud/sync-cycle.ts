@@ -1,3 +1,4 @@
+import type { IsoTime } from '#foundation/basic-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { logEvent } from '#plan/document/usage-hooks.ts';
 import {
@@ -9,7 +10,7 @@ import {
 import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { BackendClient, PlanRow, PlanWrites } from './backend-client.ts';
-import type { DevicePlan, PlanState, SyncStep } from './device-plan.ts';
+import type { DevicePlan } from './device-plan.ts';
 import { sendPlan } from './send-plan.ts';
 import type { Session } from './session.ts';
 import { hasSyncBase, keepSyncBase, readSyncBase } from './sync-base.ts';
@@ -19,6 +20,7 @@ import {
   keepCopy,
   nextRev,
   refuseStrangePlan,
+  type SyncStep,
   type SyncWrite,
   writesWith,
 } from './sync-meta.ts';
@@ -27,9 +29,6 @@ import {
 export type CycleEnd = 'synced' | 'conflict' | 'again';
 
 const now = () => new Date().toISOString();
-
-/** How a plan stands to the account that has the account's plan in it. */
-const standingOf = ({ rev, writes }: PlanRow) => ({ baseRev: rev, baseAt: undefined, writes });
 
 /** How a plan stands to the account that the account has taken. */
 const stepTo = ({ rev, at }: SyncWrite, writes: PlanWrites): SyncStep => ({
@@ -75,6 +74,7 @@ export class SyncCycle {
   }
 
   async run(): Promise<CycleEnd> {
+    await this.#ask(this.#plan.finishTaking());
     const remoteRev = await this.#ask(this.#client.peekRev(this.#session, this.#keepalive));
     await this.#findLostWrite(remoteRev);
     const { meta, comparedRev } = this.#plan;
@@ -109,44 +109,42 @@ export class SyncCycle {
   }
 
   /**
-   * Puts what `make` makes of the account's plan in place of this one and notes how it stands to the account. Gives
-   * false, and does nothing, when this plan was changed since `changes`.
+   * Puts the account's plan in place of this one, or what `merge` makes of both. Gives false, and does nothing, when this
+   * plan was changed since `changes`.
    */
-  async #replace(
+  async #takeIn(
+    row: PlanRow,
     changes: number,
-    { rev, doc }: PlanRow,
-    make: (remote: PlanDocument) => PlanDocument,
-    note: (state: PlanState) => void,
+    agreedAt: IsoTime | null,
+    merge?: (remote: PlanDocument) => PlanDocument,
   ): Promise<boolean> {
     const plan = this.#plan;
-    return plan.tabs.hold(async (save) => {
+    const { meta } = plan;
+    const remote = upgradePlan(row.doc);
+    const standing = { baseRev: row.rev, baseAt: undefined, writes: row.writes };
+    await keepSyncBase({ ...meta, ...standing }, meta, JSON.stringify(remote));
+    const step = { ...standing, ...(agreedAt && { agreedAt }) };
+    const isTaken = await plan.tabs.hold(async (save) => {
       if (this.isOver || plan.changes !== changes) return false;
-      const remote = upgradePlan(doc);
-      const text = JSON.stringify(remote);
-      plan.replace(make(remote));
-      const { changes: replaced } = plan;
-      // The plan goes first, and the note last: whoever reads in between, or after a crash, would else take what an older
-      // plan lacks for removed.
-      const isSaved = await save();
-      const { meta } = plan;
-      await keepSyncBase({ ...meta, baseRev: rev, baseAt: undefined }, meta, text);
+      if (merge) plan.note({ dirty: true, dirtySince: now() });
+      const known = { ...remote, ...mergeNotifiedAndGone(plan.store.data, remote) };
+      const state = await plan.takeIn(merge ? upgradePlan(merge(remote)) : known, step, save);
       if (this.isOver) return false;
-      note({ changes: replaced, isSaved });
+      // Only now: a tab that reads in between would take an old plan for one that the account has.
+      if (merge) plan.noteStep(step, state.isSaved);
+      else plan.noteInStep(state, step);
       return true;
     });
+    if (isTaken) plan.comparedRev = row.rev;
+    return isTaken;
   }
 
   async #pull(): Promise<CycleEnd> {
-    const { changes, store } = this.#plan;
+    const { changes } = this.#plan;
     const startedAt = now();
     const row = await this.#read();
     if (!row) return this.#push(null);
-    const make = (remote: PlanDocument) => ({ ...remote, ...mergeNotifiedAndGone(store.data, remote) });
-    const note = (state: PlanState) =>
-      void this.#plan.noteInStep(state, { ...standingOf(row), agreedAt: startedAt });
-    if (!(await this.#replace(changes, row, make, note))) return 'again';
-    this.#plan.comparedRev = row.rev;
-    return 'synced';
+    return (await this.#takeIn(row, changes, startedAt)) ? 'synced' : 'again';
   }
 
   async #push(remoteRev: number | null): Promise<CycleEnd> {
@@ -171,21 +169,19 @@ export class SyncCycle {
    * account has not moved on. Where they differ, what is here stays.
    */
   async #compare(remoteRev: number | null): Promise<CycleEnd> {
-    const { changes, store } = this.#plan;
+    const { changes, meta, store } = this.#plan;
     const row = await this.#read();
     if (!row) return this.#push(null);
     if (row.rev !== remoteRev) return this.#mergeConflict();
+    const agreed = agreedTime(meta);
     const merge = (remote: PlanDocument) => {
       const local = store.data;
-      const agreed = agreedTime(this.#plan.meta);
       const merged = mergeOtherKeys(remote, local, mergeDocuments(local, remote, agreed), remote);
       logEvent('sync_merged', { with: 'device' });
       const events = addRemoteOwnEvents(local.events ?? [], remote.events ?? [], agreed, local.tombs);
-      return upgradePlan({ ...merged, events });
+      return { ...merged, events };
     };
-    if (!(await this.#replace(changes, row, merge, () => {}))) return 'again';
-    this.#plan.comparedRev = row.rev;
-    return this.#push(row.rev);
+    return (await this.#takeIn(row, changes, agreed, merge)) ? this.#push(row.rev) : 'again';
   }
 
   /**
@@ -204,6 +200,7 @@ export class SyncCycle {
     const row = await this.#read();
     if (!row) return this.#push(null);
     const { meta } = this.#plan;
+    const agreed = agreedTime(meta);
     // An account that has gone back to an older plan, or begun anew, is not known any more.
     const isKnown = row.rev >= meta.baseRev;
     const base = isKnown ? await this.#readBase(row) : undefined;
@@ -211,17 +208,10 @@ export class SyncCycle {
       const local = store.data;
       this.copyKey = keepCopy(local) ?? null;
       logEvent('sync_merged', { with: 'device' });
-      if (base) return upgradePlan(mergeFromBase(base, local, remote));
-      if (isKnown) return upgradePlan(mergeDocuments(local, remote, agreedTime(meta)));
-      return upgradePlan(mergeOtherKeys(remote, local, mergeDocuments(local, remote, null), remote));
+      if (base) return mergeFromBase(base, local, remote);
+      if (isKnown) return mergeDocuments(local, remote, agreed);
+      return mergeOtherKeys(remote, local, mergeDocuments(local, remote, null), remote);
     };
-    const note = ({ isSaved }: PlanState) => {
-      const agreedAt = agreedTime(this.#plan.meta);
-      this.#plan.noteStep({ ...standingOf(row), ...(agreedAt && { agreedAt }) }, isSaved);
-      this.#plan.note({ dirty: true, dirtySince: now() });
-    };
-    if (!(await this.#replace(changes, row, merge, note))) return 'again';
-    this.#plan.comparedRev = row.rev;
-    return 'conflict';
+    return (await this.#takeIn(row, changes, agreed, merge)) ? 'conflict' : 'again';
   }
 }

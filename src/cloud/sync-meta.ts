@@ -28,6 +28,19 @@ export interface SyncMeta {
   writes?: PlanWrites;
   /** Writes of the next revision whose answers have not come; their tabs may be gone. */
   writing?: readonly SyncWrite[];
+  /** The account's plan on its way to the device. */
+  taking?: SyncTaking | undefined;
+}
+
+/** How far a plan has come with the account. */
+export type SyncStep = Pick<SyncMeta, 'baseRev' | 'baseAt' | 'agreedAt' | 'writes'>;
+
+/** The account's plan was taken in by a tab, and is on the device with the next save of that. */
+export interface SyncTaking {
+  step: SyncStep;
+  tab: string;
+  /** How many saves the tab had begun until then. */
+  saves: number;
 }
 
 /** One write of the plan to the account. */

@@ -141,11 +141,12 @@ const isInside = (path: string, records: readonly string[]): boolean =>
 /** What a plan says once it has been read anew, which puts some things right. */
 const settledWords = (plan: PlanDocument) => wordsOf(upgradePlan(structuredClone(plan)));
 
-/** A copy of a plan, in which an empty collection is an absent one. */
-const withoutEmpty = (plan: PlanDocument): PlanDocument =>
-  JSON.parse(
-    JSON.stringify(plan, (_, value) => (Array.isArray(value) && value.length === 0 ? undefined : value)),
-  );
+/** A copy of a plan to be compared: an empty collection is an absent one, and shown reminders wait for the next edit. */
+const toCompare = (plan: PlanDocument): PlanDocument => {
+  const isSaid = (key: string, value: unknown) =>
+    key !== 'notified' && !(Array.isArray(value) && !value.length);
+  return JSON.parse(JSON.stringify(plan, (key, value) => (isSaid(key, value) ? value : undefined)));
+};
 
 /** The person with their devices. A seat is one of the six tabs; whoever closes it opens another in its place. */
 class Life {
@@ -300,7 +301,7 @@ test.each(seeds)(
     const plans = life.pages.map(({ store }) => store.data);
     for (const plan of plans) {
       expect(life.expected.missingIn(plan)).toEqual([]);
-      expect(withoutEmpty(plan)).toEqual(withoutEmpty(plans[0] ?? plan));
+      expect(toCompare(plan)).toEqual(toCompare(plans[0] ?? plan));
     }
   },
   120_000,

@@ -158,6 +158,11 @@ class Tabs implements PlanTabs {
     return [this.#store.storedMark, this.#tried].includes(nameOfSave(newest));
   }
 
+  async lastSaveOf(tab: string): Promise<number> {
+    const found = await this.#repository.load();
+    return (found.kind === 'data' && found.state.saves[tab]) || 0;
+  }
+
   #announce({ planId, base, mark, changes }: GoodSave): void {
     const { plan } = this.#sync;
     const n = (readNewestSave()?.n ?? 0) + 1;

@@ -143,6 +143,11 @@ export class SavedPlan {
     return due.map(({ save, changes }) => ({ save, changes: withoutOldSides(changes) }));
   }
 
+  /** How many saves this tab has begun. */
+  get savesBegun(): number {
+    return this.#saves;
+  }
+
   /** The stored text that this tab knows. */
   get storedMark(): PlanMark | undefined {
     return this.#stored.mark;
