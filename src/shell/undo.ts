@@ -14,13 +14,16 @@ function showsRecord({ store, query }: Pick<ShellCore, 'store' | 'query'>): bool
  * Takes back the newest step and tells what it was. The page of something that was just made goes with it; what was
  * written in that meanwhile can be had back.
  */
-export function undoNewest(shell: Pick<ShellCore, 'store' | 'query' | 'go' | 'rerender' | 'toast'>): void {
-  const { store, go, rerender, toast } = shell;
+export function undoNewest(
+  shell: Pick<ShellCore, 'store' | 'current' | 'query' | 'go' | 'rerender' | 'toast'>,
+): void {
+  const { store, current, query, go, rerender, toast } = shell;
   const hadRecord = showsRecord(shell);
   const lay = store.trash.length;
   const label = store.undo();
   const work = store.trash.length > lay ? store.trash[0] : undefined;
-  if (hadRecord && !showsRecord(shell)) go('today');
+  const isPageGone = hadRecord && !showsRecord(shell);
+  if (isPageGone) go('today');
   else rerender();
   const text = label ? `Undone — ${label.toLowerCase()}.` : 'Nothing to undo.';
   if (!work) {
@@ -29,6 +32,7 @@ export function undoNewest(shell: Pick<ShellCore, 'store' | 'query' | 'go' | 're
   }
   toast(text, 'Put it back', () => {
     store.restoreFromTrash(work.id);
-    rerender();
+    if (isPageGone) go(current, query);
+    else rerender();
   });
 }

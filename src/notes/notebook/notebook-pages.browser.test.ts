@@ -84,7 +84,7 @@ test('what is written on a page is there before another one opens', async () => 
   expect(store.sectionPages('ns-ideas')[0]?.body).toBe('Bright');
 });
 
-test('pages are dragged to other sections, of which each keeps one; other notes are filed there', () => {
+test('pages are dragged to other sections, of which each keeps one; other notes are filed there', async () => {
   const store = notebook();
   openRoomPage(store, 'notepad', 'np');
   const titles = (section: string) => store.sectionPages(section).map(({ title }) => title);
@@ -94,6 +94,11 @@ test('pages are dragged to other sections, of which each keeps one; other notes 
   sectionButton('Plans').click();
   drag(pageButton('One'), sectionButton('Ideas'));
   expect([titles('ns-plans'), titles('ns-ideas')]).toEqual([['Two'], ['Spark', 'One']]);
+
+  sectionButton('Ideas').click();
+  pageButton('One').focus();
+  await userEvent.keyboard('{Alt>}{ArrowUp}{/Alt}');
+  expect([titles('ns-ideas'), document.activeElement]).toEqual([['One', 'Spark'], pageButton('One')]);
 });
 
 test('as cards, a notebook shows its pinned pages first and the others by section', () => {

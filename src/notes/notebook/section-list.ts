@@ -2,7 +2,6 @@ import './section-list.css';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
-import { makeDraggable } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
@@ -10,6 +9,7 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { Note, NotebookSection } from '#plan/document/note-types.ts';
 import { pageDisplayTitle } from '#plan/notes/note-title.ts';
+import { movableRow } from '#shell/sidebar/movable-row.ts';
 import { renameField } from '#shell/sidebar/name-field.ts';
 import { notebookState } from './notebook-state.ts';
 import {
@@ -57,7 +57,7 @@ function pageEntry(workspace: Workspace, sectionId: string, page: Note): HTMLEle
     makeSpan('np-page-when', relativeDay(dateKeyOf(page.updatedAt ?? page.createdAt))),
   );
   if (isOpen) entry.ariaCurrent = 'page';
-  return makeDraggable(entry, page.id, 'note');
+  return movableRow(entry, page.id, 'note');
 }
 
 /** The pages of a section, to open and to put in order. */

@@ -1,8 +1,11 @@
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { sortableMove } from '#foundation/ui/drop-targets.ts';
 
+/** What opens a row: a control in it, or the row itself. */
+const openerOf = (row: HTMLElement): HTMLElement => row.querySelector<HTMLElement>('.nav-item') ?? row;
+
 /**
- * Makes a row of the sidebar one that the person can put elsewhere: by dragging, and with Alt and the arrow keys
+ * Makes a row one that the person can put elsewhere: by dragging, and with Alt and the arrow keys
  * within its list. It rests while its name is typed, and has the focus afterwards.
  */
 export function movableRow<Row extends HTMLElement>(
@@ -16,7 +19,7 @@ export function movableRow<Row extends HTMLElement>(
     return row;
   }
   makeDraggable(row, id, kind);
-  row.querySelector('.nav-item')?.setAttribute('aria-keyshortcuts', 'Alt+ArrowUp Alt+ArrowDown');
+  openerOf(row).setAttribute('aria-keyshortcuts', 'Alt+ArrowUp Alt+ArrowDown');
   row.addEventListener('keydown', (event) => {
     if (!event.altKey || (event.key !== 'ArrowUp' && event.key !== 'ArrowDown')) return;
     const { target } = event;
@@ -25,9 +28,9 @@ export function movableRow<Row extends HTMLElement>(
     const move = sortableMove(row, { kind, id }, event.key === 'ArrowUp' ? 'up' : 'down');
     if (!move) return;
     move();
-    // The move has drawn the sidebar anew; the focus goes along with what was moved.
-    const moved = `[data-record="${CSS.escape(`${kind}:${id}`)}"] .nav-item`;
-    document.querySelector<HTMLElement>(moved)?.focus();
+    // The move has drawn the rows anew; the focus goes along with what was moved.
+    const moved = document.querySelector<HTMLElement>(`[data-record="${CSS.escape(`${kind}:${id}`)}"]`);
+    if (moved) openerOf(moved).focus();
   });
   return row;
 }
