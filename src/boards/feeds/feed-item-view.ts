@@ -1,3 +1,4 @@
+import { columnKeys } from '#boards/strip/keys.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { renderNoteCard } from '#notes/cards/note-card.ts';
 import type { FeedItem } from '#plan/feeds/feed-item.ts';
@@ -22,6 +23,7 @@ export function renderFeedItem(
         under,
         pageDay: day ?? undefined,
         doneVisible: showsDone,
+        keys: columnKeys,
         onChange: rerender,
       });
     case 'habit':

@@ -13,6 +13,7 @@ import { renderHabitCard } from '#tasks/habits/habit-card.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { groupColumnOfHabit, type Strip } from './content.ts';
 import { type Band, type ColumnTaker, groupColumnDrop, moveHere } from './drops.ts';
+import { boardKeys } from './keys.ts';
 import { drawStretches } from './late-rows.ts';
 import { listColumnTaskRows } from './list-columns.ts';
 import { inBands } from './strip-box.ts';
@@ -60,6 +61,7 @@ function taskRows(strip: Strip, drawn: StripColumn, tasks: readonly Task[], key:
           showWhen: true,
           showWhere: false,
           doneVisible: isListPage || completed.show,
+          keys: boardKeys,
           onChange: rerender,
         }),
         noteFor(task) ?? [],

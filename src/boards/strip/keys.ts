@@ -8,10 +8,11 @@ export function takeByKeys(column: Element, take: (item: DragItem) => boolean): 
   columnTakes.set(column, take);
 }
 
-/** Gives the focus to the row of a task, which the redraw has made anew. */
-function focusTask(id: string): void {
-  document.querySelector<HTMLElement>(`.strip [data-task="${CSS.escape(id)}"] .title`)?.focus();
-}
+/** The keys that move a task from column to column, as they are told to those who can't see it. */
+export const columnKeys = 'Alt+ArrowLeft Alt+ArrowRight';
+
+/** The keys that move it within its column as well. */
+export const boardKeys = `Alt+ArrowUp Alt+ArrowDown ${columnKeys}`;
 
 /**
  * Moves tasks about a board by keys: with Alt and the arrow keys the task that has the focus goes up or down in its
@@ -26,9 +27,7 @@ export function bindBoardKeys(strip: HTMLElement): void {
 
     if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
       event.preventDefault();
-      const move = sortableMove(row, { kind: 'task', id }, event.key === 'ArrowUp' ? 'up' : 'down');
-      move?.();
-      if (move) focusTask(id);
+      sortableMove(row, { kind: 'task', id }, event.key === 'ArrowUp' ? 'up' : 'down')?.();
       return;
     }
     if (event.key !== 'ArrowLeft' && event.key !== 'ArrowRight') return;
@@ -36,6 +35,6 @@ export function bindBoardKeys(strip: HTMLElement): void {
     const columns = [...strip.querySelectorAll('.bcol')];
     const at = columns.findIndex((column) => column.contains(row));
     const ahead = event.key === 'ArrowRight' ? columns.slice(at + 1) : columns.slice(0, at).reverse();
-    if (ahead.some((column) => columnTakes.get(column)?.({ kind: 'task', id }))) focusTask(id);
+    ahead.some((column) => columnTakes.get(column)?.({ kind: 'task', id }));
   });
 }

@@ -155,16 +155,18 @@ describe('a list with columns', () => {
     expect(columns().Doing).toEqual(['Sweep', 'Mop', 'Call']);
   });
 
-  test('keys move a task within its column and on to the next one that takes it, and the focus goes along', () => {
+  test('keys move a task within its column and on to the next one that takes it, and the focus goes along', async () => {
     const store = home();
     store.updateTask('t-mop', { laneId: 'ideas' });
     show(store);
     const focused = () => document.activeElement?.textContent;
     row('Paint').querySelector<HTMLElement>('.title')?.focus();
     pressKey('ArrowDown', { altKey: true });
-    expect([columns().Ideas, focused()]).toEqual([['Mop', 'Paint'], 'Paint']);
+    expect(columns().Ideas).toEqual(['Mop', 'Paint']);
+    await expect.poll(focused).toBe('Paint');
     pressKey('ArrowRight', { altKey: true });
-    expect([columns().Doing, focused()]).toEqual([['Paint', 'Sweep'], 'Paint']);
+    expect(columns().Doing).toEqual(['Paint', 'Sweep']);
+    await expect.poll(focused).toBe('Paint');
     pressKey('ArrowRight', { altKey: true });
     expect(store.data.tasks[0]?.status, 'past the column that takes none').toBe('done');
   });

@@ -202,3 +202,24 @@ test('a finger that has rested on a row carries it, one that has not scrolls', a
   expect(marks()).toBe(0);
   expect(currentDragItem()).toBeUndefined();
 });
+
+test('a finger at the edge brings the next column, which waits for it', async () => {
+  const columns = Array.from({ length: 6 }, (_, at) => row(`column ${at}`));
+  const strip = makeDiv('', ...columns);
+  for (const column of columns) Object.assign(column.style, { flex: 'none', width: '260px' });
+  Object.assign(strip.style, { display: 'flex', overflowX: 'auto', width: '300px' });
+  document.body.append(strip);
+  const target = columns[0] ?? strip;
+  const touch = (type: string, clientX: number) => {
+    const at = new Touch({ identifier: 1, target, clientX, clientY: 20 });
+    const touches = type === 'touchend' ? [] : [at];
+    target.dispatchEvent(new TouchEvent(type, { bubbles: true, cancelable: true, touches }));
+  };
+  touch('touchstart', 40);
+  await new Promise((rested) => setTimeout(rested, 520));
+  touch('touchmove', 290);
+  await expect.poll(() => strip.scrollLeft).toBe(260);
+  await new Promise((rested) => setTimeout(rested, 300));
+  expect(strip.scrollLeft).toBe(260);
+  touch('touchend', 290);
+});

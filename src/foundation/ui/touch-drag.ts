@@ -12,6 +12,7 @@ export interface TouchDragged {
 const holdMs = 500;
 const edgePx = 56;
 const fastestPx = 18;
+const atColumnMs = 800;
 
 const beforeDrop = new Set<() => void>();
 
@@ -33,6 +34,25 @@ function stepAt(at: number, start: number, end: number): number {
   return at - start < end - at ? -speed : speed;
 }
 
+// Until when the columns under the finger stand still.
+let restsUntil = 0;
+
+/** Scrolls on, but rests at each column that comes, so that something can be dropped there. */
+function scrollAcross(scroller: Element, step: number): void {
+  const now = performance.now();
+  if (!step || now < restsUntil) return;
+  const from = scroller.scrollLeft;
+  const edge = scroller.getBoundingClientRect().left - from;
+  const inset = Number.parseFloat(getComputedStyle(scroller).scrollPaddingLeft) || 0;
+  const column = [...scroller.children]
+    .map((child) => Math.round(child.getBoundingClientRect().left - edge - inset))
+    .find((start) =>
+      step > 0 ? start > from && start <= from + step : start < from && start >= from + step,
+    );
+  scroller.scrollLeft = column ?? from + step;
+  if (column !== undefined) restsUntil = now + atColumnMs;
+}
+
 /** Scrolls what lies under the finger while this rests near an edge. */
 function scrollAt({ x, y }: Point): void {
   for (let at = document.elementFromPoint(x, y); at; at = at.parentElement) {
@@ -43,7 +63,7 @@ function scrollAt({ x, y }: Point): void {
       : at.getBoundingClientRect();
     const scrolls = (overflow: string) => isPage || overflow === 'auto' || overflow === 'scroll';
     const before = [at.scrollLeft, at.scrollTop].join();
-    if (scrolls(overflowX) && at.scrollWidth > at.clientWidth) at.scrollLeft += stepAt(x, left, right);
+    if (scrolls(overflowX) && at.scrollWidth > at.clientWidth) scrollAcross(at, stepAt(x, left, right));
     if (scrolls(overflowY) && at.scrollHeight > at.clientHeight) at.scrollTop += stepAt(y, top, bottom);
     if ([at.scrollLeft, at.scrollTop].join() !== before) return;
   }

@@ -41,7 +41,7 @@ test.each([
   expect(lists(shell)).toEqual(after);
 });
 
-test('a list put into a folder stays there when the folder is closed, and by key it moves as by hand', () => {
+test('a list put into a folder stays there when the folder is closed, and by key it moves as by hand', async () => {
   const { shell, store } = openFrame({
     boardFolders: [folder('Clients')],
     lists: ['Acme', 'Bills', 'Cars'].map((each, order) => makeList(each, { order })),
@@ -52,7 +52,7 @@ test('a list put into a folder stays there when the folder is closed, and by key
   button('Cars').focus();
   pressKey('ArrowUp', { altKey: true });
   expect(lists(shell)).toEqual(['Clients', 'Cars', 'Bills']);
-  expect(document.activeElement).toBe(button('Cars'));
+  await expect.poll(() => document.activeElement).toBe(button('Cars'));
   press('Unfold Clients');
   expect(lists(shell)).toEqual(['Clients', 'Acme', 'Cars', 'Bills']);
 });

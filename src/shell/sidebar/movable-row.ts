@@ -25,12 +25,7 @@ export function movableRow<Row extends HTMLElement>(
     const { target } = event;
     if (!(target instanceof Element) || target.closest('[data-record]') !== row) return;
     event.preventDefault();
-    const move = sortableMove(row, { kind, id }, event.key === 'ArrowUp' ? 'up' : 'down');
-    if (!move) return;
-    move();
-    // The move has drawn the rows anew; the focus goes along with what was moved.
-    const moved = document.querySelector<HTMLElement>(`[data-record="${CSS.escape(`${kind}:${id}`)}"]`);
-    if (moved) openerOf(moved).focus();
+    sortableMove(row, { kind, id }, event.key === 'ArrowUp' ? 'up' : 'down')?.();
   });
   return row;
 }

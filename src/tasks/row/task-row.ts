@@ -31,6 +31,8 @@ export interface TaskRowOptions extends ChipOptions {
   select?: boolean | undefined;
   /** Whether the row can be dragged; it can unless this is false. */
   drag?: boolean | undefined;
+  /** The keys that move the task about what it stands in, for those who can't see it. */
+  keys?: string | undefined;
 }
 
 /** What the kinds of tasks are called. */
@@ -123,6 +125,7 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
   );
   const titleButton = makeButton('title', open, makeSpan('title-t', title));
   titleButton.title = 'Open — set how long it takes, when it happens, where it lives';
+  if (options.keys) titleButton.setAttribute('aria-keyshortcuts', options.keys);
   const deleteButton = makeButton('icon-btn danger', letGo, buildIcon(iconPaths.release, 13));
   deleteButton.title = 'Delete — ⌘Z brings it back';
   deleteButton.ariaLabel = `Delete: ${title}`;
