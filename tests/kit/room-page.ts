@@ -1,4 +1,5 @@
 import { onTestFinished } from 'vitest';
+import { keepFocus } from '#foundation/ui/focus.ts';
 import { leavePage } from '#shell/cells.ts';
 import { parseRoute } from '#shell/hooks.ts';
 import { type PageContext, pageBuilder } from '#shell/page-builders.ts';
@@ -25,31 +26,32 @@ export function openRoomPage(store: PlanStore, page: string, query = ''): RoomPa
       route = to;
       shown.rerender();
     },
-    rerender() {
-      const context: PageContext = {
-        store,
-        ...route,
+    rerender: () => keepFocus(document.body, draw),
+  };
+  const draw = () => {
+    const context: PageContext = {
+      store,
+      ...route,
+      go: shown.go,
+      goRaw: shown.go,
+      toast() {},
+      rerender: shown.rerender,
+      setQuery(asked) {
+        route.query = asked;
+      },
+      google: false,
+      host: {
+        render: () => undefined,
+        embeddable: () => [],
         go: shown.go,
-        goRaw: shown.go,
-        toast() {},
-        rerender: shown.rerender,
-        setQuery(asked) {
-          route.query = asked;
-        },
-        google: false,
-        host: {
-          render: () => undefined,
-          embeddable: () => [],
-          go: shown.go,
-          page: { view: route.page, query: route.query },
-        },
-        sync: undefined,
-        googleSync: undefined,
-        settingsPages: () => [],
-      };
-      const screen = pageBuilder(route.page)?.(context);
-      document.body.replaceChildren(...(screen ? [screen] : []));
-    },
+        page: { view: route.page, query: route.query },
+      },
+      sync: undefined,
+      googleSync: undefined,
+      settingsPages: () => [],
+    };
+    const screen = pageBuilder(route.page)?.(context);
+    document.body.replaceChildren(...(screen ? [screen] : []));
   };
   onTestFinished(() => {
     shown.go('start');
