@@ -66,10 +66,13 @@ async function readAndParse(): Promise<void> {
   Object.assign(globalThis, { parsed: JSON.parse(text) });
 }
 
+/** A start is short, and what it takes varies. */
+const starts = 7;
+
 /** What a page works until it asks who is there: it has opened the plan then, and drawn nothing of it. */
 async function workUntilAsked(visitor: LargePlanVisitor): Promise<number> {
   const taken: number[] = [];
-  for (let round = 0; round < 3; round++) {
+  for (let round = 0; round < starts; round++) {
     await visitor.page.goto('about:blank');
     const { spent } = await visitor.workOf(async () => {
       await visitor.page.goto('/#today');
@@ -92,7 +95,7 @@ async function workOfStart(visitor: LargePlanVisitor): Promise<number> {
   const newcomer = await visitor.newcomer();
   const started = (await workUntilAsked(signedOut)) - (await workUntilAsked(newcomer));
   const read: number[] = [];
-  for (let round = 0; round < 3; round++) {
+  for (let round = 0; round < starts; round++) {
     // On a new page, as a start is: code that has run before runs faster.
     await signedOut.page.goto('about:blank');
     await signedOut.page.goto('/terms');
