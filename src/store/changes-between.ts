@@ -84,9 +84,11 @@ function changeOfList(
       if (record) record.at = place;
     }
   }
-  const order = keepsOrder(was, is, added, removed) ? undefined : is.map(({ id }) => id);
+  const order = keepsOrder(was, is, added, removed) ? undefined : { is: idsOf(is), was: idsOf(was) };
   return records.length > 0 || order ? { kind: 'records', by, records, ...(order && { order }) } : undefined;
 }
+
+const idsOf = (records: Records): string[] => records.map(({ id }) => id);
 
 type Ids = Pick<ReadonlySet<string>, 'has' | 'size'>;
 

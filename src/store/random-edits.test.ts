@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { planContents } from '#kit/plan-contents.ts';
+import { planContents, withoutEmpty } from '#kit/plan-contents.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import { taskActivity } from '#plan/changes/activity.ts';
 import { diffPlan } from '#plan/changes/change-lists.ts';
@@ -11,7 +11,7 @@ import { randomId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections, untimedTaskFields } from '#plan/document/stamped-collections.ts';
 import type { GtaskGoneEntry, Task } from '#plan/document/task-types.ts';
-import { withChanges } from '#plan/sync/plan-changes.ts';
+import { withChanges, withoutChanges } from '#plan/sync/plan-changes.ts';
 import { takeInChanges } from '#plan/sync/take-in-changes.ts';
 import { changesBetween } from './changes-between.ts';
 import { takePicture } from './plan-picture.ts';
@@ -220,10 +220,6 @@ test('a commit writes what a look at every record would, and the saved text is t
   );
 }, 60_000);
 
-/** The plan as it is read again; an absent collection and an empty one mean the same. */
-const withoutEmpty = (plan: PlanDocument) =>
-  JSON.parse(JSON.stringify(plan), (_, value) => (value?.length === 0 ? undefined : value));
-
 test('what changed since a picture was taken, written down and done to the plan of then, gives the plan of now', () => {
   fc.assert(
     fc.property(fc.array(edit, { maxLength: 8 }), fc.array(edit, { maxLength: 8 }), (first, then) => {
@@ -233,6 +229,7 @@ test('what changed since a picture was taken, written down and done to the plan 
       const picture = takePicture(plan);
       for (const { kind, n, text } of then) edits[kind]?.(plan, n, text);
       const changes = JSON.parse(JSON.stringify(changesBetween(picture, takePicture(plan, picture))));
+      expect(withoutEmpty(withoutChanges(plan, changes))).toEqual(withoutEmpty(before));
       for (const now of [withChanges(before, changes), takeInChanges(before, changes)]) {
         expect(withoutEmpty(now)).toEqual(withoutEmpty(plan));
       }

@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { planContents } from '#kit/plan-contents.ts';
+import { planContents, withoutEmpty } from '#kit/plan-contents.ts';
 import { callOperation, type OperationName, operationNames, planWithAll } from '#kit/random-operations.ts';
 import { identityOf } from '#plan/changes/change-lists.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -64,7 +64,7 @@ test(
       fc.asyncProperty(visits, async (actions) => {
         vi.setSystemTime(start);
         const repository = new FullRepository();
-        const shown = new Set<string>();
+        const shown: PlanDocument[] = [];
         let store = new PlanStore(structuredClone(plan), repository);
         for (const { name, numbers, inBatch, next } of actions) {
           vi.setSystemTime(Date.now() + 60_000);
@@ -84,7 +84,7 @@ test(
           // The end of the running code, when the trash takes in what was deleted.
           await Promise.resolve();
           expectNothingLost(known, store.data);
-          shown.add(JSON.stringify(store.data));
+          shown.push(withoutEmpty(store.data));
           await store.flush();
           expect(store.saveError).toBe(repository.full ? 'No room' : undefined);
 
@@ -92,7 +92,7 @@ test(
           const found = await repository.load();
           if (found.kind === 'empty') continue;
           if (found.kind !== 'data') throw new Error(found.reason);
-          expect(shown).toContain(JSON.stringify(found.data));
+          expect(shown).toContainEqual(withoutEmpty(found.data));
           const stored = { picture: takePicture(found.data), mark: found.state.mark };
           store = new PlanStore(upgradePlan(found.data), repository, stored);
         }

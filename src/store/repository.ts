@@ -4,7 +4,7 @@ import {
   type SaveOutcome,
   type StoredPlan,
   type StoredState,
-  saveWhole,
+  saveEither,
   stateOf,
 } from './stored-plan.ts';
 
@@ -78,8 +78,8 @@ export class MemoryRepository implements PlanRepository {
   }
 
   saveSync(save: PlanSave, whole: () => string): SaveOutcome {
-    const { answer, store } = saveWhole(this.#stored, save, whole());
-    if (store) this.#stored = store;
+    const { answer, store } = saveEither(this.#stored, save, whole);
+    this.#stored = store ?? this.#stored;
     return answer;
   }
 

@@ -131,3 +131,15 @@ export function saveChanges(
   const saving = saved(stored, save, JSON.stringify(plan));
   return { ...saving, ...(saving.store && { read: { mark: saving.store.state.mark, plan } }) };
 }
+
+/** Does the changes to the stored plan, or puts the whole plan there when that does not do. */
+export function saveEither(
+  stored: StoredPlan | undefined,
+  save: PlanSave,
+  whole: () => string,
+): Saving<SaveOutcome> {
+  const { answer, store } = saveChanges(stored, save);
+  return answer.kind === 'incomplete'
+    ? saveWhole(stored, save, whole())
+    : { answer, ...(store && { store }) };
+}

@@ -3,7 +3,7 @@ import { IDBFactory } from 'fake-indexeddb';
 import { afterAll, vi } from 'vitest';
 import type { RecentPlace } from '#store/recent-list.ts';
 import { type LoadResult, type PlanRepository, parseStoredPlan } from '#store/repository.ts';
-import { type PlanSave, type SaveOutcome, type StoredPlan, saveWhole } from '#store/stored-plan.ts';
+import { type PlanSave, type SaveOutcome, type StoredPlan, saveEither } from '#store/stored-plan.ts';
 
 // Whole browsers in one process. Code that runs in a tab finds that tab's storage, locks, channels, timers and clock
 // under their usual names, also after it has waited for something.
@@ -139,9 +139,9 @@ class SlowPlace implements PlanRepository {
 
   async save(save: PlanSave, whole: () => string): Promise<SaveOutcome> {
     if (current.getStore()?.closed) return new Promise(() => {});
-    const text = whole();
+    const sent = structuredClone(save);
     return this.#do(() => {
-      const { answer, store } = saveWhole(this.#stored, save, text);
+      const { answer, store } = saveEither(this.#stored, sent, whole);
       this.#stored = store ?? this.#stored;
       return answer;
     });

@@ -22,3 +22,11 @@ function byIdentity(key: string, records: object[]): Record<string, object> {
   const by = elementKeyOf(key, records) ?? 'id';
   return Object.fromEntries(records.map((record) => [identityOf(by, record), record]));
 }
+
+/** A plan as it is read again; an absent collection and an empty one mean the same. */
+export function withoutEmpty(plan: PlanDocument): PlanDocument {
+  return JSON.parse(JSON.stringify(plan), (_, value) => {
+    const isEmpty = typeof value === 'object' && value !== null && Object.keys(value).length === 0;
+    return isEmpty ? undefined : value;
+  });
+}

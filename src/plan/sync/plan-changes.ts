@@ -30,7 +30,7 @@ export type KeyChange =
       by: ElementKey;
       records: RecordSides[];
       /** The ids in their order, where that does not follow from the records. */
-      order?: string[];
+      order?: { is: string[]; was?: string[] };
     }
   | { kind: 'fields'; fields: Record<string, Sides> }
   | ({ kind: 'whole' } & Sides);
@@ -53,7 +53,11 @@ export function newSides(changes: PlanChanges): PlanChanges {
   const bare = <Given extends Sides>({ was, ...rest }: Given) => rest;
   const entries = Object.entries(changes).map(([key, change]): [string, KeyChange] => {
     if (change.kind === 'whole') return [key, bare(change)];
-    if (change.kind === 'records') return [key, { ...change, records: change.records.map(bare) }];
+    if (change.kind === 'records') {
+      const { order, ...rest } = change;
+      const records = change.records.map(bare);
+      return [key, { ...rest, records, ...(order && { order: { is: order.is } }) }];
+    }
     const fields = Object.entries(change.fields).map(([name, sides]) => [name, bare(sides)]);
     return [key, { ...change, fields: Object.fromEntries(fields) }];
   });
@@ -94,9 +98,10 @@ function changedValue(value: unknown, change: KeyChange, side: keyof Sides): unk
     kept,
     added.map((sides) => ({ at: sides.at, item: sides[side] })),
   );
-  if (side === 'was' || !order) return all;
-  const places = new Map(order.map((id, place) => [id, place]));
-  const placeOf = (record: unknown) => places.get(identityOf(by, record)) ?? order.length;
+  const ids = order?.[side];
+  if (!ids) return all;
+  const places = new Map(ids.map((id, place) => [id, place]));
+  const placeOf = (record: unknown) => places.get(identityOf(by, record)) ?? ids.length;
   return all.sort((a, b) => placeOf(a) - placeOf(b));
 }
 
