@@ -1,11 +1,12 @@
 /** Items by each of their keys, keys and items in order of first appearance. */
 export function groupByEach<Item, Key>(
   items: Iterable<Item>,
-  keysOf: (item: Item) => Iterable<Key>,
+  keysOf: (item: Item, place: number) => Iterable<Key>,
 ): Map<Key, Item[]> {
   const groups = new Map<Key, Item[]>();
+  let place = 0;
   for (const item of items) {
-    for (const key of keysOf(item)) {
+    for (const key of keysOf(item, place++)) {
       const group = groups.get(key);
       if (group) group.push(item);
       else groups.set(key, [item]);

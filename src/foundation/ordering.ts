@@ -28,12 +28,8 @@ export class Resorter<Item extends { id: string }> {
   /** The places in the list of what it gave last. */
   #order: readonly number[] = [];
 
-  sortedBy<Key>(
-    items: readonly Item[],
-    keyOf: (item: Item) => Key,
-    compare: (a: Key, b: Key) => number,
-  ): Item[] {
-    const keys = items.map(keyOf);
+  /** The items by their keys, which stand in the same places. */
+  sortedBy<Key>(items: readonly Item[], keys: readonly Key[], compare: (a: Key, b: Key) => number): Item[] {
     const order = this.#lastOrder(items);
     order.sort((a, b) => compare(keys[a] as Key, keys[b] as Key) || a - b);
     this.#ids = items.map(({ id }) => id);

@@ -1,6 +1,7 @@
 import { matchesTrace, type Trace, traceOf, valueOfTrace } from '#foundation/value-trace.ts';
 import { diffPlan, elementKeyOf, identityOf, sameJson } from '#plan/changes/change-lists.ts';
 import type { ChangeEntry, ElementKey } from '#plan/document/change-types.ts';
+import type { FoundChanges } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 
 // A picture holds what the plan was at a moment. Taking one after another costs little more than one look at
@@ -176,10 +177,23 @@ export function changesOfList(was: readonly RecordPicture[], is: readonly Record
 }
 
 /** The top-level keys whose values are not the same in two pictures. */
-export function changedKeys(before: PlanPicture, after: PlanPicture): string[] {
+function changedKeys(before: PlanPicture, after: PlanPicture): string[] {
   return [...new Set([...before.keys(), ...after.keys()])].filter(
     (key) => before.get(key) !== after.get(key),
   );
+}
+
+/** What has changed in a plan since a picture, when another was taken just now. */
+export function foundChanges(plan: PlanDocument, before: PlanPicture, now: PlanPicture): FoundChanges {
+  const collections = changedKeys(before, now);
+  const records = collections.flatMap((key): object[] => {
+    if (before.get(key)?.by && now.get(key)?.by)
+      return recordChanges(before, now, key).flatMap(({ is }) => is?.record ?? []);
+    // Its records could not be told apart.
+    const value: unknown = plan[key as keyof PlanDocument];
+    return Array.isArray(value) ? value.filter((each) => typeof each === 'object' && each !== null) : [];
+  });
+  return { collections, records };
 }
 
 /** What has to be taken back to get from one picture to an earlier one. */

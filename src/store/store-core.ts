@@ -24,7 +24,7 @@ import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { findHomes } from '#plan/lists/homes.ts';
 import { laneFilterTakes } from '#plan/rules/rules.ts';
 import { recordStamp } from '#plan/sync/merge-records.ts';
-import { changedKeys, retakePicture, takePicture, trustRecords } from './plan-picture.ts';
+import { foundChanges, retakePicture, takePicture, trustRecords } from './plan-picture.ts';
 import {
   followOwnStamp,
   historyKinds,
@@ -224,7 +224,7 @@ export class StoreCore extends SavedPlan {
     // What the commit itself wrote is no change for the next one.
     for (const { picture } of [...changes.values(), restamped].flat()) if (picture) retakePicture(picture);
     this.picture = takePicture(this.plan, now, trustRecords);
-    planChanged(this.plan, changedKeys(before, this.picture));
+    planChanged(this.plan, foundChanges(this.plan, before, this.picture));
     this.noteRecent();
   }
 
@@ -341,7 +341,7 @@ export class StoreCore extends SavedPlan {
     for (const key of Object.keys(this.plan)) if (!(key in plan)) delete this.plan[key as keyof PlanDocument];
     Object.assign(this.plan, plan);
     this.picture = takePicture(this.plan, before, isMerged ? undefined : trustRecords);
-    planChanged(this.plan, changedKeys(before, this.picture));
+    planChanged(this.plan, foundChanges(this.plan, before, this.picture));
     this.revision++;
     this.scheduleSave();
     this.noteRecent();

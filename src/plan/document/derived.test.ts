@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { makeList, makePlan, makeTask } from '#kit/plans.ts';
 import { PlanStore } from '#store/plan-store.ts';
-import { derived } from './derived.ts';
+import { derived, derivedOfEach } from './derived.ts';
+import type { Task } from './task-types.ts';
 
 /** Counts tasks, and how often it had to. */
 function counter() {
@@ -47,4 +48,29 @@ test('operations that run together see what they have changed so far', () => {
     return count(store.data, 'l-home');
   });
   expect([seen, count(store.data, 'l-home')]).toEqual([2, 2]);
+});
+
+test('what is worked out of each record is worked out anew for those that changed, or when something else did', () => {
+  let times = 0;
+  const places = derivedOfEach(
+    (task: Task) => task,
+    (plan) => (task) => {
+      times += 1;
+      return `${task.title} in ${plan.lists?.find(({ id }) => id === task.listId)?.name}`;
+    },
+  );
+  const store = new PlanStore(plan(), { save: async () => undefined });
+  store.addTask('Mow', { listId: 'l-home' });
+  const placesNow = () => {
+    times = 0;
+    return [...places(store.data, store.data.tasks).sort(), times];
+  };
+  expect(placesNow()).toEqual(['Mow in Home', 'Paint in Home', 2]);
+
+  store.updateTask('t-paint', { title: 'Scrub' });
+  expect(placesNow()).toEqual(['Mow in Home', 'Scrub in Home', 1]);
+  store.addNote({ title: 'Not a task' });
+  expect(placesNow()).toEqual(['Mow in Home', 'Scrub in Home', 0]);
+  store.renameList('l-home', 'House');
+  expect(placesNow()).toEqual(['Mow in House', 'Scrub in House', 2]);
 });

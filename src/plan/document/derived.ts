@@ -20,6 +20,16 @@ interface HeldPlan {
   readonly kept: Made;
   /** What was made since an operation has changed something that no commit has looked at yet. */
   sinceTouched: Made | undefined;
+  /** What was worked out of single records, by what works it out and by its key. */
+  readonly ofRecords: Map<unknown, Map<string, OfRecords>>;
+}
+
+/** What was worked out of records, each by itself. */
+interface OfRecords {
+  readonly workOut: (item: never) => unknown;
+  readonly values: WeakMap<object, unknown>;
+  /** What any of them has read beside the record itself. */
+  reads: Reads;
 }
 
 /** By what made it and the first part of its key; few share that. */
@@ -42,7 +52,7 @@ export function holdPlan(plan: PlanDocument): void {
       return Reflect.get(target, key);
     },
   });
-  const held: HeldPlan = { view, changes, kept: new Map(), sinceTouched: undefined };
+  const held: HeldPlan = { view, changes, kept: new Map(), sinceTouched: undefined, ofRecords: new Map() };
   heldPlans.set(plan, held);
   heldPlans.set(view, held);
 }
@@ -58,12 +68,22 @@ export function planTouched(plan: PlanDocument): void {
   if (held) held.sinceTouched = new Map();
 }
 
-/** Tells which collections of a plan have changed; without them, that all may have. */
-export function planChanged(plan: PlanDocument, collections?: Iterable<string>): void {
+/** What a commit has found changed. */
+export interface FoundChanges {
+  readonly collections: Iterable<string>;
+  /** The records in them that were added or are no longer what they were. */
+  readonly records: Iterable<object>;
+}
+
+/** Tells what of a plan has changed; without that, that all may have. */
+export function planChanged(plan: PlanDocument, changes?: FoundChanges): void {
   const held = heldPlans.get(plan);
   if (!held) return;
   held.sinceTouched = undefined;
-  for (const key of collections ?? held.changes.keys()) held.changes.get(key)?.note();
+  for (const key of changes?.collections ?? held.changes.keys()) held.changes.get(key)?.note();
+  const kept = [...held.ofRecords.values()].flatMap((byKey) => [...byKey.values()]);
+  if (!changes) held.ofRecords.clear();
+  else for (const record of changes.records) for (const { values } of kept) values.delete(record);
 }
 
 const isSameKey = (one: readonly unknown[], other: readonly unknown[]) =>
@@ -93,5 +113,43 @@ export function derived<Value, Key extends readonly unknown[] = []>(
     all.set(build, made.set(key[0], [...others, { key, value: result, reads }]));
     reads.noteAll();
     return result;
+  };
+}
+
+/**
+ * Makes a reader that works something out of each record by itself, and keeps that until the record changes or anything
+ * else does that was read for one of them: after a change, only the records that changed are looked at. What it goes by
+ * beside the plan is said by a key.
+ */
+export function derivedOfEach<Item, Value, Key extends readonly unknown[]>(
+  recordOf: (item: Item) => object,
+  prepare: (plan: PlanDocument, ...key: Key) => (item: Item) => Value,
+): (plan: PlanDocument, items: readonly Item[], ...key: Key) => Value[] {
+  return (plan, items, ...key) => {
+    const held = heldPlans.get(plan);
+    if (!held || held.sinceTouched) return items.map(prepare(plan, ...key));
+    const all = held.ofRecords.get(prepare) ?? new Map<string, OfRecords>();
+    const name = JSON.stringify(key);
+    const known = all.get(name);
+    const last = known?.reads.hold ? known : undefined;
+    const { result, reads } = Reads.of(() => {
+      last?.reads.noteAll();
+      const workOut = (last?.workOut as ((item: Item) => Value) | undefined) ?? prepare(held.view, ...key);
+      const values = last?.values ?? new WeakMap<object, unknown>();
+      const found = items.map((item) => {
+        const record = recordOf(item);
+        const kept = values.get(record) as Value | undefined;
+        if (kept !== undefined) return kept;
+        const value = workOut(item);
+        values.set(record, value);
+        return value;
+      });
+      return { found, workOut, values };
+    });
+    const { found, ...made } = result;
+    const others = last ? all : new Map([...all].filter(([, each]) => each.reads.hold));
+    held.ofRecords.set(prepare, others.set(name, { ...made, reads }));
+    reads.noteAll();
+    return found;
   };
 }

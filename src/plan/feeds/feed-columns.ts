@@ -1,3 +1,4 @@
+import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { groupBy, groupByEach } from '#foundation/grouping.ts';
 import { compareKeys, compareNames } from '#foundation/ordering.ts';
@@ -9,9 +10,10 @@ import {
   type PlanToday,
 } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch, firstMatchingColumn } from '#plan/boards/column-rules.ts';
+import { derivedOfEach } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
-import type { FeedItem } from './feed-item.ts';
+import { type FeedItem, feedItemRecord } from './feed-item.ts';
 import { feedTimeKey, isPinnedItem, pillarPlaces } from './feed-sorting.ts';
 import {
   defaultFeedColumns,
@@ -65,14 +67,21 @@ function ownColumns(items: readonly FeedItem[], order: Order, own: readonly Feed
   ];
 }
 
+/** The values of a grouping that each thing has. */
+const valuesOfEach = derivedOfEach(feedItemRecord, (plan, group: string, today: DayKey) => {
+  const grouping = groupingById(group);
+  return (item) => grouping?.valuesOf(item, { plan, today }) ?? [];
+});
+
 /** Columns that are all there, whatever they hold; things that no column is for are left out. */
 function standingColumns(
   items: readonly FeedItem[],
-  { columns, valuesOf, drop }: Grouping,
+  values: readonly (readonly string[])[],
+  { columns, drop }: Grouping,
   at: PlanToday,
   order: Order,
 ): FeedColumn[] {
-  const byKey = groupByEach(items, (item) => valuesOf(item, at));
+  const byKey = groupByEach(items, (_item, place) => values[place] ?? []);
   const headings = columns?.(at.plan) ?? [];
   return orderFeedColumns(
     headings.map(({ id, label }) => ({
@@ -137,16 +146,16 @@ function chosenOrder(columns: readonly FeedColumn[], order: Order): Compare {
 function foundColumns(
   plan: PlanDocument,
   items: readonly FeedItem[],
+  valuesOfItems: readonly (readonly string[])[],
   { id: group, droppable }: FeedGroupOption,
   grouping: Grouping,
   order: Order | undefined,
 ): FeedColumn[] {
-  const at = { plan, today: todayKey() };
   const nameOf = columnNamer(grouping, plan);
   // Stored under this key, and things can be put there.
   const withoutKey = group === 'impact' ? 'none' : noKey;
-  const byKey = groupByEach(items, (item) => {
-    const values = grouping.valuesOf(item, at);
+  const byKey = groupByEach(items, (_item, place) => {
+    const values = valuesOfItems[place] ?? [];
     if (values.length === 0) return [withoutKey];
     return group === 'pillar'
       ? new Set(values.map((id) => (nameOf(id) === undefined ? goneKey : id)))
@@ -178,11 +187,14 @@ export function groupFeedItems(
 ): FeedColumn[] {
   if (group === 'columns') return ownColumns(items, groupOrder, own.length > 0 ? own : defaultFeedColumns);
   const option = feedGroupOptions.find(({ id }) => id === group);
-  const grouping = option && groupingById(catalogNames[group] ?? group);
+  const name = catalogNames[group] ?? group;
+  const grouping = option && groupingById(name);
   if (!grouping) return [{ key: 'all', label: '', items: [...items], droppable: false }];
+  const today = todayKey();
+  const values = valuesOfEach(plan, items, name, today);
   if (['day', 'deadline', 'timeOfDay'].includes(group)) {
-    return standingColumns(items, grouping, { plan, today: todayKey() }, groupOrder);
+    return standingColumns(items, values, grouping, { plan, today }, groupOrder);
   }
   const order = feedOrderedGroups.includes(group) ? groupOrder : undefined;
-  return foundColumns(plan, items, option, grouping, order);
+  return foundColumns(plan, items, values, option, grouping, order);
 }

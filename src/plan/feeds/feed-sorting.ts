@@ -1,6 +1,7 @@
+import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { compareKeys, compareNames, Resorter } from '#foundation/ordering.ts';
-import { derived } from '#plan/document/derived.ts';
+import { derived, derivedOfEach } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { sortedPillars } from '#plan/goals/pillars.ts';
 import { habitTime } from '#plan/habits/habit-day-plan.ts';
@@ -77,7 +78,7 @@ export function pillarPlaces(plan: PlanDocument): (id: string | null | undefined
   return (id) => places.get(id ?? '') ?? pillars.length + 1;
 }
 
-function sortKeyFor(sort: string, plan: PlanDocument): (item: FeedItem) => SortKey {
+function sortKeyFor(plan: PlanDocument, sort: string, today: DayKey): (item: FeedItem) => SortKey {
   switch (sort) {
     case 'starred':
       return (item) => [isPinnedItem(item) ? 0 : 1, feedOrderOf(item)];
@@ -87,10 +88,8 @@ function sortKeyFor(sort: string, plan: PlanDocument): (item: FeedItem) => SortK
         feedOrderOf(item),
       ];
     case 'time':
-    case 'day': {
-      const today = todayKey();
+    case 'day':
       return (item) => [feedTimeKey(item, today), feedOrderOf(item)];
-    }
     case 'timeOfDay':
       return (item) => [feedStartOf(item) ?? noTime, feedOrderOf(item)];
     case 'deadline':
@@ -109,6 +108,7 @@ function sortKeyFor(sort: string, plan: PlanDocument): (item: FeedItem) => SortK
 }
 
 // A Feed Box is worked out after every change, and may hold everything that there is.
+const sortKeys = derivedOfEach(feedItemRecord, sortKeyFor);
 const resorter = derived((_plan, _sort: string, _sign: number) => new Resorter<FeedItem>());
 
 /** Items in one of a Feed Box's orders. */
@@ -120,7 +120,10 @@ export function sortFeedItems(
 ): FeedItem[] {
   const sign = descending ? -1 : 1;
   const sorter = resorter(plan, sort, sign);
-  if (sort === 'title') return sorter.sortedBy(items, feedItemTitle, (a, b) => sign * compareNames(a, b));
-  if (sort === 'added') return sorter.sortedBy(items, feedAddedKey, (a, b) => sign * compareKeys(b, a));
-  return sorter.sortedBy(items, sortKeyFor(sort, plan), (a, b) => sign * compareSortKeys(a, b));
+  if (sort === 'title')
+    return sorter.sortedBy(items, items.map(feedItemTitle), (a, b) => sign * compareNames(a, b));
+  if (sort === 'added')
+    return sorter.sortedBy(items, items.map(feedAddedKey), (a, b) => sign * compareKeys(b, a));
+  const keys = sortKeys(plan, items, sort, todayKey());
+  return sorter.sortedBy(items, keys, (a, b) => sign * compareSortKeys(a, b));
 }

@@ -1,6 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { todayKey } from '#foundation/dates.ts';
-import { derived } from '#plan/document/derived.ts';
+import { currentTimeZone, todayKey, weekStartDay } from '#foundation/dates.ts';
+import { derived, derivedOfEach } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { sortedGoals } from '#plan/goals/goal-categories.ts';
@@ -11,6 +11,7 @@ import { currentSpace } from '#plan/lists/current-space.ts';
 import { hiddenIdsInPlace } from '#plan/lists/placement.ts';
 import { thingInSpace } from '#plan/lists/spaces.ts';
 import { isBlankNotebookPage } from '#plan/notes/blank-page.ts';
+import { viewScopeNow } from '#plan/pages/view-scope.ts';
 import { habitMatchesFilter, isEmptyFilter, noteMatchesFilter, taskFilterTest } from '#plan/rules/lens.ts';
 import { isRuleGroup, type RuleNode } from '#plan/rules/rule-nodes.ts';
 import { boardOfItem } from '#plan/rules/rule-values.ts';
@@ -22,7 +23,7 @@ import {
   shownWithDoneTest,
 } from '#plan/tasks/completed-display.ts';
 import { type FeedColumn, groupFeedItems } from './feed-columns.ts';
-import { type FeedItem, type FeedKind, habitItem, noteItem, taskItem } from './feed-item.ts';
+import { type FeedItem, type FeedKind, feedItemRecord, habitItem, noteItem, taskItem } from './feed-item.ts';
 import { sortFeedItems } from './feed-sorting.ts';
 import { type FeedSource, type FeedSpec, repairFeedSpec } from './feed-spec.ts';
 
@@ -126,18 +127,18 @@ export function itemLensTest(
 }
 
 /** Makes the test of where an item lives: open boards, lists kept out of the page, the current space, sources. */
-function placeTest(plan: PlanDocument, spec: FeedSpec, options: FeedOptions): RuleTest {
-  const asksBoard = rulesMention(spec.rules, 'board');
-  const asksDay = rulesMention(spec.rules, 'day');
-  const lensLists = new Set(options.wrap?.lists);
+function placeTest(plan: PlanDocument, asked: Asked): RuleTest {
+  const asksBoard = rulesMention(asked.rules, 'board');
+  const asksDay = rulesMention(asked.rules, 'day');
+  const lensLists = new Set(asked.wrap?.lists);
   const openBoards = new Set(listBoards(plan, { includeHidden: true }).map((board) => board.id));
   const someday = new Set(
     asksBoard ? [] : (plan.lists ?? []).filter((list) => list.someday).map((list) => list.id),
   );
   const hidden = (place: string): ReadonlySet<string> =>
-    asksBoard ? new Set() : hiddenIdsInPlace(plan, options.place ?? place);
+    asksBoard ? new Set() : hiddenIdsInPlace(plan, asked.place ?? place);
   const hiddenForTasks = hidden('tasks');
-  const hiddenForNotes = options.place === undefined ? hidden('notes') : hiddenForTasks;
+  const hiddenForNotes = asked.place === undefined ? hidden('notes') : hiddenForTasks;
   const seesAll = currentSpace() === 'all';
 
   function isKeptOut(item: FeedItem, board: string | null): boolean {
@@ -147,16 +148,16 @@ function placeTest(plan: PlanDocument, spec: FeedSpec, options: FeedOptions): Ru
     const isHidden = (!!board && ids.has(board)) || (item.kind === 'task' && ids.has(item.task.listId));
     if (!isHidden || (board && lensLists.has(board))) return false;
     // A box that asks for days shows what is planned, wherever it lives.
-    return options.place !== undefined || !asksDay || item.kind !== 'task' || !item.task.scheduledFor;
+    return asked.place !== undefined || !asksDay || item.kind !== 'task' || !item.task.scheduledFor;
   }
 
   return (item) => {
     const board = boardOfItem(plan, item);
     const chosenByLens = !!board && lensLists.has(board);
-    if (board && !spec.putAway && !openBoards.has(board)) return false;
+    if (board && !asked.putAway && !openBoards.has(board)) return false;
     if (board && someday.has(board) && !chosenByLens) return false;
     if (isKeptOut(item, board)) return false;
-    return (seesAll || chosenByLens || thingInSpace(plan, item)) && pullsFrom(spec, sourceOf(item, board));
+    return (seesAll || chosenByLens || thingInSpace(plan, item)) && pullsFrom(asked, sourceOf(item, board));
   };
 }
 
@@ -167,23 +168,39 @@ function goesFirst(item: FeedItem, spec: FeedSpec): boolean {
   return item.kind === 'habit' && !!item.habit.pinned;
 }
 
+/** What of a Feed Box and its surroundings decides whether it lets something through. */
+interface Asked extends Pick<FeedSpec, 'rules' | 'pullFrom'>, Pick<FeedOptions, 'wrap' | 'place'> {
+  putAway: boolean;
+}
+
+/** What dates are read by, beside the day that rules are judged on. */
+const clockNow = () => [todayKey(), currentTimeZone(), weekStartDay(), viewScopeNow()] as const;
+
+const passing = derivedOfEach(
+  feedItemRecord,
+  (plan, asked: Asked, day: DayKey, ..._clock: ReturnType<typeof clockNow>): RuleTest => {
+    const trackedOnly = !rulesMention(asked.rules, 'habitStatus');
+    const tests: RuleTest[] = [
+      (item) => item.kind !== 'habit' || !trackedOnly || isHabitTracking(item.habit),
+      compileRule(plan, asked.rules, day),
+      placeTest(plan, asked),
+      itemLensTest(plan, asked.wrap, day),
+    ];
+    return (item) => tests.every((test) => test(item));
+  },
+);
+
 /** Works out what a Feed Box shows. */
 export function evaluateFeed(plan: PlanDocument, asked: FeedSpec, options: FeedOptions = {}): FeedResult {
   const { spec } = repairFeedSpec(asked);
   const day = options.when ?? todayKey();
   const openOnly = !rulesMention(spec.rules, 'status');
-  // The cheap ones first: every item of the plan is tried.
-  const trackedOnly = !rulesMention(spec.rules, 'habitStatus');
-  const tests: RuleTest[] = [
-    (item) => item.kind !== 'habit' || !trackedOnly || isHabitTracking(item.habit),
-    compileRule(plan, spec.rules, day),
-    placeTest(plan, spec, options),
-    itemLensTest(plan, options.wrap, day),
-  ];
   const inSight = openOnly ? { done: options.done ?? { show: false, keep: 'day' }, day } : undefined;
-  const found = gatherFeedItems(plan, spec.kinds, inSight).filter((item) =>
-    tests.every((test) => test(item)),
-  );
+  const items = gatherFeedItems(plan, spec.kinds, inSight);
+  const { rules, putAway = false, pullFrom = {} } = spec;
+  const { wrap, place } = options;
+  const passes = passing(plan, items, { rules, putAway, pullFrom, wrap, place }, day, ...clockNow());
+  const found = items.filter((_item, at) => passes[at]);
   const sorted = doneLast(sortFeedItems(found, spec.sort, spec.desc, plan), (item) =>
     item.kind === 'task' ? item.task : undefined,
   );

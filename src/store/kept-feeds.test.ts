@@ -1,0 +1,52 @@
+import fc from 'fast-check';
+import { expect, test, vi } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { callOperation, operationNames, planWithAll } from '#kit/random-operations.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { evaluateFeed } from '#plan/feeds/feed.ts';
+import { defaultFeedSpec, type FeedSpec } from '#plan/feeds/feed-spec.ts';
+import { allOf, ruleCondition } from '#plan/feeds/ready-feeds.ts';
+import { PlanStore } from './plan-store.ts';
+
+const numRuns = Number(process.env.ORVANE_RUNS) || 60;
+
+const feeds: readonly Partial<FeedSpec>[] = [
+  { all: true, group: 'boardOnly', sort: 'time' },
+  { all: true, group: 'pillar', sort: 'pillar', kinds: ['task', 'note', 'habit', 'vision'] },
+  { rules: allOf(ruleCondition('day', 'within', 'thisWeek')), group: 'day', sort: 'impact' },
+  { rules: allOf(ruleCondition('status', 'is', ['open', 'done'])), group: 'impact', sort: 'manual' },
+  { rules: allOf(ruleCondition('quadrant', 'isNot', ['do'])), group: 'none', sort: 'title' },
+];
+
+/** What Feed Boxes show, by ids. */
+const shownIn = (plan: PlanDocument) =>
+  feeds.map((spec) =>
+    evaluateFeed(plan, { ...defaultFeedSpec(), ...spec }, { done: { show: true, keep: 'day' } }).columns.map(
+      ({ key, label, items }) => [key, label, ...items.map(({ id }) => id)],
+    ),
+  );
+
+test('after any operations, a Feed Box shows what it would in a plan that nobody has looked at yet', () => {
+  setClock('2026-03-04T10:00:00.000Z');
+  const plan = planWithAll();
+  const operations = fc.array(
+    fc.record({
+      name: fc.constantFrom(...operationNames),
+      numbers: fc.array(fc.nat(5039), { minLength: 12, maxLength: 12 }),
+      undo: fc.boolean(),
+    }),
+    { maxLength: 20, size: 'max' },
+  );
+  fc.assert(
+    fc.property(operations, (calls) => {
+      const store = new PlanStore(structuredClone(plan), { save: async () => undefined });
+      for (const { name, numbers, undo } of calls) {
+        vi.setSystemTime(Date.now() + 60_000);
+        callOperation(store, name, numbers);
+        if (undo) store.undo();
+        expect(shownIn(store.data)).toEqual(shownIn(structuredClone(store.data)));
+      }
+    }),
+    { numRuns },
+  );
+}, 60_000);
