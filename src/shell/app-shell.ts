@@ -26,6 +26,7 @@ import { Gates } from './gates/gates.ts';
 import { routeText } from './hooks.ts';
 import { listenToKeys } from './keyboard.ts';
 import { drawLayers, keepScrollPlaces, meetShell, placeFirstTime } from './layers.ts';
+import { noteMove } from './moves.ts';
 import { canOpen } from './openers.ts';
 import { addPageHelpButton } from './page-help.ts';
 import { buildScreen } from './page-views.ts';
@@ -66,6 +67,8 @@ export class AppShell extends ShellCore {
   #wasShownIn = false;
   /** Whether the drawing answers a press in the rail or the sidebar, which stay where they are. */
   #isLedByFrame = false;
+  /** Whether the frame is to be drawn anew, and not only where the plan or the page asks for it. */
+  #isFrameDue = true;
   #isGreeting = false;
   readonly #frame = new Screen(this.root, () => this.follow());
   #page = new Screen(this.main, () => this.follow());
@@ -154,6 +157,16 @@ export class AppShell extends ShellCore {
   }
 
   render(): void {
+    this.#isFrameDue = true;
+    this.#redraw();
+  }
+
+  protected override arrive(): void {
+    noteMove();
+    this.#redraw();
+  }
+
+  #redraw(): void {
     if (this.#isGated) {
       this.#draw();
       return;
@@ -209,13 +222,14 @@ export class AppShell extends ShellCore {
     page.classList.toggle('is-solo', isSolo);
     page.classList.toggle('is-side-collapsed', sidebarCollapsed());
     page.classList.toggle('is-phone', isPhone);
-    if (isAnew || !this.#frame.refresh()) this.#drawFrame();
+    if (this.#isFrameDue || !this.#frame.refresh()) this.#drawFrame();
     renderCaptureFab(this);
     if (isAnew || !this.#page.refresh()) this.#drawPage(scrolled);
     drawLayers(this);
   }
 
   readonly #drawFrame = (): void => {
+    this.#isFrameDue = false;
     this.#frame.draw(() => {
       renderFrame(this);
       return this.root;

@@ -69,6 +69,55 @@ const usual: readonly OperationName[] = [
 // ORVANE_SEED=17 tries that one again.
 const seed = Number(import.meta.env.ORVANE_SEED) || Math.floor(Math.random() * 1_000_000);
 
+const pages = [
+  'today',
+  'week',
+  'tasks',
+  'notes',
+  'calendar',
+  'pillars',
+  'planner',
+  'settings',
+  'start',
+  'views',
+];
+
+/** Some page, or some list or folder of the plan. */
+function somePlace({ store }: AppShell, next: () => number): string {
+  const { lists = [], boardFolders = [] } = store.data;
+  const places = [
+    pages,
+    lists.map(({ id }) => `list?q=${id}`),
+    boardFolders.map(({ id }) => `folder?q=${id}`),
+  ][next() % 3];
+  return places?.[next() % places.length] ?? 'today';
+}
+
+/** What stands around the page. */
+const frameOf = ({ railEl, sidebar }: AppShell): string[] =>
+  (railEl.outerHTML + sidebar.outerHTML).split(/(?=<[^/])/);
+
+test.for([1200, 400])(
+  `what stands around a page goes along with the person, %i wide, seed ${seed}`,
+  async (width) => {
+    setClock('2026-03-04T10:00:00.000Z');
+    const next = numbersFrom(seed);
+    await page.viewport(width, 800);
+    const shell = open('today');
+    for (let round = 0; round < 120; round += 1) {
+      const name = operationNames[next() % operationNames.length] ?? 'addTask';
+      if (next() % 3 === 0) callOperation(shell.store, name, Array.from({ length: 12 }, next));
+      const place = somePlace(shell, next);
+      shell.goRaw(place);
+      await Promise.resolve();
+      if (round % 3 < 2) continue;
+      const followed = frameOf(shell);
+      shell.render();
+      expect(followed, `${name}, ${place}`).toEqual(frameOf(shell));
+    }
+  },
+);
+
 test.for(['today', 'tasks', 'week', 'habits', 'list?q=l-shop', 'goal?q=g-garden', 'tasks?q=milk'])(
   `a page that follows random changes is the same as one that is drawn from nothing: %s, seed ${seed}`,
   async (route) => {

@@ -3,12 +3,14 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
 import { sharedInSpace } from '#plan/lists/spaces.ts';
 import { type ShareArea, shareArea, sharedAppears, withSharedAppear } from '#plan/navigation/shared-areas.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { framePieces, type IncomingShare } from './frame-pieces.ts';
 import type { ShellHooks } from './hooks.ts';
+import { askAtMoves, followMoves } from './moves.ts';
 import type { ShellCore } from './shell-core.ts';
 import { navRow } from './sidebar/nav-row.ts';
 
@@ -51,6 +53,7 @@ function sharedMenu({ store, go, rerender }: ShellCore, share: IncomingShare, an
 
 /** The row of a list or view that another person shares. */
 function sharedRow(shell: ShellCore, share: IncomingShare): HTMLElement {
+  followMoves();
   const name = shareName(share);
   const row = navRow({
     mark: buildIcon(iconPaths.people, 14),
@@ -68,7 +71,8 @@ function sharedRow(shell: ShellCore, share: IncomingShare): HTMLElement {
 
 /** The rows of the shares that stand among the person's own views or lists. */
 export function sharedAppearing(shell: ShellCore, area: ShareArea): HTMLElement[] {
-  return sharesAppearing(shell.store, area).map((share) => sharedRow(shell, share));
+  const shares = askAtMoves(() => sharesAppearing(shell.store, area));
+  return shares.map((share) => part(`share ${share.id}`, () => sharedRow(shell, share)));
 }
 
 /** Whether others have given the person something to do. */

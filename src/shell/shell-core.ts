@@ -97,6 +97,11 @@ export abstract class ShellCore implements ShellHooks {
   /** Draws the whole screen anew. */
   abstract render(): void;
 
+  /** Draws the page that the person has gone to. What stands around it may stay where it goes by other things. */
+  protected arrive(): void {
+    this.render();
+  }
+
   // As functions of their own, so that a screen can be handed one of them.
   readonly rerender = (): void => this.render();
 
@@ -118,7 +123,7 @@ export abstract class ShellCore implements ShellHooks {
     }
     this.#moveTo(this.#destination(page, query));
     moveToHash(`#${routeText(this.current, this.query)}`);
-    this.render();
+    this.arrive();
   };
 
   readonly goRaw = (route: string): void => {
@@ -180,7 +185,7 @@ export abstract class ShellCore implements ShellHooks {
   protected followAddress(): void {
     if (replaceRetiredAddress()) {
       this.#moveTo(home);
-      this.render();
+      this.arrive();
       return;
     }
     const hash = readAddress();
@@ -196,7 +201,7 @@ export abstract class ShellCore implements ShellHooks {
     }
     if (address.page === this.current && address.query === this.query) return;
     this.#moveTo(address);
-    this.render();
+    this.arrive();
   }
 
   /** Whether a page may be shown now. */

@@ -2,6 +2,7 @@ import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import type { BoardFolder } from '#plan/document/board-types.ts';
 import { boardFolderChildren } from '#plan/lists/folders.ts';
 import { cells } from '#shell/cells.ts';
+import { askAtMoves } from '#shell/moves.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { bindFolderHeadDrop } from './board-drops.ts';
 import { colourPad } from './colour-pad.ts';
@@ -32,8 +33,7 @@ export function addBoardFolder({ store, go, rerender }: ShellCore, parentId?: st
   rerender();
 }
 
-function tintPad(shell: ShellCore, { id, hue }: BoardFolder): HTMLElement | undefined {
-  if (cells.folderTintFor !== id) return undefined;
+function tintPad(shell: ShellCore, { id, hue }: BoardFolder): HTMLElement {
   const { store, rerender } = shell;
   const close = () => {
     cells.folderTintFor = undefined;
@@ -59,7 +59,7 @@ export function renderBoardFolder(
   folder: BoardFolder,
   inner: () => HTMLElement,
 ): HTMLElement {
-  const { store, current, query, go, rerender } = shell;
+  const { store, go, rerender } = shell;
   const { id, name, open: isOpen = true } = folder;
   const setOpen = (open: boolean) => {
     if (open) noteOpened(id);
@@ -80,7 +80,11 @@ export function renderBoardFolder(
       rerender();
     },
   );
-  const isRenaming = cells.renamingFolderId === id;
+  const { isHere, isRenaming, isTinting } = askAtMoves(() => ({
+    isHere: shell.current === 'folder' && shell.query === id,
+    isRenaming: cells.renamingFolderId === id,
+    isTinting: cells.folderTintFor === id,
+  }));
   const head = makeDiv('nav-row board-row bfolder-head', icon);
   if (isRenaming) head.append(renderFolderRename(shell, folder));
   else {
@@ -88,7 +92,7 @@ export function renderBoardFolder(
       className: 'board-open',
       label: name,
       title: `Open ${name} — double-click to rename, drag to move it, drop lists or folders on it to put them inside`,
-      on: current === 'folder' && query === id,
+      on: isHere,
       onClick: () => {
         if (!isOpen) setOpen(true);
         go('folder', id);
@@ -110,5 +114,5 @@ export function renderBoardFolder(
     ),
   );
   movableRow(head, id, 'folder', isRenaming);
-  return makeDiv('bfolder', head, tintPad(shell, folder), isOpen && unfold(inner(), id));
+  return makeDiv('bfolder', head, isTinting && tintPad(shell, folder), isOpen && unfold(inner(), id));
 }

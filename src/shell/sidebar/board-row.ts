@@ -7,6 +7,7 @@ import type { BoardEntry } from '#plan/document/board-types.ts';
 import { cells } from '#shell/cells.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import { moveToListWithUndo } from '#shell/move-to-list.ts';
+import { askAtMoves } from '#shell/moves.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { boardMark } from './marks.ts';
 import { movableRow } from './movable-row.ts';
@@ -36,7 +37,7 @@ function iconButton({ store, rerender }: ShellCore, board: BoardEntry): HTMLButt
 }
 
 function deleteButton(shell: ShellCore, board: BoardEntry): HTMLButtonElement | undefined {
-  const { store, query, go, rerender } = shell;
+  const { store, go, rerender } = shell;
   const { confirmDeleteList } = framePieces;
   if (!confirmDeleteList) return undefined;
   const button = makeButton(
@@ -47,7 +48,7 @@ function deleteButton(shell: ShellCore, board: BoardEntry): HTMLButtonElement | 
           showLightToast(refusal, refusalMs);
           return;
         }
-        if (query === board.id) go('dashboard');
+        if (shell.query === board.id) go('dashboard');
         else rerender();
         undoToast(store, 'Deleted', rerender);
       }),
@@ -72,15 +73,18 @@ function renderBoardRename({ store, rerender }: ShellCore, board: BoardEntry): H
 
 /** A list of the sidebar: to open, to rename, to give another icon, and to drop tasks on. */
 export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement {
-  const { store, current, query, go, rerender } = shell;
+  const { store, go, rerender } = shell;
   const { id, name, kind, route } = board;
   const icon = iconButton(shell, board);
-  const isRenaming = cells.renamingBoardId === id;
+  const { isHere, isRenaming } = askAtMoves(() => ({
+    isHere: shell.current === route && shell.query === id,
+    isRenaming: cells.renamingBoardId === id,
+  }));
   const open = navRow({
     className: 'board-open',
     label: name,
     title: `${name}. Drag to reorder, double-click to rename.`,
-    on: current === route && query === id,
+    on: isHere,
     onClick: () => go(route, id),
     onRename: () => {
       cells.renamingBoardId = id;

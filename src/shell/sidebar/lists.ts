@@ -1,9 +1,11 @@
 import { answer } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { currentSpace } from '#plan/lists/current-space.ts';
 import { boardFolderChildren, boardsUnderFolder } from '#plan/lists/folders.ts';
 import { archivedBoards, isBoardInSidebar } from '#plan/navigation/sidebar-boards.ts';
 import { cells } from '#shell/cells.ts';
+import { followMoves } from '#shell/moves.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { bindSidebarLevelDrop } from './board-drops.ts';
 import { addBoardFolder, renderBoardFolder } from './board-folder.ts';
@@ -33,10 +35,16 @@ function renderSidebarLevel(shell: ShellCore, folderId: string | undefined, dept
     depth > 0 ? 'side-level is-inside' : 'side-level',
     items.map((item) => {
       if (item.kind === 'board') {
-        return markSidebarItem(renderBoardRow(shell, item.board), item.board.id, 'board');
+        const { board } = item;
+        return part(`list ${board.id}`, () =>
+          markSidebarItem(renderBoardRow(shell, board), board.id, 'board'),
+        );
       }
-      const inner = () => renderSidebarLevel(shell, item.folder.id, depth + 1);
-      return markSidebarItem(renderBoardFolder(shell, item.folder, inner), item.folder.id, 'folder');
+      const { folder } = item;
+      const inner = () => renderSidebarLevel(shell, folder.id, depth + 1);
+      return part(`folder ${folder.id}`, () =>
+        markSidebarItem(renderBoardFolder(shell, folder, inner), folder.id, 'folder'),
+      );
     }),
     items.length === 0 &&
       depth > 0 &&
@@ -52,6 +60,7 @@ function renderArchived(shell: ShellCore): HTMLElement | undefined {
   const boards = archivedBoards(shell.store.data);
   const [only, ...others] = boards;
   if (!only) return undefined;
+  followMoves();
   const isOpen = cells.archivedListsOpen;
   const header = makeButton(
     'side-archived',
@@ -102,6 +111,6 @@ export function renderSidebarLists(shell: ShellCore): HTMLElement {
     renderSidebarLevel(shell, undefined, 0),
     shell.store.boards().length === 0 &&
       buildElement('p', { class: 'side-note' }, 'Nothing yet. A list holds tasks, notes and habits.'),
-    renderArchived(shell),
+    part('archived', () => renderArchived(shell)),
   );
 }

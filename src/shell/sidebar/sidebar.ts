@@ -1,11 +1,13 @@
 import './sidebar.css';
 import { type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { part } from '#foundation/ui/parts.ts';
 import type { NavEntry } from '#plan/navigation/nav-order.ts';
 import { cells, openAddLinkPanel } from '#shell/cells.ts';
 import { openFindPalette } from '#shell/find/find-palette.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import { brandBlock } from '#shell/gates/brand-marks.ts';
+import { askAtMoves, followMoves } from '#shell/moves.ts';
 import { openNewItem } from '#shell/new-items.ts';
 import { canOpen } from '#shell/openers.ts';
 import { currentPlannerTab, plannerTabEntries, plannerTabIcon } from '#shell/planner-tab.ts';
@@ -54,6 +56,7 @@ function syncFoot({ sync, google }: ShellCore): HTMLElement | undefined {
 
 /** Help and Global Settings: their articles and sections. */
 function directory(shell: ShellCore, title: string, rows: Child): Child {
+  followMoves();
   return [brandBlock(), saveWarning(shell), sideHeading(title), rows, syncFoot(shell)];
 }
 
@@ -117,6 +120,7 @@ function renderOrvaneSection(
     entry.kind === 'view' && planGroupOfPage(entry.viewId) === id ? [entry.viewId] : [],
   );
   if (pages.length === 0) return undefined;
+  followMoves();
   const section = foldableSection(shell, {
     id,
     title: label,
@@ -134,6 +138,7 @@ type SectionBuilder = (shell: ShellCore, entries: readonly NavEntry[]) => HTMLEl
 
 const doSections: Readonly<Partial<Record<SidebarSectionId, SectionBuilder>>> = {
   views(shell, entries) {
+    followMoves();
     const section = foldableSection(shell, {
       id: 'views',
       title: sidebarSectionLabels.views,
@@ -157,12 +162,14 @@ const doSections: Readonly<Partial<Record<SidebarSectionId, SectionBuilder>>> = 
     });
   },
   shared(shell) {
+    followMoves();
     const rows = sharedRows(shell);
     return (
       rows && foldableSection(shell, { id: 'shared', title: sidebarSectionLabels.shared, rows: () => rows })
     );
   },
   links(shell, entries) {
+    followMoves();
     const { store, rerender } = shell;
     const openPanel = () => {
       openAddLinkPanel();
@@ -187,26 +194,30 @@ const doSections: Readonly<Partial<Record<SidebarSectionId, SectionBuilder>>> = 
   },
 };
 
-function sidebarContent(shell: ShellCore): Child {
-  const { current, mode } = shell;
-  if (current === 'start') return directory(shell, 'Help', helpRows(shell));
-  if (current === 'settings') return directory(shell, 'Global Settings', settingsRows(shell));
-  switch (mode) {
-    case 'notes':
-      return modeSidebar(shell, renderNotebooks(shell), syncFoot(shell));
-    case 'calendar':
-      return modeSidebar(shell, calendarSidebar(shell), syncFoot(shell));
-    case 'coach':
-      return modeSidebar(shell, renderCheckInsSidebar(shell), syncFoot(shell));
-    default: {
-      const entries = shell.navEntries(mode);
-      const sections =
-        mode === 'orvane'
-          ? planGroups.map((group) => renderOrvaneSection(shell, entries, group))
-          : visibleSidebarSections(shell.store.data.settings).map((id) => doSections[id]?.(shell, entries));
-      return modeSidebar(shell, sections);
-    }
+/** Pages beside which the sidebar lists what is in them. */
+const directories = ['start', 'settings'] as const;
+
+/** The pages of a mode in sections, which follow the person each by itself. */
+function sectionsOf(shell: ShellCore, mode: 'do' | 'orvane'): (HTMLElement | undefined)[] {
+  const entries = askAtMoves(() => shell.navEntries(mode));
+  if (mode === 'orvane') {
+    return planGroups.map((group) => part(group.id, () => renderOrvaneSection(shell, entries, group)));
   }
+  const shown = visibleSidebarSections(shell.store.data.settings);
+  return shown.map((id) => part(id, () => doSections[id]?.(shell, entries)));
+}
+
+function sidebarContent(shell: ShellCore): Child {
+  const { page, mode } = askAtMoves(() => ({
+    page: directories.find((id) => id === shell.current),
+    mode: shell.mode,
+  }));
+  if (page === 'start') return directory(shell, 'Help', helpRows(shell));
+  if (page === 'settings') return directory(shell, 'Global Settings', settingsRows(shell));
+  if (mode === 'do' || mode === 'orvane') return modeSidebar(shell, sectionsOf(shell, mode));
+  followMoves();
+  const content = { notes: renderNotebooks, calendar: calendarSidebar, coach: renderCheckInsSidebar };
+  return modeSidebar(shell, content[mode](shell), syncFoot(shell));
 }
 
 /** Draws the column between the rail and the page: where the person can go within the mode. */
