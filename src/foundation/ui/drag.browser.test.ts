@@ -218,8 +218,9 @@ test('a finger at the edge brings the next column, which waits for it', async ()
   touch('touchstart', 40);
   await new Promise((rested) => setTimeout(rested, 520));
   touch('touchmove', 290);
-  await expect.poll(() => strip.scrollLeft).toBe(260);
+  // The second of 260 pixels is all there, in a strip of 300.
+  await expect.poll(() => strip.scrollLeft).toBe(220);
   await new Promise((rested) => setTimeout(rested, 300));
-  expect(strip.scrollLeft).toBe(260);
+  expect([strip.scrollLeft, columns[1]?.contains(document.elementFromPoint(290, 20))]).toEqual([220, true]);
   touch('touchend', 290);
 });

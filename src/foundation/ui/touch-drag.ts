@@ -37,20 +37,20 @@ function stepAt(at: number, start: number, end: number): number {
 // Until when the columns under the finger stand still.
 let restsUntil = 0;
 
-/** Scrolls on, but rests at each column that comes, so that something can be dropped there. */
+/** Scrolls on, but rests whenever the column under the finger is all there, so that something can be dropped on it. */
 function scrollAcross(scroller: Element, step: number): void {
   const now = performance.now();
   if (!step || now < restsUntil) return;
+  const side = step > 0 ? 'right' : 'left';
   const from = scroller.scrollLeft;
-  const edge = scroller.getBoundingClientRect().left - from;
-  const inset = Number.parseFloat(getComputedStyle(scroller).scrollPaddingLeft) || 0;
-  const column = [...scroller.children]
-    .map((child) => Math.round(child.getBoundingClientRect().left - edge - inset))
-    .find((start) =>
-      step > 0 ? start > from && start <= from + step : start < from && start >= from + step,
+  const edge = scroller.getBoundingClientRect()[side] - from;
+  const rest = [...scroller.children]
+    .map((column) => Math.round(column.getBoundingClientRect()[side] - edge))
+    .find((place) =>
+      step > 0 ? place > from && place <= from + step : place < from && place >= from + step,
     );
-  scroller.scrollLeft = column ?? from + step;
-  if (column !== undefined) restsUntil = now + atColumnMs;
+  scroller.scrollLeft = rest ?? from + step;
+  if (rest !== undefined) restsUntil = now + atColumnMs;
 }
 
 /** Scrolls what lies under the finger while this rests near an edge. */
