@@ -1,0 +1,89 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { type, visit } from './kit/visit.ts';
+
+const titles = (page: Page) => page.locator('main .bcol').first().locator('.title').allTextContents();
+const focused = (page: Page) =>
+  page.evaluate(() => {
+    const { activeElement } = document;
+    return `${activeElement?.ariaLabel} · ${activeElement?.closest('.task')?.querySelector('.title')?.textContent}`;
+  });
+
+test('keys and presses go to what they are meant for, also when the page was drawn anew', async () => {
+  const page = await visit('/?demo#today', { reducedMotion: 'reduce' });
+  await page.getByRole('navigation').getByRole('button', { name: 'Home', exact: true }).click();
+  const before = await titles(page);
+  await page
+    .locator('.task', { hasText: 'Sort the photos' })
+    .getByRole('button', { name: 'Mark done' })
+    .click();
+  await expect.poll(() => focused(page)).toBe('Mark done · Buy a birthday present for Grandma');
+  await page.keyboard.press('Space');
+  await expect.poll(() => titles(page)).toEqual(before.slice(0, 2));
+  await page.getByText('Show 2 done').waitFor();
+
+  // What a column can do comes up under the pointer, and moves nothing.
+  const add = page.getByTitle('Add a task here').first();
+  const place = await add.boundingBox();
+  await add.hover();
+  expect(await add.boundingBox()).toEqual(place);
+
+  await type(page, 't');
+  const sheet = page.getByRole('dialog', { name: 'New task' });
+  await type(page, 'Call Bob');
+  await sheet.getByRole('button', { name: 'Pick' }).first().click();
+  const days = page.locator('.floating');
+  await days.waitFor();
+  await page.mouse.click(5, 400);
+  await days.waitFor({ state: 'detached' });
+  expect(await sheet.getByLabel('Title').inputValue()).toBe('Call Bob');
+  await page.mouse.click(5, 400);
+  await sheet.waitFor({ state: 'detached' });
+});
+
+test('on a phone all of a window can be reached beside the keyboard, and what was added is in sight', async () => {
+  const page = await visit('/?demo#today', {
+    viewport: { width: 390, height: 844 },
+    isMobile: true,
+    hasTouch: true,
+    reducedMotion: 'reduce',
+  });
+  const keyboard = 336;
+  // As the page measures it when a keyboard lies over its foot.
+  const openKeyboard = () =>
+    page.evaluate((height) => document.documentElement.style.setProperty('--kb', `${height}px`), keyboard);
+  const expectInSight = async (name: string) => {
+    const box = await page.getByRole('button', { name, exact: true }).last().boundingBox();
+    expect((box?.y ?? Number.NaN) + (box?.height ?? 0), name).toBeLessThanOrEqual(844 - keyboard);
+  };
+  await page.getByRole('button', { name: 'Walk after dinner' }).click();
+  await openKeyboard();
+  await expectInSight('Save');
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'New', exact: true }).click();
+  await page.getByRole('dialog', { name: 'New task' }).waitFor();
+  await openKeyboard();
+  await expectInSight('Save');
+  await page.keyboard.press('Escape');
+  await page.evaluate(() => document.documentElement.style.removeProperty('--kb'));
+
+  await page.getByRole('button', { name: /^Today - / }).click();
+  await page.getByRole('dialog', { name: 'Go to' }).getByText('Home').click();
+  for (const name of ['Soon', 'Later', 'Never']) {
+    await page.getByRole('button', { name: 'This page' }).click();
+    await page.getByRole('button', { name: 'Add a column' }).click();
+    await page.getByRole('button', { name: '+ Add custom column' }).click();
+    await expect.poll(() => page.evaluate(() => document.activeElement?.className)).toBe('bcol-name');
+    await type(page, name);
+    await page.keyboard.press('Enter');
+    await page.evaluate(() => scrollTo(0, 0));
+  }
+  await page.getByRole('button', { name: 'This page' }).click();
+  await page.getByRole('button', { name: 'Add a column' }).click();
+  await page.getByRole('button', { name: '+ Add custom column' }).click();
+  const end = () => page.evaluate(() => document.activeElement?.getBoundingClientRect().bottom ?? 0);
+  await expect.poll(end).toBeLessThan(844 - 60);
+  // The browser goes back in the history meanwhile.
+  await page.waitForTimeout(400);
+  expect(await end()).toBeLessThan(844 - 60);
+});
