@@ -61,8 +61,8 @@ type Records = readonly RecordPicture[];
 
 /** What happened to a collection; "whole" when its records can't be told apart. */
 function changeOfList(
-  { by, items: was }: ListPicture,
-  { items: is }: ListPicture,
+  { by, items: was }: Pick<ListPicture, 'by' | 'items'>,
+  { items: is }: Pick<ListPicture, 'items'>,
 ): KeyChange | 'whole' | undefined {
   const records = changesOfList(was, is).flatMap((change): RecordSides[] => {
     const sides = sidesOf(

@@ -22,6 +22,8 @@ export interface RecordPicture {
 export interface ListPicture {
   readonly by: ElementKey;
   readonly items: readonly RecordPicture[];
+  /** The records of the items, in a list of their own: whether they still stand there is told without opening any. */
+  readonly records: readonly object[];
 }
 
 /** The value of one top-level key as it was. */
@@ -30,90 +32,82 @@ export type ValuePicture = ListPicture | { readonly by?: undefined; readonly tra
 /** The whole plan as it was, by its top-level keys. */
 export type PlanPicture = ReadonlyMap<string, ValuePicture>;
 
-type Suspect = (record: object) => boolean;
-
-/** Clears every record: what is asked is only whether records were added, removed or moved. */
-export const trustRecords: Suspect = () => false;
+/** Takes records that were there before for unchanged: only whether any were added, removed or moved is asked. */
+export const trustRecords = 'trust records';
+type Trust = typeof trustRecords | undefined;
 
 let serials = 0;
 
-/**
- * Takes a picture of a plan; `last` is an earlier one of the same plan.
- *
- * Records that `suspect` clears are taken for unchanged unless they are new. Everything else is looked at.
- */
-export function takePicture(
-  plan: PlanDocument,
-  last: PlanPicture = new Map(),
-  suspect: Suspect = () => true,
-): PlanPicture {
+/** Takes a picture of a plan; `last` is an earlier one of the same plan. */
+export function takePicture(plan: PlanDocument, last: PlanPicture = new Map(), trust?: Trust): PlanPicture {
   const picture = new Map<string, ValuePicture>();
   for (const [key, value] of Object.entries(plan)) {
-    if (value !== undefined) picture.set(key, pictureOfValue(key, value, last.get(key), suspect));
+    if (value !== undefined) picture.set(key, pictureOfValue(key, value, last.get(key), trust));
   }
   return picture;
 }
+
+const noList: ListPicture = { by: 'id', items: [], records: [] };
 
 function pictureOfValue(
   key: string,
   value: unknown,
   last: ValuePicture | undefined,
-  suspect: Suspect,
+  trust: Trust,
 ): ValuePicture {
   if (Array.isArray(value)) {
-    const kept = last?.by ? last.items : [];
+    const kept = last?.by ? last : noList;
     // The start of a collection is nearly always all of it.
     let same = 0;
-    while (same < value.length && stillTrue(value[same], kept[same], suspect)) same++;
-    if (last?.by && same === value.length && same === kept.length) return last;
-    const by = elementKeyOf(key, value);
-    if (by) return { by, items: picturesFrom(same, value, by, last?.by === by ? kept : [], suspect) };
+    while (same < value.length && isStillTrue(value[same], kept, same, trust)) same++;
+    if (last?.by && same === value.length && same === kept.items.length) return last;
+    const by = elementKeyOf(key, value.slice(same));
+    if (by) {
+      const items = picturesFrom(same, value, by, last?.by === by ? last : noList, trust);
+      return { by, items, records: [...value] };
+    }
   }
   if (last && !last.by && matchesTrace(value, last.trace)) return last;
   return { trace: traceOf(value) };
 }
 
-/** The old picture of a record when it is still true. */
-function stillTrue(
-  record: unknown,
-  old: RecordPicture | undefined,
-  suspect: Suspect,
-): RecordPicture | undefined {
-  if (!old || old.record !== record) return undefined;
-  return !suspect(old.record) || matchesTrace(record, old.trace) ? old : undefined;
+/** Whether a record is what stood at a place, and still what it was. */
+function isStillTrue(record: unknown, last: ListPicture, place: number, trust: Trust): boolean {
+  if (record !== last.records[place] || place >= last.records.length) return false;
+  return trust !== undefined || matchesTrace(record, last.items[place]?.trace ?? []);
 }
 
 function picturesFrom(
   start: number,
   records: readonly object[],
   by: ElementKey,
-  last: readonly RecordPicture[],
-  suspect: Suspect,
+  last: ListPicture,
+  trust: Trust,
 ): RecordPicture[] {
-  if (last.length === 0)
+  if (last.items.length === 0)
     return records.map((record) => pictureOfRecord(identityOf(by, record), record, undefined));
-  const items = last.slice(0, start);
+  const items = last.items.slice(0, start);
   let positions: Map<string, number> | undefined;
   let next = start;
   for (let index = start; index < records.length; index++) {
     const record = records[index] as object;
-    let old = last[next];
-    const kept = stillTrue(record, old, suspect);
-    if (kept) {
-      items.push(kept);
+    let old = last.items[next];
+    if (old && isStillTrue(record, last, next, trust)) {
+      items.push(old);
       next++;
       continue;
     }
     const id = identityOf(by, record);
-    if (last.length > 0 && old?.id !== id) {
+    if (old?.id !== id) {
       // Records were added, removed or moved here: find where the old order goes on.
-      positions ??= new Map(last.map((item, position) => [item.id, position]));
+      positions ??= new Map(last.items.map((item, position) => [item.id, position]));
       const position = positions.get(id);
-      old = position === undefined ? undefined : last[position];
+      old = position === undefined ? undefined : last.items[position];
       next = position ?? next;
     }
+    const isKept = old !== undefined && isStillTrue(record, last, next, trust);
     if (old) next++;
-    items.push(stillTrue(record, old, suspect) ?? pictureOfRecord(id, record, old));
+    items.push(old && isKept ? old : pictureOfRecord(id, record, old));
   }
   return items;
 }
@@ -140,8 +134,6 @@ export interface RecordChange {
   /** Its position before; -1 when it was added. */
   readonly index: number;
 }
-
-const noList: ListPicture = { by: 'id', items: [] };
 
 /** What happened to a collection's records: first those that are there now, in their order, then the removed. */
 export function recordChanges(before: PlanPicture, after: PlanPicture, key: string): RecordChange[] {
