@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeList, makePlan, makeTask } from '#kit/plans.ts';
 import { PlanStore } from '#store/plan-store.ts';
-import { derived, derivedOfEach } from './derived.ts';
+import { derived, derivedInOrder, derivedOfEach } from './derived.ts';
 import type { Task } from './task-types.ts';
 
 /** Counts tasks, and how often it had to. */
@@ -73,4 +73,28 @@ test('what is worked out of each record is worked out anew for those that change
   expect(placesNow()).toEqual(['Mow in Home', 'Scrub in Home', 0]);
   store.renameList('l-home', 'House');
   expect(placesNow()).toEqual(['Mow in House', 'Scrub in House', 2]);
+});
+
+test('records are put in order once, and then only those that changed are moved', () => {
+  let times = 0;
+  const openByTitle = derivedInOrder(() => ({
+    entryOf: ({ title, status }: Task) => {
+      times += 1;
+      return status === 'open' ? title : undefined;
+    },
+    compare: (a: string, b: string) => a.localeCompare(b),
+  }));
+  const store = new PlanStore(plan(), { save: async () => undefined });
+  store.addTask('Mow', { listId: 'l-home' });
+  const titlesNow = () => {
+    times = 0;
+    return [...openByTitle(store.data, store.data.tasks), times];
+  };
+  expect(titlesNow()).toEqual(['Mow', 'Paint', 2]);
+  store.updateTask('t-paint', { title: 'Dust' });
+  expect(titlesNow()).toEqual(['Dust', 'Mow', 1]);
+  store.addTask('Eat', { listId: 'l-home' });
+  expect(titlesNow()).toEqual(['Dust', 'Eat', 'Mow', 1]);
+  store.toggleTaskDone('t-paint');
+  expect(titlesNow()).toEqual(['Eat', 'Mow', 1]);
 });

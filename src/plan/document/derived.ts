@@ -1,5 +1,13 @@
 import { Changes, noteRead, Reads } from '#foundation/reads.ts';
 import type { PlanDocument } from './plan-document.ts';
+import {
+  fewRecords,
+  type InOrder,
+  movedRecords,
+  moveInOrder,
+  putInOrder,
+  type RecordOrder,
+} from './record-order.ts';
 
 /** Makes of a plan what is kept until the plan changes. */
 type Build<Key extends readonly unknown[], Value> = (plan: PlanDocument, ...key: Key) => Value;
@@ -22,6 +30,8 @@ interface HeldPlan {
   sinceTouched: Made | undefined;
   /** What was worked out of single records, by what works it out and by its key. */
   readonly ofRecords: Map<unknown, Map<string, OfRecords>>;
+  /** Records in order, by what tells the order and by its key. */
+  readonly inOrder: Map<unknown, Map<string, Ordered>>;
 }
 
 /** What was worked out of records, each by itself. */
@@ -30,6 +40,17 @@ interface OfRecords {
   readonly values: WeakMap<object, unknown>;
   /** What any of them has read beside the record itself. */
   reads: Reads;
+}
+
+/** The records of a collection in an order of their own. */
+interface Ordered extends InOrder<object, unknown> {
+  readonly order: RecordOrder<object, unknown>;
+  /** The collection as it was then. */
+  readonly all: readonly object[];
+  /** What any of them has read beside the record itself. */
+  readonly reads: Reads;
+  /** The records that have changed since. */
+  readonly changed: Set<object>;
 }
 
 /** By what made it and the first part of its key; few share that. */
@@ -52,7 +73,14 @@ export function holdPlan(plan: PlanDocument): void {
       return Reflect.get(target, key);
     },
   });
-  const held: HeldPlan = { view, changes, kept: new Map(), sinceTouched: undefined, ofRecords: new Map() };
+  const held: HeldPlan = {
+    view,
+    changes,
+    kept: new Map(),
+    sinceTouched: undefined,
+    ofRecords: new Map(),
+    inOrder: new Map(),
+  };
   heldPlans.set(plan, held);
   heldPlans.set(view, held);
 }
@@ -81,9 +109,17 @@ export function planChanged(plan: PlanDocument, changes?: FoundChanges): void {
   if (!held) return;
   held.sinceTouched = undefined;
   for (const key of changes?.collections ?? held.changes.keys()) held.changes.get(key)?.note();
-  const kept = [...held.ofRecords.values()].flatMap((byKey) => [...byKey.values()]);
-  if (!changes) held.ofRecords.clear();
-  else for (const record of changes.records) for (const { values } of kept) values.delete(record);
+  if (!changes) {
+    held.ofRecords.clear();
+    held.inOrder.clear();
+    return;
+  }
+  const ofRecords = [...held.ofRecords.values()].flatMap((byKey) => [...byKey.values()]);
+  const inOrder = [...held.inOrder.values()].flatMap((byKey) => [...byKey.values()]);
+  for (const record of changes.records) {
+    for (const { values } of ofRecords) values.delete(record);
+    for (const { changed } of inOrder) if (changed.size <= fewRecords) changed.add(record);
+  }
 }
 
 const isSameKey = (one: readonly unknown[], other: readonly unknown[]) =>
@@ -151,5 +187,38 @@ export function derivedOfEach<Item, Value, Key extends readonly unknown[]>(
     held.ofRecords.set(prepare, others.set(name, { ...made, reads }));
     reads.noteAll();
     return found;
+  };
+}
+
+/**
+ * Makes a reader that puts the records of a collection in order. After a change it moves only the records that changed,
+ * unless something else did that was read for one of them.
+ */
+export function derivedInOrder<Item extends object, Entry, Key extends readonly unknown[]>(
+  prepare: (plan: PlanDocument, ...key: Key) => RecordOrder<Item, Entry>,
+): (plan: PlanDocument, all: readonly Item[], ...key: Key) => readonly Entry[] {
+  return (plan, all, ...key) => {
+    const held = heldPlans.get(plan);
+    if (!held || held.sinceTouched) return putInOrder(all, prepare(plan, ...key)).entries;
+    const made = held.inOrder.get(prepare) ?? new Map<string, Ordered>();
+    const name = JSON.stringify(key);
+    const known = made.get(name);
+    const last = known?.reads.hold ? known : undefined;
+    const { result, reads } = Reads.of(() => {
+      last?.reads.noteAll();
+      const order = (last?.order as RecordOrder<Item, Entry> | undefined) ?? prepare(held.view, ...key);
+      const moved = last && movedRecords(last.all, all, last.changed);
+      return {
+        order,
+        ...(moved
+          ? moveInOrder(all, order, last as unknown as InOrder<Item, Entry>, moved)
+          : putInOrder(all, order)),
+      };
+    });
+    const others = last ? made : new Map([...made].filter(([, each]) => each.reads.hold));
+    const ordered = { ...result, all: [...all], reads, changed: new Set<object>() } as unknown as Ordered;
+    held.inOrder.set(prepare, others.set(name, ordered));
+    reads.noteAll();
+    return result.entries;
   };
 }

@@ -1,7 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
-import { compareKeys, compareNames, Resorter } from '#foundation/ordering.ts';
-import { derived, derivedOfEach } from '#plan/document/derived.ts';
+import { compareKeys, compareNames } from '#foundation/ordering.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { sortedPillars } from '#plan/goals/pillars.ts';
 import { habitTime } from '#plan/habits/habit-day-plan.ts';
@@ -59,7 +58,8 @@ function feedAddedKey(item: FeedItem): string {
   return !createdAt || createdAt.includes('T') ? createdAt : `${createdAt}T23:59:59Z`;
 }
 
-type SortKey = readonly (string | number)[];
+/** What a thing is sorted by. */
+export type SortKey = readonly (string | number)[];
 
 function compareSortKeys(a: SortKey, b: SortKey): number {
   for (let place = 0; place < a.length; place++) {
@@ -107,23 +107,19 @@ function sortKeyFor(plan: PlanDocument, sort: string, today: DayKey): (item: Fee
   }
 }
 
-// A Feed Box is worked out after every change, and may hold everything that there is.
-const sortKeys = derivedOfEach(feedItemRecord, sortKeyFor);
-const resorter = derived((_plan, _sort: string, _sign: number) => new Resorter<FeedItem>());
-
-/** Items in one of a Feed Box's orders. */
-export function sortFeedItems(
-  items: readonly FeedItem[],
+/** What things are sorted by in one of a Feed Box's orders, and how that is compared. */
+export function feedSorting(
+  plan: PlanDocument,
   sort: string,
   descending: boolean,
-  plan: PlanDocument,
-): FeedItem[] {
+  today: DayKey,
+): { keyOf: (item: FeedItem) => SortKey; compare: (a: SortKey, b: SortKey) => number } {
   const sign = descending ? -1 : 1;
-  const sorter = resorter(plan, sort, sign);
+  const compareFirst = (compare: (a: string, b: string) => number) => (a: SortKey, b: SortKey) =>
+    sign * compare(String(a[0]), String(b[0]));
   if (sort === 'title')
-    return sorter.sortedBy(items, items.map(feedItemTitle), (a, b) => sign * compareNames(a, b));
+    return { keyOf: (item) => [feedItemTitle(item)], compare: compareFirst(compareNames) };
   if (sort === 'added')
-    return sorter.sortedBy(items, items.map(feedAddedKey), (a, b) => sign * compareKeys(b, a));
-  const keys = sortKeys(plan, items, sort, todayKey());
-  return sorter.sortedBy(items, keys, (a, b) => sign * compareSortKeys(a, b));
+    return { keyOf: (item) => [feedAddedKey(item)], compare: compareFirst((a, b) => compareKeys(b, a)) };
+  return { keyOf: sortKeyFor(plan, sort, today), compare: (a, b) => sign * compareSortKeys(a, b) };
 }

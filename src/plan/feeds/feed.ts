@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { currentTimeZone, todayKey, weekStartDay } from '#foundation/dates.ts';
-import { derived, derivedOfEach } from '#plan/document/derived.ts';
+import { derivedInOrder } from '#plan/document/derived.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { sortedGoals } from '#plan/goals/goal-categories.ts';
@@ -16,15 +17,10 @@ import { habitMatchesFilter, isEmptyFilter, noteMatchesFilter, taskFilterTest } 
 import { isRuleGroup, type RuleNode } from '#plan/rules/rule-nodes.ts';
 import { boardOfItem } from '#plan/rules/rule-values.ts';
 import { compileRule, isEmptyRule, type RuleTest } from '#plan/rules/rules.ts';
-import {
-  type CompletedDisplay,
-  type CompletedKeep,
-  doneLast,
-  shownWithDoneTest,
-} from '#plan/tasks/completed-display.ts';
+import { type CompletedDisplay, shownWithDoneTest } from '#plan/tasks/completed-display.ts';
 import { type FeedColumn, groupFeedItems } from './feed-columns.ts';
-import { type FeedItem, type FeedKind, feedItemRecord, habitItem, noteItem, taskItem } from './feed-item.ts';
-import { sortFeedItems } from './feed-sorting.ts';
+import { type FeedItem, type FeedKind, habitItem, noteItem, taskItem } from './feed-item.ts';
+import { feedSorting, type SortKey } from './feed-sorting.ts';
 import { type FeedSource, type FeedSpec, repairFeedSpec } from './feed-spec.ts';
 
 /** What surrounds a Feed Box while it is worked out. */
@@ -50,41 +46,18 @@ export interface FeedResult {
   openOnly: boolean;
 }
 
-/** Everything in the plan but its tasks, by kind. */
-const itemsByKind = derived(
-  (plan): Readonly<Record<Exclude<FeedKind, 'task'>, readonly FeedItem[]>> => ({
-    note: plan.notes.filter((note) => !isBlankNotebookPage(note)).map(noteItem),
-    habit: plan.habits.map(habitItem),
-    vision: sortedGoals(plan).map((vision) => ({ kind: 'vision', id: vision.id, vision })),
-  }),
-);
-
-/** The tasks in sight on a day, with the done ones that are kept then if any are, or all tasks: boxes share them. */
-const taskItems = derived((plan, day: DayKey | undefined, keep: CompletedKeep | undefined): FeedItem[] => {
-  const isShown = day && shownWithDoneTest({ show: keep !== undefined, keep: keep ?? 'day' }, day);
-  return (isShown ? plan.tasks.filter(isShown) : plan.tasks).map(taskItem);
-});
-
 const kindOrder: readonly FeedKind[] = ['task', 'note', 'habit', 'vision'];
 
-/** Everything in the plan of these kinds; no kinds count as tasks. */
-function gatherFeedItems(
-  plan: PlanDocument,
-  kinds: readonly FeedKind[],
-  inSight?: { done: CompletedDisplay; day: DayKey },
-): FeedItem[] {
-  const asked = kinds.length > 0 ? kinds : ['task'];
-  const none: FeedItem[] = [];
-  return none.concat(
-    ...kindOrder
-      .filter((kind) => asked.includes(kind))
-      .map((kind) =>
-        kind === 'task'
-          ? taskItems(plan, inSight?.day, inSight?.done.show ? inSight.done.keep : undefined)
-          : itemsByKind(plan)[kind],
-      ),
-  );
-}
+/** The records of each kind. */
+const sources = {
+  task: { recordsOf: (plan: PlanDocument) => plan.tasks, itemOf: taskItem },
+  note: { recordsOf: (plan: PlanDocument) => plan.notes, itemOf: noteItem },
+  habit: { recordsOf: (plan: PlanDocument) => plan.habits, itemOf: habitItem },
+  vision: {
+    recordsOf: sortedGoals,
+    itemOf: (vision: Goal): FeedItem => ({ kind: 'vision', id: vision.id, vision }),
+  },
+} satisfies Record<FeedKind, unknown>;
 
 /** Whether a rule tree asks anything of a field. */
 export function rulesMention(node: RuleNode, field: string): boolean {
@@ -161,53 +134,99 @@ function placeTest(plan: PlanDocument, asked: Asked): RuleTest {
   };
 }
 
-function goesFirst(item: FeedItem, spec: FeedSpec): boolean {
+function goesFirst(item: FeedItem, { pinnedFirst }: Asked): boolean {
   if (item.kind === 'note') return !!item.note.pinned;
-  if (spec.pinnedFirst === false) return false;
+  if (!pinnedFirst) return false;
   if (item.kind === 'task') return !!item.task.starred && item.task.status === 'open';
   return item.kind === 'habit' && !!item.habit.pinned;
 }
 
-/** What of a Feed Box and its surroundings decides whether it lets something through. */
-interface Asked extends Pick<FeedSpec, 'rules' | 'pullFrom'>, Pick<FeedOptions, 'wrap' | 'place'> {
+/** What of a Feed Box and its surroundings decides what it shows, and in which order. */
+interface Asked
+  extends Pick<FeedSpec, 'rules' | 'pullFrom' | 'sort' | 'desc'>,
+    Pick<FeedOptions, 'wrap' | 'place'> {
   putAway: boolean;
+  pinnedFirst: boolean;
+  /** Which done tasks are shown, where the rules don't say. */
+  done: CompletedDisplay | undefined;
 }
 
 /** What dates are read by, beside the day that rules are judged on. */
 const clockNow = () => [todayKey(), currentTimeZone(), weekStartDay(), viewScopeNow()] as const;
 
-const passing = derivedOfEach(
-  feedItemRecord,
-  (plan, asked: Asked, day: DayKey, ..._clock: ReturnType<typeof clockNow>): RuleTest => {
-    const trackedOnly = !rulesMention(asked.rules, 'habitStatus');
-    const tests: RuleTest[] = [
-      (item) => item.kind !== 'habit' || !trackedOnly || isHabitTracking(item.habit),
-      compileRule(plan, asked.rules, day),
-      placeTest(plan, asked),
-      itemLensTest(plan, asked.wrap, day),
-    ];
-    return (item) => tests.every((test) => test(item));
+function askedTest(plan: PlanDocument, asked: Asked, day: DayKey): RuleTest {
+  const trackedOnly = !rulesMention(asked.rules, 'habitStatus');
+  const isInSight = asked.done ? shownWithDoneTest(asked.done, day) : () => true;
+  // The cheap ones first.
+  const tests: RuleTest[] = [
+    (item) => item.kind !== 'task' || isInSight(item.task),
+    (item) => item.kind !== 'note' || !isBlankNotebookPage(item.note),
+    (item) => item.kind !== 'habit' || !trackedOnly || isHabitTracking(item.habit),
+    compileRule(plan, asked.rules, day),
+    placeTest(plan, asked),
+    itemLensTest(plan, asked.wrap, day),
+  ];
+  return (item) => tests.every((test) => test(item));
+}
+
+/** An item with what it is sorted by. */
+interface SortedItem {
+  item: FeedItem;
+  /** What goes first is before the others, and done tasks come after those that are not. */
+  rank: number;
+  key: SortKey;
+}
+
+function feedOrder(plan: PlanDocument, asked: Asked, today: DayKey) {
+  const { keyOf, compare } = feedSorting(plan, asked.sort, asked.desc, today);
+  return {
+    sorted: (item: FeedItem): SortedItem => {
+      const isDone = item.kind === 'task' && item.task.status === 'done';
+      return { item, rank: (goesFirst(item, asked) ? 0 : 2) + (isDone ? 1 : 0), key: keyOf(item) };
+    },
+    compare: (a: SortedItem, b: SortedItem) => a.rank - b.rank || compare(a.key, b.key),
+  };
+}
+
+const foundOfKind = derivedInOrder(
+  (plan, kind: FeedKind, asked: Asked, day: DayKey, ...[today]: ReturnType<typeof clockNow>) => {
+    const passes = askedTest(plan, asked, day);
+    const { sorted, compare } = feedOrder(plan, asked, today);
+    const itemOf = sources[kind].itemOf as (record: object) => FeedItem;
+    const entryOf = (record: object) => {
+      const item = itemOf(record);
+      return passes(item) ? sorted(item) : undefined;
+    };
+    return { entryOf, compare };
   },
 );
 
+/** Everything that a Feed Box finds, in its order. */
+function findItems(
+  plan: PlanDocument,
+  kinds: readonly FeedKind[],
+  asked: Asked,
+  day: DayKey,
+): readonly SortedItem[] {
+  const clock = clockNow();
+  const found = kindOrder
+    .filter((kind) => kinds.includes(kind))
+    .map((kind) => foundOfKind(plan, sources[kind].recordsOf(plan), kind, asked, day, ...clock))
+    .filter((items) => items.length > 0);
+  const [first = []] = found;
+  return found.length < 2 ? first : found.flat().sort(feedOrder(plan, asked, clock[0]).compare);
+}
+
 /** Works out what a Feed Box shows. */
-export function evaluateFeed(plan: PlanDocument, asked: FeedSpec, options: FeedOptions = {}): FeedResult {
-  const { spec } = repairFeedSpec(asked);
-  const day = options.when ?? todayKey();
+export function evaluateFeed(plan: PlanDocument, wanted: FeedSpec, options: FeedOptions = {}): FeedResult {
+  const { spec } = repairFeedSpec(wanted);
   const openOnly = !rulesMention(spec.rules, 'status');
-  const inSight = openOnly ? { done: options.done ?? { show: false, keep: 'day' }, day } : undefined;
-  const items = gatherFeedItems(plan, spec.kinds, inSight);
-  const { rules, putAway = false, pullFrom = {} } = spec;
-  const { wrap, place } = options;
-  const passes = passing(plan, items, { rules, putAway, pullFrom, wrap, place }, day, ...clockNow());
-  const found = items.filter((_item, at) => passes[at]);
-  const sorted = doneLast(sortFeedItems(found, spec.sort, spec.desc, plan), (item) =>
-    item.kind === 'task' ? item.task : undefined,
-  );
-  const ordered = [
-    ...sorted.filter((item) => goesFirst(item, spec)),
-    ...sorted.filter((item) => !goesFirst(item, spec)),
-  ];
+  const { rules, sort, desc, putAway = false, pullFrom = {}, pinnedFirst = true } = spec;
+  const { when = todayKey(), wrap, place, done = { show: false, keep: 'day' } } = options;
+  const asked = { rules, sort, desc, putAway, pullFrom, pinnedFirst, wrap, place };
+  const kinds: readonly FeedKind[] = spec.kinds.length > 0 ? spec.kinds : ['task'];
+  const found = findItems(plan, kinds, { ...asked, done: openOnly ? done : undefined }, when);
+  const ordered = found.map(({ item }) => item);
   const shown = spec.limit > 0 ? ordered.slice(0, spec.limit) : ordered;
   const columns = groupFeedItems(plan, shown, spec.group, spec.groupOrder, spec.cols);
   return { columns, total: found.length, shown: shown.length, openOnly };
