@@ -5,7 +5,7 @@ import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { PlanMark } from '#store/stored-plan.ts';
 import { storedSession } from './session.ts';
-import { keepSyncBase } from './sync-base.ts';
+import { keepSyncBase, readSyncBase } from './sync-base.ts';
 import {
   freshSyncMeta,
   newPlanId,
@@ -140,7 +140,7 @@ export class DevicePlan {
     this.noteStep(step, isSaved);
     if (isInStep && isSaved) {
       this.#editedSince = undefined;
-      this.note({ dirty: false, dirtySince: null });
+      this.note({ dirty: false, dirtySince: null, agreedMark: this.store.storedMark });
     }
     return isInStep;
   }
@@ -173,6 +173,20 @@ export class DevicePlan {
     if (!taking) return;
     const isSaved = (await this.tabs.lastSaveOf(taking.tab)) > taking.saves;
     this.note({ taking: undefined, ...(isSaved && taking.step) });
+  }
+
+  /**
+   * Finds edits that are on the device but not noted as such: a browser writes down what is small some seconds later, and
+   * has forgotten it when it is killed before.
+   */
+  async findEdits(): Promise<void> {
+    const { agreedMark, baseRev, dirty } = this.meta;
+    const { storedMark } = this.store;
+    if (dirty || baseRev === 0 || storedMark === agreedMark) return;
+    const base = await readSyncBase(this.meta);
+    const isEdited = !base || Object.keys(this.store.changesTo(base)).length > 0;
+    if (isEdited) this.noteEdit();
+    else this.note({ agreedMark: storedMark });
   }
 
   /** Whether the plan is still that of an account which is signed in. */

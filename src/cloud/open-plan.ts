@@ -5,6 +5,7 @@ import { takePicture } from '#store/plan-picture.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { RecentList, type RecentPlace } from '#store/recent-list.ts';
 import type { LoadResult, PlanRepository } from '#store/repository.ts';
+import type { StoredState } from '#store/stored-plan.ts';
 import { LeftOvers } from './left-overs.ts';
 import { SyncEngine } from './sync-engine.ts';
 import { coordinateTabs, openBetweenSaves } from './tabs.ts';
@@ -44,8 +45,9 @@ export function openPlan(
     const recent = new RecentList(recentPlace, store.tab, () => store.nameOfPlan());
     const leftOvers = new LeftOvers(sync.plan, recent, found.kind === 'data' ? found.state.saves : {});
     coordinateTabs({ store, repository, sync, leftOvers, render });
-    // The account's plan is not replaced by an empty one because this device has lost its copy.
-    if (found.kind === 'empty') sync.plan.abandon();
+    // The account's plan is not replaced by an empty one because this device has lost its copy, nor by that of somebody
+    // who signed in just before the browser was killed, which then knows only of the one before.
+    if (found.kind === 'empty' || isOfOther(found.state, sync.plan.planId)) sync.plan.abandon();
 
     store.keepRecent(recent);
     const taken = await leftOvers.takeIn();
@@ -57,6 +59,9 @@ export function openPlan(
     return { kind: 'open', store, sync, settle };
   });
 }
+
+const isOfOther = ({ planId }: StoredState, known: string | undefined): boolean =>
+  planId !== undefined && planId !== known;
 
 /** The store of a plan that was found on the device. */
 function storeOf(

@@ -77,6 +77,7 @@ export class SyncCycle {
     await this.#ask(this.#plan.finishTaking());
     const remoteRev = await this.#ask(this.#client.peekRev(this.#session, this.#keepalive));
     await this.#findLostWrite(remoteRev);
+    await this.#ask(this.#plan.findEdits());
     const { meta, comparedRev } = this.#plan;
     const decision = decideSync(meta, remoteRev);
     if (decision === 'pull') return this.#pull();

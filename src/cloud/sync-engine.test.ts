@@ -235,6 +235,51 @@ test('a device that has lost its plan takes the account’s, and does not empty 
   expect(doc.settings).toMatchObject({ workStart: '07:00', displayName: 'Ann' });
 });
 
+/** Kills a browser that had not written down yet what was put into its small storage since `stored`. */
+function kill({ tab }: PlanPage, stored: ReadonlyMap<string, string>): Browser {
+  const { browser } = tab;
+  for (const each of [...browser.tabs]) each.close({ crash: true });
+  browser.stored.clear();
+  for (const [key, value] of stored) browser.stored.set(key, value);
+  return browser;
+}
+
+test('an edit that was saved just before the browser was killed reaches the account', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const phone = await deviceOf(ann);
+  add(laptop, 'Milk');
+  await run(laptop);
+  const stored = new Map(laptop.tab.browser.stored);
+  add(laptop, 'Bread');
+  await laptop.do((store) => store.flush());
+  const browser = kill(laptop, stored);
+  add(phone, 'Tea');
+  await run(phone);
+  const next = await PlanPage.open(browser);
+  await next.started;
+  await run(next);
+  expect(titlesIn((await rowOf(ann)).doc)).toEqual(expect.arrayContaining(['Milk', 'Bread', 'Tea']));
+});
+
+test('who signed in just before the browser was killed is not mixed up with the one before', async () => {
+  const [ann, bob] = [await somebody(), await somebody()];
+  const laptop = await deviceOf(ann);
+  add(laptop, 'Ann’s');
+  await run(laptop);
+  const stored = new Map(laptop.tab.browser.stored);
+  laptop.signOut();
+  await laptop.signIn(bob.email, password);
+  add(laptop, 'Bob’s');
+  await laptop.do((store) => store.flush());
+  const next = await PlanPage.open(kill(laptop, stored));
+  expect(titles(next)).not.toContain('Bob’s');
+  await next.started;
+  add(next, 'Ann’s too');
+  await run(next);
+  expect(titlesIn((await rowOf(ann)).doc)).not.toContain('Bob’s');
+});
+
 test('what is removed stays away when another device has built on a write that had no answer', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);

@@ -4,6 +4,7 @@ import { randomId } from '#plan/document/ids.ts';
 import { schemaVersion } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { shortlyBefore } from '#plan/document/stamps.ts';
+import type { PlanMark } from '#store/stored-plan.ts';
 import type { PlanWrites } from './backend-client.ts';
 
 /** How the plan on this device stands to the one in the account. All tabs share it. */
@@ -22,6 +23,8 @@ export interface SyncMeta {
   lastSyncedAt: IsoTime | null;
   /** When both were last known to be the same, by this device's clock. */
   agreedAt?: IsoTime;
+  /** Names the stored text that was the account's plan when that was last so. */
+  agreedMark?: PlanMark | undefined;
   /** When that revision was written, if this device did it. */
   baseAt?: IsoTime | undefined;
   /** The writes that the account's plan goes back to at that revision. */
