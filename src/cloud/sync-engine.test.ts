@@ -91,6 +91,24 @@ test('a tab goes with another that signs out and in as somebody else, and sends 
   expect(titlesIn((await rowOf(ann)).doc)).not.toContain('Bob’s too');
 });
 
+test('a page that was left before a sign-out shows nothing of the plan when somebody goes back to it', async () => {
+  const browser = new Browser();
+  const left = await deviceOf(await somebody(), browser);
+  const other = await PlanPage.open(browser);
+  await other.started;
+  add(left, 'Secret');
+  await run(left);
+  // It is kept as it was, and told nothing.
+  browser.tabs.delete(left.tab);
+  other.signOut();
+  await other.do((store) => store.flush());
+  browser.tabs.add(left.tab);
+  left.do(() => left.tab.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true })));
+  left.tab.setHidden(false);
+  expect(titles(left)).not.toContain('Secret');
+  expect(stateOf(left)).toBe('signed-out');
+});
+
 test('a sign-out leaves the next person nothing to read: neither on the device nor with the old session', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);

@@ -159,6 +159,10 @@ export class SyncEngine extends AccountOperations {
     addEventListener('storage', ({ key }) => {
       if (key === null || key === sessionKey || key === syncMetaKey) this.followTabs();
     });
+    // A page that the person comes back to has heard of nothing while it was away.
+    addEventListener('pageshow', ({ persisted }) => {
+      if (persisted) this.followTabs();
+    });
     if (this.hasSession) await this.#begin();
     else this.#set('signed-out');
   }

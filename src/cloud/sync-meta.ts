@@ -62,6 +62,7 @@ const personalKeys: readonly string[] = [
   'orvane.google.granted.v1',
   'orvane.lastCalendar.v1',
   'orvane.notes.begun',
+  'orvane.notices.v1',
   'orvane.photos.pending.v1',
   'orvane.photos.released.v1',
   'orvane.photos.sent.v1',

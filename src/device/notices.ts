@@ -140,6 +140,13 @@ export class LocalNotices {
     this.save();
   }
 
+  /** Forgets what was said to one person, for the next. */
+  forget(): void {
+    this.items = [];
+    this.googleSeen = false;
+    this.save();
+  }
+
   setGoogleSeen(seen: boolean): void {
     if (this.googleSeen === seen) return;
     this.googleSeen = seen;

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { LocalNotices, localNotices } from '#device/notices.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
@@ -46,6 +47,22 @@ beforeEach(async () => {
   document.body.replaceChildren();
   newItems.mockClear();
   onTestFinished(() => document.querySelector('#app')?.remove());
+});
+
+test('the next person is not told what concerned the last', () => {
+  const shell = start('week');
+  const text = '“Secret” is in Google Tasks twice.';
+  localNotices.add({
+    id: 'copies',
+    type: 'gtask-copies',
+    text,
+    link: null,
+    createdAt: '2026-03-04T10:00:00.000Z',
+  });
+  localNotices.setGoogleSeen(true);
+  shell.startOver();
+  for (const notices of [localNotices, new LocalNotices()])
+    expect(notices).toMatchObject({ items: [], googleSeen: false });
 });
 
 test('a redraw keeps the place on the page and the focus; another page begins at its top', async () => {

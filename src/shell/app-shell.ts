@@ -1,5 +1,6 @@
 import './shell.css';
 import { startUpdateChecks } from '#device/app-update.ts';
+import { localNotices } from '#device/notices.ts';
 import { loadAhead } from '#foundation/ahead-of-use.ts';
 import { todayKey } from '#foundation/dates.ts';
 import {
@@ -179,6 +180,7 @@ export class AppShell extends ShellCore {
 
   /** Closes what lies over the page, and draws it for whoever the plan belongs to now. */
   startOver(): void {
+    localNotices.forget();
     closeAllOverPage();
     removeSheets();
     this.render();
