@@ -49,22 +49,6 @@ beforeEach(async () => {
   onTestFinished(() => document.querySelector('#app')?.remove());
 });
 
-test('the next person is not told what concerned the last', () => {
-  const shell = start('week');
-  const text = '“Secret” is in Google Tasks twice.';
-  localNotices.add({
-    id: 'copies',
-    type: 'gtask-copies',
-    text,
-    link: null,
-    createdAt: '2026-03-04T10:00:00.000Z',
-  });
-  localNotices.setGoogleSeen(true);
-  shell.startOver();
-  for (const notices of [localNotices, new LocalNotices()])
-    expect(notices).toMatchObject({ items: [], googleSeen: false });
-});
-
 test('a redraw keeps the place on the page and the focus; another page begins at its top', async () => {
   await page.viewport(1200, 400);
   const shell = start('week');
@@ -148,4 +132,20 @@ test('the frame tells at once when the device keeps nothing, and when it does ag
   save.mockRestore();
   store.addTask('Bread');
   await expect.element(warning).not.toBeInTheDocument();
+});
+
+test('the next person is not told what concerned the last', () => {
+  const shell = start('week');
+  const text = '“Secret” is in Google Tasks twice.';
+  localNotices.add({
+    id: 'copies',
+    type: 'gtask-copies',
+    text,
+    link: null,
+    createdAt: '2026-03-04T10:00:00.000Z',
+  });
+  localNotices.setGoogleSeen(true);
+  shell.startOver();
+  for (const notices of [localNotices, new LocalNotices()])
+    expect(notices).toMatchObject({ items: [], googleSeen: false });
 });
