@@ -26,6 +26,11 @@ export class LeftOvers {
     if (save) this.#saves.set(save.tab, save.number);
   }
 
+  /** Notes all the saves that a stored plan has in it. */
+  noteAllTaken(saves: Readonly<Record<string, number>>): void {
+    for (const [tab, number] of Object.entries(saves)) this.#saves.set(tab, number);
+  }
+
   /** Does to the plan what a tab has left, or every tab. What it gives can go once the plan is saved. */
   async takeIn(ofTab?: string): Promise<LeftOver[]> {
     const found = await this.#recent.leftOvers();

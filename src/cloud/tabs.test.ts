@@ -52,6 +52,33 @@ test('what a closed tab could not save shows in the others', async () => {
   expect(await browser.recent.readAll()).toEqual(new Map());
 });
 
+test('what a closed tab had saved is not done again over what came after it', async () => {
+  // The others hear at once that it has gone, and look after a second what it has left.
+  openBrowsers(2);
+  const browser = new Browser();
+  const [first, second, third] = [
+    await PlanPage.open(browser),
+    await PlanPage.open(browser),
+    await PlanPage.open(browser),
+  ];
+  const save = browser.place.save.bind(browser.place);
+  vi.spyOn(browser.place, 'save').mockImplementationOnce(async (...given) => {
+    const outcome = await save(...given);
+    first.tab.close();
+    return outcome;
+  });
+  const name = () => third.do(({ data }) => data.settings.displayName);
+  first.do((store) => store.updateSettings({ displayName: 'Ann' }));
+  await vi.waitFor(() => expect(first.tab.closed).toBe(true));
+  await second.do((store) => store.flush());
+  second.do((store) => store.updateSettings({ displayName: 'Ben' }));
+  await second.do((store) => store.flush());
+  await vi.waitFor(() => expect(name()).toBe('Ben'));
+  second.tab.close({ crash: true });
+  await vi.waitFor(async () => expect(await browser.recent.readAll()).toEqual(new Map()), 5_000);
+  expect(name()).toBe('Ben');
+});
+
 test('a hidden tab takes in what others did once it is looked at, or before it acts', async () => {
   openBrowsers(20);
   const browser = new Browser();

@@ -204,6 +204,7 @@ class Tabs implements PlanTabs {
   #takeStored(found: LoadResult): void {
     if (found.kind !== 'data') throw new Error('what another tab saved can’t be read');
     this.#takeIn(this.#store.changesTo(upgradePlan(found.data)), found.state.mark);
+    this.#leftOvers.noteAllTaken(found.state.saves);
   }
 
   /** Takes in what others did to the stored plan; what was done here since comes on top of it. */

@@ -230,6 +230,7 @@ class TabChannel extends EventTarget {
   }
 
   postMessage(detail: unknown): void {
+    if (this.#tab.closed) return;
     for (const tab of this.#tab.browser.tabs) {
       if (tab !== this.#tab)
         tab.send(new CustomEvent(`channel ${this.#name}`, { detail: structuredClone(detail) }));
