@@ -3,15 +3,16 @@ import { emptyPlan } from '#plan/document/empty-plan.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { PlanMark } from '#store/stored-plan.ts';
+import { type PlanMark, saveOf } from '#store/stored-plan.ts';
 import { storedSession } from './session.ts';
-import { keepSyncBase, readSyncBase } from './sync-base.ts';
+import { keepStanding, keepSyncBase, readStanding, readSyncBase } from './sync-base.ts';
 import {
   freshSyncMeta,
   newPlanId,
   readSyncMeta,
   type SyncMeta,
   type SyncStep,
+  type SyncWrite,
   writeSyncMeta,
 } from './sync-meta.ts';
 
@@ -74,6 +75,7 @@ export class DevicePlan {
   comparedRev: number | undefined;
   /** What the account took of this tab before the device did. */
   #ahead: SyncStep | undefined;
+  #hasRecalled = false;
   /** True while a plan is put in place, which is no edit. */
   #replacing = false;
 
@@ -141,6 +143,7 @@ export class DevicePlan {
     if (isInStep && isSaved) {
       this.#editedSince = undefined;
       this.note({ dirty: false, dirtySince: null, agreedMark: this.store.storedMark });
+      void keepStanding();
     }
     return isInStep;
   }
@@ -157,6 +160,7 @@ export class DevicePlan {
       ...(isSaved && step),
     });
     this.#ahead = isSaved ? undefined : step;
+    if (isSaved) void keepStanding();
   }
 
   /** Puts in place what was made of the account's plan, and brings it to the device. */
@@ -173,6 +177,31 @@ export class DevicePlan {
     if (!taking) return;
     const isSaved = (await this.tabs.lastSaveOf(taking.tab)) > taking.saves;
     this.note({ taking: undefined, ...(isSaved && taking.step) });
+  }
+
+  /** Finds out, once in a visit, how far the plan had come with the account, should the browser have forgotten it. */
+  async recallStanding(): Promise<void> {
+    if (this.#hasRecalled) return;
+    const standing = await readStanding(this.planId);
+    this.#hasRecalled = true;
+    const { baseRev } = readSyncMeta();
+    if (!standing || standing.baseRev < baseRev) return;
+    const { baseAt, writing = [] } = standing;
+    if (standing.baseRev === baseRev) this.note({ writing });
+    else if (await this.#hasSave(standing.agreedMark))
+      this.note({ ...standing, baseAt, writing, taking: undefined });
+  }
+
+  /** Whether the stored plan goes back to a save; it does not when the plan was lost since. */
+  async #hasSave(mark: PlanMark | undefined): Promise<boolean> {
+    const save = mark === undefined ? undefined : saveOf(mark);
+    return save !== undefined && (await this.tabs.lastSaveOf(save.tab)) >= save.number;
+  }
+
+  /** Notes which writes are on their way to the account. */
+  noteWriting(writing: readonly SyncWrite[]): void {
+    this.note({ writing });
+    void keepStanding();
   }
 
   /**

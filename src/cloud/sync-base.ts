@@ -1,8 +1,8 @@
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
-import { hasText, openPlanDatabase, readText } from '#store/plan-database.ts';
+import { changeTexts, hasText, openPlanDatabase, readText } from '#store/plan-database.ts';
 import { putSyncBase, type SyncBasePlace, syncBasePrefix } from './sync-base-place.ts';
-import { readSyncMeta, type SyncMeta } from './sync-meta.ts';
+import { readSyncMeta, type SyncMeta, type SyncStep } from './sync-meta.ts';
 
 // What the account had when this device was last in step with it. Whatever differs from it was changed since, on the
 // side that differs; without it a merge has to go by the clocks of all devices. It is as large as the plan, so it lies
@@ -14,6 +14,8 @@ export type Standing = Pick<SyncMeta, 'planId' | 'baseRev' | 'baseAt'>;
 // Two writes of one revision can be under way, when the tab of the first was closed.
 const keyOf = ({ planId = '', baseRev, baseAt = '' }: Standing): string =>
   `${syncBasePrefix}${planId}.${baseRev}.${baseAt}`;
+
+const standingKey = 'standing';
 
 /** Does something with the database; gives nothing where there is none or it fails. */
 async function inDatabase<Result>(
@@ -53,4 +55,22 @@ export function syncBasePlace(next: Standing, before: Standing): SyncBasePlace {
 /** Keeps the text of the plan that the account has, or will have once a write has arrived. */
 export async function keepSyncBase(next: Standing, before: Standing, text: string): Promise<void> {
   await inDatabase((database) => putSyncBase(database, syncBasePlace(next, before), text));
+}
+
+/** How the stored plan stands to the account, and which writes are on their way. */
+type KeptStanding = SyncStep & Pick<SyncMeta, 'planId' | 'agreedMark' | 'writing'>;
+
+/** Keeps beside the plan how it stands to the account now: a browser that is killed forgets that elsewhere. */
+export async function keepStanding(): Promise<void> {
+  const { deviceId, userId, dirty, dirtySince, lastSyncedAt, taking, ...standing } = readSyncMeta();
+  await inDatabase((database) =>
+    changeTexts(database, (texts) => texts.put(JSON.stringify(standing), standingKey)),
+  );
+}
+
+/** How a plan was last known to stand to the account, from beside it. */
+export async function readStanding(planId: string | undefined): Promise<KeptStanding | undefined> {
+  const text = await inDatabase((database) => readText(database, standingKey));
+  const standing: KeptStanding | undefined = text === undefined ? undefined : JSON.parse(text);
+  return standing?.planId === planId ? standing : undefined;
 }

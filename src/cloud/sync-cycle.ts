@@ -74,6 +74,7 @@ export class SyncCycle {
   }
 
   async run(): Promise<CycleEnd> {
+    await this.#ask(this.#plan.recallStanding());
     await this.#ask(this.#plan.finishTaking());
     const remoteRev = await this.#ask(this.#client.peekRev(this.#session, this.#keepalive));
     await this.#findLostWrite(remoteRev);
@@ -155,7 +156,7 @@ export class SyncCycle {
     const rev = nextRev(meta, remoteRev);
     const at = now();
     const others = meta.writing?.filter((write) => write.rev === rev) ?? [];
-    if (prepared.isSaved) plan.note({ writing: [...others, { rev, at }] });
+    if (prepared.isSaved) plan.noteWriting([...others, { rev, at }]);
     const writes = writesWith(meta.writes, meta.deviceId, at);
     const write = { writes, base: remoteRev, rev, device: meta.deviceId, at, keepalive: this.#keepalive };
     const accepted = await this.#ask(sendPlan(this.#client, this.#session, prepared, meta, write));

@@ -280,6 +280,27 @@ test('an edit that was saved just before the browser was killed reaches the acco
   expect(titlesIn((await rowOf(ann)).doc)).toEqual(expect.arrayContaining(['Milk', 'Bread', 'Tea']));
 });
 
+test('a browser that was killed still knows what the account had, so that edits on both sides stay', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const phone = await deviceOf(ann);
+  const stored = new Map(laptop.tab.browser.stored);
+  for (const title of ['Milk', 'Bread']) {
+    add(phone, title);
+    await run(phone);
+    await run(laptop);
+  }
+  laptop.do((store) => store.updateSettings({ workStart: '07:00' }));
+  await laptop.do((store) => store.flush());
+  const browser = kill(laptop, stored);
+  phone.do((store) => store.updateSettings({ theme: 'night' }));
+  await run(phone);
+  const next = await PlanPage.open(browser);
+  await next.started;
+  await run(next);
+  expect((await rowOf(ann)).doc.settings).toMatchObject({ workStart: '07:00', theme: 'night' });
+});
+
 test('who signed in just before the browser was killed is not mixed up with the one before', async () => {
   const [ann, bob] = [await somebody(), await somebody()];
   const laptop = await deviceOf(ann);

@@ -16,10 +16,12 @@ import { readSyncMeta } from './sync-meta.ts';
 // copy of the plan is the same, and each edit is found in it or was followed by another of the same thing.
 //
 // Answers come when they come, so a seed repeats what is done and not how it falls out. After a change to syncing try
-// ORVANE_SYNC_RUNS=50; more ORVANE_SYNC_STEPS make one life longer.
+// ORVANE_SYNC_RUNS=50; more ORVANE_SYNC_STEPS make one life longer. With ORVANE_SYNC_KILLS=1 browsers are killed as well;
+// one life in ten still ends without an edit then.
 
 const steps = Number(process.env.ORVANE_SYNC_STEPS ?? 300);
 const runs = Number(process.env.ORVANE_SYNC_RUNS ?? 1);
+const kills = Number(process.env.ORVANE_SYNC_KILLS ?? 0);
 const firstSeed = Number(process.env.ORVANE_SYNC_SEED ?? Date.now() % 1_000_000);
 
 let standIn: RunningStandIn;
@@ -245,6 +247,27 @@ async function reopen(life: Life, seat: number): Promise<void> {
   life.pages[seat] = await PlanPage.open(tab.browser);
 }
 
+/** What browsers have written down of their small storage, some time ago. */
+const writtenDown = new WeakMap<Browser, Map<string, string>>();
+
+/** Kills a browser with all its tabs. It has forgotten what it had not written down, and is started again. */
+async function killBrowser(life: Life, seat: number): Promise<void> {
+  const { browser } = life.pageAt(seat).tab;
+  const seats = life.pages.flatMap(({ tab }, each) => (tab.browser === browser ? [each] : []));
+  for (const each of seats) life.pageAt(each).tab.close({ crash: true });
+  const stored = writtenDown.get(browser);
+  if (stored) {
+    browser.stored.clear();
+    for (const [key, value] of stored) browser.stored.set(key, value);
+  }
+  for (const each of seats) life.pages[each] = await PlanPage.open(browser);
+}
+
+function writeDown(life: Life, seat: number): void {
+  const { browser } = life.pageAt(seat).tab;
+  writtenDown.set(browser, new Map(browser.stored));
+}
+
 async function signOutAndIn(life: Life, seat: number): Promise<void> {
   const page = life.pageAt(seat);
   const here = life.pages.filter(({ tab }) => tab.browser === page.tab.browser);
@@ -253,6 +276,7 @@ async function signOutAndIn(life: Life, seat: number): Promise<void> {
   page.signOut();
   await pause(life.random() * 20);
   await life.pick(here).signIn(life.email, password);
+  writeDown(life, seat);
 }
 
 /** What happens, and how often. */
@@ -263,6 +287,8 @@ const acts: [number, Act][] = [
   [2, edit('undo', (store) => store.canUndo && store.undo())],
   [3, (life, seat) => void life.pageAt(seat).do((_, sync) => sync.run())],
   [2, reopen],
+  [3 * kills, writeDown],
+  [kills, killBrowser],
   [1, signOutAndIn],
 ];
 const weightedActs = acts.flatMap(([weight, act]) => Array.from({ length: weight }, () => act));
