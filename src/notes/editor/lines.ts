@@ -57,7 +57,8 @@ export function isBlank(line: HTMLElement): boolean {
 
 /** What is selected in a text, or the caret in it; none when the selection is elsewhere. */
 export function selectedRange(text: HTMLElement): Range | undefined {
-  const selection = getSelection();
+  // Nothing is selected in what is not on the page, and asking costs a layout.
+  const selection = text.isConnected ? getSelection() : null;
   if (!selection?.rangeCount) return undefined;
   const range = selection.getRangeAt(0);
   return text.contains(range.commonAncestorContainer) ? range : undefined;
