@@ -132,3 +132,19 @@ test('a window gives the focus back to what stands for its opener by then', () =
   giveFocusBack(opener);
   expect(focused()).toBe('task:2 Delete 2');
 });
+
+test('the focus stays in sight when what has it sinks below the window, and nobody is called back who scrolled away', async () => {
+  const others = Array.from({ length: 200 }, (_, at) => `Task ${at}`);
+  const tick = async (isAway: boolean) => {
+    draw({ Today: ['Gym', ...others] });
+    control('task:Gym', 'Mark done')?.focus();
+    window.scrollTo(0, isAway ? 2_000 : 0);
+    keepFocus(root, () => draw({ Today: [...others, 'xGym'] }));
+    await Promise.resolve();
+    const { top = -1 } = document.activeElement?.getBoundingClientRect() ?? {};
+    return top >= 0 && top < window.innerHeight;
+  };
+  expect(await tick(false)).toBe(true);
+  expect(await tick(true)).toBe(false);
+  window.scrollTo(0, 0);
+});

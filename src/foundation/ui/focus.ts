@@ -61,6 +61,27 @@ export function passFocusOn(identity: ControlIdentity): void {
   for (const next of successorsOf(identity)) if (takesFocus(next)) return;
 }
 
+/** Whether the person sees where the focus is: not when they have scrolled away from it, or point at things. */
+export function isFocusSeen(control = document.activeElement): boolean {
+  if (!control?.matches(':focus-visible')) return false;
+  const { top, bottom } = control.getBoundingClientRect();
+  return bottom > 0 && top < window.innerHeight;
+}
+
+/** Scrolls to where the focus is, as far as it takes to see it. */
+export function showFocus(): void {
+  const { activeElement, body } = document;
+  if (activeElement !== body) activeElement?.scrollIntoView({ block: 'nearest' });
+}
+
+/** Gives the focus to what took the place of a control, once the drawing is whole; what was in sight stays so. */
+function passFocusOnSoon(identity: ControlIdentity, wasSeen: boolean): void {
+  queueMicrotask(() => {
+    passFocusOn(identity);
+    if (wasSeen) showFocus();
+  });
+}
+
 // What is to be drawn once the focus has moved on, with the element that it is in.
 const dueRedraws = new Map<() => void, HTMLElement>();
 let comingRedraw: (() => void) | undefined;
@@ -84,14 +105,16 @@ export function redrawPart(root: HTMLElement, redraw: () => void): void {
     return;
   }
   const identity = identify(activeElement, root);
+  const wasSeen = isFocusSeen(activeElement);
   redraw();
-  if (document.activeElement !== activeElement) queueMicrotask(() => passFocusOn(identity));
+  if (document.activeElement !== activeElement) passFocusOnSoon(identity, wasSeen);
 }
 
 function redrawNow(root: HTMLElement, redraw: () => void): void {
   const { activeElement } = document;
   const isWithin = activeElement !== root && root.contains(activeElement);
   const identity = isWithin && activeElement instanceof HTMLElement && identify(activeElement, root);
+  const wasSeen = identity && isFocusSeen(identity.control);
   if (identity) {
     comingRedraw = redraw;
     identity.control.blur();
@@ -99,7 +122,7 @@ function redrawNow(root: HTMLElement, redraw: () => void): void {
   }
   redraw();
   // After the buttons that stand in for menus are there.
-  if (identity) queueMicrotask(() => passFocusOn(identity));
+  if (identity) passFocusOnSoon(identity, wasSeen);
 }
 
 /**

@@ -1,4 +1,5 @@
 import { recordById } from '#foundation/records.ts';
+import { isFocusSeen, showFocus } from '#foundation/ui/focus.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -33,6 +34,7 @@ function taskRows(): HTMLElement[] {
 
 /** Runs a change that redraws the page, and lets the rows that moved by it glide from where they were. */
 export function animateRowLanding(taskId: string, change: () => void): void {
+  const wasFocusSeen = isFocusSeen();
   // A task can stand in several places at once.
   const before = new Map<string | undefined, number[]>();
   for (const row of taskRows()) {
@@ -66,6 +68,8 @@ export function animateRowLanding(taskId: string, change: () => void): void {
       row.style.transition = '';
       row.classList.remove('is-landing');
     }
+    // Only now does the row with the focus stand where it belongs.
+    if (wasFocusSeen) showFocus();
   }, landMs);
 }
 
