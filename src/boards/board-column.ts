@@ -24,7 +24,9 @@ export interface ColumnLaneControls {
 export interface BoardColumnSpec {
   id: string;
   label: string;
-  rows: readonly HTMLElement[];
+  rows?: readonly HTMLElement[];
+  /** The element that holds the rows, where that is drawn by itself. */
+  zone?: HTMLElement;
   adds?: readonly ColumnAdd[];
   lane?: ColumnLaneControls | undefined;
   /** Set on a column that is there for as long as something waits in it; the note says so. */
@@ -212,7 +214,7 @@ function addToHead(head: HTMLElement, adders: HTMLElement): void {
 
 /** One column, drawn alike wherever columns are: its head, what can be added, its rows. */
 export function renderBoardColumn(spec: BoardColumnSpec, rerender: () => void, prefix = 'col'): HTMLElement {
-  const { id, label, rows, adds = [], custom, headless } = spec;
+  const { id, label, rows = [], zone, adds = [], custom, headless } = spec;
   const column = buildElement('section', {
     class: 'bcol',
     dataset: { column: id, record: `column:${id}` },
@@ -234,7 +236,7 @@ export function renderBoardColumn(spec: BoardColumnSpec, rerender: () => void, p
     body.append(adders);
     addToHead(head, adders);
   }
-  body.append(makeDiv('bcol-rows task-rows', rows));
+  body.append(zone ?? makeDiv('bcol-rows task-rows', rows));
   column.classList.toggle('is-empty', rows.length === 0);
   return column;
 }

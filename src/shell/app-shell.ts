@@ -193,7 +193,7 @@ export class AppShell extends ShellCore {
   }
 
   /** Draws what a change of the plan has changed, and leaves the rest as it stands. */
-  readonly follow = (): void => {
+  override readonly follow = (): void => {
     if (isLeavingField()) afterPointerUp(this.follow);
     else if (this.#isGated || !this.sidebar.isConnected) this.render();
     else this.#drawScreen(false);

@@ -102,6 +102,9 @@ export abstract class ShellCore implements ShellHooks {
     this.render();
   }
 
+  /** Draws what a change of the plan has changed; that may be all. */
+  readonly follow: () => void = () => this.render();
+
   // As functions of their own, so that a screen can be handed one of them.
   readonly rerender = (): void => this.render();
 

@@ -15,16 +15,16 @@ function showsRecord({ store, query }: Pick<ShellCore, 'store' | 'query'>): bool
  * written in that meanwhile can be had back.
  */
 export function undoNewest(
-  shell: Pick<ShellCore, 'store' | 'current' | 'query' | 'go' | 'rerender' | 'toast'>,
+  shell: Pick<ShellCore, 'store' | 'current' | 'query' | 'go' | 'follow' | 'toast'>,
 ): void {
-  const { store, current, query, go, rerender, toast } = shell;
+  const { store, current, query, go, follow, toast } = shell;
   const hadRecord = showsRecord(shell);
   const lay = store.trash.length;
   const label = store.undo();
   const work = store.trash.length > lay ? store.trash[0] : undefined;
   const isPageGone = hadRecord && !showsRecord(shell);
   if (isPageGone) go('today');
-  else rerender();
+  else follow();
   const text = label ? `Undone — ${label.toLowerCase()}.` : 'Nothing to undo.';
   if (!work) {
     toast(text);
@@ -33,6 +33,6 @@ export function undoNewest(
   toast(text, 'Put it back', () => {
     store.restoreFromTrash(work.id);
     if (isPageGone) go(current, query);
-    else rerender();
+    else follow();
   });
 }

@@ -34,7 +34,7 @@ export function renderFeedGallery(feed: DrawnFeed, columns: readonly FeedColumn[
         items.length > 0 ? makeDiv('feed-gallery-cards', cardsOf(feed, items)) : nothingHere(),
       );
       section.classList.toggle('is-priority', group === 'starred' && key === 'yes');
-      if (isDroppable(column)) bindFeedDrop(feed, section, place, items);
+      if (isDroppable(column)) bindFeedDrop(feed, section, place, () => items);
       return section;
     }),
   );

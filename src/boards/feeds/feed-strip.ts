@@ -30,12 +30,12 @@ export function bindFeedDrop(
   { store, own, rerender }: DrawnFeed,
   element: HTMLElement,
   places: FeedPlace,
-  held: readonly FeedItem[],
+  held: () => readonly FeedItem[],
 ): void {
   const follow = afterChange(rerender);
   const accepts = ({ kind }: DragItem) => places.some(({ group }) => takesFeedDrop(group, kind));
   const take = (item: DragItem) => {
-    if (held.some(({ kind, id }) => kind === item.kind && id === item.id)) return;
+    if (held().some(({ kind, id }) => kind === item.kind && id === item.id)) return;
     store.batch('Moved', () => {
       for (const { group, key } of places) applyFeedDrop(store, group, key, item, own);
     });
@@ -137,46 +137,39 @@ function sections(
       drawItems(feed, column, [column.label, label])(items),
     );
     if (isDroppable(section)) {
-      bindFeedDrop(feed, element, isDroppable(column) ? [inSection, inColumn] : [inSection], items);
+      bindFeedDrop(feed, element, isDroppable(column) ? [inSection, inColumn] : [inSection], () => items);
     }
     return { element, band: sectionKeys.indexOf(key) };
   });
   return inBands([], drawn, []);
 }
 
-function renderColumn(feed: DrawnFeed, column: FeedColumn, sectionKeys: readonly string[]): HTMLElement {
+/** Draws a column around the element that holds its things, which change more often than that. */
+function renderFrame(
+  feed: DrawnFeed,
+  column: FeedColumn,
+  zone: HTMLElement,
+  held: () => readonly FeedItem[],
+): HTMLElement {
   const { blockId, spec, own, rerender } = feed;
-  const { group, split, shape } = spec;
+  const { group } = spec;
   const { key, label, items } = column;
   const place = [{ group, key }];
-  const ownColumn = own.find(({ id }) => id === key);
-  const adds = feedAdds(feed, place);
-  const prefix = `feed:${blockId}:${key}`;
+  const ownColumn = own.find((each) => each.id === key);
   const element = renderBoardColumn(
     {
       id: `feed-${key}`,
       label: label || '—',
-      rows: [],
-      adds,
+      zone,
+      adds: feedAdds(feed, place),
       lane: ownColumn && ownColumnControls(feed, ownColumn),
     },
     rerender,
-    prefix,
+    `feed:${blockId}:${key}`,
   );
   element.classList.toggle('is-empty', items.length === 0);
-  const draw = drawItems(feed, column, [label]);
-  const flat = () => (shape === 'strip' ? draw(items) : drawStretches('rows', items, draw));
-  element
-    .querySelector('.bcol-rows')
-    ?.append(...(split ? sections(feed, column, split, sectionKeys) : flat()));
-  const [add] = adds;
-  if (items.length === 0 && add && (isDroppable(column) || group === 'type')) {
-    const orDrag = isDroppable(column) ? ', or drag one here' : '';
-    const hint = makeDiv('bcol-hint', `Add a ${add.label.toLowerCase()}${orDrag}.`);
-    element.querySelector('.bcol-rows')?.append(hint);
-  }
   if (isDroppable(column)) {
-    bindFeedDrop(feed, element, place, items);
+    bindFeedDrop(feed, element, place, held);
     element.title = `Drop something here to put it in ${label}`;
   } else {
     element.classList.add('is-closed');
@@ -186,6 +179,41 @@ function renderColumn(feed: DrawnFeed, column: FeedColumn, sectionKeys: readonly
   element.classList.toggle('is-not-fitting', key === nofitKey);
   element.classList.toggle('is-priority', group === 'starred' && key === 'yes');
   return element;
+}
+
+function emptyHint(feed: DrawnFeed, column: FeedColumn): HTMLElement[] {
+  const { group } = feed.spec;
+  const [add] = feedAdds(feed, [{ group, key: column.key }]);
+  if (column.items.length > 0 || !add || !(isDroppable(column) || group === 'type')) return [];
+  const orDrag = isDroppable(column) ? ', or drag one here' : '';
+  return [makeDiv('bcol-hint', `Add a ${add.label.toLowerCase()}${orDrag}.`)];
+}
+
+// By the element that holds them: the frame around it outlasts them.
+const heldItems = new WeakMap<HTMLElement, readonly FeedItem[]>();
+
+/** Draws a column; its frame is handed to `bind` whenever that was drawn anew. */
+function renderColumn(
+  feed: DrawnFeed,
+  column: FeedColumn,
+  sectionKeys: readonly string[],
+  columnKeys: readonly string[],
+  bind: (element: HTMLElement) => void,
+): HTMLElement {
+  const { spec, own, lens, blockId } = feed;
+  const { split, shape } = spec;
+  const { items, ...about } = column;
+  const draw = drawItems(feed, column, [column.label]);
+  const flat = () => (shape === 'strip' ? draw(items) : drawStretches('rows', items, draw));
+  const rows = split ? sections(feed, column, split, sectionKeys) : flat();
+  const zone = standingDiv('bcol-rows task-rows', [...rows, ...emptyHint(feed, column)]);
+  heldItems.set(zone, items);
+  const facts = [blockId, spec, own, lens, about, items.length === 0, columnKeys];
+  return settledPart('frame', facts, () => {
+    const element = renderFrame(feed, column, zone, () => heldItems.get(zone) ?? []);
+    bind(element);
+    return element;
+  });
 }
 
 /** The columns of a Feed Box: side by side, as sections one under another, or as bands. */
@@ -204,24 +232,18 @@ export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[])
     );
     rerender();
   };
-  const drawColumn = (column: FeedColumn) => {
-    const element = renderColumn(feed, column, sectionKeys);
-    const head = element.querySelector<HTMLElement>('.bcol-head');
-    if (head && keys.length > 1 && column.key !== nofitKey) {
+  const drawColumn = (column: FeedColumn) =>
+    renderColumn(feed, column, sectionKeys, keys, (element) => {
+      const head = element.querySelector<HTMLElement>('.bcol-head');
+      if (!head || keys.length < 2 || column.key === nofitKey) return;
       const scope = `feed:${blockId}:${group}:${split}`;
       bindGroupOrderDrag(head, element, scope, column.key, keys, reorder, shape === 'list' ? 'y' : 'x');
-    }
-    return element;
-  };
-  const { lens, showsDone, day, card } = feed;
+    });
   const elements = columns.map((column, at) =>
     nearPart(
       column.key,
       at < likelyInSight,
-      () =>
-        settledPart('column', [spec, own, lens, showsDone, day, card, column, keys, sectionKeys], () =>
-          drawColumn(column),
-        ),
+      () => drawColumn(column),
       () => placeOfColumn(`feed-${column.key}`, column.label || '—'),
     ),
   );

@@ -90,7 +90,7 @@ function barTitle(options: HeaderBarOptions, subject: PageSubject): HTMLElement 
 }
 
 function backButton({ go }: HeaderBarOptions, { backTo, backLabel }: BoardIdentity): HTMLElement {
-  const button = makeButton('icon-btn', () => go(backTo), '←');
+  const button = makeButton('icon-btn bbar-back', () => go(backTo), '←');
   button.title = `Back to ${backLabel}`;
   button.ariaLabel = button.title;
   return button;

@@ -1,10 +1,12 @@
 import { renderBoardColumn } from '#boards/board-column.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { placeChildren, settledPart, standingDiv } from '#foundation/ui/parts.ts';
 import { bindImageFileDrop } from '#notes/pictures/picture-files.ts';
 import type { BoardColumn } from '#plan/boards/board-columns.ts';
 import { columnRuleLabel, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { unassignedLaneHint } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
+import type { TaskDrop } from '#plan/tasks/task-move.ts';
 import { groupAdds, laneAdds, pictureMakers } from './adds.ts';
 import { columnContent, type StripColumn } from './column-rows.ts';
 import type { Strip } from './content.ts';
@@ -31,13 +33,13 @@ function laneBehind({ isByColumn, lanes }: Strip, column: BoardColumn): Lane | u
 }
 
 /** Gives a column what it has on the page of a list. */
-function decorate(strip: Strip, { column, band, lane }: StripColumn, element: HTMLElement): void {
+function decorate(strip: Strip, { band, lane, count }: ColumnFrame, element: HTMLElement): void {
   const { store, board, shape, rerender } = strip;
   renderListColumnDecor(store, element, {
     listId: board.id,
     shape,
     lane,
-    count: column.tasks.filter(({ status }) => status === 'open').length,
+    count,
     folded: lane !== undefined && (store.data.settings.foldedLanes ?? []).includes(lane.id),
     rerender,
     after: (id) => {
@@ -59,48 +61,41 @@ function emptyHint({ split, lens }: Strip, { lane, taker }: StripColumn): string
   return taker && 'Add a task, or drag one here.';
 }
 
-/** Draws one column of a strip, with everything that can be dropped on it and made in it. */
-export function renderStripColumn(
-  strip: Strip,
-  column: BoardColumn,
-  band: Band | undefined,
-  columnIds: readonly string[],
-): HTMLElement {
-  const { board, slot, view, rerender } = strip;
-  const lane = laneBehind(strip, column);
-  const drop = lane || column.unassigned ? undefined : groupColumnDrop(strip, view.group, column.id);
-  const ids = column.tasks.map(({ id }) => id);
-  const taker = lane ? laneTaker(strip, lane, band, ids) : drop?.move && groupTaker(strip, drop.move, band);
-  const drawn: StripColumn = { column, band, lane, taker: taker ?? undefined };
-  const content = columnContent(strip, drawn, columnIds);
-  const key = `${board.kind}:${board.id}:${slot}:${band?.key ?? ''}`;
+/** A column as it is drawn around its rows, which change more often than that. */
+interface ColumnFrame extends StripColumn {
+  zone: HTMLElement;
+  count: HTMLElement;
+  isEmpty: boolean;
+  /** The tasks that it holds by now, in the order in which they are shown. */
+  taskIds: () => readonly string[];
+  /** Why no task can be put there, or what happens to one that is. */
+  drop: TaskDrop | undefined;
+}
 
+function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
+  const { board, slot, rerender } = strip;
+  const { column, band, lane, taker, drop, zone, taskIds } = frame;
   const element = renderBoardColumn(
     {
       id: column.id,
       label: column.label,
-      rows: [],
+      zone,
       adds: lane ? laneAdds(strip, lane, band) : drop?.move ? groupAdds(strip, drop.move, band) : [],
       lane: lane && laneControls(strip, lane),
       holding: column.unassigned && { note: unassignedLaneHint },
     },
     rerender,
-    key,
+    `${board.kind}:${board.id}:${slot}:${band?.key ?? ''}`,
   );
-  element.classList.toggle('is-empty', content.isEmpty);
+  element.classList.toggle('is-empty', frame.isEmpty);
   element.classList.toggle('is-loose', Boolean(column.empty || column.unassigned));
-  if (strip.isListPage) decorate(strip, drawn, element);
-
-  const zone = element.querySelector<HTMLElement>('.bcol-rows') ?? element;
-  zone.append(...content.draw());
-  const hint = content.isEmpty && emptyHint(strip, drawn);
-  if (hint) zone.append(makeDiv('bcol-hint', hint));
+  if (strip.isListPage) decorate(strip, frame, element);
 
   markDrags(element);
   if (lane && taker) {
     element.title = laneDropTitle(lane, column.label);
     element.classList.toggle('is-closed', !laneTakesTasks(lane));
-    bindLaneDrops(strip, element, zone, { lane, band, taskIds: content.taskIds, taker });
+    bindLaneDrops(strip, element, zone, { lane, band, taskIds, taker });
     const { fromFile } = pictureMakers(strip, lane, band);
     bindImageFileDrop(element, fromFile, rerender);
   } else if (taker) {
@@ -115,4 +110,52 @@ export function renderStripColumn(
     element.title = drop?.why ?? '';
   }
   return element;
+}
+
+/** What the frame of a column is drawn from beside the plan. */
+function factsOf(strip: Strip, { column, band, isEmpty }: ColumnFrame): unknown[] {
+  const { tasks: _tasks, notes: _notes, habits: _habits, store: _store, slotFilter: _slots, ...rest } = strip;
+  const { tasks: _held, ...about } = column;
+  const plain = Object.entries(rest).filter(([, value]) => typeof value !== 'function');
+  return [Object.fromEntries(plain), about, band, isEmpty];
+}
+
+// By the element that holds them: the frame around it outlasts them.
+const heldTasks = new WeakMap<HTMLElement, readonly string[]>();
+
+/**
+ * Draws one column of a strip, with everything that can be dropped on it and made in it. Its frame is handed to `bind`
+ * whenever that was drawn anew.
+ */
+export function renderStripColumn(
+  strip: Strip,
+  column: BoardColumn,
+  band: Band | undefined,
+  columnIds: readonly string[],
+  bind: (element: HTMLElement) => void,
+): HTMLElement {
+  const { view } = strip;
+  const lane = laneBehind(strip, column);
+  const drop = lane || column.unassigned ? undefined : groupColumnDrop(strip, view.group, column.id);
+  const zone = standingDiv('bcol-rows task-rows');
+  const taskIds = () => heldTasks.get(zone) ?? [];
+  const taker = lane
+    ? laneTaker(strip, lane, band, taskIds)
+    : drop?.move && groupTaker(strip, drop.move, band);
+  const drawn: StripColumn = { column, band, lane, taker: taker ?? undefined };
+  const content = columnContent(strip, drawn, columnIds);
+  heldTasks.set(zone, content.taskIds);
+  const hint = content.isEmpty && emptyHint(strip, drawn);
+  placeChildren(zone, [...content.draw(), ...(hint ? [makeDiv('bcol-hint', hint)] : [])]);
+
+  const count = standingDiv('bcol-count');
+  const open = String(column.tasks.filter(({ status }) => status === 'open').length);
+  if (count.textContent !== open) count.textContent = open;
+
+  const frame: ColumnFrame = { ...drawn, drop, zone, count, taskIds, isEmpty: content.isEmpty };
+  return settledPart('frame', [factsOf(strip, frame), columnIds], () => {
+    const element = renderFrame(strip, frame);
+    bind(element);
+    return element;
+  });
 }

@@ -1,6 +1,6 @@
 import { boardState } from '#boards/board-state.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
-import { nearPart, settledPart } from '#foundation/ui/parts.ts';
+import { nearPart } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { type BoardColumn, groupIntoColumns } from '#plan/boards/board-columns.ts';
@@ -69,13 +69,6 @@ function bindGroupOrder(
   );
 }
 
-/** What a column is drawn from beside the plan. */
-function factsOf(strip: Strip, column: BoardColumn, band: Band | undefined, columnIds: readonly string[]) {
-  const { tasks: _tasks, notes, habits, store: _store, slotFilter: _slots, ...frame } = strip;
-  const plain = Object.entries(frame).filter(([, value]) => typeof value !== 'function');
-  return [Object.fromEntries(plain), column, band, columnIds, notes.get(column.id), habits];
-}
-
 /**
  * The columns of a strip, or of one of its bands: side by side, stacked, or one at a time on a phone. `end` stands after
  * them.
@@ -96,18 +89,17 @@ export function renderStripColumns(
   const picked = columns.find(({ id }) => id === boardState.phoneColumnPick.get(key)) ?? columns[0];
   const isSwitched = !isListPage && isPhoneWidth() && shape.split !== 'down' && columns.length > 1;
 
-  const drawColumn = (column: BoardColumn) => {
-    const element = renderStripColumn(strip, column, band, ids);
-    if (!isByColumn && !isSwitched && !column.lane) {
-      bindGroupOrder(strip, element, column.id, groupIds, bandKey);
-    }
-    return element;
-  };
+  const drawColumn = (column: BoardColumn) =>
+    renderStripColumn(strip, column, band, ids, (element) => {
+      if (!isByColumn && !isSwitched && !column.lane) {
+        bindGroupOrder(strip, element, column.id, groupIds, bandKey);
+      }
+    });
   const elements = (isSwitched && picked ? [picked] : columns).map((column, at) =>
     nearPart(
       `${bandKey}:${column.id}`,
       at < likelyInSight,
-      () => settledPart('column', factsOf(strip, column, band, ids), () => drawColumn(column)),
+      () => drawColumn(column),
       () => placeOfColumn(column.id, column.label),
     ),
   );

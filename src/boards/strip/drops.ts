@@ -61,12 +61,12 @@ export function laneTaker(
   strip: Strip,
   lane: Lane,
   band: Band | undefined,
-  taskIds: readonly string[],
+  taskIds: () => readonly string[],
 ): ColumnTaker {
   const { store, board } = strip;
   const taskNow = (id: string) => recordById(store.data.tasks, id);
   return {
-    takes: (id) => taskIds.includes(id) || laneTakesTasks(lane),
+    takes: (id) => taskIds().includes(id) || laneTakesTasks(lane),
     put: (id) => {
       const task = taskNow(id);
       if (!task) return;
@@ -138,15 +138,16 @@ export function bindLaneDrops(
   }: {
     lane: Lane;
     band: Band | undefined;
-    /** The tasks of the column in the order in which they are shown. */
-    taskIds: readonly string[];
+    /** The tasks of the column by now, in the order in which they are shown. */
+    taskIds: () => readonly string[];
     taker: ColumnTaker;
   },
 ): void {
   const { store, follow } = strip;
   const accepts = ({ kind, id }: DragItem) => kind !== 'task' || taker.takes(id);
   const take = ({ kind, id }: DragItem, gap: number) => {
-    const from = kind === 'task' ? taskIds.indexOf(id) : -1;
+    const held = taskIds();
+    const from = kind === 'task' ? held.indexOf(id) : -1;
     const to = dropIndex(from, gap, from >= 0);
     // Dropped where it stands. A lane that was only implied is not stored for that.
     if (from >= 0 && from === to) return;
@@ -156,7 +157,7 @@ export function bindLaneDrops(
       else if (kind === 'habit') putHabitInLane(strip, id, lane, band);
       else if (kind === 'task') {
         taker.put(id);
-        const others = taskIds.filter((other) => other !== id);
+        const others = held.filter((other) => other !== id);
         store.sequenceTasks(others.toSpliced(to, 0, id));
       }
     });

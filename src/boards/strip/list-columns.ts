@@ -7,7 +7,7 @@ import {
   setPhoneColumnsMode,
 } from '#boards/board-state.ts';
 import { allowDrop } from '#foundation/ui/drop-targets.ts';
-import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { ItemBoxShape } from '#plan/pages/item-box-shapes.ts';
@@ -84,8 +84,8 @@ export interface ListColumnDecor {
   shape: ItemBoxShape;
   /** The lane behind the column; a column of a grouping has none. */
   lane: Lane | undefined;
-  /** How many open tasks it holds. */
-  count: number;
+  /** Says how many open tasks it holds. */
+  count: HTMLElement;
   folded: boolean;
   rerender: () => void;
   /** Puts a new task where the column stands. */
@@ -186,7 +186,7 @@ export function renderListColumnDecor(store: PlanStore, column: HTMLElement, dec
   if (!head) return;
   const isSection = shape.split === 'down';
   const label = head.querySelector('.bcol-name, .bcol-label');
-  label?.after(makeSpan('bcol-count', String(count)));
+  label?.after(count);
 
   if (lane) {
     const says = folded ? 'Open' : 'Fold';
@@ -224,7 +224,6 @@ export function renderListColumnDecor(store: PlanStore, column: HTMLElement, dec
   adders?.remove();
   for (const button of head.querySelectorAll('.bcol-add')) button.remove();
   const add = addTaskButton(store, decor);
-  const place = head.querySelector('.bcol-count') ?? label;
-  if (place) place.after(add);
+  if (label) count.after(add);
   else head.append(add);
 }

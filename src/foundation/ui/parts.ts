@@ -354,7 +354,7 @@ export function kept<Draw extends (...given: never[]) => Drawn>(
  */
 export function standingDiv(
   className: string,
-  children: readonly ChildNode[],
+  children?: readonly ChildNode[],
   bind?: (element: HTMLDivElement) => void,
 ): HTMLDivElement {
   const make = () => {
@@ -363,7 +363,7 @@ export function standingDiv(
     return element;
   };
   const element = drawing ? drawing.standing(className, make) : make();
-  placeChildren(element, children);
+  if (children) placeChildren(element, children);
   return element;
 }
 
@@ -378,7 +378,7 @@ export function afterChange(redraw: () => void): () => void {
 }
 
 /** Puts children in the place of others; those that stay are not touched. */
-function placeChildren(parent: HTMLElement, children: readonly ChildNode[]): void {
+export function placeChildren(parent: HTMLElement, children: readonly ChildNode[]): void {
   const staying = new Set<ChildNode>(children);
   let at = parent.firstChild;
   for (const child of children) {

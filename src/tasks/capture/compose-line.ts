@@ -1,3 +1,4 @@
+import { afterChange } from '#foundation/ui/parts.ts';
 import './compose-line.css';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
@@ -30,6 +31,7 @@ const lineClass = 'compose-line';
 /** Makes the line in which tasks are added one after the other. */
 export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOptions): HTMLElement {
   const { board, key, rerender, toast, after, quiet } = options;
+  const follow = afterChange(rerender);
   const listId = board && listIdOfBoard(store.data, board);
   let isAdding = false;
 
@@ -93,8 +95,8 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
       after?.(added);
       return added;
     });
-    rerender();
-    if (!quiet) toast('Task added', 'Open it', () => openScreen('openTaskWindow', store, id, rerender));
+    follow();
+    if (!quiet) toast('Task added', 'Open it', () => openScreen('openTaskWindow', store, id, follow));
     if (keepsFocus) fieldNow().focus({ preventScroll: true });
     isAdding = false;
   };

@@ -7,8 +7,7 @@ const drawMs = 300;
 const strikeMs = 360;
 const leaveMs = 300;
 const collapseMs = 200;
-const landMs = 420;
-const mostRows = 300;
+const landMs = 380;
 const farthestPx = 1_500;
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
@@ -28,49 +27,36 @@ export function takeJustTicked(taskId: string): boolean {
   return isJustTicked;
 }
 
-function taskRows(): HTMLElement[] {
-  return [...document.querySelectorAll<HTMLElement>('.task[data-task]')].slice(0, mostRows);
+/** A row and those of its list below it that are in sight: what else is there does not move with it. */
+function rowsFrom(row: HTMLElement): HTMLElement[] {
+  const list = row.closest('.task-rows') ?? row.parentElement;
+  const rows = [...(list?.querySelectorAll<HTMLElement>('.task') ?? [])];
+  const rest = rows.slice(rows.indexOf(row));
+  const end = rest.findIndex((each) => each.getBoundingClientRect().top > innerHeight);
+  return end < 0 ? rest : rest.slice(0, end);
 }
 
-/** Runs a change that redraws the page, and lets the rows that moved by it glide from where they were. */
-export function animateRowLanding(taskId: string, change: () => void): void {
+/**
+ * Runs a change that moves rows, and lets them glide from where they were. Only the compositor is at work then: the page
+ * itself draws them once.
+ */
+function glideRows(row: HTMLElement, ms: number, change: () => void): void {
+  const topOf = (element: HTMLElement) => element.getBoundingClientRect().top;
   const wasFocusSeen = isFocusSeen();
-  // A task can stand in several places at once.
-  const before = new Map<string | undefined, number[]>();
-  for (const row of taskRows()) {
-    const { task } = row.dataset;
-    before.set(task, [...(before.get(task) ?? []), row.getBoundingClientRect().top]);
-  }
+  const before = new Map(rowsFrom(row).map((each) => [each, topOf(each)]));
   change();
-  if (isMotionReduced()) return;
-
-  const moved = taskRows().flatMap((row) => {
-    const { top } = row.getBoundingClientRect();
-    const way = before
-      .get(row.dataset.task)
-      ?.map((old) => old - top)
-      .reduce((one, other) => (Math.abs(other) < Math.abs(one) ? other : one));
-    return way && Math.abs(way) >= 1 && Math.abs(way) <= farthestPx ? { row, way } : [];
-  });
-  for (const { row, way } of moved) {
-    row.style.transition = 'none';
-    row.style.transform = `translateY(${way}px)`;
-    row.classList.toggle('is-landing', row.dataset.task === taskId);
+  const { task = '' } = row.dataset;
+  // The task itself has been drawn anew.
+  const landed = document.querySelector<HTMLElement>(`main .task[data-task="${CSS.escape(task)}"]`);
+  if (landed && !row.isConnected) before.set(landed, before.get(row) ?? topOf(landed));
+  for (const [each, top] of before) {
+    const way = each.isConnected ? top - topOf(each) : 0;
+    if (Math.abs(way) < 1 || Math.abs(way) > farthestPx) continue;
+    const easing = 'cubic-bezier(.2, .8, .2, 1)';
+    each.animate({ transform: [`translateY(${way}px)`, 'none'] }, { duration: ms, easing });
   }
-  // The rows stand where they were before they are let go.
-  document.body.getBoundingClientRect();
-  for (const { row } of moved) {
-    row.style.transition = 'transform .38s cubic-bezier(.2,.8,.2,1)';
-    row.style.transform = '';
-  }
-  setTimeout(() => {
-    for (const { row } of moved) {
-      row.style.transition = '';
-      row.classList.remove('is-landing');
-    }
-    // Only now does the row with the focus stand where it belongs.
-    if (wasFocusSeen) showFocus();
-  }, landMs);
+  // Only then does the row with the focus stand where it belongs.
+  if (wasFocusSeen) setTimeout(showFocus, ms);
 }
 
 /**
@@ -114,13 +100,12 @@ export async function tickTaskAnimated(
   if (doneVisible) {
     row.classList.add('is-striking');
     await wait(strikeMs);
-    animateRowLanding(taskId, finish);
+    glideRows(row, landMs, finish);
     return;
   }
-  row.style.height = `${row.offsetHeight}px`;
   row.classList.add('is-leaving');
   await wait(leaveMs);
-  row.classList.add('is-collapsing');
+  glideRows(row, collapseMs, () => row.classList.add('is-collapsing'));
   await wait(collapseMs);
   finish();
 }
