@@ -52,18 +52,28 @@ async function workOfOtherTab(visitor: LargePlanVisitor, isHidden: boolean): Pro
   return Math.min(...taken) / stringify;
 }
 
-/** Runs in the page. */
-async function readAndParse(): Promise<void> {
+/** Reads something of the stored plan and parses it; runs in the page, and leaves it there. */
+async function readAndParse(key: string): Promise<void> {
   const database = await new Promise<IDBDatabase>((done) => {
     const opening = indexedDB.open('orvane.plan', 1);
     opening.onsuccess = () => done(opening.result);
   });
   const text = await new Promise<string>((done) => {
-    const reading = database.transaction('kv').objectStore('kv').get('data');
+    const reading = database.transaction('kv').objectStore('kv').get(key);
     reading.onsuccess = () => done(reading.result);
   });
   database.close();
   Object.assign(globalThis, { parsed: JSON.parse(text) });
+}
+
+/** Waits until the next start was made ready, which happens while a person looks at what they have done. */
+async function waitUntilReady(page: Page): Promise<void> {
+  let isReady = false;
+  while (!isReady) {
+    await new Promise((done) => setTimeout(done, 1_000));
+    await page.evaluate(readAndParse, 'state');
+    isReady = await page.evaluate(() => 'currentFor' in (globalThis as unknown as { parsed: object }).parsed);
+  }
 }
 
 /** A start is short, and what it takes varies. */
@@ -86,8 +96,7 @@ async function workUntilAsked(visitor: LargePlanVisitor): Promise<number> {
 async function workOfStart(visitor: LargePlanVisitor): Promise<number> {
   await visitor.open('tasks');
   await renameTask(visitor.page);
-  // As long as a person looks at what they have done before they go.
-  await new Promise((done) => setTimeout(done, 10_000));
+  await waitUntilReady(visitor.page);
   const signedOut = await visitor.another();
   await signedOut.page.goto('/terms');
   const session = await signedOut.page.evaluate(() => localStorage.getItem('orvane.session.v1') ?? '');
@@ -99,7 +108,7 @@ async function workOfStart(visitor: LargePlanVisitor): Promise<number> {
     // On a new page, as a start is: code that has run before runs faster.
     await signedOut.page.goto('about:blank');
     await signedOut.page.goto('/terms');
-    read.push((await signedOut.workOf(() => signedOut.page.evaluate(readAndParse))).spent);
+    read.push((await signedOut.workOf(() => signedOut.page.evaluate(readAndParse, 'data'))).spent);
   }
   await signedOut.page.evaluate((session) => localStorage.setItem('orvane.session.v1', session), session);
   await signedOut.page.close();
