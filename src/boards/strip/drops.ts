@@ -169,7 +169,18 @@ export function bindLaneDrops(
     if (isAccepted) take(item, 0);
     return isAccepted;
   });
-  bindSortableDrop(zone, '.task', { kind: ['task', 'note', 'habit'], accepts, drop: take });
+  // The gap is counted in rows that are drawn, and of a long column some are not: the row below it tells the place.
+  const gapOf = (index: number) => {
+    const held = taskIds();
+    const below = [...zone.querySelectorAll<HTMLElement>('.task')].slice(index);
+    const next = below.find(({ dataset }) => held.includes(dataset.task ?? ''));
+    return next ? held.indexOf(next.dataset.task ?? '') : held.length;
+  };
+  bindSortableDrop(zone, '.task', {
+    kind: ['task', 'note', 'habit'],
+    accepts,
+    drop: (item, index) => take(item, gapOf(index)),
+  });
 }
 
 /** Lets tasks be dropped on a column of a grouping. */

@@ -10,6 +10,12 @@ import type { Lane } from '#plan/document/board-types.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import { itemBoxShapeOf } from '#plan/pages/item-box-shapes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import {
+  clearTaskSelection,
+  extendTaskSelection,
+  selectedTaskIds,
+  setSelectionAnchor,
+} from '#tasks/row/task-selection.ts';
 import { renderLaneStrip } from './lane-strip.ts';
 
 const main = document.createElement('main');
@@ -356,4 +362,27 @@ test('a large board draws what is in sight, and more as it comes near', async ()
   expect(titlesIn(column('Stage 29'))).toEqual([]);
   column('Stage 29').scrollIntoView();
   await vi.waitFor(() => expect(titlesIn(column('Stage 29'))).toHaveLength(20), { timeout: 20_000 });
+});
+
+test('a drop and a range of picked tasks count the rows between that were never drawn', async () => {
+  const tasks = Array.from({ length: 200 }, (_, at) =>
+    makeTask(`Task ${at}.`, { listId: 'l-home', laneId: 'todo', order: at }),
+  );
+  const lists = [makeList('Home', { lanes: [lane('Todo'), lane('Doing')] })];
+  const store = makeStore({ lists, tasks });
+  show(store);
+  const target = await vi.waitFor(() => {
+    [...column('Todo').querySelectorAll('.is-late')].at(-1)?.scrollIntoView();
+    return row('Task 190.');
+  });
+  expect(titlesIn(column('Todo')).length).toBeLessThan(tasks.length);
+
+  drag(row('Task 198.'), target, { y: 0.1 });
+  const inOrder = store.data.tasks.toSorted((a, b) => a.order - b.order).map(({ title }) => title);
+  expect(inOrder.slice(189, 192)).toEqual(['Task 189.', 'Task 198.', 'Task 190.']);
+
+  setSelectionAnchor('t-task-0-');
+  extendTaskSelection('t-task-190-');
+  expect(selectedTaskIds(store)).toHaveLength(192);
+  clearTaskSelection();
 });

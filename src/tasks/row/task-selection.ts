@@ -1,5 +1,6 @@
 import { answer, Changes, noteRead } from '#foundation/reads.ts';
 import { currentDragItem } from '#foundation/ui/drag.ts';
+import { drawWaiting } from '#foundation/ui/parts.ts';
 import { swipeLockPx } from '#foundation/ui/swipe.ts';
 import { onTouchDrop } from '#foundation/ui/touch-drag.ts';
 import { onLeavePage } from '#shell/cells.ts';
@@ -62,7 +63,11 @@ function pickAsAnchor(id: string): void {
 
 /** Picks all rows from the anchor to a task; nothing that was picked is let go. */
 export function extendTaskSelection(id: string): void {
-  const ids = [...document.querySelectorAll<HTMLElement>(taskRowSelector)].map((row) => row.dataset.task);
+  const rows = () => [...document.querySelectorAll<HTMLElement>(taskRowSelector)];
+  const [first, last] = rows().filter(({ dataset }) => dataset.task === anchor || dataset.task === id);
+  // Of a long list only what came near the window is drawn, and all that lies between is meant.
+  if (first && last) drawWaiting((waiting) => isBetween(waiting, first, last));
+  const ids = rows().map((row) => row.dataset.task);
   const from = anchor === null ? -1 : ids.indexOf(anchor);
   const to = ids.indexOf(id);
   if (from < 0 || to < 0) {
@@ -72,6 +77,13 @@ export function extendTaskSelection(id: string): void {
   for (const each of ids.slice(Math.min(from, to), Math.max(from, to) + 1)) if (each) picked.add(each);
   changes.note();
   anchor = id;
+}
+
+function isBetween(element: Element, first: Element, last: Element): boolean {
+  return (
+    (first.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0 &&
+    (last.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_PRECEDING) !== 0
+  );
 }
 
 const isFingerScreen = () => matchMedia('(pointer: coarse)').matches;
