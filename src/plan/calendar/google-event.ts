@@ -1,5 +1,5 @@
 import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
-import type { GooglePerson } from './google-event-fields.ts';
+import type { EventProps, GooglePerson } from './google-event-fields.ts';
 
 /** A day, or a moment in a zone. */
 export interface GoogleEventTime {
@@ -21,6 +21,12 @@ export interface GoogleReminder {
 
 /** An event in the shape of Google Calendar; the application's own calendar answers in it too. */
 export interface GoogleEvent {
+  /** None while it has not been saved. */
+  id?: string;
+  status?: string;
+  /** The series of an occurrence. */
+  recurringEventId?: string;
+  extendedProperties?: { private?: EventProps };
   summary?: string;
   description?: string;
   location?: string;
