@@ -60,8 +60,9 @@ export class GoogleCalendarClient {
   }
 
   #calendar(id: string): EventCalendar {
-    if (isLocalCalendarId(id) && this.#local) return this.#local;
-    throw new NeedsConsentError();
+    if (!isLocalCalendarId(id)) throw new NeedsConsentError();
+    if (!this.#local) throw new Error('Orvane’s calendar is not ready yet.');
+    return this.#local;
   }
 
   async searchEvents(calendarId: string, text: string): Promise<SavedEvent[]> {

@@ -1,4 +1,5 @@
 import './demo.css';
+import { offerOwnCalendar } from '#cloud/google/offer-own-calendar.ts';
 import { buildConfig, isNewUserDemo } from '#foundation/build-settings.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
@@ -38,4 +39,5 @@ export function startDemo(): void {
   const shell = new AppShell(store, app, undefined, undefined, { demo: true, start });
   shell.start();
   followThemeHours(store, shell.rerender);
+  void offerOwnCalendar(store);
 }

@@ -1,5 +1,6 @@
 import { setAccountForAccess } from '#cloud/account-access.ts';
 import { answerCopyToDev, setCopyEmailSource } from '#cloud/developer-copy.ts';
+import { offerOwnCalendar } from '#cloud/google/offer-own-calendar.ts';
 import { startImageStore } from '#cloud/image-store.ts';
 import { openPlan, type PlanScreen } from '#cloud/open-plan.ts';
 import { listenForAuthDeepLink } from '#cloud/phone-sign-in.ts';
@@ -47,6 +48,7 @@ function showPlan(store: PlanStore, sync: SyncEngine): AppShell {
   const shell = new AppShell(store, appElement(), sync);
   shell.start();
   followThemeHours(store, shell.rerender);
+  void offerOwnCalendar(store);
   return shell;
 }
 

@@ -1,0 +1,146 @@
+import { beforeEach, expect, test } from 'vitest';
+import { deviceTimeZone } from '#foundation/dates.ts';
+import { setClock } from '#kit/clock.ts';
+import { makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { GoogleEvent } from '#plan/calendar/google-event.ts';
+import { GoogleCalendarClient } from './calendar-client.ts';
+import { makeLocalCalendarSource } from './own-calendar.ts';
+
+const own = 'orvane-local';
+const weekly = ['RRULE:FREQ=WEEKLY'];
+const timeZone = deviceTimeZone();
+
+beforeEach(() => setClock('2026-03-02T10:00:00.000Z'));
+
+function open(records: Parameters<typeof makeStore>[0] = {}) {
+  const store = makeStore(records);
+  const client = new GoogleCalendarClient();
+  client.useLocal(makeLocalCalendarSource(store));
+  return { store, client };
+}
+
+const at = (dateTime: string) => ({ dateTime, timeZone });
+
+test('an own event reads back as it was written', async () => {
+  const { store, client } = open();
+  const { id } = await client.createEvent(own, {
+    title: 'Dentist',
+    date: '2026-03-05',
+    start: '09:00',
+    end: '09:45',
+    pillarId: null,
+    tags: ['teeth', 'town'],
+    boardId: 'goal:g1',
+    reminders: [30],
+  });
+  const event = await client.getEvent(own, id);
+  expect(event).toMatchObject({
+    summary: 'Dentist',
+    start: at('2026-03-05T09:00:00'),
+    end: at('2026-03-05T09:45:00'),
+    extendedProperties: {
+      private: { orvanePillar: 'none', orvaneTags: 'teeth,town', orvaneBoard: 'goal:g1' },
+    },
+    reminders: { useDefault: false, overrides: [{ method: 'popup', minutes: 30 }] },
+  });
+  expect(event).not.toHaveProperty('recurringEventId');
+
+  const before = structuredClone(store.events);
+  await client.saveRaw(own, id, event);
+  expect(store.events).toEqual(before);
+
+  await client.updateEvent(own, id, { start: null, end: null });
+  expect(await client.getEvent(own, id)).toMatchObject({
+    start: { date: '2026-03-05' },
+    end: { date: '2026-03-06' },
+  });
+  expect(await client.searchEvents(own, 'DENT')).toHaveLength(1);
+  await client.deleteEvent(own, id);
+  await expect(client.getEvent(own, id)).rejects.toThrow('no longer in Orvane');
+  await expect(client.saveRaw(own, id, event)).rejects.toThrow('no longer in Orvane');
+  await expect(client.saveRaw(own, null, { summary: 'When?' })).rejects.toThrow('needs a day');
+});
+
+test.each<[string, GoogleEvent, object]>([
+  [
+    'a time without an offset as it is written',
+    { start: at('2026-03-05T09:00:00'), end: at('2026-03-05T10:30:00') },
+    { date: '2026-03-05', start: '09:00', end: '10:30' },
+  ],
+  [
+    'the end of what goes on past midnight as the end of its day',
+    { start: at('2026-03-05T22:00:00'), end: at('2026-03-06T01:00:00') },
+    { date: '2026-03-05', start: '22:00', end: '23:59' },
+  ],
+  [
+    'the default notice as ten minutes',
+    { start: { date: '2026-03-05' }, end: { date: '2026-03-06' }, reminders: { useDefault: true } },
+    { date: '2026-03-05', start: null, end: null, allDay: true, reminders: [10] },
+  ],
+  [
+    'links under their older names, and none where a text is empty',
+    {
+      start: { date: '2026-03-05' },
+      extendedProperties: { private: { vindlePillar: 'p1', orvanePillars: ' , ', orvaneBoard: '' } },
+    },
+    { pillarId: 'p1', pillarIds: [] },
+  ],
+])('it takes %s', async (_, body, stored) => {
+  const { store, client } = open();
+  await client.saveRaw(own, null, { summary: 'Taken over', ...body });
+  expect(store.events).toHaveLength(1);
+  expect(store.events[0]).toMatchObject(stored);
+});
+
+test('a time with an offset is taken at its moment on this device', async () => {
+  const { store, client } = open();
+  const moment = new Date(2026, 2, 5, 9, 0);
+  const end = new Date(2026, 2, 5, 10, 0).toISOString();
+  const tokyo = new Date(moment.getTime() + 9 * 3_600_000).toISOString().replace('.000Z', '+09:00');
+  await client.saveRaw(own, null, { start: { dateTime: tokyo }, end: { dateTime: end } });
+  expect(store.events[0]).toMatchObject({ date: '2026-03-05', start: '09:00', end: '10:00' });
+});
+
+test('an all-day event of several days is refused before anything is written or deleted', async () => {
+  const { store, client } = open();
+  const source = makeLocalCalendarSource(store);
+  const trip = { id: 'trip', start: { date: '2026-03-02' }, end: { date: '2026-03-05' } };
+  client.useLocal({ ...source, get: () => trip, remove: () => expect.unreachable() });
+  await expect(client.moveEvent(own, 'trip', own)).rejects.toThrow('one day');
+  expect(store.events).toEqual([]);
+});
+
+test('an event begins to repeat, one time is changed or skipped, and it ends as a single event', async () => {
+  const { store, client } = open();
+  const { id } = await client.createEvent(own, { title: 'Choir', date: '2026-03-04', start: '19:00' });
+  store.data.tasks.push(makeTask('Bring notes', { eventId: id }));
+  const series = await client.saveRaw(own, id, {
+    ...(await client.getEvent(own, id)),
+    recurrence: weekly,
+  });
+  expect(series).toMatchObject({ id, recurrence: weekly });
+  expect(store.data.tasks[0]?.eventId).toBe(`${id}_20260304`);
+
+  const second = `${id}_20260311`;
+  await client.updateEvent(own, second, { date: '2026-03-12', title: 'Choir trip' });
+  expect(await client.getEvent(own, second)).toMatchObject({
+    summary: 'Choir trip',
+    recurringEventId: id,
+    start: at('2026-03-12T19:00:00'),
+    originalStartTime: at('2026-03-11T19:00:00'),
+  });
+  await client.deleteEvent(own, `${id}_20260318`);
+  store.fillLocalSeries();
+  const days = store.events.map((event) => event.date).sort();
+  expect(days.slice(0, 3)).toEqual(['2026-03-04', '2026-03-12', '2026-03-25']);
+
+  const farOff = await client.getEvent(own, `${id}_20280301`);
+  expect(farOff).toMatchObject({ recurringEventId: id, start: at('2028-03-01T19:00:00') });
+  expect(farOff).not.toHaveProperty('recurrence');
+
+  const single = await client.saveRaw(own, id, { recurrence: [] });
+  expect(single).not.toHaveProperty('recurrence');
+  expect(store.events.map((event) => event.date)).toEqual(['2026-03-04']);
+  expect(store.localSeries).toEqual([]);
+});

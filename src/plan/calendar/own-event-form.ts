@@ -1,0 +1,125 @@
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { addDays } from '#foundation/dates.ts';
+import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
+import { parseSeriesCopyId } from '#plan/document/ids.ts';
+import type { GoogleEvent, GoogleEventTime } from './google-event.ts';
+import {
+  boardPropKey,
+  type EventProps,
+  encodePillarProp,
+  joinIds,
+  localDateTimeOf,
+  migratePropKeys,
+  pillarFromProp,
+  pillarPropKey,
+  pillarsPropKey,
+  splitIds,
+  tagsPropKey,
+} from './google-event-fields.ts';
+import { makeOwnEvent, type OwnEventFields } from './own-events.ts';
+
+const defaultReminder = 10;
+const lastMinute: ClockTime = '23:59';
+
+/** When something on a day begins and ends, as calendars write it. */
+export function googleTimesOf(
+  date: DayKey,
+  { start, end }: Pick<CalendarEvent, 'start' | 'end'>,
+  timeZone: string,
+): { start: GoogleEventTime; end: GoogleEventTime } {
+  if (!start) return { start: { date }, end: { date: addDays(date, 1) } };
+  const at = (clock: ClockTime) => ({ dateTime: `${date}T${clock}:00`, timeZone });
+  return { start: at(start), end: at(end || start) };
+}
+
+function privatePropsOf({ pillarId, pillarIds, tags, boardId }: CalendarEvent): EventProps {
+  return {
+    ...(pillarId !== undefined && { [pillarPropKey]: encodePillarProp(pillarId) }),
+    ...(pillarIds && { [pillarsPropKey]: joinIds(pillarIds) }),
+    ...(tags && { [tagsPropKey]: joinIds(tags) }),
+    ...(boardId && { [boardPropKey]: boardId }),
+  };
+}
+
+/** An event of the application's own calendar in the shape of Google's events. */
+export function toGoogleEvent(event: CalendarEvent, timeZone: string): GoogleEvent & { id: string } {
+  const { id, title, description, location, seriesId, reminders = [] } = event;
+  const plannedFor = parseSeriesCopyId(id)?.day ?? event.date;
+  return {
+    id,
+    summary: title,
+    ...(description && { description }),
+    ...(location && { location }),
+    ...googleTimesOf(event.date, event, timeZone),
+    extendedProperties: { private: privatePropsOf(event) },
+    reminders: {
+      useDefault: false,
+      overrides: reminders.map((minutes) => ({ method: 'popup', minutes })),
+    },
+    ...(seriesId && {
+      recurringEventId: seriesId,
+      originalStartTime: googleTimesOf(plannedFor, event, timeZone).start,
+    }),
+  };
+}
+
+/** A repeating event of the application's own calendar in the shape of Google's events. */
+export function seriesToGoogleEvent(series: LocalSeries, timeZone: string): GoogleEvent & { id: string } {
+  const event = makeOwnEvent(series.id, series.date, series, series.createdAt);
+  return { ...toGoogleEvent(event, timeZone), recurrence: [...series.recurrence] };
+}
+
+/** A day and a time on this device's clock. A time without an offset is meant as it is written. */
+function wallTimeOf({ date, dateTime }: GoogleEventTime = {}): { day?: DayKey; clock?: ClockTime } {
+  if (!dateTime) return date ? { day: date.slice(0, 10) } : {};
+  if (/(?:Z|[+-]\d\d:?\d\d)$/i.test(dateTime)) {
+    const wall = localDateTimeOf(dateTime);
+    return { day: wall.date, clock: wall.clock };
+  }
+  return { day: dateTime.slice(0, 10), clock: dateTime.slice(11, 16) };
+}
+
+/** Whether an event lasts all day on more than one day; an own event has only one. */
+export function lastsSeveralDays({ start, end }: GoogleEvent): boolean {
+  return Boolean(start?.date && end?.date && end.date > addDays(start.date, 1));
+}
+
+function timesFrom(body: GoogleEvent): OwnEventFields {
+  const from = wallTimeOf(body.start);
+  if (!from.day) return {};
+  if (!from.clock) return { date: from.day, start: null, end: null };
+  const to = wallTimeOf(body.end);
+  // What goes on past midnight is held until the day is over.
+  const end = to.day && to.day > from.day ? lastMinute : (to.clock ?? null);
+  return { date: from.day, start: from.clock, end };
+}
+
+function linksFrom(props: EventProps | undefined): OwnEventFields {
+  const current = migratePropKeys(props) ?? {};
+  return {
+    ...(pillarPropKey in current && { pillarId: pillarFromProp(current[pillarPropKey]).pillarId }),
+    ...(pillarsPropKey in current && { pillarIds: splitIds(current[pillarsPropKey]) ?? [] }),
+    ...(tagsPropKey in current && { tags: splitIds(current[tagsPropKey]) ?? [] }),
+    ...(boardPropKey in current && { boardId: current[boardPropKey] || undefined }),
+  };
+}
+
+function remindersFrom({ reminders }: GoogleEvent): OwnEventFields {
+  if (!reminders) return {};
+  if (reminders.useDefault) return { reminders: [defaultReminder] };
+  const minutes = (reminders.overrides ?? []).map((reminder) => Math.max(0, Number(reminder.minutes) || 0));
+  return { reminders: minutes };
+}
+
+/** What an event in the shape of Google's says of an own event; what it doesn't say stays away. */
+export function eventFieldsFromGoogle(body: GoogleEvent): OwnEventFields {
+  const { summary, description, location } = body;
+  return {
+    ...(typeof summary === 'string' && { title: summary }),
+    ...(typeof description === 'string' && { description }),
+    ...(typeof location === 'string' && { location }),
+    ...timesFrom(body),
+    ...linksFrom(body.extendedProperties?.private),
+    ...remindersFrom(body),
+  };
+}
