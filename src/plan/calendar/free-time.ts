@@ -7,6 +7,7 @@ import type { SchedulingPreference, Task } from '#plan/document/task-types.ts';
 import { habitPlanDays, habitTime, isHabitPlannable } from '#plan/habits/habit-day-plan.ts';
 import { boardRecord, rootOfTask } from '#plan/lists/board-reads.ts';
 import { busyIntervals } from '#plan/planning/day-capacity.ts';
+import { tasksByDay } from '#plan/tasks/task-queries.ts';
 import { resolveSchedulingPreference, type SchedulableItem } from './scheduling-preferences.ts';
 import {
   isLinkedZone,
@@ -19,7 +20,7 @@ import {
 } from './zones.ts';
 
 /** From one minute of a day to another. */
-type Interval = readonly [start: number, end: number];
+export type Interval = readonly [start: number, end: number];
 
 /** A time that was found for something. */
 export interface FreeTimePlacement {
@@ -39,6 +40,8 @@ export interface FreeTimeSearch {
   days?: number;
   /** The time of day; the present one unless given. */
   now?: ClockTime;
+  /** What is taken on the searched days beside what the plan says. */
+  alsoTaken?: readonly Interval[];
 }
 
 type Windows = SchedulingPreference['windows'];
@@ -48,9 +51,12 @@ const habitMinutes = 30;
 const startsEvery = 30;
 const anyTime: Windows = [{ days: [0, 1, 2, 3, 4, 5, 6], from: '00:00', to: '24:00', rank: 'ok' }];
 
-const taskLength = ({ estimateMin }: Pick<Task, 'estimateMin'>) => Math.max(shortestTask, estimateMin || 0);
+/** How long a task is held on the calendar. */
+export function heldMinutes({ estimateMin }: Pick<Task, 'estimateMin'>): number {
+  return Math.max(shortestTask, estimateMin || 0);
+}
 
-/** What of a day is taken as far as one thing is concerned, by start. */
+/** What of a day is taken as far as one thing is concerned. */
 function takenFor(plan: PlanDocument, date: DayKey, item: SchedulableItem): Interval[] {
   const own = item.kind === 'task' ? item.task.id : item.habit.id;
   const isHeldToZone = item.kind === 'task' && recordById(plan.timeBlocks, item.task.zoneId) !== undefined;
@@ -60,12 +66,12 @@ function takenFor(plan: PlanDocument, date: DayKey, item: SchedulableItem): Inte
       item.kind === 'task' ? zoneAcceptsTask(plan, zone, item.task) : zoneHasHabit(zone, item.habit);
     return takes || !(isLinkedZone(zone) || isHeldToZone);
   };
-  const tasks = plan.tasks
-    .filter((task) => task.scheduledFor === date && task.scheduledStart && task.status === 'open')
+  const tasks = (tasksByDay(plan).get(date) ?? [])
+    .filter((task) => task.scheduledStart && task.status === 'open')
     .filter(({ id }) => id !== own)
     .map((task): Interval => {
       const start = minutesOf(task.scheduledStart ?? '');
-      return [start, start + taskLength(task)];
+      return [start, start + heldMinutes(task)];
     });
   const habits = plan.habits.flatMap((habit): Interval[] => {
     const time = habit.id === own ? null : habitTime(habit);
@@ -75,7 +81,7 @@ function takenFor(plan: PlanDocument, date: DayKey, item: SchedulableItem): Inte
   const zones = zonesForDay(plan, date, { dns: true })
     .filter(({ block }) => !isOpenTo(block))
     .map(({ start, end }): Interval => [minutesOf(start), windowEndMinutes(start, end)]);
-  return [...busyIntervals(plan, date), ...tasks, ...habits, ...zones].sort(([a], [b]) => a - b);
+  return [...busyIntervals(plan, date), ...tasks, ...habits, ...zones];
 }
 
 /** The first minute from which enough time is free, or none. */
@@ -110,6 +116,7 @@ class TimeSearch {
   readonly #days: readonly DayKey[];
   readonly #today: DayKey;
   readonly #earliestToday: number;
+  readonly #alsoTaken: readonly Interval[];
   /** A habit keeps its time, so that must be free on each of its days. */
   readonly #takenOnPlanDays: readonly Interval[] | undefined;
   readonly #taken = new Map<DayKey, readonly Interval[]>();
@@ -117,12 +124,13 @@ class TimeSearch {
   constructor(
     plan: PlanDocument,
     item: SchedulableItem,
-    { today = todayKey(), from = today, days = 7, now }: FreeTimeSearch,
+    { today = todayKey(), from = today, days = 7, now, alsoTaken = [] }: FreeTimeSearch,
   ) {
     this.#plan = plan;
     this.#item = item;
     this.#today = today;
-    this.#length = item.kind === 'task' ? taskLength(item.task) : habitMinutes;
+    this.#alsoTaken = alsoTaken;
+    this.#length = item.kind === 'task' ? heldMinutes(item.task) : habitMinutes;
     const minute = now ? minutesOf(now) : today === todayKey() ? minutesNow() : 0;
     this.#earliestToday = Math.ceil(minute / startsEvery) * startsEvery;
 
@@ -136,12 +144,16 @@ class TimeSearch {
       planDays === null
         ? undefined
         : nextDays(7)
-            .flatMap((day) => takenFor(plan, day, item))
+            .flatMap((day) => this.#takenByDay(day))
             .sort(([a], [b]) => a - b);
   }
 
+  #takenByDay(day: DayKey): readonly Interval[] {
+    return [...takenFor(this.#plan, day, this.#item), ...this.#alsoTaken].sort(([a], [b]) => a - b);
+  }
+
   #takenOn(day: DayKey): readonly Interval[] {
-    const taken = this.#takenOnPlanDays ?? this.#taken.get(day) ?? takenFor(this.#plan, day, this.#item);
+    const taken = this.#takenOnPlanDays ?? this.#taken.get(day) ?? this.#takenByDay(day);
     this.#taken.set(day, taken);
     return taken;
   }

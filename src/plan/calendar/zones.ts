@@ -22,6 +22,13 @@ export interface ZoneOccurrence {
   end: ClockTime;
 }
 
+/** When a zone is held once; an end at or before the start lies on the next day. */
+export interface ZoneTime {
+  date: DayKey;
+  start: ClockTime;
+  end: ClockTime;
+}
+
 /** The dedicated zones of the plan. */
 export function zonesOf(plan: PlanDocument): readonly TimeBlock[] {
   return plan.timeBlocks ?? [];
@@ -49,31 +56,36 @@ export function occurrenceKey(date: DayKey, windowId: string): string {
   return `${date}#${windowId}`;
 }
 
-function isOvernight({ start, end }: Pick<ZoneWindow, 'start' | 'end'>): boolean {
+/** Whether hours run past midnight. */
+export function isOvernight({ start, end }: Pick<ZoneWindow, 'start' | 'end'>): boolean {
   return minutesOf(end) <= minutesOf(start);
 }
 
+/** What of some hours that begin on a day is held on another: all, the part before midnight or the one after. */
+function hoursOn(date: DayKey, held: ZoneTime): Pick<ZoneTime, 'start' | 'end'> | undefined {
+  const { start, end } = held;
+  if (held.date === date) return { start, end: isOvernight(held) ? '24:00' : end };
+  const isTail = isOvernight(held) && minutesOf(end) > 0 && addDays(held.date, 1) === date;
+  return isTail ? { start: '00:00', end } : undefined;
+}
+
 function windowsOn(block: TimeBlock, windows: readonly ZoneWindow[], date: DayKey): ZoneOccurrence[] {
-  const skipped = (key: string) => block.skip?.includes(key) === true;
-  const held = (day: DayKey, { id }: ZoneWindow) =>
-    !skipped(day) && !skipped(occurrenceKey(day, id)) && !block.moved?.[occurrenceKey(day, id)];
-  const dayBefore = addDays(date, -1);
+  const { skip = [], moved = {} } = block;
   const occurrences: ZoneOccurrence[] = [];
-  for (const window of windows) {
-    const { id: win, day, start, end } = window;
-    const overnight = isOvernight(window);
-    if (day === weekdayOf(date) && held(date, window)) {
-      occurrences.push({ block, win, date, from: date, start, end: overnight ? '24:00' : end });
-    }
-    if (overnight && minutesOf(end) > 0 && day === weekdayOf(dayBefore) && held(dayBefore, window)) {
-      occurrences.push({ block, win, date, from: dayBefore, start: '00:00', end });
+  const add = (win: string, from: DayKey, held: ZoneTime) => {
+    const hours = hoursOn(date, held);
+    if (hours) occurrences.push({ block, win, date, from, ...hours });
+  };
+  for (const { id, day, start, end } of windows) {
+    for (const from of [date, addDays(date, -1)]) {
+      const key = occurrenceKey(from, id);
+      const isHeld = day === weekdayOf(from) && !skip.includes(from) && !skip.includes(key) && !moved[key];
+      if (isHeld) add(id, from, { date: from, start, end });
     }
   }
-  for (const [key, to] of Object.entries(block.moved ?? {})) {
+  for (const [key, to] of Object.entries(moved)) {
     const [from = '', win] = key.split('#');
-    if (win && to.date === date && !skipped(key)) {
-      occurrences.push({ block, win, date, from, start: to.start, end: to.end });
-    }
+    if (win && !skip.includes(key)) add(win, from, to);
   }
   return occurrences;
 }

@@ -1,17 +1,10 @@
-import type { ClockTime, DayKey, Weekday } from '#foundation/basic-types.ts';
+import type { DayKey, Weekday } from '#foundation/basic-types.ts';
 import { weekdayOf } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { occurrenceKey } from '#plan/calendar/zones.ts';
+import { occurrenceKey, type ZoneTime } from '#plan/calendar/zones.ts';
 import type { TimeBlock } from '#plan/document/calendar-types.ts';
 import { assignChanges, type Changes, withoutAbsent } from '#plan/document/record-fields.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-
-/** When a zone is held after it was moved. */
-export interface ZoneTime {
-  date: DayKey;
-  start: ClockTime;
-  end: ClockTime;
-}
 
 /** Dedicated zones: hours kept for some lists, pillars or habits. */
 export const zoneOperations = {
@@ -47,11 +40,13 @@ export const zoneOperations = {
     const { date, start, end } = to;
     const window = recordById(zone.windows, windowId);
     const moved = window ?? zone;
+    const key = window ? occurrenceKey(from, window.id) : from;
     if (scope !== 'all' && (window || zone.repeat?.length)) {
-      const key = window ? occurrenceKey(from, window.id) : from;
       zone.moved = { ...zone.moved, [key]: { date, start, end } };
     } else {
       Object.assign(moved, { start, end });
+      // It was moved by itself before; now it goes with the others.
+      delete zone.moved?.[key];
       if (date !== from) {
         if (window) window.day = weekdayOf(date);
         else if (zone.repeat?.length) zone.repeat = shiftWeekdays(zone.repeat, from, date);
