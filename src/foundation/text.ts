@@ -38,3 +38,8 @@ export function withoutTail(text: string, signs: string): string {
 export function sameName(one: string, other: string): boolean {
   return foldSpaces(one).toLowerCase() === foldSpaces(other).toLowerCase();
 }
+
+/** A number of things in words: "1 task", "2 tasks". */
+export function plural(count: number, word: string, words = `${word}s`): string {
+  return `${count} ${count === 1 ? word : words}`;
+}

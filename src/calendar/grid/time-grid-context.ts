@@ -61,3 +61,11 @@ export const gridGesture: {
   /** Where the pointer was last, for a sheet that opens beside it. */
   draftAnchor: { x: number; y: number } | undefined;
 } = { justDragged: false, draftAnchor: undefined };
+
+/** Notes that a drag has ended: the click that belongs to its release opens nothing. */
+export function endGesture(): void {
+  gridGesture.justDragged = true;
+  setTimeout(() => {
+    gridGesture.justDragged = false;
+  });
+}

@@ -39,7 +39,9 @@ export interface Habit {
   remind?: boolean;
   remindOffset?: number | null;
   planDays?: Weekday[];
+  /** Days with a time of their own; an empty one takes the habit off the day. */
   planTimes?: Record<DayKey, ClockTime>;
+  /** Days on which it is planned beside those of its rule. */
   planExtra?: DayKey[];
   pausedFrom?: DayKey | null;
   pausedUntil?: DayKey | null;

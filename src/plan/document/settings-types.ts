@@ -269,6 +269,8 @@ export interface PlanSettings extends UpgradeMarks {
   planViews?: Record<string, Partial<PlanViewConfig>>;
   declaredTags?: string[];
 
+  /** Grids of hours show only how much lasts all day. */
+  allDayFolded?: boolean;
   hiddenEvents?: string[];
   pinnedEvents?: string[];
   showHiddenEvents?: boolean;

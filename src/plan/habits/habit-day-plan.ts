@@ -3,7 +3,7 @@ import { clockText, todayKey, weekdayOf } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { habitEntryState } from './habit-marks.ts';
+import { habitEntryState, isHabitSkipped } from './habit-marks.ts';
 import {
   doneInPeriod,
   habitRule,
@@ -38,6 +38,17 @@ export function isHabitPlannable(plan: PlanDocument, habit: Habit, day: DayKey):
   return (
     habitEntryState(plan, habit.id, day) === 'done' || doneInPeriod(plan, habit, day, rule.per) < rule.times
   );
+}
+
+/**
+ * When a habit is planned on a day: at the day's own time, else at its usual one. There is none when it was skipped or
+ * taken off the day.
+ */
+export function habitTimeOnDay(plan: PlanDocument, habit: Habit, day: DayKey): ClockTime | null {
+  if (isHabitSkipped(plan, habit.id, day)) return null;
+  const own = habit.planTimes?.[day];
+  if (own !== undefined) return habitTime({ at: own });
+  return isHabitPlannable(plan, habit, day) ? habitTime(habit) : null;
 }
 
 /** The habits of a day's plan: timed ones by their time, then the others in order. */

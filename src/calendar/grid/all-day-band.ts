@@ -1,0 +1,110 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { longDateLabel } from '#foundation/dates.ts';
+import { plural } from '#foundation/text.ts';
+import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { isEventPinned } from '#plan/calendar/calendar-events.ts';
+import { eventTaskProgress } from '#plan/calendar/event-tasks.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { openScreen } from '#shell/openers.ts';
+import { dayTasksChip, taskCountText, untimedTasksOfDay } from './day-tasks.ts';
+import { openGridCreate } from './draw-to-create.ts';
+import { pinMark } from './grid-box.ts';
+import { eventItemColor, eventTip, gridEventsOfDay } from './grid-events.ts';
+import { gridGesture, type TimeGridContext } from './time-grid-context.ts';
+
+/** What a day holds that has no time. */
+interface AllDay {
+  day: DayKey;
+  events: CalendarEvent[];
+  tasks: Task[];
+}
+
+function summaryOf(days: readonly AllDay[]): string {
+  const events = days.flatMap((day) => day.events);
+  const tasks = days.flatMap((day) => day.tasks);
+  return [
+    events.length > 0 && plural(events.length, 'all-day event'),
+    tasks.length > 0 && taskCountText(tasks),
+  ]
+    .filter(Boolean)
+    .join(' & ');
+}
+
+function eventChip({ store, rerender }: TimeGridContext, event: CalendarEvent): HTMLButtonElement {
+  const { data } = store;
+  const isPinned = isEventPinned(data, event);
+  const isDone = store.isEventDone(event.id) || eventTaskProgress(data, event.id).all;
+  const chip = makeButton(
+    ['tg-chip', isPinned && 'is-starred', isDone && 'is-done'].filter(Boolean).join(' '),
+    (press) => {
+      press.stopPropagation();
+      openScreen('openEventPopover', store, event, { el: chip, rerender });
+    },
+    isPinned && pinMark(),
+    makeSpan('tg-chip-title', event.title),
+  );
+  chip.title = eventTip(data, event);
+  chip.dataset.record = `event:${event.id}`;
+  chip.dataset.event = event.id;
+  chip.style.setProperty('--item', eventItemColor(data, event) ?? 'var(--accent)');
+  return chip;
+}
+
+function dayCell(
+  context: TimeGridContext,
+  { day, events, tasks }: AllDay,
+  isFolded: boolean,
+  isAddable: boolean,
+): HTMLElement {
+  const { store, rerender } = context;
+  const cell = makeDiv(
+    'tg-allday-cell',
+    !isFolded && events.map((event) => eventChip(context, event)),
+    !isFolded && tasks.length > 0 && dayTasksChip(store, tasks, day, rerender),
+  );
+  cell.role = 'group';
+  cell.ariaLabel = `All day on ${longDateLabel(day)}`;
+  if (!isAddable) return cell;
+  cell.classList.add('is-addable');
+  cell.title = 'Add an all-day event';
+  cell.addEventListener('click', ({ target, clientX: x, clientY: y }) => {
+    if (target !== cell) return;
+    gridGesture.draftAnchor = { x, y };
+    openGridCreate(context, undefined, day, 0, undefined, cell);
+  });
+  return cell;
+}
+
+/** What lasts all day, and the tasks without a time; nothing when there is none of it and none is to be added. */
+export function allDayBand(
+  context: TimeGridContext,
+  days: readonly DayKey[],
+  isAddable: boolean,
+): HTMLElement | undefined {
+  const { store, rerender, withTasks, place } = context;
+  const held = days.map((day): AllDay => {
+    const events = gridEventsOfDay(context, day).filter(({ allDay }) => allDay);
+    return { day, events, tasks: isAddable && withTasks ? untimedTasksOfDay(store.data, day, place) : [] };
+  });
+  const isEmpty = held.every(({ events, tasks }) => events.length + tasks.length === 0);
+  if (isEmpty && !isAddable) return undefined;
+  const isFolded = !isEmpty && store.data.settings.allDayFolded === true;
+  const fold = () => {
+    store.updateSettings({ allDayFolded: !isFolded });
+    rerender();
+  };
+  const toggle = makeButton(
+    'tg-fold',
+    fold,
+    makeSpan('', isFolded ? '▸' : '▾'),
+    makeSpan('', summaryOf(held)),
+  );
+  toggle.ariaExpanded = String(!isFolded);
+  const isOneDay = days.length === 1;
+  return makeDiv(
+    isOneDay ? 'tg-allday is-one' : 'tg-allday',
+    makeDiv('tg-gutter', !isEmpty && toggle),
+    (!isOneDay || !isFolded) && held.map((day) => dayCell(context, day, isFolded, isAddable)),
+  );
+}

@@ -1,0 +1,95 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { longDateLabel, minutesOf, todayKey } from '#foundation/dates.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
+import { followsEventTime } from '#plan/calendar/event-tasks.ts';
+import { type GridPlacement, layoutOverlaps, type TimeSpan } from '#plan/calendar/overlaps.ts';
+import { habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
+import { isTaskHiddenInView } from '#plan/lists/placement.ts';
+import { habitInSpace } from '#plan/lists/spaces.ts';
+import { tasksByDay } from '#plan/tasks/task-queries.ts';
+import { bindDrawToCreate } from './draw-to-create.ts';
+import { renderEventBox } from './event-box.ts';
+import { gridEventsOfDay } from './grid-events.ts';
+import { habitMinutes, leastPlacedMinutes, minuteToY } from './grid-geometry.ts';
+import { renderHabitBox, renderTaskBox } from './item-boxes.ts';
+import type { TimeGridContext } from './time-grid-context.ts';
+
+/** Something that has a time on a day. */
+interface TimedItem extends TimeSpan {
+  draw: (placement: GridPlacement) => HTMLElement | undefined;
+}
+
+function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
+  const { store, row, startHour, endHour } = context;
+  const { data } = store;
+  const least = leastPlacedMinutes(row);
+  const isShown = (from: number) => from >= startHour * 60 && from < endHour * 60;
+  const events = gridEventsOfDay(context, day).filter(({ allDay, start, end }) => !allDay && start && end);
+  const items = events.map((event): TimedItem => {
+    const from = minutesOf(event.start ?? '');
+    return {
+      from,
+      to: Math.max(from + least, minutesOf(event.end ?? '')),
+      lead: true,
+      draw: (placement) => renderEventBox(context, event, placement),
+    };
+  });
+  if (!context.withTasks) return items;
+
+  const eventIds = new Set(events.map(({ id }) => id));
+  for (const task of tasksByDay(data).get(day) ?? []) {
+    const { scheduledStart: start, status, eventId } = task;
+    if (!start || status === 'released' || isTaskHiddenInView(data, task, context.place)) continue;
+    // The check box of its event stands for it.
+    if (eventId && eventIds.has(eventId) && followsEventTime(task)) continue;
+    const from = minutesOf(start);
+    items.push({
+      from,
+      to: from + Math.max(least, task.estimateMin || 0),
+      draw: (placement) => (isShown(from) ? renderTaskBox(context, task, start, placement) : undefined),
+    });
+  }
+  if (context.habits === 'none') return items;
+  for (const habit of data.habits) {
+    if (!habitInSpace(data, habit) || (context.habits === 'pinned' && !habit.pinned)) continue;
+    const start = habitTimeOnDay(data, habit, day);
+    if (!start) continue;
+    const from = minutesOf(start);
+    items.push({
+      from,
+      to: from + Math.max(least, habitMinutes),
+      draw: (placement) =>
+        isShown(from) ? renderHabitBox(context, habit, day, start, placement) : undefined,
+    });
+  }
+  return items;
+}
+
+/** A line across today at the present time. */
+function nowLine(context: TimeGridContext): HTMLElement | undefined {
+  const minute = context.nowHour * 60;
+  if (minute < context.startHour * 60 || minute > context.endHour * 60) return undefined;
+  const line = makeDiv('tg-now');
+  line.style.top = `${minuteToY(context, minute)}px`;
+  return line;
+}
+
+/** One day of the grid with all that has a time on it. */
+export function renderDayColumn(context: TimeGridContext, day: DayKey): HTMLElement {
+  const isToday = day === todayKey();
+  const items = timedItems(context, day);
+  const placements = layoutOverlaps(items);
+  const boxes = items.map((item, index) => ({ from: item.from, placement: placements[index], item }));
+  // Whoever goes through them by keyboard goes through the day.
+  boxes.sort((a, b) => a.from - b.from);
+  const column = makeDiv(
+    isToday ? 'tg-day is-today' : 'tg-day',
+    boxes.map(({ item, placement }) => placement && item.draw(placement)),
+    isToday && nowLine(context),
+  );
+  column.dataset.date = day;
+  column.role = 'group';
+  column.ariaLabel = longDateLabel(day);
+  bindDrawToCreate(context, column, day);
+  return column;
+}

@@ -1,0 +1,139 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { clockOf, clockText } from '#foundation/dates.ts';
+import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { calendarSources, isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { openScreen } from '#shell/openers.ts';
+import { followPointer } from './follow-pointer.ts';
+import { clampSlotStart, clampToGrid, floorToSlot, previewExtent, slotMinutes } from './grid-geometry.ts';
+import { endGesture, gridGesture, type TimeGridContext } from './time-grid-context.ts';
+
+const drawnPx = 5;
+const usualMinutes = 60;
+const lastMinute = 23 * 60 + 59;
+
+const draftClass = 'tg-draft';
+
+/** Takes what stands for something that is being made off the page. */
+export function clearGridPlaceholders(): void {
+  for (const draft of document.querySelectorAll(`.${draftClass}`)) draft.remove();
+}
+
+/** Two minutes of a day as they are shown while something is drawn or moved. */
+export function stretchText(from: number, to: number): string {
+  return `${clockText(clockOf(from))} – ${clockText(clockOf(to))}`;
+}
+
+/** A light box that shows where on a day something will be. */
+export function previewBox(
+  context: TimeGridContext,
+  from: number,
+  to: number,
+  ...words: string[]
+): HTMLElement {
+  const { top, height } = previewExtent(context, from, to);
+  const box = makeDiv(
+    'tg-ghost',
+    words.map((text) => makeSpan('', text)),
+  );
+  box.style.top = `${top}px`;
+  box.style.height = `${height}px`;
+  return box;
+}
+
+/** Whether there is a calendar that takes new events. */
+export function canMakeEvents(plan: PlanDocument): boolean {
+  const { connectedAs, lastSyncedAt } = plan.calendar ?? {};
+  const isGoogleThere = Boolean(connectedAs && lastSyncedAt);
+  return calendarSources(plan).some(
+    ({ id, writable }) => writable && (isLocalCalendarId(id) || isGoogleThere),
+  );
+}
+
+/**
+ * Opens the Create sheet for a time that was chosen on the grid, or for a whole day, where something stands for what
+ * is being made until the sheet closes.
+ */
+export function openGridCreate(
+  context: TimeGridContext,
+  column: HTMLElement | undefined,
+  date: DayKey,
+  start: number,
+  lengthMin?: number,
+  allDayCell?: HTMLElement,
+): void {
+  const { store, rerender } = context;
+  const { draftAnchor: anchor } = gridGesture;
+  clearGridPlaceholders();
+  if (allDayCell) allDayCell.append(makeDiv(`tg-chip ${draftClass}`, '(No title)'));
+  else if (column) {
+    const end = Math.min(lastMinute, start + (lengthMin ?? usualMinutes));
+    const draft = previewBox(context, start, end, '(No title)', stretchText(start, end));
+    draft.classList.add(draftClass);
+    column.append(draft);
+  }
+  const isEvent = canMakeEvents(store.data);
+  openScreen('openNew', store, {
+    kind: isEvent ? 'event' : 'task',
+    order: [...(isEvent ? (['event'] as const) : []), 'task', ...(allDayCell ? [] : (['zone'] as const))],
+    slot: allDayCell
+      ? { date, allDay: true }
+      : { date, start: clockOf(start), ...(lengthMin !== undefined && { lengthMin }) },
+    ...(anchor && { anchor }),
+    rerender,
+    // What was made shows on the grid.
+    toast() {},
+    onClose: () => {
+      clearGridPlaceholders();
+      rerender();
+    },
+  });
+  gridGesture.draftAnchor = undefined;
+}
+
+/** Lets a press on an empty stretch of a day make something there, and a drawn one say how long it takes. */
+export function bindDrawToCreate(context: TimeGridContext, column: HTMLElement, day: DayKey): void {
+  const minuteAt = (clientY: number) => floorToSlot(context, clientY - column.getBoundingClientRect().top);
+
+  column.addEventListener('pointerdown', (press) => {
+    if (press.button !== 0 || press.target !== column) return;
+    const anchor = minuteAt(press.clientY);
+    let ghost: HTMLElement | undefined;
+    let [from, to] = [anchor, anchor];
+    let last = press;
+    let isHeld = false;
+    const show = () => {
+      ghost?.remove();
+      ghost = previewBox(context, from, to, stretchText(from, to));
+      column.append(ghost);
+    };
+    followPointer(press, {
+      begins: (_dx, dy) => Math.abs(dy) >= drawnPx,
+      onHold: () => {
+        isHeld = true;
+        to = anchor + slotMinutes;
+        show();
+      },
+      onMove: (event) => {
+        last = event;
+        const minute = minuteAt(event.clientY);
+        from = clampSlotStart(context, Math.min(anchor, minute));
+        to = Math.max(from + slotMinutes, clampToGrid(context, Math.max(anchor, minute) + slotMinutes));
+        show();
+      },
+      onEnd: (isBegun, isDone) => {
+        ghost?.remove();
+        if (!isBegun && !isHeld) return;
+        endGesture();
+        if (!isDone) return;
+        gridGesture.draftAnchor = { x: last.clientX, y: last.clientY };
+        openGridCreate(context, column, day, clampSlotStart(context, from), isBegun ? to - from : undefined);
+      },
+    });
+  });
+  column.addEventListener('click', ({ target, clientX: x, clientY: y }) => {
+    if (target !== column || gridGesture.justDragged) return;
+    gridGesture.draftAnchor = { x, y };
+    openGridCreate(context, column, day, clampSlotStart(context, minuteAt(y)));
+  });
+}

@@ -1,0 +1,87 @@
+import { clockRange, minutesOf } from '#foundation/dates.ts';
+import { makeButton } from '#foundation/ui/element.ts';
+import { isBusyTimed, isEventHidden, isEventPinned } from '#plan/calendar/calendar-events.ts';
+import { eventTaskProgress, eventTasks, followsEventTime } from '#plan/calendar/event-tasks.ts';
+import type { GridPlacement } from '#plan/calendar/overlaps.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { openScreen } from '#shell/openers.ts';
+import { gridBox, pinMark } from './grid-box.ts';
+import { eventItemColor, eventTip } from './grid-events.ts';
+import { clampToGrid, leastItemMinutes } from './grid-geometry.ts';
+import type { TimeGridContext } from './time-grid-context.ts';
+
+/** The check box of an event: it ticks the one task that follows the event, or shows how far several are done. */
+function eventCheck(
+  { store, rerender }: TimeGridContext,
+  event: CalendarEvent,
+  open: () => void,
+): HTMLButtonElement | undefined {
+  const { total, done, all } = eventTaskProgress(store.data, event.id);
+  const isMarked = total === 0 && store.isEventDone(event.id);
+  if (total === 0 && !isMarked) return undefined;
+  const isDone = all || isMarked;
+  const press = () => {
+    const [task, ...others] = eventTasks(store.data, event.id).filter(followsEventTime);
+    if (others.length > 0) {
+      open();
+      return;
+    }
+    if (task) store.toggleTaskDone(task.id);
+    else store.batch('Marked the event not done', () => store.setEventDone(event.id, false));
+    rerender();
+  };
+  const says =
+    total > 1 ? `${done} of ${total} tasks done` : isDone ? 'Done — press to undo' : 'Mark its task done';
+  const check = makeButton('tg-check', press, isDone ? '✓' : total > 1 && `${done}/${total}`);
+  check.title = check.ariaLabel = says;
+  check.addEventListener('pointerdown', (press) => press.stopPropagation());
+  return check;
+}
+
+/** The box of an event, or nothing when it lies outside the hours that are shown. */
+export function renderEventBox(
+  context: TimeGridContext,
+  event: CalendarEvent,
+  placement: GridPlacement,
+): HTMLElement | undefined {
+  const { store, rerender, writable } = context;
+  const { data } = store;
+  if (!event.start || !event.end) return undefined;
+  const from = minutesOf(event.start);
+  const to = Math.max(from + leastItemMinutes, minutesOf(event.end));
+  if (from >= context.endHour * 60 || to <= context.startHour * 60) return undefined;
+
+  const isMine = writable.has(event.sourceId);
+  const isPinned = isEventPinned(data, event);
+  const { total, all } = eventTaskProgress(data, event.id);
+  const open = () => {
+    openScreen('openEventPopover', store, event, { el: box.element, rerender });
+  };
+  const tip = [
+    eventTip(data, event),
+    event.free && 'marked free',
+    isMine && 'drag to move, drag the edge to resize',
+  ];
+  const box = gridBox(context, [clampToGrid(context, from), clampToGrid(context, to)], placement, {
+    record: `event:${event.id}`,
+    classes: [
+      'tg-event',
+      !isBusyTimed(data, event) && 'is-free',
+      isMine && 'is-mine',
+      isEventHidden(data, event) && 'is-hidden-ev',
+      isPinned && 'is-starred',
+      total > 0 && 'has-tasks',
+      (total > 0 ? all : store.isEventDone(event.id)) && 'is-done',
+    ],
+    color: eventItemColor(data, event) ?? 'var(--ink-faint)',
+    title: event.title,
+    marks: isPinned && pinMark(),
+    time: clockRange(event.start, event.end),
+    tip: tip.filter(Boolean).join(' · '),
+    tick: eventCheck(context, event, open),
+    resizes: isMine,
+    open,
+  });
+  box.element.dataset.event = event.id;
+  return box.element;
+}

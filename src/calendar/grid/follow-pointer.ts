@@ -1,0 +1,69 @@
+import { touchHoldMs } from './grid-geometry.ts';
+
+/** How far a finger may tremble while it rests, in pixels. */
+const restsWithin = 8;
+
+/** What a gesture on the grid does. */
+export interface GridGesture {
+  /** Whether the pointer has moved far enough from where it was put down. */
+  begins: (dx: number, dy: number) => boolean;
+  /** A finger has rested long enough to take hold. */
+  onHold?: () => void;
+  onMove: (event: PointerEvent) => void;
+  /** Called once: whether the gesture was begun, and ended by letting go. */
+  onEnd: (isBegun: boolean, isDone: boolean) => void;
+}
+
+/**
+ * Follows a pointer from its press to its release. A mouse takes hold at once; a finger or pen only after it has
+ * rested, because one that moves on scrolls.
+ */
+export function followPointer(press: PointerEvent, { begins, onHold, onMove, onEnd }: GridGesture): void {
+  const { pointerId, clientX, clientY, target } = press;
+  const listening = new AbortController();
+  const { signal } = listening;
+  let hasHold = press.pointerType === 'mouse';
+  let isBegun = false;
+
+  const end = (isDone: boolean) => {
+    listening.abort();
+    clearTimeout(timer);
+    onEnd(isBegun, isDone);
+  };
+  const timer = hasHold
+    ? undefined
+    : setTimeout(() => {
+        hasHold = true;
+        onHold?.();
+      }, touchHoldMs);
+
+  const isOwn = (event: PointerEvent) => event.pointerId === pointerId;
+  const move = (event: PointerEvent) => {
+    if (!isOwn(event)) return;
+    const [dx, dy] = [event.clientX - clientX, event.clientY - clientY];
+    if (!hasHold) {
+      if (Math.max(Math.abs(dx), Math.abs(dy)) > restsWithin) end(false);
+      return;
+    }
+    isBegun ||= begins(dx, dy);
+    if (isBegun) onMove(event);
+  };
+  window.addEventListener('pointermove', move, { signal });
+  window.addEventListener('pointerup', (event) => isOwn(event) && end(true), { signal });
+  window.addEventListener('pointercancel', (event) => isOwn(event) && end(false), { signal });
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key !== 'Escape' || !isBegun) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      end(false);
+    },
+    { signal, capture: true },
+  );
+  // Once it has hold of something, the page stands still under the finger.
+  const keepStill = (event: Event) => {
+    if (hasHold && event.cancelable) event.preventDefault();
+  };
+  target?.addEventListener('touchmove', keepStill, { signal, passive: false });
+}

@@ -1,0 +1,91 @@
+import {
+  buildElement,
+  type Child,
+  makeButton,
+  makeDiv,
+  makeSpan,
+  setChildren,
+} from '#foundation/ui/element.ts';
+import { buildIcon, pinIconPath } from '#foundation/ui/icons.ts';
+import type { GridPlacement } from '#plan/calendar/overlaps.ts';
+import { type BoxExtent, boxExtent } from './grid-geometry.ts';
+import { type GridGeometry, gridGesture } from './time-grid-context.ts';
+
+const lineHeight = 15;
+const boxPadding = 5;
+
+/** What a box on the grid is made of. */
+export interface GridBoxOptions {
+  /** What it shows, as "event:<id>". */
+  record: string;
+  /** The classes that say what it is and in which state. */
+  classes: readonly (string | false)[];
+  color: string;
+  title: string;
+  /** Marks before the title. */
+  marks?: Child;
+  time: string;
+  tip: string;
+  tick?: Child;
+  /** Its length can be changed at its lower edge. */
+  resizes?: boolean;
+  open: () => void;
+}
+
+/** A box on the grid, with the parts that a drag changes. */
+export interface GridBox {
+  element: HTMLElement;
+  /** Says when it is. */
+  time: HTMLElement;
+  /** Changes its length. */
+  handle: HTMLElement | undefined;
+}
+
+/** The Priority Pin as a mark on what has it. */
+export function pinMark(): HTMLSpanElement {
+  return buildElement(
+    'span',
+    { class: 'tg-pin', role: 'img', 'aria-label': 'Priority Pin' },
+    buildIcon(pinIconPath, 11),
+  );
+}
+
+/** Puts a box to the minutes that it shows. */
+export function placeBox(element: HTMLElement, { top, height, isShort }: BoxExtent): void {
+  const lines = Math.floor((height - boxPadding) / lineHeight);
+  element.style.top = `${top}px`;
+  element.style.height = `${height}px`;
+  element.style.setProperty('--lines', String(Math.max(1, lines)));
+  element.classList.toggle('is-short', isShort);
+}
+
+/** Writes when something is; of a stretch, the end is left out where there is no room for it. */
+export function sayTime(element: HTMLElement, text: string): void {
+  const [start = '', end] = text.split('–', 2);
+  setChildren(element, makeSpan('', start), end && makeSpan('', `–${end}`));
+}
+
+/** Makes the box of something that goes from one minute to another, beside what it overlaps. */
+export function gridBox(
+  grid: GridGeometry,
+  [from, to]: readonly [from: number, to: number],
+  { col, of, span }: GridPlacement,
+  options: GridBoxOptions,
+): GridBox {
+  const { record, classes, color, title, marks, tip, tick, resizes, open } = options;
+  const time = makeSpan('tg-time');
+  sayTime(time, options.time);
+  const press = () => {
+    if (!gridGesture.justDragged) open();
+  };
+  const opener = makeButton('tg-open', press, makeSpan('tg-title', marks, title), time);
+  opener.title = tip;
+  const handle = resizes ? makeDiv('tg-edge') : undefined;
+  const element = makeDiv(['tg-box', ...classes].filter(Boolean).join(' '), tick, opener, handle);
+  element.dataset.record = record;
+  element.style.setProperty('--item', color);
+  element.style.left = `${(col * 100) / of}%`;
+  element.style.width = `calc(${(span * 100) / of}% - 3px)`;
+  placeBox(element, boxExtent(grid, from, to));
+  return { element, time, handle };
+}

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import {
+  boxExtent,
+  clampSlotStart,
+  floorToSlot,
+  gridGeometry,
+  leastPlacedMinutes,
+  minuteToY,
+  yToMinute,
+} from './grid-geometry.ts';
+
+const whole = gridGeometry({ allHours: true });
+const day = gridGeometry({});
+
+test('the night takes half the room where all hours are shown', () => {
+  expect([390, 1410, 1440].map((minute) => minuteToY(whole, minute))).toEqual([161, 931.5, 943]);
+  expect(gridGeometry({ allHours: true, row: 20 }).rowAt(3)).toBe(14);
+  // A range that somebody chose has equal rows, also by night.
+  expect(gridGeometry({ startHour: 4, endHour: 24 }).rowAt(4)).toBe(46);
+  expect([minuteToY(day, 0), minuteToY(day, 1440)]).toEqual([0, 828]);
+});
+
+test('a place on the grid and its minute lead to each other', () => {
+  for (const minute of [0, 15, 359, 360, 361, 750, 1379, 1395]) {
+    expect(yToMinute(whole, minuteToY(whole, minute))).toBeCloseTo(minute);
+  }
+});
+
+test('nothing begins where half an hour has no room left', () => {
+  expect([floorToSlot(day, 828), clampSlotStart(day, floorToSlot(day, 828))]).toEqual([1440, 1410]);
+  expect(clampSlotStart(gridGeometry({ endHour: 22 }), 1320)).toBe(1290);
+  expect(floorToSlot(day, -20)).toBe(360);
+});
+
+test('a short event still has a box that can be read', () => {
+  expect(boxExtent(day, 540, 555)).toEqual({ top: 140, height: 16, isShort: true });
+  expect(boxExtent(day, 540, 600)).toEqual({ top: 140, height: 43, isShort: false });
+  expect([46, 48, 44, 40, 38, 20].map(leastPlacedMinutes)).toEqual([25, 24, 26, 29, 30, 30]);
+});

@@ -1,0 +1,102 @@
+import type { GridGeometry, TimeGridOptions } from './time-grid-context.ts';
+
+/** Draws, drops and moves go by half hours. */
+export const slotMinutes = 30;
+/** What the box of anything covers at least. */
+export const leastItemMinutes = 15;
+/** What a habit takes of its day. */
+export const habitMinutes = 30;
+
+/** How long a finger rests on something to take hold of it. */
+export const touchHoldMs = 320;
+
+const dayMinutes = 24 * 60;
+const lastSlotStart = dayMinutes - slotMinutes;
+const nightRowScale = 0.5;
+const leastNightRow = 14;
+const leastBox = 16;
+const shortBox = 34;
+const leastPreview = 20;
+/** Boxes begin a little below their line and end a little before the next one. */
+const boxInset = 2;
+const boxGap = 3;
+const previewGap = 4;
+
+/** Whether an hour is one of those that most people sleep in. */
+export function isNightHour(hour: number): boolean {
+  return hour < 6 || hour >= 23;
+}
+
+/** The hours of a grid and their heights; where all 24 are shown, the night takes half the room. */
+export function gridGeometry({ allHours, row = 46, ...hours }: TimeGridOptions): GridGeometry {
+  const startHour = allHours ? 0 : (hours.startHour ?? 6);
+  const endHour = allHours ? 24 : Math.max(startHour + 1, hours.endHour ?? 24);
+  const nightRow = Math.max(leastNightRow, Math.round(row * nightRowScale));
+  return { startHour, endHour, row, rowAt: (hour) => (allHours && isNightHour(hour) ? nightRow : row) };
+}
+
+/** How far below the top of the grid a minute lies. */
+export function minuteToY({ startHour, endHour, rowAt }: GridGeometry, minute: number): number {
+  let y = 0;
+  for (let hour = startHour; hour < endHour && minute > hour * 60; hour++) {
+    y += Math.min(1, (minute - hour * 60) / 60) * rowAt(hour);
+  }
+  return y;
+}
+
+/** The minute, with fractions, that lies so far below the top of the grid. */
+export function yToMinute({ startHour, endHour, rowAt }: GridGeometry, y: number): number {
+  let top = 0;
+  for (let hour = startHour; hour < endHour; hour++) {
+    const height = rowAt(hour);
+    if (y < top + height) return (hour + (y - top) / height) * 60;
+    top += height;
+  }
+  return endHour * 60;
+}
+
+/** The minute, kept within the hours that are shown. */
+export function clampToGrid({ startHour, endHour }: GridGeometry, minute: number): number {
+  return Math.min(endHour * 60, Math.max(startHour * 60, minute));
+}
+
+/** The minute, kept where something of half an hour may still begin. */
+export function clampSlotStart(grid: GridGeometry, minute: number): number {
+  return Math.min(clampToGrid(grid, minute), lastSlotStart, grid.endHour * 60 - slotMinutes);
+}
+
+/** The half hour that lies under a place. */
+export function floorToSlot(grid: GridGeometry, y: number): number {
+  return clampToGrid(grid, Math.floor(yToMinute(grid, y) / slotMinutes) * slotMinutes);
+}
+
+/** The full or half hour nearest to a place. */
+export function roundToSlot(grid: GridGeometry, y: number): number {
+  return clampToGrid(grid, Math.round(yToMinute(grid, y) / slotMinutes) * slotMinutes);
+}
+
+/** What anything counts for at least when boxes are placed side by side: no less than the lowest box covers. */
+export function leastPlacedMinutes(row: number): number {
+  return Math.min(slotMinutes, Math.ceil(((leastBox + boxGap) / row) * 60));
+}
+
+/** Where a box stands in its column, from top to bottom. */
+export interface BoxExtent {
+  top: number;
+  height: number;
+  /** There is room for one line only. */
+  isShort: boolean;
+}
+
+/** Where the box of something stands that goes from one minute to another. */
+export function boxExtent(grid: GridGeometry, from: number, to: number): BoxExtent {
+  const top = minuteToY(grid, from);
+  const height = Math.max(leastBox, minuteToY(grid, to) - top - boxGap);
+  return { top: top + boxInset, height, isShort: height < shortBox };
+}
+
+/** Where the box stands that shows what will be there. */
+export function previewExtent(grid: GridGeometry, from: number, to: number): Omit<BoxExtent, 'isShort'> {
+  const top = minuteToY(grid, from);
+  return { top: top + boxInset, height: Math.max(leastPreview, minuteToY(grid, to) - top - previewGap) };
+}

@@ -1,0 +1,50 @@
+import { registerScrollKeeper } from '#shell/layers.ts';
+
+/** What scrolls a grid of hours within a page; whoever puts a grid into a box that scrolls names it so. */
+const scrollers = '.tg-scroll';
+
+/** The places to which the grids in an element are scrolled, in their order. */
+export function saveGridScrolls(container: HTMLElement): number[] {
+  return [...container.querySelectorAll(scrollers)].map(({ scrollTop }) => scrollTop);
+}
+
+/** Where a scroller stands when the present time is in sight, with some room before it; nothing on other days. */
+export function nowScrollTop(scroller: HTMLElement, lead?: number): number | undefined {
+  const line = scroller.querySelector('.tg-now');
+  if (!line) return undefined;
+  const hour = scroller.querySelector('.tg-hour:not(.is-night)') ?? scroller.querySelector('.tg-hour');
+  const room = lead ?? hour?.getBoundingClientRect().height ?? 44;
+  const covered = scroller.querySelector('.tg-top')?.getBoundingClientRect().height ?? 0;
+  const offset = line.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop;
+  return Math.max(0, Math.round(offset - room - covered));
+}
+
+/**
+ * Scrolls the grids in an element to where they were, or to the present time when the person has just come to them. The
+ * page itself then goes there too if its own grid is taller than it.
+ */
+export function placeGridScrolls(
+  container: HTMLElement,
+  page: HTMLElement,
+  toNow: boolean,
+  saved: readonly number[] = [],
+): void {
+  container.querySelectorAll<HTMLElement>(scrollers).forEach((scroller, index) => {
+    const place = toNow ? undefined : saved[index];
+    scroller.scrollTop = place ?? nowScrollTop(scroller) ?? scroller.scrollTop;
+  });
+  if (!toNow) return;
+  if (document.documentElement.classList.contains('is-phone')) {
+    page.scrollTop = 0;
+    return;
+  }
+  const isOwnGrid = container.querySelector(`.tg:not(${scrollers} *)`) !== null;
+  if (!isOwnGrid || page.scrollHeight <= page.clientHeight + 4) return;
+  page.scrollTop = nowScrollTop(page, page.clientHeight * 0.4) ?? page.scrollTop;
+}
+
+registerScrollKeeper<number[] | undefined>({
+  // A grid that was not there yet, because its page has only now loaded, begins at the present time.
+  read: (root) => (root.querySelector('.tg') ? saveGridScrolls(root) : undefined),
+  place: (root, places) => placeGridScrolls(root, root, places === undefined, places),
+});

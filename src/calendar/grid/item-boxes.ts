@@ -1,0 +1,90 @@
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { clockText, minutesOf } from '#foundation/dates.ts';
+import { strokeOutline } from '#foundation/ui/icons.ts';
+import { playSound } from '#foundation/ui/sounds.ts';
+import type { GridPlacement } from '#plan/calendar/overlaps.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { habitDayResult } from '#plan/habits/habit-rules.ts';
+import { habitItemColor, taskItemColor } from '#plan/tasks/item-colours.ts';
+import { openScreen } from '#shell/openers.ts';
+import { pressHabit } from '#tasks/habits/mark-habit.ts';
+import { gridBox } from './grid-box.ts';
+import { habitMinutes, leastItemMinutes } from './grid-geometry.ts';
+import { itemTick } from './item-tick.ts';
+import type { TimeGridContext } from './time-grid-context.ts';
+
+const repeatPath =
+  'M4 11a7 7 0 0 1 12.5-3.5L19 10M19 4.5V10h-5.5M20 13a7 7 0 0 1-12.5 3.5L5 14M5 19.5V14h5.5';
+
+/** The tick of a task: a sound goes with what is done. */
+export function taskTick(
+  { store, rerender }: Pick<TimeGridContext, 'store' | 'rerender'>,
+  { id, title, status }: Task,
+): HTMLButtonElement {
+  const isDone = status === 'done';
+  const tick = itemTick(isDone ? 'on' : 'off', `${isDone ? 'Mark not done' : 'Mark done'}: ${title}`, () => {
+    if (!isDone) playSound('complete', store.data.settings);
+    store.toggleTaskDone(id);
+    rerender();
+  });
+  return tick;
+}
+
+/** The box of a task that begins within the hours that are shown. */
+export function renderTaskBox(
+  context: TimeGridContext,
+  task: Task,
+  start: ClockTime,
+  placement: GridPlacement,
+): HTMLElement {
+  const { store, rerender } = context;
+  const from = minutesOf(start);
+  const to = from + Math.max(leastItemMinutes, task.estimateMin || 0);
+  const box = gridBox(context, [from, to], placement, {
+    record: `task:${task.id}`,
+    classes: ['tg-task', task.status === 'done' && 'is-done'],
+    color: taskItemColor(store.data, task),
+    title: task.title,
+    time: clockText(start),
+    tip: task.title,
+    tick: taskTick(context, task),
+    resizes: true,
+    open: () => openScreen('openTaskWindow', store, task.id, rerender),
+  });
+  return box.element;
+}
+
+/** The box of a habit that begins within the hours that are shown. */
+export function renderHabitBox(
+  context: TimeGridContext,
+  habit: Habit,
+  day: DayKey,
+  start: ClockTime,
+  placement: GridPlacement,
+): HTMLElement {
+  const { store, rerender } = context;
+  const result = habitDayResult(store.data, habit, day);
+  const isDone = result === 'done';
+  const from = minutesOf(start);
+  const tick = itemTick(
+    isDone ? 'on' : result === 'missed' ? 'missed' : 'off',
+    `${isDone ? 'Mark not done' : 'Mark done'}: ${habit.label}`,
+    () => {
+      if (!isDone) playSound('complete', store.data.settings);
+      pressHabit(store, habit, day, rerender);
+    },
+  );
+  const box = gridBox(context, [from, from + habitMinutes], placement, {
+    record: `habit:${habit.id}`,
+    classes: ['tg-habit', isDone && 'is-done', result === 'missed' && 'is-missed'],
+    color: habitItemColor(store.data, habit),
+    title: habit.label,
+    marks: strokeOutline(repeatPath, 11, 2),
+    time: clockText(start),
+    tip: habit.label,
+    tick,
+    open: () => openScreen('openHabitWindow', store, habit.id, rerender),
+  });
+  return box.element;
+}

@@ -1,0 +1,31 @@
+import './item-tick.css';
+import { buildElement } from '#foundation/ui/element.ts';
+import { makeMissMark, makeTickMark } from '#tasks/row/task-marks.ts';
+
+const stopHere = (event: Event) => event.stopPropagation();
+
+/** The tick of a task or habit on the calendar. Pressing it neither opens nor drags what it stands in. */
+export function itemTick(
+  state: 'off' | 'on' | 'missed',
+  label: string,
+  onPress: () => void,
+): HTMLButtonElement {
+  return buildElement(
+    'button',
+    {
+      class: state === 'off' ? 'item-tick' : `item-tick ${state === 'on' ? 'on' : 'is-missed'}`,
+      type: 'button',
+      title: label,
+      'aria-label': label,
+      onClick: (event) => {
+        event.stopPropagation();
+        onPress();
+      },
+      onPointerDown: stopHere,
+      onMouseDown: stopHere,
+      onTouchStart: stopHere,
+    },
+    state === 'on' && makeTickMark(),
+    state === 'missed' && makeMissMark(),
+  );
+}

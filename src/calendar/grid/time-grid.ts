@@ -1,0 +1,86 @@
+import './time-grid.css';
+import './grid-scrolls.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { clockTextOfHours, dayNameShort, dayNumber, todayKey } from '#foundation/dates.ts';
+import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { afterChange, part } from '#foundation/ui/parts.ts';
+import { calendarSources } from '#plan/calendar/calendar-sources.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { allDayBand } from './all-day-band.ts';
+import { renderDayColumn } from './day-column.ts';
+import { gridGeometry, isNightHour } from './grid-geometry.ts';
+import type { TimeGridContext, TimeGridOptions } from './time-grid-context.ts';
+
+function dayHead(day: DayKey): HTMLElement {
+  return makeDiv(
+    day === todayKey() ? 'tg-head is-today' : 'tg-head',
+    makeSpan('tg-head-name', dayNameShort(day)),
+    makeSpan('tg-head-day', dayNumber(day)),
+  );
+}
+
+/** The hours with their lines, which go through all days. */
+function hourRows({ startHour, endHour, rowAt }: TimeGridContext, isNightLow: boolean): HTMLElement {
+  const hours = Array.from({ length: endHour - startHour }, (_, index) => startHour + index);
+  return makeDiv(
+    'tg-hours',
+    hours.map((hour) => {
+      const row = makeDiv(
+        isNightLow && isNightHour(hour) ? 'tg-hour is-night' : 'tg-hour',
+        makeSpan('tg-hour-label', clockTextOfHours(hour)),
+      );
+      row.style.height = `${rowAt(hour)}px`;
+      return row;
+    }),
+  );
+}
+
+/** Draws one day or several side by side, with all that happens on them at its time. */
+export function renderTimeGrid(
+  store: PlanStore,
+  day: DayKey,
+  nowHour: number,
+  rerender: () => void,
+  options: TimeGridOptions = {},
+): HTMLElement {
+  const { days = [day], allDayRow = false, allHours = false, sources } = options;
+  const context: TimeGridContext = {
+    ...gridGeometry(options),
+    store,
+    rerender: afterChange(rerender),
+    withTasks: options.withTasks !== false,
+    habits: options.habits ?? 'all',
+    place: options.place ?? 'calendar',
+    sourceIds: sources && new Set(sources),
+    writable: new Set(calendarSources(store.data).flatMap(({ id, writable }) => (writable ? id : []))),
+    nowHour,
+    blocks: options.blocks ?? false,
+  };
+  const { heads = days.length > 1, foot = days.length === 1 } = options;
+  const grid = makeDiv(
+    'tg',
+    makeDiv(
+      'tg-top',
+      // Each column says its day by itself.
+      heads &&
+        buildElement(
+          'div',
+          { class: 'tg-heads', 'aria-hidden': 'true' },
+          makeDiv('tg-gutter'),
+          days.map(dayHead),
+        ),
+      part('all day', () => allDayBand(context, days, allDayRow)),
+    ),
+    makeDiv(
+      'tg-body',
+      hourRows(context, allHours),
+      makeDiv(
+        'tg-days',
+        days.map((each) => part(each, () => renderDayColumn(context, each))),
+      ),
+    ),
+    foot && makeDiv('tg-foot', 'Click an empty stretch to put something there, or drag to draw how long.'),
+  );
+  grid.style.setProperty('--days', String(days.length));
+  return grid;
+}
