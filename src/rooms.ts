@@ -21,11 +21,12 @@ import '#boards/linked/goal-columns.ts';
 import '#boards/linked/linked-strips.ts';
 import '#boards/features/board-part-block.ts';
 import '#boards/pages/new-list-draft.ts';
+import '#calendar/enter.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
-import { makeDiv } from '#foundation/ui/element.ts';
 import { pageTools, registerPageTools } from '#pages/page-state.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { type PageBuilder, registerPages } from '#shell/page-builders.ts';
+import { placeFor } from '#shell/place-for.ts';
 import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
 
 const attachments = aheadOfUse(() => import('#notes/attachments/item-attachments.ts'));
@@ -48,12 +49,6 @@ registerOpeners({
 registerCaptureParts({
   attachFiles: async (...details) => (await attaching()).attachFiles(...details),
 });
-
-/** Keeps the place of what a file registers, and has the page drawn anew once that is there. */
-function placeFor(load: () => Promise<unknown>, rerender: () => void): HTMLElement {
-  void load().then(rerender);
-  return makeDiv('view');
-}
 
 const arranging = aheadOfUse(() => import('#pages/page-tools.ts'));
 registerPageTools({

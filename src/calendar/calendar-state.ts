@@ -1,32 +1,51 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
-import { surroundings } from '#foundation/reads.ts';
+import { Changes, noteRead } from '#foundation/reads.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 
 /** How many days the calendar shows at once. */
 export type CalendarView = 'day' | '4day' | 'week' | 'month';
 
-/** What the calendar page shows. It outlives a drawing; only the cursor is forgotten when the page is left. */
-export const calendarState: {
-  view: CalendarView;
+/** What the calendar page shows. */
+export interface CalendarState {
+  readonly view: CalendarView;
   /** On a grid of hours, or as cells and lists of days. */
-  layout: 'schedule' | 'agenda';
+  readonly layout: 'schedule' | 'agenda';
   /** The chosen day, or none for today. */
-  cursor: DayKey | undefined;
-} = { view: 'week', layout: 'schedule', cursor: undefined };
+  readonly cursor: DayKey | undefined;
+}
+
+// It outlives a drawing; only the cursor is forgotten when the page is left.
+let state: CalendarState = {
+  view: isPhoneWidth() ? 'day' : 'week',
+  layout: 'schedule',
+  cursor: undefined,
+};
+const changes = new Changes();
+
+/** What the calendar page shows now. */
+export function calendarState(): CalendarState {
+  noteRead(changes);
+  return state;
+}
+
+/** Has the calendar page show something else from its next drawing on. */
+export function showOnCalendar(change: Partial<CalendarState>): void {
+  state = { ...state, ...change };
+  changes.note();
+}
 
 /** The chosen day of the calendar. */
 export function calendarCursorDay(): DayKey {
-  return calendarState.cursor ?? todayKey();
+  return calendarState().cursor ?? todayKey();
 }
 
 /** The calendar shows this day next. */
 export function setCalendarCursor(day: DayKey): void {
-  calendarState.cursor = day;
-  surroundings.note();
+  showOnCalendar({ cursor: day });
 }
 
 /** The calendar shows today next. */
 export function resetCalendarCursor(): void {
-  calendarState.cursor = undefined;
-  surroundings.note();
+  showOnCalendar({ cursor: undefined });
 }

@@ -22,8 +22,8 @@ import { canOpen, openScreen } from '#shell/openers.ts';
 import { hasScreen, registerPagePieces } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { noteLabel } from '#tasks/note-label.ts';
+import { openObjectLinkPicker } from '#tasks/pickers/object-link-chips.ts';
 import { type LinkedItem, renderLinkedStrip } from './linked-strip.ts';
-import { openObjectLinkPicker } from './object-link-chips.ts';
 
 const daysAhead = 14;
 const mostEvents = 12;

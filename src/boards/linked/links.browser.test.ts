@@ -5,8 +5,8 @@ import { removeSheets } from '#foundation/ui/sheet.ts';
 import { makeGoal, makeList, makePillar } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { type ListLinks, listLinksOf } from '#plan/links/record-links.ts';
+import { linkChips } from '#tasks/pickers/object-link-chips.ts';
 import { listLinksEditor, saveListLinks } from './list-links.ts';
-import { linkChips } from './object-link-chips.ts';
 import '#foundation/theme.css';
 
 afterEach(() => {

@@ -8,9 +8,9 @@ import { titleDateKey } from '#plan/navigation/title-date.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
 import { pageDateScope, pageDates } from '#plan/pages/view-scope.ts';
 import { hasScreen } from '#shell/page-builders.ts';
+import { renderPlaceListsPick, renderPlaceNotebooksPick } from '#tasks/pickers/place-picks.ts';
 import { filterButton } from './layout-actions.ts';
 import type { PageSettings } from './page-settings.ts';
-import { renderPlaceListsPick, renderPlaceNotebooksPick } from './place-picks.ts';
 import { makeCopyRow, nameField, titleDateRow, viewDatesRow } from './settings-fields.ts';
 
 const wide = { wide: true };

@@ -14,6 +14,15 @@ export function isPhoneWidth(): boolean {
   }
 }
 
+/** Whether the window is so narrow that the days of a week don't fit beside each other. */
+export function isNarrowPhone(): boolean {
+  try {
+    return window.matchMedia('(max-width: 31.25em)').matches;
+  } catch {
+    return false;
+  }
+}
+
 /** Whether the person works with a finger: a field that gets the focus then brings up the keyboard. */
 export function isTouchScreen(): boolean {
   return window.matchMedia('(hover: none) and (pointer: coarse)').matches;

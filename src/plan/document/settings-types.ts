@@ -271,6 +271,12 @@ export interface PlanSettings extends UpgradeMarks {
 
   /** Grids of hours show only how much lasts all day. */
   allDayFolded?: boolean;
+  /** Saturdays and Sundays are shown on the calendar unless this is false; so are tasks, and those beside it. */
+  calendarWeekends?: boolean;
+  calendarTasks?: boolean;
+  calendarTaskPanel?: boolean;
+  /** The person has answered whether to connect Google Calendar. */
+  calendarInviteSeen?: boolean;
   hiddenEvents?: string[];
   pinnedEvents?: string[];
   showHiddenEvents?: boolean;

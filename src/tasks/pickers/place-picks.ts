@@ -6,7 +6,7 @@ import type { ViewPlacement } from '#plan/document/settings-types.ts';
 import { groupedListOptions } from '#plan/lists/grouped-lists.ts';
 import { isListSecluded, listPlacement, notebookPlacement } from '#plan/lists/placement.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { listGlyphMark } from '#tasks/pickers/list-picker.ts';
+import { listGlyphMark } from './list-picker.ts';
 
 const modes: readonly { id: ViewPlacement['mode']; label: string }[] = [
   { id: 'all', label: 'All' },

@@ -1,0 +1,18 @@
+import { aheadOfUse } from '#foundation/ahead-of-use.ts';
+import { onLeavePage } from '#shell/cells.ts';
+import { registerFramePieces } from '#shell/frame-pieces.ts';
+import { registerOpeners } from '#shell/openers.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import { placeFor } from '#shell/place-for.ts';
+import { resetCalendarCursor, setCalendarCursor } from './calendar-state.ts';
+
+// The calendar as the rest of the application knows it. Its screens load ahead of their use.
+
+const page = aheadOfUse(() => import('./page/calendar-page.ts'));
+registerPages({ calendar: ({ rerender }) => placeFor(page, rerender) });
+
+const sidebar = aheadOfUse(() => import('./page/calendar-sidebar.ts'));
+registerFramePieces({ renderCalendarSidebar: ({ rerender }) => placeFor(sidebar, rerender) });
+
+registerOpeners({ setCalendarCursor });
+onLeavePage(resetCalendarCursor, (from, to) => from.page === 'calendar' && to.page !== 'calendar');

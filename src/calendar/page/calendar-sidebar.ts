@@ -1,0 +1,50 @@
+import './calendar-sidebar.css';
+import { calendarCursorDay, setCalendarCursor } from '#calendar/calendar-state.ts';
+import { calendarSourceRow } from '#calendar/sources/source-row.ts';
+import { taskCalendarRow } from '#calendar/sources/task-calendar.ts';
+import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
+import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { googleSources, icsSources, localCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
+import { type FramePieces, registerFramePieces } from '#shell/frame-pieces.ts';
+import { sideHeading } from '#shell/sidebar/section.ts';
+import { renderMiniMonth } from './mini-month.ts';
+
+type SidebarOptions = Parameters<FramePieces['renderCalendarSidebar']>[0];
+
+/** The sidebar of the calendar: a month to go by, and the calendars with what is shown of them. */
+function renderCalendarSidebar({ store, go, rerender, sync, month }: SidebarOptions): HTMLElement {
+  const { data } = store;
+  const { lastSyncedAt, lastError } = store.calendar;
+  const own = sourceById(data, localCalendarId);
+  const sources = [...googleSources(data), ...(own ? [own] : []), ...icsSources(data)];
+  const note = (text: string) => buildElement('p', { class: 'cal-side-note' }, text);
+  const ending: Child = lastSyncedAt
+    ? [
+        sideHeading('This calendar'),
+        note(lastError || `Synced ${relativeDay(dateKeyOf(lastSyncedAt))}.`),
+        makeButton('mini-btn', sync, 'Sync now'),
+      ]
+    : [lastError && note(lastError), makeButton('mini-btn', sync, 'Connect Google Calendar')];
+  return makeDiv(
+    'cal-side',
+    month &&
+      renderMiniMonth({
+        data,
+        selected: calendarCursorDay(),
+        rerender,
+        open: (day) => {
+          setCalendarCursor(day);
+          go('calendar');
+        },
+      }),
+    sideHeading('Calendars'),
+    makeDiv(
+      'cal-side-rows',
+      sources.map((source) => calendarSourceRow(store, source, rerender)),
+      taskCalendarRow(store, rerender),
+    ),
+    ending,
+  );
+}
+
+registerFramePieces({ renderCalendarSidebar });

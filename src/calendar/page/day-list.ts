@@ -1,0 +1,77 @@
+import './day-list.css';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { clockText } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { emptyText } from '#foundation/ui/page-text.ts';
+import { playSound } from '#foundation/ui/sounds.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { type AgendaItem, dayAgendaItems } from '#plan/calendar/day-agenda.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { pressHabit } from '#tasks/habits/mark-habit.ts';
+import { makeMissMark, makeTickMark } from '#tasks/row/task-marks.ts';
+import { openAgendaItem } from './open-item.ts';
+
+function timeText({ kind, at }: AgendaItem): string {
+  if (at) return clockText(at);
+  return kind === 'habit' ? 'sometime' : 'all day';
+}
+
+function toggleTask(store: PlanStore, { id, done }: AgendaItem, rerender: () => void): void {
+  if (!done) playSound('complete', store.data.settings);
+  store.toggleTaskDone(id);
+  rerender();
+  undoToast(store, done ? 'Marked not done' : 'Marked done', rerender);
+}
+
+function markHabit(store: PlanStore, { id, done }: AgendaItem, day: DayKey, rerender: () => void): void {
+  const habit = recordById(store.data.habits, id);
+  if (!habit) return;
+  if (!done) playSound('complete', store.data.settings);
+  pressHabit(store, habit, day, rerender);
+}
+
+function tickLabel({ kind, done, missed }: AgendaItem): string {
+  if (kind === 'task') return done ? 'Mark not done' : 'Mark done';
+  if (missed) return 'Missed. Mark done';
+  return done ? 'Unmark for this day' : 'Mark for this day';
+}
+
+function tickOf(store: PlanStore, item: AgendaItem, day: DayKey, rerender: () => void): HTMLElement {
+  const says = tickLabel(item);
+  const press = () =>
+    item.kind === 'task' ? toggleTask(store, item, rerender) : markHabit(store, item, day, rerender);
+  return buildElement(
+    'button',
+    { class: 'cal-tick', type: 'button', title: says, 'aria-label': says, onClick: press },
+    item.missed ? makeMissMark() : makeTickMark(),
+  );
+}
+
+function agendaRow(store: PlanStore, item: AgendaItem, day: DayKey, rerender: () => void): HTMLElement {
+  const { kind, title, where, colour, done, missed } = item;
+  const open = makeButton('cal-row-title', () => openAgendaItem(store, item, row, rerender), title);
+  const row = buildElement(
+    'li',
+    {
+      class: ['cal-row', `is-${kind}`, done && 'is-done', missed && 'is-missed'].filter(Boolean).join(' '),
+      style: { '--item': colour },
+    },
+    makeSpan('cal-row-time', timeText(item)),
+    kind === 'event' ? makeSpan('cal-row-dot') : tickOf(store, item, day, rerender),
+    open,
+    makeSpan('cal-row-where', where ?? 'Task'),
+  );
+  return row;
+}
+
+/** A day as a list of what it holds. */
+export function renderDayList(store: PlanStore, day: DayKey, rerender: () => void): HTMLElement {
+  const items = dayAgendaItems(store.data, day);
+  if (items.length === 0) return makeDiv('cal-list', emptyText('Nothing on this day.'));
+  return buildElement(
+    'ul',
+    { class: 'cal-list' },
+    items.map((item) => agendaRow(store, item, day, rerender)),
+  );
+}

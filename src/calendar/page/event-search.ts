@@ -1,0 +1,132 @@
+import './event-search.css';
+import { calendarState, showOnCalendar } from '#calendar/calendar-state.ts';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { clockOf, clockText, dateKeyOf, dayTitle, minutesNow } from '#foundation/dates.ts';
+import { compareKeys } from '#foundation/ordering.ts';
+import {
+  buildElement,
+  type Child,
+  makeButton,
+  makeDiv,
+  makeSpan,
+  setChildren,
+} from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { calendarName } from '#plan/calendar/calendar-sources.ts';
+import type { GoogleEvent } from '#plan/calendar/google-event.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const mostHits = 40;
+
+/** An event that a search has found. */
+interface Hit {
+  day: DayKey;
+  time: ClockTime | undefined;
+  title: string;
+  calendar: string;
+}
+
+// What was searched for, and what came of it. Both outlive a redraw; the hits stand until one is pressed.
+let query = '';
+let isOpen = false;
+let found: { query: string; answer: readonly Hit[] | string } | undefined;
+
+function hitOf({ status, start, summary }: GoogleEvent, calendar: string): Hit | undefined {
+  const { date, dateTime } = start ?? {};
+  const day = date ?? (dateTime && dateKeyOf(dateTime));
+  if (status === 'cancelled' || !day) return undefined;
+  const time = date || !dateTime ? undefined : clockOf(minutesNow(new Date(dateTime)));
+  return { day, time, title: summary || '(no title)', calendar };
+}
+
+/** Asks every calendar that is shown; one that fails has nothing. */
+async function searchEvents({ calendar }: PlanStore, text: string): Promise<Hit[]> {
+  const asked = calendar.sources.filter(({ enabled, hidden }) => enabled && !hidden);
+  const answers = await Promise.all(
+    asked.map(async (source) => {
+      const events = await googleClient()
+        .searchEvents(source.id, text)
+        .catch(() => []);
+      return events.flatMap((event) => hitOf(event, calendarName(source)) ?? []);
+    }),
+  );
+  const key = ({ day, time = '' }: Hit) => day + time;
+  return answers.flat().sort((a, b) => compareKeys(key(a), key(b)));
+}
+
+/** Finds events in all calendars, also those of years that the plan does not hold. */
+export function renderEventSearch(store: PlanStore, rerender: () => void): HTMLElement {
+  const results = makeDiv('cal-hits');
+  results.role = 'status';
+  const show = (...children: Child[]) => {
+    results.hidden = children.length === 0;
+    setChildren(results, ...children);
+  };
+  const clear = () => {
+    isOpen = false;
+    show();
+  };
+
+  const openHit = ({ day }: Hit) => {
+    clear();
+    showOnCalendar({ cursor: day, ...(calendarState().view === 'month' && { view: 'week' }) });
+    rerender();
+  };
+  const showFound = () => {
+    const answer = found?.answer ?? [];
+    if (typeof answer === 'string') show(makeDiv('cal-hits-none', answer));
+    else if (answer.length === 0) show(makeDiv('cal-hits-none', 'Nothing found'));
+    else {
+      show(
+        answer
+          .slice(0, mostHits)
+          .map((hit) =>
+            makeButton(
+              'cal-hit',
+              () => openHit(hit),
+              makeSpan('cal-hit-when', [dayTitle(hit.day), clockText(hit.time)].filter(Boolean).join(' · ')),
+              makeSpan('cal-hit-title', hit.title),
+              makeSpan('cal-hit-where', hit.calendar),
+            ),
+          ),
+      );
+    }
+  };
+  const search = async () => {
+    const asked = query.trim();
+    if (!asked) {
+      clear();
+      return;
+    }
+    isOpen = true;
+    show(makeDiv('cal-hits-none', 'Searching…'));
+    const answer = await searchEvents(store, asked).catch((error: unknown) => String(error));
+    if (asked !== query.trim()) return;
+    found = { query: asked, answer };
+    if (isOpen) showFound();
+  };
+
+  const field = textInput('Search events', query);
+  field.type = 'search';
+  field.ariaLabel = 'Search events';
+  field.addEventListener('input', () => {
+    query = field.value;
+    // The cross in the field empties it as well.
+    if (!query) clear();
+  });
+  field.addEventListener('keydown', (event) => {
+    if (event.isComposing) return;
+    if (event.key === 'Enter') void search();
+    if (event.key !== 'Escape') return;
+    event.stopPropagation();
+    query = '';
+    field.value = '';
+    clear();
+  });
+
+  results.hidden = true;
+  if (isOpen && found?.query === query.trim()) showFound();
+  else if (isOpen) setTimeout(search);
+  return buildElement('search', { class: 'cal-search' }, field, results);
+}

@@ -1,0 +1,112 @@
+import './mini-month.css';
+import type { DayKey } from '#foundation/basic-types.ts';
+import {
+  addDays,
+  addMonths,
+  dayNumber,
+  dayTitle,
+  monthStart,
+  todayKey,
+  weekdayInitials,
+  weekStart,
+} from '#foundation/dates.ts';
+import { answer, Changes, noteRead } from '#foundation/reads.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { eventsOnDate, isEventVisible } from '#plan/calendar/calendar-events.ts';
+import { sourceById, sourceShownIn } from '#plan/calendar/calendar-sources.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { tasksByDay } from '#plan/tasks/task-queries.ts';
+import { monthTitle } from './shown-days.ts';
+
+const daysShown = 42;
+
+// The month that was leafed to, or none for that of today.
+let leafedTo: DayKey | undefined;
+const leafings = new Changes();
+
+/** Has the little month show the month of a day. */
+export function showMiniMonthOf(day: DayKey): void {
+  leafedTo = day;
+  leafings.note();
+}
+
+/** Whether a day holds an event that is shown, or something to do. */
+function hasItems(plan: PlanDocument, day: DayKey): boolean {
+  const isShown = (sourceId: string) => {
+    const source = sourceById(plan, sourceId);
+    return source !== undefined && sourceShownIn(source, 'calendar');
+  };
+  return (
+    (tasksByDay(plan).get(day) ?? []).some(({ status }) => status === 'open') ||
+    eventsOnDate(plan, day).some((event) => isShown(event.sourceId) && isEventVisible(plan, event))
+  );
+}
+
+/** What a little month shows, and where it leads. */
+export interface MiniMonthOptions {
+  data: PlanDocument;
+  selected: DayKey;
+  rerender: () => void;
+  open: (day: DayKey) => void;
+}
+
+/** A month of days to go to; those that hold something are marked. */
+export function renderMiniMonth({ data, selected, rerender, open }: MiniMonthOptions): HTMLElement {
+  noteRead(leafings);
+  const today = todayKey();
+  const shown = leafedTo ?? today;
+  const first = weekStart(monthStart(shown));
+  const days = Array.from({ length: daysShown }, (_, index) => addDays(first, index));
+  // Only the marks are gone by, not the tasks and events behind them.
+  const marked = answer(() => days.filter((day) => hasItems(data, day)));
+
+  const leaf = (months: 1 | -1, mark: string, label: string) => {
+    const button = makeButton(
+      'icon-btn',
+      () => {
+        showMiniMonthOf(addMonths(shown, months));
+        rerender();
+      },
+      mark,
+    );
+    button.title = label;
+    button.ariaLabel = label;
+    return button;
+  };
+  const dayButton = (day: DayKey) => {
+    const states = {
+      out: day.slice(0, 7) !== shown.slice(0, 7),
+      now: day === today,
+      sel: day === selected,
+      has: marked.includes(day),
+    };
+    return buildElement(
+      'button',
+      {
+        class: ['mm-day', ...Object.entries(states).flatMap(([name, on]) => (on ? name : []))].join(' '),
+        type: 'button',
+        title: dayTitle(day),
+        'aria-label': dayTitle(day),
+        'aria-current': day === selected && 'date',
+        onClick: () => open(day),
+      },
+      dayNumber(day),
+    );
+  };
+  return makeDiv(
+    'mini-month',
+    makeDiv(
+      'mm-head',
+      makeSpan('mm-title', monthTitle(shown)),
+      leaf(-1, '‹', 'Previous month'),
+      leaf(1, '›', 'Next month'),
+    ),
+    makeDiv(
+      'mm-grid',
+      weekdayInitials().map((initial) =>
+        buildElement('span', { class: 'mm-name', 'aria-hidden': 'true' }, initial),
+      ),
+      days.map(dayButton),
+    ),
+  );
+}

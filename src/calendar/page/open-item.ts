@@ -1,0 +1,19 @@
+import { recordById } from '#foundation/records.ts';
+import type { AgendaItem } from '#plan/calendar/day-agenda.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** Opens what stands in a cell or a list of the calendar; an event opens beside what was pressed. */
+export function openAgendaItem(
+  store: PlanStore,
+  { kind, id }: Pick<AgendaItem, 'kind' | 'id'>,
+  el: HTMLElement,
+  rerender: () => void,
+): void {
+  if (kind === 'task') openScreen('openTaskWindow', store, id, rerender);
+  else if (kind === 'habit') openScreen('openHabitWindow', store, id, rerender);
+  else {
+    const event = recordById(store.events, id);
+    if (event) openScreen('openEventPopover', store, event, { el, rerender });
+  }
+}

@@ -1,0 +1,62 @@
+import { makeButton } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { switchRow } from '#foundation/ui/setting-rows.ts';
+import { isSideWindowOpen, openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderPlaceListsPick } from '#tasks/pickers/place-picks.ts';
+import { weekendsShown } from './shown-days.ts';
+
+const windowKey = 'calendar:page';
+
+type Switch = 'calendarWeekends' | 'calendarTaskPanel' | 'showHiddenEvents';
+
+function settingRows(store: PlanStore, redraw: () => void): SidePane['body'] {
+  const { settings } = store.data;
+  const row = (label: string, key: Switch, on: boolean) =>
+    switchRow({
+      label,
+      on,
+      flip: () => {
+        store.updateSettings({ [key]: !on });
+        redraw();
+      },
+    });
+  return [
+    row('Weekends', 'calendarWeekends', weekendsShown(store.data)),
+    row('Tasks', 'calendarTaskPanel', settings.calendarTaskPanel !== false),
+    settingsRow('Lists', renderPlaceListsPick(store, 'calendar', redraw), { wide: true }),
+    (settings.hiddenEvents ?? []).length > 0 &&
+      row('Hidden events', 'showHiddenEvents', settings.showHiddenEvents === true),
+  ];
+}
+
+/** The button for what can be set about the calendar page. */
+export function renderCalendarGear(store: PlanStore, rerender: () => void): HTMLElement {
+  const open = () => {
+    openSideWindow({
+      key: windowKey,
+      draw: (redraw) => {
+        const redrawAll = () => {
+          rerender();
+          redraw();
+        };
+        return {
+          kind: 'Page',
+          name: 'Calendar',
+          panes: [{ id: 'general', label: 'General', body: settingRows(store, redrawAll) }],
+        };
+      },
+      onClose: rerender,
+    });
+    rerender();
+  };
+  const isOpen = isSideWindowOpen(windowKey);
+  const gear = makeButton(
+    isOpen ? 'icon-btn cal-gear on' : 'icon-btn cal-gear',
+    open,
+    buildIcon(iconPaths.gear, 16),
+  );
+  gear.title = 'Calendar Settings';
+  gear.ariaLabel = 'Calendar Settings';
+  return gear;
+}

@@ -1,0 +1,29 @@
+import { Changes, noteRead } from '#foundation/reads.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+
+// The rows of the calendar are made to fit the window. Its height is known from when it changed last: asking for it
+// while drawing would cost a layout.
+let height = typeof window === 'undefined' ? 0 : window.innerHeight;
+const changes = new Changes();
+let shown: { page: HTMLElement; redraw: () => void } | undefined;
+
+/** How much of the window a page has, in pixels. */
+export function pageHeight(): number {
+  noteRead(changes);
+  return height;
+}
+
+/** Has a page follow the height of the window for as long as it is shown. */
+export function followHeight(page: HTMLElement, redraw: () => void): void {
+  shown = { page, redraw };
+}
+
+if (typeof window !== 'undefined') {
+  addEventListener('resize', () => {
+    // On a phone the page is as long as it needs to be, while bars and keyboards come and go.
+    if (window.innerHeight === height || isPhoneWidth()) return;
+    height = window.innerHeight;
+    changes.note();
+    if (shown?.page.isConnected) shown.redraw();
+  });
+}

@@ -1,0 +1,201 @@
+import './source-settings.css';
+import { hueColor } from '#foundation/hue-colours.ts';
+import { huePicker } from '#foundation/ui/colours.ts';
+import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { configNote, switchRow } from '#foundation/ui/setting-rows.ts';
+import { openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
+import { calendarName, isLocalCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
+import type { CalendarSource } from '#plan/document/calendar-types.ts';
+import { defaultEventType, eventTypeOptions } from '#plan/document/plan-constants.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
+import { listBoards } from '#plan/lists/board-reads.ts';
+import { calendarTaskShade, taskShades } from '#plan/tasks/item-colours.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { linkChips } from '#tasks/pickers/object-link-chips.ts';
+import { turnOnSourceSync } from './source-sync.ts';
+
+const wide = { wide: true };
+
+/** The pages that show events. */
+const places = [
+  { id: 'calendar', label: 'Calendar' },
+  { id: 'today', label: 'Today' },
+  { id: 'week', label: 'The week' },
+] as const;
+
+/** Makes a choice that is pressed while it holds. */
+function choice(isOn: boolean, label: Child, onPress: () => void, tip?: string): HTMLElement {
+  return buildElement(
+    'button',
+    {
+      class: isOn ? 'mini-btn on' : 'mini-btn',
+      type: 'button',
+      title: tip,
+      'aria-pressed': String(isOn),
+      onClick: onPress,
+    },
+    label,
+  );
+}
+
+function nicknameField({ name, nickname }: CalendarSource, save: (nickname: string) => void): HTMLElement {
+  const field = textInput(name, nickname);
+  field.ariaLabel = 'Nickname in Orvane';
+  field.addEventListener('change', () => {
+    const typed = field.value.trim();
+    if (typed !== (nickname ?? '')) save(typed);
+  });
+  field.addEventListener('keydown', (event) => {
+    if (event.key === 'Enter' && !event.isComposing) field.blur();
+  });
+  return field;
+}
+
+/** What can be set about a calendar. */
+export function calendarSettingsPanes(
+  store: PlanStore,
+  source: CalendarSource,
+  refresh: () => void,
+): SidePane[] {
+  const { id, name, enabled, hue, showIn, taskShade = 'light' } = source;
+  const change = (changes: Changes<CalendarSource>) => {
+    store.updateSource(id, changes);
+    refresh();
+  };
+  const type = defaultEventType(source);
+  const linkedLists = listBoards(store.data)
+    .filter(({ calendarId }) => calendarId === id)
+    .map((board) => board.name);
+  const tasksOn = linkedLists.length > 0 ? linkedLists.join(', ') : 'lists linked to this calendar';
+
+  return [
+    {
+      id: 'general',
+      label: 'General',
+      body: [
+        settingsRow('Calendar name', name),
+        settingsRow('Nickname', [
+          nicknameField(source, (nickname) => change({ nickname: nickname || undefined })),
+          configNote(
+            isLocalCalendarId(id)
+              ? 'Leave blank to use the name above.'
+              : 'Shown in Orvane only. Google keeps its own name.',
+          ),
+        ]),
+        // The own calendar has nowhere to be fetched from: it is always on.
+        !isLocalCalendarId(id) &&
+          switchRow({
+            label: 'Sync this calendar',
+            on: enabled,
+            flip: () => {
+              if (!enabled) turnOnSourceSync(store, id, refresh);
+              else {
+                store.setSourceSync(id, false);
+                refresh();
+              }
+            },
+          }),
+        settingsRow(
+          'Linked to',
+          linkChips(store, { kind: 'calendar', id }, refresh, 'Link to this calendar'),
+          wide,
+        ),
+      ],
+    },
+    {
+      id: 'events',
+      label: 'Events',
+      body: [
+        settingsRow(
+          'Appears on',
+          makeDiv(
+            'check-list',
+            places.map((place) => {
+              const isShown = showIn?.[place.id] !== false;
+              return choice(isShown, place.label, () =>
+                change({ showIn: { ...showIn, [place.id]: !isShown } }),
+              );
+            }),
+          ),
+          wide,
+        ),
+        settingsRow(
+          'Otherwise events are',
+          makeDiv(
+            'check-list',
+            eventTypeOptions.map(({ id: picked, label, hint }) =>
+              choice(
+                type === picked,
+                label,
+                () => change({ defaultType: picked, consumesCapacity: picked !== 'marker' }),
+                hint,
+              ),
+            ),
+          ),
+          wide,
+        ),
+      ],
+    },
+    {
+      id: 'color',
+      label: 'Color',
+      body: [
+        settingsRow(
+          'Color',
+          huePicker({ value: hue, onPick: (picked) => change({ hue: picked ?? hue }) }),
+          wide,
+        ),
+        settingsRow(
+          'Task color',
+          [
+            makeDiv(
+              'check-list',
+              taskShades.map((shade) => {
+                const swatch = buildElement('span', {
+                  class: 'cal-shade',
+                  style: { '--dot': calendarTaskShade({ hue, taskShade: shade.id }) },
+                });
+                return choice(taskShade === shade.id, [swatch, shade.label], () =>
+                  change({ taskShade: shade.id }),
+                );
+              }),
+            ),
+            configNote(`Tasks on ${tasksOn}.`),
+          ],
+          wide,
+        ),
+      ],
+    },
+  ];
+}
+
+/** The key of the window with the settings of a calendar. */
+export function sourceWindowKey(id: string): string {
+  return `calendar:${id}`;
+}
+
+/** Opens the settings of a calendar. */
+export function openSourceSettings(store: PlanStore, id: string, rerender: () => void): void {
+  openSideWindow({
+    key: sourceWindowKey(id),
+    draw: (redraw) => {
+      const source = sourceById(store.data, id);
+      if (!source) return null;
+      const refresh = () => {
+        rerender();
+        redraw();
+      };
+      return {
+        kind: 'Calendar',
+        name: calendarName(source),
+        glyph: buildElement('span', {
+          class: 'cal-source-dot',
+          style: { '--dot': hueColor(source.hue ?? 210) },
+        }),
+        panes: calendarSettingsPanes(store, source, refresh),
+      };
+    },
+    onClose: rerender,
+  });
+}

@@ -1,0 +1,66 @@
+import { hueColor } from '#foundation/hue-colours.ts';
+import { huePicker } from '#foundation/ui/colours.ts';
+import { configNote, switchRow } from '#foundation/ui/setting-rows.ts';
+import { openSideWindow, settingsRow } from '#foundation/ui/side-window.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { calendarRow } from './source-row.ts';
+import { sourceWindowKey } from './source-settings.ts';
+
+// The person's tasks stand among the calendars as if they were one.
+const name = 'Your tasks';
+const shows = 'Show your tasks';
+const windowKey = sourceWindowKey('tasks');
+
+const areShown = ({ data }: PlanStore) => data.settings.calendarTasks !== false;
+
+function flip(store: PlanStore, rerender: () => void): void {
+  store.updateSettings({ calendarTasks: !areShown(store) });
+  rerender();
+}
+
+/** Opens what can be set about the tasks on the calendar. */
+export function openTaskCalendarSettings(store: PlanStore, rerender: () => void): void {
+  openSideWindow({
+    key: windowKey,
+    draw: (redraw) => {
+      const refresh = () => {
+        rerender();
+        redraw();
+      };
+      const picker = huePicker({
+        value: store.data.settings.taskHue,
+        inherit: 'Match the pillar',
+        onPick: (taskHue) => {
+          store.updateSettings({ taskHue });
+          refresh();
+        },
+      });
+      const body = [
+        switchRow({ label: shows, on: areShown(store), flip: () => flip(store, refresh) }),
+        configNote('Tasks with a day or a time, beside your events.'),
+        settingsRow('Color', [picker, configNote('Match the pillar, or one color for all your tasks.')], {
+          wide: true,
+        }),
+      ];
+      return { kind: 'Calendar', name, panes: [{ id: 'general', label: 'General', body }] };
+    },
+    onClose: rerender,
+  });
+}
+
+/** The row of the person's tasks among the calendars. */
+export function taskCalendarRow(store: PlanStore, rerender: () => void): HTMLElement {
+  const { taskHue } = store.data.settings;
+  return calendarRow({
+    name,
+    shows,
+    isOn: areShown(store),
+    colour: typeof taskHue === 'number' ? hueColor(taskHue) : undefined,
+    windowKey,
+    flip: () => flip(store, rerender),
+    openSettings: () => {
+      openTaskCalendarSettings(store, rerender);
+      rerender();
+    },
+  });
+}

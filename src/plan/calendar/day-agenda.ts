@@ -1,0 +1,123 @@
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { hueColor } from '#foundation/hue-colours.ts';
+import { compareKeys } from '#foundation/ordering.ts';
+import { recordById } from '#foundation/records.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { goalOfTask, pillarById, resolveTaskPillar } from '#plan/goals/pillars.ts';
+import { habitsOfDay, habitTime } from '#plan/habits/habit-day-plan.ts';
+import { habitEntryState } from '#plan/habits/habit-marks.ts';
+import { pillarOfHabit } from '#plan/habits/habit-roots.ts';
+import { habitDayResult, isHabitPaused } from '#plan/habits/habit-rules.ts';
+import { isTaskHiddenInView } from '#plan/lists/placement.ts';
+import { habitItemColor, taskItemColor } from '#plan/tasks/item-colours.ts';
+import { tasksByDay } from '#plan/tasks/task-queries.ts';
+import { eventsForView, isEventHidden } from './calendar-events.ts';
+import { calendarName, sourceById } from './calendar-sources.ts';
+import { eventColor } from './google-event-fields.ts';
+
+/** Something that a day of the calendar holds, as plain facts: what is drawn from them changes when they do. */
+export interface AgendaItem {
+  kind: 'event' | 'task' | 'habit';
+  id: string;
+  title: string;
+  /** When it begins; nothing for what has the whole day. */
+  at: ClockTime | undefined;
+  /** The calendar, goal, list or pillar that it belongs to. */
+  where: string | undefined;
+  colour: string;
+  /** A task or a habit that is done on the day. */
+  done: boolean;
+  /** A habit whose day has passed without it. */
+  missed: boolean;
+  /** An event that is shown only because the person looks at hidden ones. */
+  hidden: boolean;
+  /** Whether it can be taken to another day. */
+  movable: boolean;
+}
+
+const plainState = { done: false, missed: false, hidden: false };
+
+function eventItem(plan: PlanDocument, event: CalendarEvent): AgendaItem {
+  const { id, title, allDay, start, sourceId } = event;
+  const source = sourceById(plan, sourceId);
+  return {
+    kind: 'event',
+    id,
+    title: title || '(no title)',
+    at: (!allDay && start) || undefined,
+    where: source && calendarName(source),
+    colour: eventColor(event) ?? hueColor(source?.hue ?? 0),
+    ...plainState,
+    hidden: isEventHidden(plan, event),
+    movable: source?.writable === true,
+  };
+}
+
+function placeOfTask(plan: PlanDocument, task: Task): string | undefined {
+  const goal = recordById(plan.goals, goalOfTask(plan, task));
+  if (goal) return goal.title;
+  const list = recordById(plan.lists, task.listId);
+  return list && !list.isInbox ? list.name : pillarById(plan, resolveTaskPillar(plan, task))?.name;
+}
+
+function taskItem(plan: PlanDocument, task: Task): AgendaItem {
+  const { id, title, scheduledStart, status } = task;
+  return {
+    kind: 'task',
+    id,
+    title,
+    at: scheduledStart ?? undefined,
+    where: placeOfTask(plan, task),
+    colour: taskItemColor(plan, task),
+    ...plainState,
+    done: status === 'done',
+    movable: true,
+  };
+}
+
+function habitItem(plan: PlanDocument, habit: Habit, day: DayKey): AgendaItem {
+  const { id, label, goalId } = habit;
+  const result = habitDayResult(plan, habit, day);
+  const where =
+    recordById(plan.goals, goalId)?.title ?? pillarById(plan, pillarOfHabit(plan, habit))?.name ?? 'Habit';
+  return {
+    kind: 'habit',
+    id,
+    title: label,
+    at: habitTime(habit) ?? undefined,
+    where,
+    colour: habitItemColor(plan, habit),
+    ...plainState,
+    done: result === 'done',
+    missed: result === 'missed',
+    movable: false,
+  };
+}
+
+const isAllDayEvent = ({ kind, at }: AgendaItem) => kind === 'event' && at === undefined;
+
+/** Events of the whole day lead it, as on the grid of hours; then comes what has a time, then all else by its name. */
+function inOrderOfDay(a: AgendaItem, b: AgendaItem): number {
+  const lead = Number(isAllDayEvent(b)) - Number(isAllDayEvent(a));
+  if (lead) return lead;
+  // Sorts after every time of day.
+  return compareKeys(a.at ?? '~', b.at ?? '~') || (a.at ? 0 : a.title.localeCompare(b.title));
+}
+
+/** What the calendar shows of a day: its events, and the tasks and habits planned for it. */
+export function dayAgendaItems(plan: PlanDocument, day: DayKey): AgendaItem[] {
+  const events = eventsForView(plan, day, 'calendar').map((event) => eventItem(plan, event));
+  const tasks =
+    plan.settings.calendarTasks === false
+      ? []
+      : (tasksByDay(plan).get(day) ?? [])
+          .filter((task) => task.status !== 'released' && !isTaskHiddenInView(plan, task, 'calendar'))
+          .map((task) => taskItem(plan, task));
+  const habits = habitsOfDay(plan, day)
+    .filter((habit) => !isHabitPaused(habit, day) && habitEntryState(plan, habit.id, day) !== 'skipped')
+    .map((habit) => habitItem(plan, habit, day));
+  return [...events, ...tasks, ...habits].sort(inOrderOfDay);
+}
