@@ -26,6 +26,7 @@ import { boardSchedulingOperations } from './operations/calendar/board-schedulin
 import { calendarSourceOperations } from './operations/calendar/calendar-sources.ts';
 import { eventLinkOperations } from './operations/calendar/event-links.ts';
 import { eventSeriesOperations } from './operations/calendar/event-series.ts';
+import { eventSuccessorOperations } from './operations/calendar/event-successors.ts';
 import { eventWindowOperations } from './operations/calendar/event-window.ts';
 import { googleRemovalOperations } from './operations/calendar/google-removals.ts';
 import { googleTaskOperations } from './operations/calendar/google-tasks.ts';
@@ -137,6 +138,7 @@ const operations = {
   ...recapOperations,
   ...taskRepeatOperations,
   ...eventSeriesOperations,
+  ...eventSuccessorOperations,
   ...settingsOperations,
   ...sharedBoardOperations,
   ...shortcutOperations,

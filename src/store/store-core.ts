@@ -85,11 +85,15 @@ export class StoreCore extends SavedPlan {
 
   /** Opens an undo step that covers all that is changed until the running code ends or awaits something. */
   checkpoint(label: string): void {
-    if (this.#batching) return;
+    if (!this.#batching) this.#openStep(label);
+  }
+
+  #openStep(label: string, isHeld?: boolean): UndoStep {
     const isDeletion = !this.#discarding && /^Deleted\b/.test(label);
-    this.#steps.open(label, (step) => {
+    const settled = (step: UndoStep) => {
       if (isDeletion) this.#keepInTrash(step);
-    });
+    };
+    return this.#steps.open(label, settled, isHeld);
   }
 
   #keepInTrash(step: UndoStep): void {
@@ -109,6 +113,23 @@ export class StoreCore extends SavedPlan {
     if (this.#batching) return work();
     this.checkpoint(label);
     return this.#withoutCommits(work, () => this.commit());
+  }
+
+  /**
+   * Does the same for operations that wait for one another. Only for answers that are there already, such as those of
+   * the plan's own calendar: whatever else happened meanwhile would belong to the step.
+   */
+  async batchInTurn<T>(label: string, work: () => Promise<T>): Promise<T> {
+    if (this.#batching) return work();
+    const step = this.#openStep(label, true);
+    this.#batching = true;
+    try {
+      return await work();
+    } finally {
+      this.#batching = false;
+      this.commit();
+      this.#steps.settle(step);
+    }
   }
 
   /** Runs operations whose deletions do not go to the trash. */

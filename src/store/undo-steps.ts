@@ -70,14 +70,18 @@ export class UndoSteps {
     return this.last;
   }
 
-  /** Opens a step that covers all that is changed until the running code ends or awaits something. */
-  open(label: string, settled: OpenStep['settled']): void {
+  /**
+   * Opens a step that covers all that is changed until the running code ends or awaits something; one that is held
+   * covers more, until it is settled.
+   */
+  open(label: string, settled: OpenStep['settled'], isHeld = false): UndoStep {
     if (this.last) this.settle(this.last);
     const step: UndoStep = { label, changes: [] };
     const committed = this.#committed();
     this.#open.set(step, { before: takePicture(this.#plan, committed, trustRecords), committed, settled });
     this.#steps.push(step);
-    queueMicrotask(() => this.settle(step));
+    if (!isHeld) queueMicrotask(() => this.settle(step));
+    return step;
   }
 
   /** Finds out what a step changed, once it is over; one that changed nothing goes. */

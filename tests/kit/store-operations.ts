@@ -506,6 +506,10 @@ export const storeOperations: Calls = {
     const id = pick.id('events');
     return [(event) => event.id === id];
   },
+  succeedEvent: (pick) => [pick.id('events'), pick.id('events')],
+  succeedSeries: (pick) => [
+    { from: pick.id('localSeries'), to: pick.id('localSeries'), since: pick.day(), days: pick.of(0, 1) },
+  ],
   taskFromEvent: anEvent,
   toggleCriterion: (pick) => [pick.id('goals'), pick.of('c-1', 'c-2')],
   toggleHabit: (pick) => [pick.id('habits'), pick.day()],

@@ -45,23 +45,33 @@ export function autoDismissToast(toast: HTMLElement, done?: () => void, ms = toa
   run();
 }
 
+/** What follows when a toast goes without an answer. */
+const unanswered = new WeakMap<Element, () => void>();
+
 function showToast(className: string, ms: number, ...children: Child[]): HTMLElement {
-  for (const open of document.querySelectorAll('.toast')) open.remove();
+  for (const open of document.querySelectorAll('.toast')) {
+    open.remove();
+    unanswered.get(open)?.();
+  }
   const toast = makeDiv(`toast ${className}`.trim());
   toast.role = 'status';
   document.body.append(toast);
   // Filled after it stands in the page: a status tells what changes in it.
   toast.append(...children.map((child) => (child instanceof Node ? child : makeSpan('toast-text', child))));
-  if (ms !== Number.POSITIVE_INFINITY) autoDismissToast(toast, undefined, ms);
+  if (ms !== Number.POSITIVE_INFINITY) autoDismissToast(toast, () => unanswered.get(toast)?.(), ms);
   return toast;
 }
 
-/** Shows a toast with things to do about what it says; without an end it stays until one of them is done. */
+/**
+ * Shows a toast with things to do about what it says; without an end it stays until one of them is done. `onUnanswered`
+ * is called when it goes without that, by itself or for another one. Gives what takes it away.
+ */
 export function choicesToast(
   text: string,
   choices: readonly { label: string; run: () => void }[],
   ms = toastLifetime,
-): void {
+  onUnanswered?: () => void,
+): () => void {
   const buttons = choices.map(({ label, run }) =>
     makeButton(
       'toast-act',
@@ -73,6 +83,8 @@ export function choicesToast(
     ),
   );
   const toast = showToast('', ms, text, ...buttons);
+  if (onUnanswered) unanswered.set(toast, onUnanswered);
+  return () => toast.remove();
 }
 
 /** Shows a toast with one thing to do about what it says. */

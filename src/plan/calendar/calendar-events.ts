@@ -78,9 +78,19 @@ export function eventsForView(plan: PlanDocument, day: DayKey, view?: string): C
   });
 }
 
+/** The id by which its calendar knows an event; the plan holds each day of a longer one by itself. */
+export function calendarEventId({ id }: Pick<CalendarEvent, 'id'>): string {
+  return id.split('::', 1)[0] ?? id;
+}
+
+/** Whether an event is the person's own and has guests: they are told when it is called off. */
+export function hasGuestsToTell({ organizer, attendees }: CalendarEvent): boolean {
+  return (!organizer || organizer.self === true) && Boolean(attendees?.some((guest) => !guest.self));
+}
+
 /** The key under which the person's type for an event is kept; the days and copies of one event share it. */
 export function eventTypeKey(event: Pick<CalendarEvent, 'id' | 'seriesId'>): string {
-  return event.seriesId || (event.id.split('::', 1)[0] ?? event.id);
+  return event.seriesId || calendarEventId(event);
 }
 
 /** A type of event with what speaks for it. */

@@ -36,8 +36,21 @@ export interface GoogleEvent {
   originalStartTime?: GoogleEventTime;
   recurrence?: string[];
   attendees?: GoogleAttendee[];
+  organizer?: GooglePerson;
+  guestsCanModify?: boolean;
+  guestsCanInviteOthers?: boolean;
+  guestsCanSeeOtherGuests?: boolean;
   transparency?: string;
   visibility?: string;
   reminders?: { useDefault?: boolean; overrides?: GoogleReminder[] };
   colorId?: string | null;
+  /** Its page in the calendar service. */
+  htmlLink?: string;
+  /** Where its video meeting is held. */
+  hangoutLink?: string;
+  conferenceData?: {
+    entryPoints?: { entryPointType?: string; uri?: string }[];
+    /** Asks for a meeting to be made with it. */
+    createRequest?: { requestId: string; conferenceSolutionKey: { type: string } };
+  };
 }

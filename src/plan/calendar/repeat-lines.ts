@@ -305,6 +305,11 @@ export function endRuleBefore(lines: readonly string[], day: DayKey, allDay: boo
   ]);
 }
 
+/** The lines of a series without the number of times that it happens. */
+export function withoutCount(lines: readonly string[]): string[] {
+  return mapRules(lines, (parts) => parts.filter(([key]) => key !== 'COUNT'));
+}
+
 const unitsOfRules: Readonly<Record<RepeatRule['unit'], RepeatUnit>> = {
   day: 'DAILY',
   week: 'WEEKLY',

@@ -107,13 +107,7 @@ export const eventSeriesOperations = {
 
     const [firstDay = fields.date] = expandRecurrence(recurrence, fields.date, addDays(fields.date, 366));
     const firstId = seriesCopyId(eventId, firstDay);
-    for (const task of this.data.tasks) if (task.eventId === eventId) task.eventId = firstId;
-    const thread = this.threadOf('event', eventId);
-    if (thread) {
-      const { comments = [], history = [] } = thread;
-      Object.assign(this.threadOf('event', firstId, true) ?? {}, { comments, history });
-      Object.assign(thread, { comments: [], history: [] });
-    }
+    this.succeedEvent(eventId, firstId);
     const series = this.addLocalSeries(fields, eventId);
     this.followLinkedEvents();
     return series;

@@ -1,0 +1,173 @@
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import { askChoice } from '#foundation/ui/ask-choice.ts';
+import { toastLifetime } from '#foundation/ui/timings.ts';
+import { choicesToast, showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
+import { calendarEventId, hasGuestsToTell } from '#plan/calendar/calendar-events.ts';
+import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { pillarOfEvent } from '#plan/changes/activity.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { afterWrite } from './calendar-sync.ts';
+import { askRecurringScope, deleteFollowing, type SeriesScope } from './recurring-events.ts';
+
+const cancel = { label: 'Cancel', value: null };
+
+/** What the person has answered: which events go, with their tasks or without, and whether guests are told. */
+interface Deletion {
+  store: PlanStore;
+  event: CalendarEvent;
+  scope: SeriesScope;
+  withTasks: boolean;
+  notify: boolean;
+}
+
+/** Asks what becomes of the tasks of an event; null when the event is to stay. */
+async function askAboutTasks(tasks: readonly Task[]): Promise<'event' | 'both' | null> {
+  const [first, another] = tasks;
+  if (!first) return 'event';
+  const count = tasks.length;
+  return askChoice(
+    'Delete this event?',
+    another ? `${count} tasks are linked to it.` : `“${first.title}” is linked to it.`,
+    [
+      cancel,
+      { label: 'Delete the event', value: 'event' as const },
+      {
+        label: another ? `Delete the event and its ${count} tasks` : 'Delete the event and its task',
+        value: 'both' as const,
+        isDefault: true,
+      },
+    ],
+  );
+}
+
+/** Asks whether guests hear of it; null when the event is to stay. */
+function askNotifyGuests(): Promise<boolean | null> {
+  return askChoice<boolean | null>('Send cancellation emails to guests?', null, [
+    cancel,
+    { label: 'Don’t send', value: false },
+    { label: 'Send', value: true, isDefault: true },
+  ]);
+}
+
+/** Tells which events of the plan go with a deletion. */
+function isDeleted({ event, scope }: Deletion): (other: CalendarEvent) => boolean {
+  const { sourceId, seriesId, date } = event;
+  const eventId = calendarEventId(event);
+  return (other) => {
+    if (other.sourceId !== sourceId) return false;
+    if (scope === 'this') return calendarEventId(other) === eventId;
+    return other.seriesId === seriesId && (scope === 'all' || other.date >= date);
+  };
+}
+
+/** Deletes the events in their calendar. */
+async function deleteInCalendar({ event, scope, notify }: Deletion): Promise<void> {
+  const client = googleClient();
+  const { sourceId } = event;
+  const eventId = calendarEventId(event);
+  if (scope === 'this') {
+    await client.deleteEventNotify(sourceId, eventId, notify);
+    return;
+  }
+  const occurrence = await client.getEvent(sourceId, eventId);
+  if (scope === 'following') await deleteFollowing(sourceId, occurrence, notify);
+  else await client.deleteEventNotify(sourceId, occurrence.recurringEventId ?? eventId, notify);
+}
+
+/** Notes that the events are gone, and leaves the tasks that stay without them. */
+function noteDeletion({ store, event }: Deletion, gone: readonly CalendarEvent[]): void {
+  const { sourceId, title, date: from } = event;
+  const pillarId = pillarOfEvent(store.data, event);
+  store.noteEvent('deleted', { id: calendarEventId(event), sourceId, title, pillarId, from });
+  for (const { id } of gone) store.unlinkEvent(id);
+}
+
+/** Deletes events of the plan's own calendar: one step, which can be taken back like any other. */
+async function deleteOwn(deletion: Deletion, rerender: () => void): Promise<void> {
+  const { store, event, withTasks } = deletion;
+  await store.batchInTurn('Deleted the event', async () => {
+    const gone = store.events.filter(isDeleted(deletion));
+    await deleteInCalendar(deletion);
+    if (withTasks) store.deleteTasksOfEvent(event.id);
+    noteDeletion(deletion, gone);
+  });
+  rerender();
+  undoToast(store, 'Deleted', rerender);
+}
+
+/** Sends the deletion that still waits. */
+let sendWaiting: (() => void) | undefined;
+
+/**
+ * Deletes events of a calendar elsewhere. They leave the plan at once; their calendar hears of it when the time to take
+ * it back is over.
+ */
+function deleteElsewhere(deletion: Deletion, rerender: () => void): void {
+  const { store, event, withTasks } = deletion;
+  sendWaiting?.();
+  const drops = isDeleted(deletion);
+  const taken = store.takeEvents(drops);
+  store.pendingEventDrops.push(drops);
+  if (withTasks) store.deleteTasksOfEvent(event.id);
+  const tasksStep = withTasks ? store.lastUndo : undefined;
+
+  const restore = () => {
+    store.restoreEvents(taken);
+    if (tasksStep) store.undoThis(tasksStep);
+  };
+  /** Ends the waiting, and tells whether this was what ended it. */
+  const settle = () => {
+    const at = store.pendingEventDrops.indexOf(drops);
+    if (at < 0) return false;
+    store.pendingEventDrops.splice(at, 1);
+    document.removeEventListener('visibilitychange', onHide);
+    if (sendWaiting === send) sendWaiting = undefined;
+    return true;
+  };
+  const send = async () => {
+    if (!settle()) return;
+    closeToast();
+    let failure: string | undefined;
+    try {
+      await deleteInCalendar(deletion);
+      noteDeletion(deletion, taken);
+    } catch (error) {
+      restore();
+      failure = error instanceof Error ? error.message : String(error);
+    }
+    await afterWrite(store, rerender, event.sourceId);
+    if (failure) showPlainToast(`Couldn’t delete: ${failure}`, toastLifetime);
+  };
+  const onHide = () => {
+    if (document.hidden) void send();
+  };
+  const undo = () => {
+    if (!settle()) return;
+    restore();
+    rerender();
+  };
+  rerender();
+  const closeToast = choicesToast('Deleted', [{ label: 'Undo', run: undo }], toastLifetime, send);
+  sendWaiting = send;
+  document.addEventListener('visibilitychange', onHide);
+}
+
+/** Deletes an event after the questions that belong to it, and lets the person take that back. Tells whether it goes. */
+export async function deleteEventWithUndo(
+  store: PlanStore,
+  event: CalendarEvent,
+  rerender: () => void,
+): Promise<boolean> {
+  const what = await askAboutTasks(store.tasksOfEvent(event.id));
+  if (!what) return false;
+  const scope = event.seriesId ? await askRecurringScope('delete') : 'this';
+  if (!scope) return false;
+  const notify = hasGuestsToTell(event) ? await askNotifyGuests() : false;
+  if (notify === null) return false;
+  const deletion: Deletion = { store, event, scope, withTasks: what === 'both', notify };
+  if (isLocalCalendarId(event.sourceId)) await deleteOwn(deletion, rerender);
+  else deleteElsewhere(deletion, rerender);
+  return true;
+}

@@ -1,0 +1,100 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { parseSeriesCopyId, seriesCopyId } from '#plan/document/ids.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/**
+ * Events of a series that go on as those of another one, or on other days of the same one: the day from which on (all
+ * of them without one), and by how many days they moved.
+ */
+export interface MovedSeries {
+  from: string;
+  to: string;
+  since?: DayKey;
+  days: number;
+}
+
+function renamed(ids: readonly string[] | undefined, from: string, to: string): string[] | undefined {
+  return ids?.includes(from) ? [...new Set(ids.map((id) => (id === from ? to : id)))] : undefined;
+}
+
+function renamedKey<Value>(
+  marks: Readonly<Record<string, Value>> | undefined,
+  from: string,
+  to: string,
+): Record<string, Value> | undefined {
+  if (!marks || !(from in marks)) return undefined;
+  return Object.fromEntries(Object.entries(marks).map(([id, mark]) => [id === from ? to : id, mark]));
+}
+
+/** What the plan ties to an event stays with it when its calendar gives it another id. */
+export const eventSuccessorOperations = {
+  /** Lets everything that was tied to an event go on with the one that took its place. */
+  succeedEvent(this: PlanStore, from: string, to: string): void {
+    if (from === to) return;
+    for (const task of this.data.tasks) if (task.eventId === from) task.eventId = to;
+    const { settings } = this.data;
+    const { pinnedEvents, hiddenEvents, eventsDone, eventTypes } = settings;
+    const changes = {
+      pinnedEvents: renamed(pinnedEvents, from, to),
+      hiddenEvents: renamed(hiddenEvents, from, to),
+      eventsDone: renamedKey(eventsDone, from, to),
+      // The type of an event is that of its whole series.
+      eventTypes: parseSeriesCopyId(to)?.seriesId !== from && renamedKey(eventTypes, from, to),
+    };
+    for (const [name, value] of Object.entries(changes))
+      if (value) Object.assign(settings, { [name]: value });
+
+    const thread = this.threadOf('event', from);
+    if (thread?.comments?.length || thread?.history?.length) {
+      const { comments = [], history = [] } = thread;
+      const next = this.threadOf('event', to, true);
+      Object.assign(next ?? {}, {
+        comments: [...comments, ...(next?.comments ?? [])],
+        history: [...history, ...(next?.history ?? [])],
+      });
+      Object.assign(thread, { comments: [], history: [] });
+    }
+    this.commit();
+  },
+
+  /** Lets everything that was tied to events of a series go on with those that took their places. */
+  succeedSeries(this: PlanStore, moved: MovedSeries): void {
+    const { from, to, since, days } = moved;
+    const { settings } = this.data;
+    const { pinnedEvents = [], hiddenEvents = [], eventsDone = {}, eventTypes } = settings;
+    if (from !== to) {
+      const type = eventTypes?.[from];
+      if (type) settings.eventTypes = { ...eventTypes, [to]: type };
+      if (hiddenEvents.includes(`series:${from}`)) settings.hiddenEvents = [...hiddenEvents, `series:${to}`];
+      skipSameDays(this, moved);
+    }
+    const tied = new Set([
+      ...this.data.tasks.map(({ eventId }) => eventId ?? ''),
+      ...(this.data.threads ?? []).map(({ id }) => id),
+      ...pinnedEvents,
+      ...hiddenEvents,
+      ...Object.keys(eventsDone),
+    ]);
+    for (const id of tied) {
+      const copy = parseSeriesCopyId(id);
+      if (copy?.seriesId !== from || (since && copy.day < since) || recordById(this.events, id)) continue;
+      const next = [seriesCopyId(to, addDays(copy.day, days)), to].find((each) =>
+        recordById(this.events, each),
+      );
+      if (next) this.succeedEvent(id, next);
+    }
+    this.commit();
+  },
+};
+
+/** Leaves out of a series what the person had deleted from the one before it. */
+function skipSameDays(store: PlanStore, { from, to, since, days }: MovedSeries): void {
+  const next = recordById(store.localSeries, to);
+  const skipped = recordById(store.localSeries, from)?.skip?.filter((day) => !since || day >= since);
+  if (!next || !skipped?.length) return;
+  next.skip = [...new Set([...(next.skip ?? []), ...skipped.map((day) => addDays(day, days))])].sort();
+  next.updatedAt = new Date().toISOString();
+  store.fillSeries(next);
+}
