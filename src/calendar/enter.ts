@@ -16,3 +16,12 @@ registerFramePieces({ renderCalendarSidebar: ({ rerender }) => placeFor(sidebar,
 
 registerOpeners({ setCalendarCursor });
 onLeavePage(resetCalendarCursor, (from, to) => from.page === 'calendar' && to.page !== 'calendar');
+
+const eventEditor = aheadOfUse(() => import('./events/event-editor.ts'));
+const eventPopover = aheadOfUse(() => import('./events/event-popover.ts'));
+const deletingEvents = aheadOfUse(() => import('./events/delete-event.ts'));
+registerOpeners({
+  openEventEditor: async (...details) => (await eventEditor()).openEventEditor(...details),
+  openEventPopover: async (...details) => (await eventPopover()).openEventPopover(...details),
+  deleteEventWithUndo: async (...details) => void (await deletingEvents()).deleteEventWithUndo(...details),
+});

@@ -11,6 +11,8 @@ export interface FloatingOptions {
   align?: 'left' | 'right';
   /** How near to the edge of the window it may come, in pixels. */
   margin?: number;
+  /** Puts it where it belongs, in place of below or above its anchor; called again when its size changes. */
+  place?: (() => void) | undefined;
   /** A press beside it has closed it, and is over. */
   onPressBeside?: (() => void) | undefined;
   /** It has closed, whatever closed it. */
@@ -52,11 +54,11 @@ function keepInSight({ element, margin = 8 }: FloatingOptions): void {
 
 /** Opens a floating element and gives what closes it. What it was not opened from closes first. */
 export function openFloating(options: FloatingOptions): () => void {
-  const { element, anchor, onClose } = options;
+  const { element, anchor, place, onClose } = options;
   closeFloating((open) => !open.element.contains(anchor));
 
   const opener = noteOpener(anchor);
-  const keepUp = () => keepInSight(options);
+  const keepUp = place ?? (() => keepInSight(options));
   const growth = new ResizeObserver(keepUp);
   const covering = new AbortController();
   const close = () => {
@@ -76,7 +78,8 @@ export function openFloating(options: FloatingOptions): () => void {
   floating.push(entry);
   element.classList.add('floating');
   document.body.append(element);
-  placeAtAnchor(options);
+  if (place) place();
+  else placeAtAnchor(options);
   growth.observe(element);
   window.visualViewport?.addEventListener('resize', keepUp, covering);
   // Keys pressed in it are meant for nothing behind it.

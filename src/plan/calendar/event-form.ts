@@ -92,7 +92,8 @@ export function seriesStartDate(event: Pick<GoogleEvent, 'start'>, today: DayKey
   return dayOfTime(event.start, today);
 }
 
-function laterDay(...days: [DayKey, DayKey]): DayKey {
+/** The later one of two days. */
+export function laterDay(...days: [DayKey, DayKey]): DayKey {
   return days.sort()[1];
 }
 

@@ -98,7 +98,10 @@ function linksFrom(props: EventProps | undefined): OwnEventFields {
   const current = migratePropKeys(props) ?? {};
   return {
     ...(pillarPropKey in current && { pillarId: pillarFromProp(current[pillarPropKey]).pillarId }),
-    ...(pillarsPropKey in current && { pillarIds: splitIds(current[pillarsPropKey]) ?? [] }),
+    // An event that follows its calendar names none either, but has no list of its own.
+    ...(pillarsPropKey in current && {
+      pillarIds: splitIds(current[pillarsPropKey]) ?? (current[pillarPropKey] === '' ? undefined : []),
+    }),
     ...(tagsPropKey in current && { tags: splitIds(current[tagsPropKey]) ?? [] }),
     ...(boardPropKey in current && { boardId: current[boardPropKey] || undefined }),
   };

@@ -86,7 +86,8 @@ function weekOfMonth(day: DayKey): number {
   return Math.ceil(dayNumber(day) / 7);
 }
 
-function isInLastWeek(day: DayKey): boolean {
+/** Whether no day of the same weekday follows in the month. */
+export function isInLastWeek(day: DayKey): boolean {
   return addDays(day, 7).slice(0, 7) !== day.slice(0, 7);
 }
 
@@ -222,6 +223,11 @@ export function buildRepeatLines(
   if (form.endsKind === 'on' && form.until) parts.push(['UNTIL', writeUntil(form.until, form.allDay)]);
   if (form.endsKind === 'after' && form.count > 0) parts.push(['COUNT', String(form.count)]);
   return [writeRule(parts), ...form.extraLines];
+}
+
+/** The same repeat as a custom rule, whose parts can be changed one by one. */
+export function asCustomRepeat(form: RepeatForm, day: DayKey): RepeatForm {
+  return { ...form, ...customFields(form, day), freq: 'CUSTOM' };
 }
 
 const ordinalWords: readonly string[] = ['first', 'second', 'third', 'fourth', 'fifth'];

@@ -1,12 +1,12 @@
-import { isLocalCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
+import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { repeatRuleToRrule } from '#plan/calendar/repeat-lines.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { openScreen } from '#shell/openers.ts';
-import type { PlanStore } from '#store/plan-store.ts';
 import { captureParts } from './capture-parts.ts';
 import { rememberCalendar } from './last-calendar.ts';
 import { type NewItem, newEventTime, newRepeat, readTitle } from './new-item.ts';
 import type { SavingSheet } from './saving-sheet.ts';
+import { showCalendar } from './show-calendar.ts';
 
 /** What is said of a new event, wherever it is made. */
 function eventFieldsOf(item: NewItem) {
@@ -22,13 +22,6 @@ function eventFieldsOf(item: NewItem) {
     reminders: notice < 0 ? [] : [notice],
     ...(pillarIds && { pillarId: pillarIds[0] ?? null, pillarIds: [...pillarIds] }),
   };
-}
-
-/** Shows a calendar that an event was just made in, and fetches it from now on. */
-function showCalendar(store: PlanStore, id: string): void {
-  const source = sourceById(store.data, id);
-  if (source?.hidden) store.updateSource(id, { hidden: undefined });
-  if (source && !source.enabled) store.setSourceSync(id, true);
 }
 
 async function makeEvent(item: NewItem): Promise<void> {

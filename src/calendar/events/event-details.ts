@@ -1,0 +1,154 @@
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import { safeLink } from '#foundation/safe-link.ts';
+import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { selectControl } from '#foundation/ui/setting-rows.ts';
+import { calendarEventId, eventTypeKey, eventTypeWhy } from '#plan/calendar/calendar-events.ts';
+import { calendarName, isLocalCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
+import { plainDescriptionText } from '#plan/calendar/event-form.ts';
+import { noticeText } from '#plan/calendar/notice-units.ts';
+import { rruleSummary } from '#plan/calendar/repeat-lines.ts';
+import type { CalendarEvent, EventType } from '#plan/document/calendar-types.ts';
+import { eventTypeOptions } from '#plan/document/plan-constants.ts';
+import { eventTasksSection } from './event-tasks-section.ts';
+import type { EventView } from './event-view.ts';
+import { responseDot } from './guest-fields.ts';
+
+const mostGuests = 8;
+
+/** One thing to know of an event: an icon that says what it is, and the thing. */
+function detailRow(name: string, icon: string, ...value: Child[]): HTMLElement {
+  const mark = buildElement(
+    'span',
+    { class: 'ep-icon', title: name, 'aria-hidden': 'true' },
+    buildIcon(icon, 16),
+  );
+  return buildElement(
+    'div',
+    { class: 'ep-row', role: 'group', 'aria-label': name },
+    mark,
+    makeDiv('', value),
+  );
+}
+
+function webLink(address: string, text: string): HTMLElement {
+  return buildElement('a', { class: 'ev-link', href: address, target: '_blank', rel: 'noopener' }, text);
+}
+
+/** A text whose web addresses can be opened. */
+function linkedText(text: string): Child[] {
+  return text.split(/(https?:\/\/[^\s<>"]+[^\s<>".,;:!?)\]])/i).map((piece, index) => {
+    const address = index % 2 ? safeLink(piece) : undefined;
+    return address ? webLink(address, piece) : piece;
+  });
+}
+
+/** The place of an event where it is a web address, else a search for it on a map. */
+function placeAddress(place: string): string {
+  return safeLink(place) ?? `https://www.google.com/maps/search/?api=1&query=${encodeURIComponent(place)}`;
+}
+
+function guestList({ attendees = [] }: CalendarEvent): Child {
+  const going = attendees.filter(({ response }) => response === 'accepted').length;
+  const count = attendees.length;
+  return [
+    makeDiv('', `${count} guest${count === 1 ? '' : 's'}`, going > 0 && ` · ${going} yes`),
+    attendees
+      .slice(0, mostGuests)
+      .map(({ name, email, response, self, organizer }) =>
+        makeDiv(
+          'ev-guest',
+          responseDot(response),
+          makeSpan('ev-guest-name', `${(name || email || '').trim()}${self ? ' (you)' : ''}`),
+          organizer && makeSpan('ev-tag', 'organizer'),
+        ),
+      ),
+    count > mostGuests && makeDiv('ep-soft', `and ${count - mostGuests} more`),
+  ];
+}
+
+/** Chooses how an event counts against its day; the choice holds for its whole series. */
+function typeChoice({ store, event, rerender, leave }: EventView): HTMLElement {
+  const { data } = store;
+  const key = eventTypeKey(event);
+  const { [key]: chosen, ...others } = data.settings.eventTypes ?? {};
+  const { type: _, ...plain } = event;
+  const byItself = eventTypeWhy({ ...data, settings: { ...data.settings, eventTypes: others } }, plain);
+  const labelOf = (type: EventType) => eventTypeOptions.find(({ id }) => id === type)?.label ?? type;
+  const choices = [{ id: '' as const, label: `Automatic: ${labelOf(byItself.type)}` }, ...eventTypeOptions];
+  const select = selectControl('Type', chosen ?? '', choices, (picked) => {
+    leave();
+    store.batch('Changed the type of the event', () =>
+      store.updateSettings({ eventTypes: picked ? { ...others, [key]: picked } : others }),
+    );
+    rerender();
+  });
+  for (const option of select.options) {
+    option.title = eventTypeOptions.find(({ id }) => id === option.value)?.hint ?? '';
+  }
+  const { why, reason } = eventTypeWhy(data, event);
+  if (why === 'guess') select.title = `Auto: ${reason}`;
+  else if (why === 'calendar') select.title = 'Auto: the calendar’s default';
+  else if (event.seriesId) select.title = 'Every event in this series';
+  return select;
+}
+
+/**
+ * How an event repeats and when it is announced. Only its calendar knows: both show as soon as it has answered, and stay
+ * away when it does not.
+ */
+export function fetchedDetails({ store, event, isOpen }: EventView): {
+  repeatLine: HTMLElement;
+  noticesRow: HTMLElement;
+} {
+  const { sourceId, date } = event;
+  const repeatLine = makeDiv('ep-soft');
+  const notices = makeDiv('');
+  const noticesRow = detailRow('Notifications', iconPaths.bell, notices);
+  repeatLine.hidden = noticesRow.hidden = true;
+
+  const fetchThem = async () => {
+    const client = googleClient();
+    const stored = await client.getEvent(sourceId, calendarEventId(event));
+    if (!isOpen()) return;
+    const { recurringEventId, reminders } = stored;
+    const ofCalendar = sourceById(store.data, sourceId)?.defaultReminders ?? [];
+    const all =
+      reminders?.useDefault === false
+        ? (reminders.overrides ?? [])
+        : ofCalendar.map((minutes) => ({ minutes, method: 'popup' }));
+    const texts = all.toSorted((a, b) => a.minutes - b.minutes).map(noticeText);
+    setChildren(
+      notices,
+      texts.map((text) => makeDiv('', text)),
+    );
+    noticesRow.hidden = !texts.length || isLocalCalendarId(sourceId);
+
+    if (!recurringEventId) return;
+    const series = await client.getEvent(sourceId, recurringEventId);
+    repeatLine.textContent = rruleSummary(series.recurrence, date);
+    repeatLine.hidden = !repeatLine.textContent;
+  };
+  fetchThem().catch(() => {});
+  return { repeatLine, noticesRow };
+}
+
+/** Everything to know of an event beside its time. */
+export function eventDetails(view: EventView, noticesRow: HTMLElement): Child {
+  const { store, event } = view;
+  const { location, meetLink, attendees, description, sourceId } = event;
+  const meeting = safeLink(meetLink);
+  const about = plainDescriptionText(description);
+  const source = sourceById(store.data, sourceId);
+  return [
+    location?.trim() &&
+      detailRow('Location', iconPaths.pin, webLink(placeAddress(location.trim()), location)),
+    meeting && detailRow('Video', iconPaths.link, webLink(meeting, 'Join the meeting')),
+    attendees?.length && detailRow('Guests', iconPaths.people, guestList(event)),
+    noticesRow,
+    about && detailRow('Description', iconPaths.text, makeDiv('ep-about', linkedText(about))),
+    source && detailRow('Calendar', iconPaths.today, calendarName(source)),
+    detailRow('Tasks', iconPaths.task, eventTasksSection(view)),
+    detailRow('Type', iconPaths.filter, typeChoice(view)),
+  ];
+}

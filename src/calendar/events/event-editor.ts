@@ -1,0 +1,294 @@
+import './event-editor.css';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import { localDateKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { safeLink } from '#foundation/safe-link.ts';
+import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
+import { actionToast } from '#foundation/ui/toasts.ts';
+import { calendarEventId, isEventPinned } from '#plan/calendar/calendar-events.ts';
+import { isLocalCalendarId, localCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { draftOfEvent, draftOfSeed, type EventDraft, hasDraftChanged } from '#plan/calendar/event-draft.ts';
+import type { EventSeed } from '#plan/calendar/event-form.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { onLeavePage } from '#shell/cells.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { priorityPinToggle } from '#tasks/row/task-marks.ts';
+import { type ItemWindow, openItemWindow } from '#tasks/window/item-window.ts';
+import { mentionNames, threadAccess } from '#tasks/window/thread-access.ts';
+import { renderThreadTabs } from '#tasks/window/thread-tabs.ts';
+import { afterWrite } from './calendar-sync.ts';
+import { deleteEventWithUndo } from './delete-event.ts';
+import { eventFields } from './event-fields.ts';
+import type { EventFieldsView } from './fields-view.ts';
+import { hideChoices } from './hide-event.ts';
+import { saveDraft } from './save-draft.ts';
+
+/** What the editor opens on: an event of the plan, or a new one of which something may be known. */
+export interface EventEditorOptions {
+  event?: CalendarEvent;
+  seed?: EventSeed;
+}
+
+function errorText(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
+
+/** Reads an event from its calendar, with how its series repeats. */
+async function loadDraft({ sourceId, ...event }: CalendarEvent): Promise<EventDraft> {
+  const client = googleClient();
+  const stored = await client.getEvent(sourceId, calendarEventId(event));
+  const { recurringEventId } = stored;
+  const series = recurringEventId ? await client.getEvent(sourceId, recurringEventId) : undefined;
+  return draftOfEvent(stored, sourceId, series);
+}
+
+/** A new event goes to the calendar that was chosen, else to the person's own at Google, else into the plan. */
+function newDraft({ data }: PlanStore, seed: EventSeed): EventDraft {
+  const calendarId = seed.calendarId ?? data.calendar?.connectedAs ?? localCalendarId;
+  return draftOfSeed(seed, calendarId, localDateKey(new Date()));
+}
+
+let current: EventEditor | undefined;
+
+/** The open editor of one event. Nothing that is typed changes the plan before it is saved. */
+class EventEditor {
+  readonly #store: PlanStore;
+  readonly #rerender: () => void;
+  /** The event as the plan held it when the editor opened. */
+  readonly #event: CalendarEvent | undefined;
+  #draft: EventDraft | undefined;
+  #opened: EventDraft | undefined;
+  #isSaving = false;
+  #message = '';
+  #window: ItemWindow | undefined;
+
+  constructor(store: PlanStore, rerender: () => void, event: CalendarEvent | undefined) {
+    this.#store = store;
+    this.#rerender = rerender;
+    this.#event = event;
+    this.#window = openItemWindow({
+      store,
+      label: () => this.#title,
+      draw: () => this.#draw(),
+      flush: () => {},
+      cancel: () => void this.cancel(),
+      onGone: () => {},
+      className: 'ev-window',
+    });
+  }
+
+  get #title(): string {
+    return this.#event ? 'Edit event' : 'New event';
+  }
+
+  /** Shows a draft, which was opened as another one. */
+  edit(draft: EventDraft, opened: EventDraft = structuredClone(draft)): void {
+    this.#draft = draft;
+    this.#opened = opened;
+    this.#window?.redraw();
+    const title = this.#window?.element.querySelector<HTMLInputElement>('.ev-title');
+    title?.focus();
+  }
+
+  async load(event: CalendarEvent): Promise<void> {
+    try {
+      this.edit(await loadDraft(event));
+    } catch (error) {
+      this.#say(errorText(error));
+    }
+  }
+
+  #say(message: string): void {
+    this.#message = message;
+    this.#window?.redraw();
+  }
+
+  close(): void {
+    if (current === this) current = undefined;
+    this.#window?.close();
+    this.#window = undefined;
+  }
+
+  /** Leaves the editor: what was changed of an event is saved, a new one is discarded and can be had back. */
+  async cancel(): Promise<void> {
+    const [draft, opened] = [this.#draft, this.#opened];
+    if (!draft || !opened || !hasDraftChanged(draft, opened)) this.close();
+    else if (this.#event) await this.#save();
+    else {
+      this.close();
+      const reopen = () => startEditor(this.#store, this.#rerender, undefined).edit(draft, opened);
+      actionToast('Discarded', 'Undo', reopen);
+    }
+  }
+
+  async #save(): Promise<void> {
+    const [store, draft, opened] = [this.#store, this.#draft, this.#opened];
+    if (this.#isSaving || !draft || !opened) return;
+    this.#isSaving = true;
+    this.#say('');
+    let isSaved = false;
+    try {
+      isSaved = await saveDraft(store, draft, opened);
+    } catch (error) {
+      this.#message = errorText(error);
+    }
+    this.#isSaving = false;
+    if (!isSaved) {
+      this.#window?.redraw();
+      return;
+    }
+    this.close();
+    for (const id of new Set([draft.calendarId, opened.calendarId]))
+      await afterWrite(store, this.#rerender, id);
+  }
+
+  #draw(): Child {
+    const draft = this.#draft;
+    if (!draft) return this.#drawWaiting();
+    const fields = makeDiv('tw-fields', eventFields(this.#fieldsView(draft)));
+    const [store, event] = [this.#store, this.#event];
+    const names = event && mentionNames(store, 'event', event.id);
+    const body = event
+      ? renderThreadTabs([fields], () => threadAccess(store, 'event', event.id, names), {
+          names: names ?? [],
+          redraw: this.#rerender,
+          history: isLocalCalendarId(event.sourceId),
+        })
+      : makeDiv('tw-side-in', fields);
+    return [this.#head(draft), body, this.#foot()];
+  }
+
+  #drawWaiting(): Child {
+    const failure = this.#message;
+    return makeDiv(
+      'ev-waiting',
+      failure ? buildElement('p', { role: 'alert' }, failure) : 'Loading…',
+      failure && makeButton('mini-btn', () => this.close(), 'Close'),
+    );
+  }
+
+  #fieldsView(draft: EventDraft): EventFieldsView {
+    const set = (changes: Partial<EventDraft>) => {
+      Object.assign(draft, changes);
+      this.#window?.redraw();
+    };
+    return {
+      store: this.#store,
+      draft,
+      event: this.#event,
+      note: (changes) => {
+        Object.assign(draft.form, changes);
+      },
+      change: (changes) => set({ form: { ...draft.form, ...changes } }),
+      set,
+      planChanged: () => {
+        this.#window?.redraw();
+        this.#rerender();
+      },
+      leaveFor: async (open) => {
+        await this.cancel();
+        if (current !== this) open();
+      },
+    };
+  }
+
+  #head(draft: EventDraft): HTMLElement {
+    const title = buildElement('input', {
+      class: 'ev-title',
+      type: 'text',
+      placeholder: 'Add title',
+      'aria-label': 'Title',
+      autocomplete: 'off',
+      value: draft.form.title,
+      onInput: () => {
+        draft.form.title = title.value;
+      },
+      onKeyDown: (event) => {
+        if (event.key !== 'Enter' || event.isComposing) return;
+        event.preventDefault();
+        void this.#save();
+      },
+    });
+    const close = makeButton('icon-btn tw-x', () => void this.cancel(), '×');
+    close.title = close.ariaLabel = 'Close';
+    return makeDiv(
+      'ev-head',
+      makeDiv('ev-head-acts', buildElement('h2', null, this.#title), this.#eventActs(draft), close),
+      title,
+    );
+  }
+
+  /** What can be done with an event that is there already. */
+  #eventActs({ stored }: EventDraft): Child {
+    const [store, event] = [this.#store, this.#event];
+    if (!event) return null;
+    const isPinned = isEventPinned(store.data, event);
+    const pin = priorityPinToggle(isPinned, () => {
+      store.setEventPinned(event.id, !isPinned);
+      this.#window?.redraw();
+      this.#rerender();
+    });
+    const hidden = () => {
+      this.close();
+      this.#rerender();
+    };
+    const page = safeLink(stored?.htmlLink);
+    const items: RowMenuItem[] = [
+      ...(page
+        ? [{ label: 'Open in Google Calendar', run: () => window.open(page, '_blank', 'noopener') }]
+        : []),
+      ...hideChoices(store, event, hidden),
+    ];
+    const more = makeButton(
+      'icon-btn',
+      () => openRowMenu({ anchor: more, items }),
+      buildIcon(iconPaths.more, 18),
+    );
+    more.title = more.ariaLabel = 'More options';
+    more.ariaHasPopup = 'menu';
+    return [pin, more];
+  }
+
+  #foot(): HTMLElement {
+    const event = this.#event;
+    const remove = async () => {
+      const now = event && (recordById(this.#store.events, event.id) ?? event);
+      if (now && (await deleteEventWithUndo(this.#store, now, this.#rerender))) this.close();
+    };
+    const save = makeButton(
+      'mini-btn is-main tw-save',
+      () => void this.#save(),
+      this.#isSaving ? 'Saving…' : 'Save',
+    );
+    save.disabled = this.#isSaving;
+    return makeDiv(
+      'tw-foot',
+      event && makeButton('mini-btn tw-delete', remove, 'Delete'),
+      buildElement('p', { class: 'ev-error', role: 'alert' }, this.#message),
+      save,
+    );
+  }
+}
+
+function startEditor(store: PlanStore, rerender: () => void, event: CalendarEvent | undefined): EventEditor {
+  closeEventEditor();
+  current = new EventEditor(store, rerender, event);
+  return current;
+}
+
+/** Leaves the open editor of an event. */
+export function closeEventEditor(): void {
+  void current?.cancel();
+}
+
+/** Opens the window in which an event is made or changed; an open one is left first. */
+export function openEventEditor(store: PlanStore, rerender: () => void, options: EventEditorOptions): void {
+  const { event, seed = {} } = options;
+  const editor = startEditor(store, rerender, event);
+  if (event) void editor.load(event);
+  else editor.edit(newDraft(store, seed));
+}
+
+onLeavePage(closeEventEditor);

@@ -1,0 +1,143 @@
+import { recordById } from '#foundation/records.ts';
+import { swatchRow } from '#foundation/ui/choices.ts';
+import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { selectControl } from '#foundation/ui/setting-rows.ts';
+import { calendarName, calendarSources, isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { endingAt, onDay, startingAt, withOwnLimits } from '#plan/calendar/event-draft.ts';
+import { laterDay } from '#plan/calendar/event-form.ts';
+import { googleEventColors } from '#plan/calendar/google-event-fields.ts';
+import { dayPickBar } from '#tasks/pickers/day-pick-bar.ts';
+import { settledField } from '#tasks/settled-field.ts';
+import { windowRow } from '#tasks/window/item-window.ts';
+import { type EventFieldsView, namedCheck } from './fields-view.ts';
+import { guestRow, videoRow } from './guest-fields.ts';
+import { linksRow } from './link-fields.ts';
+import { noticesRow } from './notice-fields.ts';
+import { repeatRow } from './repeat-fields.ts';
+
+function timesRow({ draft, change }: EventFieldsView): HTMLElement {
+  const { form, calendarId } = draft;
+  const { allDay, startDate, startTime, endDate, endTime } = form;
+  const endDay = () =>
+    settledField('date', endDate, 'Last day', (day) => {
+      if (day) change({ endDate: laterDay(draft.form.startDate, day) });
+    });
+  const whole = namedCheck('All day', allDay, (on) =>
+    change(withOwnLimits({ ...draft.form, allDay: on }, calendarId)),
+  );
+  if (allDay) {
+    // The plan's own calendar has whole days only one by one.
+    const ends = !isLocalCalendarId(calendarId) && [makeSpan('', 'Ends'), endDay()];
+    return windowRow('Time', makeDiv('ev-times', ends, whole));
+  }
+  return windowRow(
+    'Time',
+    makeDiv(
+      'ev-times',
+      settledField('time', startTime, 'Start', (clock) => clock && change(startingAt(draft.form, clock))),
+      makeSpan('', 'to'),
+      settledField('time', endTime, 'End', (clock) => clock && change(endingAt(draft.form, clock))),
+      endDate !== startDate && endDay(),
+      whole,
+    ),
+  );
+}
+
+function calendarRow({ store, draft, set }: EventFieldsView): HTMLElement {
+  const { calendarId } = draft;
+  const writable = calendarSources(store.data).filter((source) => source.writable);
+  const choices = writable.map((source) => ({ id: source.id, label: calendarName(source) }));
+  if (!recordById(writable, calendarId)) choices.push({ id: calendarId, label: calendarId });
+  const select = selectControl('Calendar', calendarId, choices, (id) =>
+    set({ calendarId: id, form: withOwnLimits(draft.form, id) }),
+  );
+  return windowRow('Calendar', select);
+}
+
+function textRow(
+  name: string,
+  { draft, note }: EventFieldsView,
+  field: 'location' | 'description',
+): HTMLElement {
+  const placeholder = `Add ${field}`;
+  const value = draft.form[field];
+  const input =
+    field === 'location'
+      ? textInput(placeholder, value)
+      : buildElement('textarea', {
+          class: 'cmp-input ev-description',
+          rows: 4,
+          placeholder,
+          defaultValue: value,
+        });
+  input.ariaLabel = name;
+  input.addEventListener('input', () => note({ [field]: input.value }));
+  return windowRow(name, input, field === 'description');
+}
+
+const colourNames: Readonly<Record<string, string>> = {
+  1: 'Lavender',
+  2: 'Sage',
+  3: 'Grape',
+  4: 'Flamingo',
+  5: 'Banana',
+  6: 'Tangerine',
+  7: 'Peacock',
+  8: 'Graphite',
+  9: 'Blueberry',
+  10: 'Basil',
+  11: 'Tomato',
+};
+
+function showAsRow({ draft, change }: EventFieldsView): HTMLElement {
+  const { free, visibility } = draft.form;
+  const busy = [
+    { id: 'busy', label: 'Busy' },
+    { id: 'free', label: 'Free' },
+  ];
+  const seenBy = [
+    { id: 'default', label: 'Default visibility' },
+    { id: 'public', label: 'Public' },
+    { id: 'private', label: 'Private' },
+  ];
+  return windowRow('Show as', [
+    selectControl('Show as', free ? 'free' : 'busy', busy, (id) => change({ free: id === 'free' })),
+    selectControl('Visibility', visibility, seenBy, (id) => change({ visibility: id })),
+  ]);
+}
+
+function colourRow({ draft, change }: EventFieldsView): HTMLElement {
+  const options = Object.entries(googleEventColors).map(([id, color]) => ({
+    id,
+    color,
+    label: colourNames[id] ?? id,
+  }));
+  const pick = (id: string | null) => change({ colorId: id ?? '' });
+  const row = swatchRow({ options, value: draft.form.colorId || null, none: 'Calendar color', onPick: pick });
+  return windowRow('Color', row);
+}
+
+/** Everything of an event that can be changed, from when it is to what it belongs to. */
+export function eventFields(view: EventFieldsView): Child[] {
+  const { draft, change } = view;
+  const { calendarId, form } = draft;
+  // The plan's own calendar has neither guests nor colours, and only the person sees it.
+  const isShared = !isLocalCalendarId(calendarId);
+  return [
+    windowRow(
+      'Day',
+      dayPickBar(form.startDate, (day) => change(onDay(draft.form, day))),
+    ),
+    timesRow(view),
+    repeatRow(view),
+    calendarRow(view),
+    textRow('Location', view, 'location'),
+    isShared && guestRow(view),
+    videoRow(view),
+    textRow('Description', view, 'description'),
+    noticesRow(view),
+    isShared && [showAsRow(view), colourRow(view)],
+    linksRow(view),
+  ];
+}

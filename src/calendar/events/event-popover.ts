@@ -1,0 +1,193 @@
+import './event-popover.css';
+import { clockRange, dayTitle } from '#foundation/dates.ts';
+import { hueColor } from '#foundation/hue-colours.ts';
+import { recordById } from '#foundation/records.ts';
+import { safeLink } from '#foundation/safe-link.ts';
+import { appendChildren, buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { openFloating } from '#foundation/ui/floating.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { isBusyTimed, isEventPinned } from '#plan/calendar/calendar-events.ts';
+import { sourceById } from '#plan/calendar/calendar-sources.ts';
+import { eventColor } from '#plan/calendar/google-event-fields.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { onLeavePage } from '#shell/cells.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { priorityPinToggle } from '#tasks/row/task-marks.ts';
+import { deleteEventWithUndo } from './delete-event.ts';
+import { eventDetails, fetchedDetails } from './event-details.ts';
+import { openEventEditor } from './event-editor.ts';
+import { replyRow } from './event-reply.ts';
+import type { EventView } from './event-view.ts';
+import { hideChoices } from './hide-event.ts';
+
+/** Where the popover of an event opens, and what draws the page after something was done in it. */
+export interface EventPopoverOptions {
+  /** The element that was pressed. */
+  el: HTMLElement;
+  rerender: () => void;
+}
+
+const unknownHue = 210;
+const gap = 10;
+const edge = 8;
+const footRoom = 12;
+
+/** The open popover: whose it is, and the page on which it was opened. */
+let current: { eventId: string; page: string; close: () => void } | undefined;
+
+/** Closes the popover of an event, if one is open. */
+export function closeEventPopover(): void {
+  current?.close();
+}
+
+/** Closes the popover on wide screens when its page was left or its event is gone. */
+export function refreshEventPopover(store?: PlanStore): void {
+  if (!current || isPhoneWidth()) return;
+  const isGone = store !== undefined && !recordById(store.events, current.eventId);
+  if (isGone || current.page !== location.hash) current.close();
+}
+
+const within = (wanted: number, room: number) => Math.max(edge, Math.min(wanted, room));
+
+/** Puts the popover beside the event that was pressed; on a phone in the middle of the screen. */
+export function placeEventPopover(popover: HTMLElement, { el }: EventPopoverOptions): void {
+  const { innerWidth, innerHeight } = window;
+  const { offsetWidth: width, offsetHeight: height } = popover;
+  let left = (innerWidth - width) / 2;
+  let top = Math.max(footRoom, (innerHeight - height) / 2);
+  if (!isPhoneWidth()) {
+    // A page drawn anew has taken the event's element away: the popover stays where it is.
+    if (!el.isConnected) return;
+    const event = el.getBoundingClientRect();
+    const right = event.right + gap;
+    left = right + width > innerWidth - edge ? event.left - width - gap : right;
+    top = within(event.top, innerHeight - height - footRoom);
+  }
+  popover.style.left = `${Math.round(within(left, innerWidth - width - edge))}px`;
+  popover.style.top = `${Math.round(top)}px`;
+}
+
+function iconButton(
+  label: string,
+  path: string,
+  run: (button: HTMLButtonElement) => void,
+): HTMLButtonElement {
+  const button = makeButton('icon-btn', () => run(button), buildIcon(path, 17));
+  button.title = button.ariaLabel = label;
+  return button;
+}
+
+/** What can be done with the event as a whole. */
+function actionBar({ store, event, rerender, leave }: EventView): HTMLElement {
+  const { link, sourceId } = event;
+  const isPinned = isEventPinned(store.data, event);
+  const pin = priorityPinToggle(isPinned, () => {
+    leave();
+    store.setEventPinned(event.id, !isPinned);
+    rerender();
+  });
+  const afterLeaving = (run: () => void) => () => {
+    leave();
+    run();
+  };
+  const page = safeLink(link);
+  const items: RowMenuItem[] = [
+    ...(page
+      ? [{ label: 'Open in Google Calendar', run: () => window.open(page, '_blank', 'noopener') }]
+      : []),
+    ...hideChoices(store, event, afterLeaving(rerender)),
+  ];
+  const options = iconButton('Options', iconPaths.more, (anchor) => openRowMenu({ anchor, items }));
+  options.ariaHasPopup = 'menu';
+  return makeDiv(
+    'ep-bar',
+    pin,
+    sourceById(store.data, sourceId)?.writable && [
+      iconButton(
+        'Edit event',
+        iconPaths.pencil,
+        afterLeaving(() => openEventEditor(store, rerender, { event })),
+      ),
+      iconButton(
+        'Delete event',
+        iconPaths.trash,
+        afterLeaving(() => void deleteEventWithUndo(store, event, rerender)),
+      ),
+    ],
+    options,
+    iconButton('Close', iconPaths.x, leave),
+  );
+}
+
+function content(view: EventView): Child {
+  const { store, event } = view;
+  const { title, date, start, end, allDay, sourceId } = event;
+  const isTimed = !allDay && start;
+  const { repeatLine, noticesRow } = fetchedDetails(view);
+  const when = isTimed ? `${dayTitle(date)} · ${clockRange(start, end ?? start)}` : dayTitle(date);
+  return [
+    actionBar(view),
+    makeDiv(
+      'ep-body',
+      buildElement('h2', { class: 'ep-title' }, title.trim() || '(No title)'),
+      makeDiv('ep-when', when),
+      repeatLine,
+      !isBusyTimed(store.data, event) && makeDiv('ep-soft', 'Shown as free'),
+      eventDetails(view, noticesRow),
+      replyRow(view),
+      !sourceById(store.data, sourceId)?.writable && makeDiv('ep-soft', 'View only'),
+    ),
+  ];
+}
+
+/** Shows what there is to know of an event beside it, with what can be done about it. */
+export function openEventPopover(store: PlanStore, event: CalendarEvent, options: EventPopoverOptions): void {
+  closeEventPopover();
+  const { el, rerender } = options;
+  const colour = eventColor(event) ?? hueColor(sourceById(store.data, event.sourceId)?.hue ?? unknownHue);
+  const popover = buildElement('section', {
+    class: 'ep',
+    role: 'dialog',
+    'aria-label': event.title.trim() || '(No title)',
+    tabIndex: -1,
+    style: { '--event': colour },
+  });
+  const place = () => placeEventPopover(popover, options);
+  const scrim = isPhoneWidth() && makeDiv('ep-scrim');
+  const listening = new AbortController();
+
+  const leave = () => closeFloating();
+  let isOpen = true;
+  const view: EventView = { store, event, rerender, leave, isOpen: () => isOpen };
+  appendChildren(popover, [content(view)]);
+  if (scrim) document.body.append(scrim);
+  const closeFloating = openFloating({
+    element: popover,
+    anchor: el,
+    place,
+    onClose: () => {
+      isOpen = false;
+      if (current === opened) current = undefined;
+      listening.abort();
+      if (scrim) scrim.remove();
+      releaseBack();
+    },
+  });
+  const releaseBack = pushOverlayHistory(closeFloating);
+  const opened = { eventId: event.id, page: location.hash, close: closeFloating };
+  current = opened;
+
+  const onScroll = ({ target }: Event) => {
+    if (isPhoneWidth() || (target instanceof Node && popover.contains(target))) return;
+    const { top, bottom } = el.getBoundingClientRect();
+    if (!el.isConnected || bottom < 0 || top > window.innerHeight) closeFloating();
+    else place();
+  };
+  window.addEventListener('scroll', onScroll, { capture: true, signal: listening.signal });
+  popover.focus({ preventScroll: true });
+}
+
+onLeavePage(closeEventPopover);

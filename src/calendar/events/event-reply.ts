@@ -1,0 +1,41 @@
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { calendarEventId } from '#plan/calendar/calendar-events.ts';
+import { syncCalendars } from './calendar-sync.ts';
+import type { EventView } from './event-view.ts';
+
+const answers: readonly (readonly [response: string, label: string])[] = [
+  ['accepted', 'Yes'],
+  ['declined', 'No'],
+  ['tentative', 'Maybe'],
+];
+
+/** Lets the person answer an invitation; nothing where there is none. */
+export function replyRow({ store, event, rerender, leave }: EventView): HTMLElement | null {
+  const { myResponse, organizer, sourceId } = event;
+  if (!myResponse || organizer?.self) return null;
+  const status = makeSpan('ep-soft');
+  status.role = 'status';
+  const answer = async (responseStatus: string) => {
+    status.textContent = 'Sending…';
+    try {
+      const client = googleClient();
+      const id = calendarEventId(event);
+      const { attendees = [] } = await client.getEvent(sourceId, id);
+      const answered = attendees.map((guest) => (guest.self ? { ...guest, responseStatus } : guest));
+      await client.saveRaw(sourceId, id, { attendees: answered }, { notify: true });
+    } catch (error) {
+      status.textContent = error instanceof Error ? error.message : String(error);
+      return;
+    }
+    leave();
+    await syncCalendars(store, rerender);
+  };
+  const buttons = answers.map(([response, label]) => {
+    const isOn = response === myResponse;
+    const button = makeButton(isOn ? 'mini-btn on' : 'mini-btn', () => void answer(response), label);
+    button.ariaPressed = String(isOn);
+    return button;
+  });
+  return makeDiv('ep-reply', makeSpan('', 'Going?'), buttons, status);
+}

@@ -1,0 +1,160 @@
+import { addDays, clockText, relativeDay, todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { type Child, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { moveFocus } from '#foundation/ui/focus.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { listLabel } from '#plan/lists/owned-lists.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { makeTickMark } from '#tasks/row/task-marks.ts';
+import type { EventView } from './event-view.ts';
+
+const mostFound = 6;
+
+function listName({ data }: PlanStore, { listId }: Task): string {
+  const list = recordById(data.lists, listId);
+  return list ? listLabel(data, list) : '';
+}
+
+/** Does something to the plan as one step; the popover closes, as the page may show the event anew. */
+function step({ store, leave, rerender }: EventView, label: string, work: () => void): void {
+  leave();
+  store.batch(label, work);
+  rerender();
+}
+
+/** Moves a task to another day, and says so. */
+function plan(view: EventView, task: Task, day: string | null, says: string): void {
+  step(view, says, () => view.store.scheduleTask(task.id, day, day && task.scheduledStart));
+  undoToast(view.store, says, view.rerender);
+}
+
+function taskLine(view: EventView, task: Task): HTMLElement {
+  const { store, leave, rerender } = view;
+  const { id, title, status, scheduledFor, scheduledStart, eventOwnTime } = task;
+  const isDone = status === 'done';
+  const tomorrow = addDays(todayKey(), 1);
+  const toggle = () => step(view, isDone ? 'Marked not done' : 'Marked done', () => store.toggleTaskDone(id));
+  const tick = makeButton(isDone ? 'ep-tick on' : 'ep-tick', toggle, makeTickMark());
+  tick.title = isDone ? 'Done — press to undo' : 'Mark done';
+  tick.ariaLabel = `${tick.title}: ${title}`;
+  tick.ariaPressed = String(isDone);
+  const open = makeButton(
+    'ep-task-title',
+    () => {
+      leave();
+      openScreen('openTaskWindow', store, id, rerender);
+    },
+    title,
+  );
+  const unlink = makeButton(
+    'icon-btn',
+    () => step(view, 'Unlinked from the event', () => store.unlinkTaskFromEvent(id)),
+    '×',
+  );
+  unlink.title = 'Unlink from this event';
+  unlink.ariaLabel = `Unlink ${title} from this event`;
+  const ownTime = scheduledFor
+    ? `${relativeDay(scheduledFor)} ${clockText(scheduledStart)}`.trim()
+    : 'No date';
+  return makeDiv(
+    isDone ? 'ep-task is-done' : 'ep-task',
+    tick,
+    makeDiv(
+      'ep-task-about',
+      open,
+      makeSpan('ep-soft', listName(store, task), eventOwnTime && ` · ${ownTime}`),
+      !isDone &&
+        makeDiv(
+          'ep-links',
+          scheduledFor !== tomorrow &&
+            makeButton('ep-link', () => plan(view, task, tomorrow, 'Moved to tomorrow'), 'Tomorrow'),
+          scheduledFor && makeButton('ep-link', () => plan(view, task, null, 'No date'), 'No date'),
+        ),
+    ),
+    unlink,
+  );
+}
+
+/** The open tasks that fit what is typed; without a word, those of the event's day. */
+function findTasks({ store, event }: EventView, typed: string): Task[] {
+  const isOfDay = (task: Task) => Number(task.scheduledFor === event.date);
+  return store.data.tasks
+    .filter(
+      (task) =>
+        task.status === 'open' &&
+        task.eventId !== event.id &&
+        (typed ? task.title.toLowerCase().includes(typed.toLowerCase()) : isOfDay(task)),
+    )
+    .sort((a, b) => isOfDay(b) - isOfDay(a) || (a.createdAt < b.createdAt ? 1 : -1))
+    .slice(0, mostFound);
+}
+
+/** Finds a task to link, or makes one of what was typed. */
+function taskSearch(view: EventView): HTMLElement {
+  const { store, event } = view;
+  const field = textInput('Find a task to link');
+  field.ariaLabel = 'Find a task to link';
+  const found = makeDiv('ep-found');
+  const link = ({ id }: Task) =>
+    step(view, event.title ? `Linked to ${event.title}` : 'Linked to the event', () =>
+      store.linkTaskToEvent(id, event.id),
+    );
+  const search = () =>
+    setChildren(
+      found,
+      findTasks(view, field.value.trim()).map((task) => {
+        const list = makeSpan('ep-soft', listName(store, task));
+        const button = makeButton('ep-option', () => link(task), makeSpan('', task.title), list);
+        button.title = 'Link this task';
+        return button;
+      }),
+    );
+  field.addEventListener('input', search);
+  field.addEventListener('focus', search);
+  field.addEventListener('keydown', (event_) => {
+    const title = field.value.trim();
+    if (event_.key !== 'Enter' || event_.isComposing || !title) return;
+    event_.preventDefault();
+    step(view, 'Added a task to the event', () => store.taskFromEvent(event.id, { title }));
+  });
+  // The caret stays in the field while a task is pressed.
+  found.addEventListener('mousedown', (event_) => event_.preventDefault());
+  const box = makeDiv('ep-search', field, found);
+  box.addEventListener('keydown', (event_) => {
+    const stops = [field, ...found.querySelectorAll<HTMLElement>('button')];
+    if (event_.key.startsWith('Arrow') && moveFocus(stops, event_.key)) event_.preventDefault();
+  });
+  return box;
+}
+
+/** The tasks that belong to an event, with the ways to add some and to mark it done. */
+export function eventTasksSection(view: EventView): Child {
+  const { store, event } = view;
+  const tasks = store.tasksOfEvent(event.id);
+  const isMarkedDone = !tasks.length && store.isEventDone(event.id);
+  const search = taskSearch(view);
+  search.hidden = true;
+  const showSearch = () => {
+    search.hidden = false;
+    search.querySelector('input')?.focus();
+  };
+  const make = () => step(view, 'Made a task from the event', () => store.taskFromEvent(event.id));
+  const notDone = () => step(view, 'Marked the event not done', () => store.setEventDone(event.id, false));
+  const done = () => step(view, 'Marked the event done', () => store.completeEvent(event.id));
+  const canBeDone = !tasks.length || tasks.some(({ status }) => status === 'open');
+  return [
+    tasks.map((task) => taskLine(view, task)),
+    makeDiv(
+      'ep-acts',
+      !tasks.length && makeButton('mini-btn', make, 'Make it a task'),
+      makeButton('mini-btn', showSearch, 'Link a task'),
+      isMarkedDone
+        ? makeButton('mini-btn on', notDone, 'Done — undo')
+        : canBeDone && makeButton('mini-btn', done, 'Mark done'),
+    ),
+    search,
+  ];
+}

@@ -1,0 +1,98 @@
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import type { EventGuest } from '#plan/calendar/event-form.ts';
+import { meetLinkOf } from '#plan/calendar/google-event-fields.ts';
+import { windowRow } from '#tasks/window/item-window.ts';
+import { type EventFieldsView, namedCheck } from './fields-view.ts';
+
+const address = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
+
+/** The guests of an event with those whose addresses were typed. */
+export function withTypedGuests(guests: readonly EventGuest[], typed: string): EventGuest[] {
+  const all = [...guests];
+  for (const email of typed.split(/[\s,;]+/)) {
+    const isThere = all.some((guest) => guest.email.toLowerCase() === email.toLowerCase());
+    if (address.test(email) && !isThere) all.push({ email });
+  }
+  return all;
+}
+
+/** A dot that tells what a guest has answered. */
+export function responseDot(response: string | undefined): HTMLElement {
+  const answers: Readonly<Record<string, string>> = {
+    accepted: 'Accepted',
+    declined: 'Declined',
+    tentative: 'Maybe',
+  };
+  const answer = answers[response ?? ''] ?? 'No answer yet';
+  return buildElement('span', {
+    class: 'ev-answer',
+    role: 'img',
+    title: answer,
+    'aria-label': answer,
+    dataset: { answer: response ?? 'needsAction' },
+  });
+}
+
+/** Who is invited to an event, and whether they are told of changes. */
+export function guestRow({ draft, change, set }: EventFieldsView): HTMLElement {
+  const { guests } = draft.form;
+  const lines = guests.map((guest) => {
+    const { email, raw } = guest;
+    const name = raw?.displayName;
+    const remove = makeButton(
+      'icon-btn',
+      () => change({ guests: draft.form.guests.filter((other) => other !== guest) }),
+      '×',
+    );
+    remove.title = 'Remove';
+    remove.ariaLabel = `Remove ${email}`;
+    return makeDiv(
+      'ev-guest',
+      responseDot(raw?.responseStatus),
+      makeSpan('ev-guest-name', name ? `${name} <${email}>` : email),
+      raw?.organizer && makeSpan('ev-tag', 'organizer'),
+      remove,
+    );
+  });
+  const field = textInput('Add guests (email)');
+  field.ariaLabel = 'Add guests';
+  field.inputMode = 'email';
+  const take = () => {
+    const typed = field.value;
+    if (!typed.trim()) return;
+    field.value = '';
+    change({ guests: withTypedGuests(draft.form.guests, typed) });
+  };
+  field.addEventListener('keydown', (event) => {
+    if (event.isComposing || (event.key !== 'Enter' && event.key !== ',')) return;
+    event.preventDefault();
+    take();
+  });
+  field.addEventListener('blur', take);
+  return windowRow('Guests', [
+    lines,
+    field,
+    guests.length > 0 && namedCheck('Email guests', draft.tellsGuests, (tellsGuests) => set({ tellsGuests })),
+  ]);
+}
+
+/** The video meeting of an event; the plan's own calendar makes none. */
+export function videoRow({ draft, change }: EventFieldsView): HTMLElement | null {
+  const { stored, calendarId, form } = draft;
+  const link = stored && meetLinkOf(stored);
+  if (link) {
+    const meeting = buildElement(
+      'a',
+      { class: 'ev-link', href: link, target: '_blank', rel: 'noopener' },
+      link,
+    );
+    return windowRow('Video', meeting);
+  }
+  if (isLocalCalendarId(calendarId)) return null;
+  return windowRow(
+    'Video',
+    namedCheck('Add Google Meet', form.addMeet, (addMeet) => change({ addMeet })),
+  );
+}

@@ -1,0 +1,66 @@
+import type { LinkChip } from '#foundation/ui/link-chips.ts';
+import { eventTasks } from '#plan/calendar/event-tasks.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { pillarIdsOf } from '#plan/links/record-links.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { buildPillarChips } from '#tasks/pillar-chips.ts';
+import { itemLinksField } from '#tasks/window/item-links.ts';
+import { windowRow } from '#tasks/window/item-window.ts';
+import { calendarOf, type EventFieldsView } from './fields-view.ts';
+
+const mostTasks = 40;
+
+/** The open tasks that could belong to an event on a day: those of that day first, then those without one. */
+function linkableTasks({ data }: PlanStore, event: CalendarEvent | undefined, day: string) {
+  if (!event) return [];
+  const isOfDay = ({ scheduledFor }: { scheduledFor: string | null }) => Number(scheduledFor === day);
+  return data.tasks
+    .filter(
+      ({ status, eventId, scheduledFor }) =>
+        status === 'open' && eventId !== event.id && (!scheduledFor || scheduledFor === day),
+    )
+    .sort((a, b) => isOfDay(b) - isOfDay(a) || a.title.localeCompare(b.title))
+    .slice(0, mostTasks)
+    .map(({ id, title }) => ({ key: `task:${id}`, label: title }));
+}
+
+/** The pillars and tasks of an event. Tasks are linked at once, pillars when the event is saved. */
+export function linksRow(view: EventFieldsView): HTMLElement {
+  const { store, draft, event, set, planChanged, leaveFor } = view;
+  const { pillarIds, form } = draft;
+  const ofCalendar = pillarIdsOf(calendarOf(view));
+  const setPillars = (ids: string[]) => {
+    const isAsCalendar = ids.length === ofCalendar.length && ids.every((id) => ofCalendar.includes(id));
+    // Without a list of its own the event goes on following its calendar.
+    set({ pillarIds: isAsCalendar && ids.length ? undefined : ids });
+  };
+  const pillars = buildPillarChips(store, {
+    ids: pillarIds ?? [],
+    idsNow: () => view.draft.pillarIds ?? [],
+    inherited: pillarIds ? undefined : { ids: ofCalendar, from: 'From the calendar' },
+    onChange: setPillars,
+  });
+  const tasks = event ? eventTasks(store.data, event.id) : [];
+  const chips = tasks.map(
+    ({ id, title }): LinkChip => ({
+      key: `task:${id}`,
+      label: title,
+      kind: 'Task',
+      open: () => leaveFor(() => openScreen('openTaskWindow', store, id, planChanged)),
+    }),
+  );
+  const link = (_kind: string, taskId: string, on: boolean) => {
+    if (!on) store.batch('Unlinked from the event', () => store.unlinkTaskFromEvent(taskId));
+    else if (event) store.batch('Linked to the event', () => store.linkTaskToEvent(taskId, event.id));
+  };
+  const field = itemLinksField({
+    title: 'Link to this event',
+    pillars,
+    chips,
+    kinds: [{ kind: 'Task', options: linkableTasks(store, event, form.startDate) }],
+    link,
+    changed: planChanged,
+  });
+  return windowRow('Linked to', field);
+}

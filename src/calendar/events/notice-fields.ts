@@ -1,0 +1,59 @@
+import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { numberField, selectControl } from '#foundation/ui/setting-rows.ts';
+import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import type { EventForm } from '#plan/calendar/event-form.ts';
+import { noticeUnitOf, noticeUnits } from '#plan/calendar/notice-units.ts';
+import { windowRow } from '#tasks/window/item-window.ts';
+import { calendarOf, type EventFieldsView } from './fields-view.ts';
+
+type Notice = EventForm['reminders'][number];
+
+const mostNotices = 5;
+const mostOfUnit = 9_999;
+const usualNotice: Notice = { minutes: 30, method: 'popup' };
+
+const methods = [
+  { id: 'popup', label: 'Notification' },
+  { id: 'email', label: 'Email' },
+] as const;
+const unitChoices = noticeUnits.map(({ minutes, word }) => ({ id: String(minutes), label: `${word}s` }));
+
+/** When an event is announced. */
+export function noticesRow(view: EventFieldsView): HTMLElement {
+  const { draft, change } = view;
+  const calendarNotices = calendarOf(view)?.defaultReminders ?? [];
+  // Asked for anew by each change: another field may just have been left.
+  const notices = (): Notice[] =>
+    draft.form.remindDefault
+      ? calendarNotices.map((minutes) => ({ minutes, method: 'popup' }))
+      : draft.form.reminders;
+  const setAll = (reminders: Notice[]) => change({ remindDefault: false, reminders });
+
+  const lines = notices().map((notice, index) => {
+    const { minutes, method } = notice;
+    const unit = noticeUnitOf(minutes);
+    const setOne = (changes: Partial<Notice>) => setAll(notices().with(index, { ...notice, ...changes }));
+    const remove = makeButton('icon-btn', () => setAll(notices().toSpliced(index, 1)), '×');
+    remove.title = remove.ariaLabel = 'Remove this notification';
+    return makeDiv(
+      'ev-line',
+      // The plan's own calendar sends no e-mail.
+      !isLocalCalendarId(draft.calendarId) &&
+        selectControl('How', method, methods, (id) => setOne({ method: id })),
+      numberField('How long before', minutes / unit.minutes, { min: 0, max: mostOfUnit, empty: 0 }, (n) =>
+        setOne({ minutes: n * unit.minutes }),
+      ),
+      selectControl('Unit', String(unit.minutes), unitChoices, (id) =>
+        setOne({ minutes: (minutes / unit.minutes) * Number(id) }),
+      ),
+      makeSpan('', 'before'),
+      remove,
+    );
+  });
+  return windowRow('Notifications', [
+    lines,
+    draft.form.remindDefault && !lines.length && makeDiv('ev-hint', 'Calendar default'),
+    lines.length < mostNotices &&
+      makeButton('tw-add', () => setAll([...notices(), usualNotice]), '+ Add notification'),
+  ]);
+}

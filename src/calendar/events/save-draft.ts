@@ -1,0 +1,103 @@
+import { googleClient, type SavedEvent, type WriteOptions } from '#cloud/google/calendar-client.ts';
+import { isLocalCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
+import { changesOfDraft, type EventDraft } from '#plan/calendar/event-draft.ts';
+import type { GoogleEvent } from '#plan/calendar/google-event.ts';
+import { meetLinkOf } from '#plan/calendar/google-event-fields.ts';
+import { buildRepeatLines } from '#plan/calendar/repeat-lines.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { showCalendar } from '#tasks/capture/show-calendar.ts';
+import { askRecurringScope, type SeriesScope, saveFollowing, saveWholeSeries } from './recurring-events.ts';
+
+/** A draft on its way to its calendar. */
+interface Writing {
+  store: PlanStore;
+  draft: EventDraft;
+  opened: EventDraft;
+  changes: GoogleEvent;
+  options: Required<WriteOptions>;
+}
+
+function writingOf(store: PlanStore, draft: EventDraft, opened: EventDraft): Writing {
+  const { form, stored, tellsGuests } = draft;
+  const changes = changesOfDraft(draft, opened);
+  const withMeet = form.addMeet && !(stored && meetLinkOf(stored));
+  if (withMeet) {
+    const conferenceSolutionKey = { type: 'hangoutsMeet' };
+    changes.conferenceData = { createRequest: { requestId: crypto.randomUUID(), conferenceSolutionKey } };
+  }
+  const hasGuests = form.guests.length > 0 || Boolean(stored?.attendees?.length);
+  return { store, draft, opened, changes, options: { withMeet, notify: tellsGuests && hasGuests } };
+}
+
+/** Takes an event, or a series, to the calendar that was chosen for it. What the plan ties to it goes along. */
+async function moveToCalendar({ store, draft, opened }: Writing, id: string): Promise<void> {
+  if (draft.calendarId === opened.calendarId) return;
+  const moved = await googleClient().moveEvent(opened.calendarId, id, draft.calendarId);
+  store.succeedEvent(id, moved.id);
+  store.succeedSeries({ from: id, to: moved.id, days: 0 });
+}
+
+/** Writes an event that is no part of a series, and gives its id. */
+async function writeSingle(writing: Writing): Promise<string> {
+  const { draft, opened, changes, options } = writing;
+  const { stored } = draft;
+  const client = googleClient();
+  if (!stored?.id) return (await client.saveRaw(draft.calendarId, null, changes, options)).id;
+  if (Object.keys(changes).length) await client.saveRaw(opened.calendarId, stored.id, changes, options);
+  // Only now: a calendar may not take the event as it was before.
+  await moveToCalendar(writing, stored.id);
+  return stored.id;
+}
+
+/** Writes an event of a series, alone or with others. */
+async function writeOccurrence(writing: Writing, stored: SavedEvent, scope: SeriesScope): Promise<string> {
+  const { store, draft, opened, changes, options } = writing;
+  const { calendarId } = opened;
+  const { notify } = options;
+  if (scope === 'this') {
+    await googleClient().saveRaw(calendarId, stored.id, changes, options);
+    return stored.id;
+  }
+  const rule = draft.hasNewRepeat ? (buildRepeatLines(draft.form) ?? []) : undefined;
+  if (scope === 'following') {
+    const toCalendar = draft.calendarId;
+    store.succeedSeries(await saveFollowing(calendarId, stored, changes, { rule, notify, toCalendar }));
+    return stored.id;
+  }
+  const moved = await saveWholeSeries(calendarId, stored, changes, { rule, notify });
+  store.succeedSeries(moved);
+  await moveToCalendar(writing, moved.to);
+  return stored.id;
+}
+
+const isSaved = (event: GoogleEvent | undefined): event is SavedEvent => event?.id !== undefined;
+
+/**
+ * Writes a draft that was opened as another one to its calendar. Tells whether it has: a person who is asked which
+ * events of a series are meant may think better of it.
+ */
+export async function saveDraft(store: PlanStore, draft: EventDraft, opened: EventDraft): Promise<boolean> {
+  const { stored, calendarId, form } = draft;
+  const writing = writingOf(store, draft, opened);
+  const isElsewhere = calendarId !== opened.calendarId;
+  const isOccurrence = isSaved(stored) && stored.recurringEventId !== undefined;
+  if (stored && !isElsewhere && !draft.hasNewRepeat && !Object.keys(writing.changes).length) return true;
+
+  const scope = isOccurrence ? await askRecurringScope('edit', !draft.hasNewRepeat && !isElsewhere) : 'this';
+  if (!scope) return false;
+  const write = async () => {
+    const id = isOccurrence ? await writeOccurrence(writing, stored, scope) : await writeSingle(writing);
+    const { startDate: from } = opened.form;
+    const { title, startDate: to } = form;
+    if (stored && from !== to) {
+      const { pillarIds = [sourceById(store.data, calendarId)?.pillarId] } = draft;
+      const [pillarId] = pillarIds;
+      store.noteEvent('moved', { id, sourceId: calendarId, title, pillarId, from, to });
+    }
+    showCalendar(store, calendarId);
+  };
+  const isOwn = isLocalCalendarId(calendarId) && isLocalCalendarId(opened.calendarId);
+  if (isOwn) await store.batchInTurn(stored ? 'Changed the event' : 'Added an event', write);
+  else await write();
+  return true;
+}

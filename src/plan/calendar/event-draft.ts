@@ -1,0 +1,140 @@
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { addDays, daysBetween, minutesOf } from '#foundation/dates.ts';
+import { isLocalCalendarId } from './calendar-sources.ts';
+import {
+  addMinutesToClock,
+  type EventForm,
+  type EventSeed,
+  formToGoogleEvent,
+  googleEventToForm,
+  seedToForm,
+} from './event-form.ts';
+import type { GoogleEvent } from './google-event.ts';
+import {
+  encodePillarProp,
+  joinIds,
+  migratePropKeys,
+  pillarFromProp,
+  pillarPropKey,
+  pillarsPropKey,
+  splitIds,
+} from './google-event-fields.ts';
+import { isInLastWeek, parseRepeatForm } from './repeat-lines.ts';
+
+/** An event while its editor is open. */
+export interface EventDraft {
+  form: EventForm;
+  /** The event as its calendar gave it; none for a new one. */
+  stored?: GoogleEvent;
+  calendarId: string;
+  /** The event's own pillars. Without them it belongs to those of its calendar. */
+  pillarIds?: string[] | undefined;
+  /** How it repeats was changed, and not only along with its day. */
+  hasNewRepeat?: boolean;
+  /** Guests hear of what is changed. */
+  tellsGuests: boolean;
+}
+
+/** An event of a calendar, to be edited. One of a series shows how the series repeats. */
+export function draftOfEvent(
+  stored: GoogleEvent,
+  calendarId: string,
+  series: GoogleEvent | undefined,
+): EventDraft {
+  const form = googleEventToForm(stored);
+  if (series) Object.assign(form, parseRepeatForm(series.recurrence, form.startDate));
+  const props = migratePropKeys(stored.extendedProperties?.private) ?? {};
+  const { pillarId } = pillarFromProp(props[pillarPropKey]);
+  const single = pillarId === undefined ? undefined : pillarId === null ? [] : [pillarId];
+  const pillarIds = splitIds(props[pillarsPropKey]) ?? single;
+  return {
+    form: withOwnLimits(form, calendarId),
+    stored,
+    calendarId,
+    tellsGuests: true,
+    ...(pillarIds && { pillarIds }),
+  };
+}
+
+const usualNotice = { minutes: 10, method: 'popup' } as const;
+
+/** A new event, as far as something is known of it. */
+export function draftOfSeed(seed: EventSeed, calendarId: string, today: DayKey): EventDraft {
+  const { pillarId, pillarIds = pillarId === null ? [] : pillarId && [pillarId] } = seed;
+  const form = seedToForm(seed, today);
+  if (isLocalCalendarId(calendarId) && form.remindDefault) form.reminders = [{ ...usualNotice }];
+  return {
+    form: withOwnLimits(form, calendarId),
+    calendarId,
+    tellsGuests: true,
+    ...(pillarIds && { pillarIds: [...pillarIds] }),
+  };
+}
+
+/** A form as a calendar can hold it: the plan's own has no default notices, and whole days only one by one. */
+export function withOwnLimits(form: EventForm, calendarId: string): EventForm {
+  if (!isLocalCalendarId(calendarId)) return form;
+  const endDate = form.allDay ? form.startDate : form.endDate;
+  return { ...form, endDate, remindDefault: false };
+}
+
+/** The form of an event that begins on another day and lasts as long as before. */
+export function onDay(form: EventForm, startDate: DayKey): EventForm {
+  const length = Math.max(0, daysBetween(form.startDate, form.endDate));
+  const freq = form.freq === 'MONTHLY_LAST' && !isInLastWeek(startDate) ? 'MONTHLY_NTH' : form.freq;
+  return { ...form, startDate, endDate: addDays(startDate, length), freq };
+}
+
+/** The form of an event that begins at another time; within one day its end moves along. */
+export function startingAt(form: EventForm, startTime: ClockTime): EventForm {
+  const { startDate, endDate, startTime: before, endTime } = form;
+  const minutes = minutesOf(endTime) - minutesOf(before);
+  if (startDate !== endDate || minutes <= 0) return { ...form, startTime };
+  return { ...form, startTime, endTime: addMinutesToClock(startTime, minutes) };
+}
+
+/** The form of an event that ends at another time. One that ends before it begins runs past midnight. */
+export function endingAt(form: EventForm, endTime: ClockTime): EventForm {
+  const { startDate, startTime, endDate } = form;
+  if (daysBetween(startDate, endDate) > 1) return { ...form, endTime };
+  return { ...form, endTime, endDate: endTime > startTime ? startDate : addDays(startDate, 1) };
+}
+
+const sameJson = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+/** The private texts of an event with the pillars of a draft. */
+function propsOf({ stored, pillarIds }: EventDraft): Record<string, string> {
+  return {
+    ...migratePropKeys(stored?.extendedProperties?.private),
+    [pillarPropKey]: encodePillarProp(pillarIds && (pillarIds[0] ?? null)),
+    [pillarsPropKey]: joinIds(pillarIds),
+  };
+}
+
+/** What its calendar has to be told of an event, which was opened as another draft: all of it when it is new. */
+export function changesOfDraft(draft: EventDraft, opened: EventDraft): GoogleEvent {
+  const { form, stored, pillarIds } = draft;
+  const title = form.title.trim() || '(No title)';
+  const body = formToGoogleEvent({ ...form, title }, stored?.description);
+  const hasNewPillars = stored ? !sameJson(pillarIds, opened.pillarIds) : pillarIds !== undefined;
+  const props = hasNewPillars && { extendedProperties: { private: propsOf(draft) } };
+  if (!stored) {
+    if (!body.recurrence?.length) delete body.recurrence;
+    if (!body.colorId) delete body.colorId;
+    return { ...body, ...props };
+  }
+  const before = formToGoogleEvent(opened.form, stored.description);
+  const changes: GoogleEvent = Object.fromEntries(
+    Object.entries(body).filter(([name, value]) => !sameJson(value, before[name as keyof GoogleEvent])),
+  );
+  // How a series repeats, its events don't say.
+  if (stored.recurringEventId) delete changes.recurrence;
+  return { ...changes, ...props };
+}
+
+/** Whether anything in a draft is not as it was when it was opened. */
+export function hasDraftChanged(draft: EventDraft, opened: EventDraft): boolean {
+  const text = ({ form, calendarId, pillarIds }: EventDraft) =>
+    JSON.stringify([form, calendarId, pillarIds ?? null]);
+  return text(draft) !== text(opened);
+}

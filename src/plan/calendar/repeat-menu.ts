@@ -1,0 +1,52 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import {
+  buildRepeatLines,
+  defaultRepeatForm,
+  isInLastWeek,
+  type RepeatChoice,
+  type RepeatForm,
+  rruleSummary,
+} from './repeat-lines.ts';
+
+/** An entry of the menu of repeats; "CUSTOM_NEW" opens the parts of a rule of one's own. */
+export type RepeatMenuChoice = RepeatChoice | 'CUSTOM_NEW';
+
+type Repeating = RepeatForm & { startDate: DayKey; allDay: boolean };
+
+/** How an event on a day would repeat by one of the plain choices. */
+function wordsOf(freq: RepeatChoice, startDate: DayKey): string {
+  const form = { ...defaultRepeatForm(startDate), freq, startDate, allDay: true };
+  return rruleSummary(buildRepeatLines(form), startDate);
+}
+
+/** The menu of repeats of an event, in the words of its day. */
+export function repeatMenu(form: Repeating): [choice: RepeatMenuChoice, label: string][] {
+  const { freq, startDate, keptRule } = form;
+  const plain = (choice: RepeatChoice): [RepeatMenuChoice, string] => [choice, wordsOf(choice, startDate)];
+  const lines = freq === 'KEEP' ? keptRule : buildRepeatLines(form);
+  return [
+    ['', 'Does not repeat'],
+    plain('DAILY'),
+    plain('WEEKLY'),
+    plain('MONTHLY_NTH'),
+    ...(isInLastWeek(startDate) ? [plain('MONTHLY_LAST')] : []),
+    ...(freq === 'MONTHLY' ? [plain('MONTHLY')] : []),
+    plain('YEARLY'),
+    plain('WEEKDAYS'),
+    ...(freq === 'KEEP' || freq === 'CUSTOM'
+      ? [[freq, rruleSummary(lines, startDate) || 'Custom'] as [RepeatMenuChoice, string]]
+      : []),
+    ['CUSTOM_NEW', 'Custom…'],
+  ];
+}
+
+/** The ways in which a monthly rule can fall on a day. */
+export function monthModes(day: DayKey): [mode: RepeatForm['monthMode'], label: string][] {
+  return [
+    ['day', wordsOf('MONTHLY', day)],
+    ['nth', wordsOf('MONTHLY_NTH', day)],
+    ...(isInLastWeek(day)
+      ? [['last', wordsOf('MONTHLY_LAST', day)] as [RepeatForm['monthMode'], string]]
+      : []),
+  ];
+}
