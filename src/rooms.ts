@@ -4,7 +4,6 @@ import '#tasks/capture/compose-line.ts';
 import '#tasks/capture/create-sheet.ts';
 import '#tasks/capture/quick-add.ts';
 import '#tasks/bulk-bar.ts';
-import '#calendar/enter.ts';
 import '#pages/engine/page.ts';
 import '#pages/arrange/arrange-mode.ts';
 import '#pages/arrange/resize.ts';
