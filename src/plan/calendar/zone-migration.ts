@@ -1,4 +1,3 @@
-import { weekdayOf } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { BoardFields } from '#plan/document/board-types.ts';
 import type { TimeBlock, ZoneWindow } from '#plan/document/calendar-types.ts';
@@ -6,7 +5,8 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { LegacySchedule } from '#plan/document/settings-types.ts';
 import type { SchedulingPreference } from '#plan/document/task-types.ts';
 import { holdsTime, isUsablePreference, type SchedulingRule } from './scheduling-preferences.ts';
-import { doNotScheduleZone, occurrenceKey, weekOrderKey } from './zones.ts';
+import { movedByWindow, zoneWindows } from './zone-hours.ts';
+import { doNotScheduleZone, weekOrderKey } from './zones.ts';
 
 // A Monday: zones with windows are held every week, so their first day says nothing.
 const firstDay = '2026-01-05';
@@ -27,15 +27,8 @@ export function migrateTimeBlocks(plan: PlanDocument): void {
 /** Gives a repeating zone weekly windows. Those have no last day, so a zone that has one stays as it is. */
 function giveWindows(zone: TimeBlock): void {
   if (zone.windows || !zone.repeat?.length || zone.until) return;
-  const { start, end } = zone;
-  zone.windows = zone.repeat.map((day) => ({ id: `w${day}`, day, start, end }));
-  if (!zone.moved) return;
-  zone.moved = Object.fromEntries(
-    Object.entries(zone.moved).map(([key, to]) => [
-      key.includes('#') ? key : occurrenceKey(key, `w${weekdayOf(key)}`),
-      to,
-    ]),
-  );
+  zone.windows = zoneWindows(zone);
+  if (zone.moved) zone.moved = movedByWindow(zone.moved);
 }
 
 /** Makes the Do not schedule zone out of the older bounds of the day, and clears those. */
