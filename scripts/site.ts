@@ -6,6 +6,7 @@ import { build, type InlineConfig, type Plugin, type PreviewServer, preview, typ
 import { standIn } from '../backend/local/plugin.ts';
 import { standInKey } from '../backend/local/stand-in-key.ts';
 import { buildStamp } from './build-stamp.ts';
+import { keptFiles } from './kept-files.ts';
 
 export const port = 4173;
 
@@ -22,7 +23,7 @@ const rulesAndStore = /\/src\/(store\/|foundation\/[^/]+\.ts$|plan\/)/;
 export function siteConfig(dataFolder: string, settings: Record<string, string> = {}): UserConfig {
   const key = settings.ORVANE_BACKEND_URL ? {} : { ORVANE_BACKEND_KEY: standInKey() };
   return {
-    plugins: [standIn({ folder: dataFolder }), hostHeaders(), buildStamp()],
+    plugins: [standIn({ folder: dataFolder }), hostHeaders(), buildStamp(), keptFiles()],
     define: Object.fromEntries(
       Object.entries({ ...settings, ...key }).map(([name, value]) => [
         `import.meta.env.${name}`,
@@ -66,6 +67,11 @@ function readHeaders(text: string): { start: string; headers: Headers }[] {
 
 /** Builds the application and serves what was built. */
 export async function serveBuilt(config: InlineConfig = {}): Promise<PreviewServer> {
+  await buildForUse(config);
+  return preview(config);
+}
+
+async function buildForUse(config: InlineConfig): Promise<void> {
   // A NODE_ENV that is set already, as by a test runner, would make it a development build.
   const before = process.env.NODE_ENV;
   process.env.NODE_ENV = 'production';
@@ -74,7 +80,6 @@ export async function serveBuilt(config: InlineConfig = {}): Promise<PreviewServ
   } finally {
     process.env.NODE_ENV = before ?? '';
   }
-  return preview(config);
 }
 
 /** A copy of the application and its backend that serves one run of something. */
@@ -82,20 +87,26 @@ export interface FreshSite {
   address: string;
   /** Takes the server down and starts it again on the same data. */
   restart(): Promise<void>;
+  /** Puts a new build in the place of the one that is served. */
+  deploy(): Promise<void>;
   close(): Promise<void>;
 }
 
 /** Serves a copy of its own: an empty stand-in, a free port, and none of this machine's settings. */
 export async function serveFresh(): Promise<FreshSite> {
   const folder = await mkdtemp(join(tmpdir(), 'orvane-'));
-  const site = siteConfig(join(folder, 'data'));
-  const config: InlineConfig = {
-    ...site,
-    configFile: false,
-    logLevel: 'warn',
-    build: { ...site.build, outDir: join(folder, 'site'), emptyOutDir: false },
-    preview: { ...address, port: 0 },
+  // Made anew for each build, which has its own stamp.
+  const settings = (): InlineConfig => {
+    const site = siteConfig(join(folder, 'data'));
+    return {
+      ...site,
+      configFile: false,
+      logLevel: 'warn',
+      build: { ...site.build, outDir: join(folder, 'site'), emptyOutDir: true },
+      preview: { ...address, port: 0 },
+    };
   };
+  const config = settings();
   let server = await serveBuilt(config);
   const served = server.resolvedUrls?.local[0] ?? '';
   return {
@@ -104,6 +115,7 @@ export async function serveFresh(): Promise<FreshSite> {
       await server.close();
       server = await preview({ ...config, preview: { ...address, port: Number(new URL(served).port) } });
     },
+    deploy: () => buildForUse(settings()),
     async close() {
       await server.close();
       await rm(folder, { recursive: true, force: true });

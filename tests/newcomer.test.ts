@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { beforeAll, expect, test } from 'vitest';
 import { type FreshSite, serveFresh } from '../scripts/site.ts';
-import { expectAccessible, press, visit } from './kit/visit.ts';
+import { expectAccessible, press, visit, waitForAccount } from './kit/visit.ts';
 
 // Of its own, because it is taken down on the way.
 let site: FreshSite;
@@ -65,12 +65,6 @@ test('a newcomer signs up and finds everything again later; the next person on t
   await page.reload();
   await garden.waitFor();
 });
-
-/** Waits until the account has everything that this device has. */
-async function waitForAccount(page: Page): Promise<void> {
-  const isBehind = () => JSON.parse(localStorage.getItem('orvane.sync.v1') ?? '{}').dirty;
-  await expect.poll(() => page.evaluate(isBehind), { timeout: 30_000 }).toBe(false);
-}
 
 test('a sign-out is one in every tab, also in the middle of a word, which the next person does not find', async () => {
   const page = await visit('/', { baseURL: site.address });

@@ -47,6 +47,8 @@ export class LargePlanVisitor {
     const context = await browser.newContext({
       baseURL: site.address,
       viewport: { width: 1440, height: 900 },
+      // It would fetch the files that it keeps while something is measured.
+      serviceWorkers: 'block',
     });
     const page = await context.newPage();
     const { 'orvane.data.v1': _, ...kept } = await signedIn('ann@example.org', site.address);

@@ -16,11 +16,13 @@ interface Visitor extends BrowserContextOptions {
 /** Opens the application on a device of its own; the visit ends with the test. */
 export async function visit(path = '/', { stored = {}, ...device }: Visitor = {}): Promise<Page> {
   browser ??= await chromium.launch({ executablePath: findChromium() ?? 'chromium' });
-  const { origin } = new URL(inject('address'));
+  const { origin } = new URL(device.baseURL ?? inject('address'));
   const localStorage = Object.entries(stored).map(([name, value]) => ({ name, value }));
   const context = await browser.newContext({
     baseURL: origin,
     storageState: { cookies: [], origins: [{ origin, localStorage }] },
+    // What a test holds back or looks at would come from the files that the service worker keeps.
+    serviceWorkers: 'block',
     ...device,
   });
   onTestFinished(() => context.close());
@@ -67,6 +69,12 @@ export async function expectAccessible(page: Page, what?: string): Promise<void>
 /** Types where the focus is. */
 export async function type(page: Page, text: string): Promise<void> {
   await page.keyboard.type(text);
+}
+
+/** Waits until the account has everything that this device has. */
+export async function waitForAccount(page: Page): Promise<void> {
+  const isBehind = () => JSON.parse(localStorage.getItem('orvane.sync.v1') ?? '{}').dirty;
+  await expect.poll(() => page.evaluate(isBehind), { timeout: 30_000 }).toBe(false);
 }
 
 /** Walks with the Tab key to the control of that name. */

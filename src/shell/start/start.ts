@@ -5,6 +5,7 @@ import { startImageStore } from '#cloud/image-store.ts';
 import { openPlan, type PlanScreen } from '#cloud/open-plan.ts';
 import { listenForAuthDeepLink } from '#cloud/phone-sign-in.ts';
 import type { SyncEngine } from '#cloud/sync-engine.ts';
+import { registerServiceWorker } from '#device/service-worker.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
@@ -70,6 +71,7 @@ export async function startApp(): Promise<void> {
     return;
   }
   captureConnectAsk();
+  void registerServiceWorker();
   ensureFirstTouch();
 
   let shell: AppShell | undefined;

@@ -1,0 +1,119 @@
+import type { Page } from 'playwright';
+import { beforeAll, expect, test } from 'vitest';
+import { type FreshSite, serveFresh } from '../scripts/site.ts';
+import { signedIn } from './kit/account.ts';
+import { press, type, visit, waitForAccount } from './kit/visit.ts';
+
+// Of its own, because another build takes its place on the way.
+let site: FreshSite;
+beforeAll(async () => {
+  site = await serveFresh();
+  return site.close;
+});
+
+/** Opens the application on a device that keeps its files, and waits until it has them all. */
+async function visitToStay(path: string, stored: Record<string, string>): Promise<Page> {
+  const page = await visit(path, { baseURL: site.address, stored, serviceWorkers: 'allow' });
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  return page;
+}
+
+test('the page opens without a network, and what is done then reaches the account later', async () => {
+  const stored = await signedIn('ann@example.org', site.address);
+  const first = await visitToStay('/#tasks', stored);
+  const device = first.context();
+  await first.close();
+  await device.setOffline(true);
+  const page = await device.newPage();
+  await page.goto('/#tasks');
+  await press(page, 'Create');
+  await type(page, 'Water the ferns');
+  await page.keyboard.press('Enter');
+  await page.getByRole('main').getByText('Water the ferns').waitFor();
+  // Also a part that was never needed before.
+  await page.goto('/#newboard');
+  await page.getByRole('heading', { name: 'New list', level: 1 }).waitFor();
+
+  await device.setOffline(false);
+  await waitForAccount(page);
+  const other = await visit('/#tasks', { baseURL: site.address, stored });
+  await other.getByRole('main').getByText('Water the ferns').waitFor();
+
+  const kept = await page.evaluate(async () => {
+    const answers = (await caches.keys()).map(async (name) => (await caches.open(name)).matchAll());
+    return Promise.all((await Promise.all(answers)).flat().map((answer) => answer.text()));
+  });
+  expect(kept.length).toBeGreaterThan(20);
+  expect(kept.filter((text) => /ferns|ann@example/.test(text))).toEqual([]);
+});
+
+test('a new build comes with the next load, and until then the open page has all of its own', async () => {
+  const page = await visitToStay('/#tasks', await signedIn('ben@example.org', site.address));
+  const build = () => page.locator('script[type=module]').getAttribute('src');
+  const builds = () => page.evaluate(() => caches.keys());
+  const deploy = async () => {
+    await site.deploy();
+    await page.evaluate(async () => {
+      const taken = new Promise((done) =>
+        navigator.serviceWorker.addEventListener('controllerchange', done, { once: true }),
+      );
+      await (await navigator.serviceWorker.ready).update();
+      await taken;
+    });
+  };
+  const old = await build();
+  await press(page, 'Create');
+  await type(page, 'Call the');
+  await deploy();
+  expect(await (await page.request.get(old ?? '')).text()).toContain('<html');
+  await type(page, ' baker');
+  await page.keyboard.press('Enter');
+  await page.getByRole('main').getByText('Call the baker').click();
+  await page.getByRole('dialog', { name: 'Call the baker' }).waitFor();
+
+  await page.reload();
+  await page.getByRole('main').getByText('Call the baker').waitFor();
+  expect(await build()).not.toBe(old);
+  const [first = ''] = await builds();
+  await deploy();
+  await expect.poll(builds).not.toContain(first);
+});
+
+test('what is pushed is shown, and a tap on it leads the open page there', async () => {
+  const page = await visitToStay('/#tasks', await signedIn('cem@example.org', site.address));
+  const device = page.context();
+  await device.grantPermissions(['notifications']);
+  const inside = await device.newCDPSession(page);
+  const { origin } = new URL(site.address);
+  let registrationId = '';
+  inside.on('ServiceWorker.workerRegistrationUpdated', ({ registrations }) => {
+    registrationId = registrations.at(-1)?.registrationId ?? registrationId;
+  });
+  await inside.send('ServiceWorker.enable');
+  await expect.poll(() => registrationId).not.toBe('');
+  const push = (data: string) =>
+    inside.send('ServiceWorker.deliverPushMessage', { origin, registrationId, data });
+  const shown = () =>
+    page.evaluate(async () => {
+      const found = await (await navigator.serviceWorker.ready).getNotifications();
+      return found.map(({ title, body, tag, data }) => [title, body, tag, data.url]);
+    });
+  await push('');
+  await expect.poll(shown).toEqual([['Assistant', 'Tap to open the conversation.', 'coach', '/#chat']]);
+  await push('Good morning');
+  await expect.poll(shown).toEqual([['Assistant', 'Good morning', 'coach', '/#chat']]);
+  await push(JSON.stringify({ title: 'Your week', tag: 'recap', url: '#week' }));
+  await expect.poll(shown).toContainEqual(['Your week', 'Tap to open the conversation.', 'recap', '#week']);
+
+  await page.evaluate(() => Object.assign(globalThis, { isSame: true }));
+  await device.serviceWorkers()[0]?.evaluate(async () => {
+    const [notification] = await (
+      globalThis as unknown as { registration: ServiceWorkerRegistration }
+    ).registration.getNotifications({ tag: 'recap' });
+    const tap = Object.assign(new Event('notificationclick'), { notification, waitUntil() {} });
+    dispatchEvent(tap);
+  });
+  await page.getByRole('heading', { name: 'The week', level: 1 }).waitFor();
+  expect(await page.evaluate(() => 'isSame' in globalThis)).toBe(true);
+  await expect.poll(async () => (await shown()).length).toBe(1);
+});
