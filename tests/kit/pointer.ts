@@ -23,6 +23,7 @@ function tell(
   on.dispatchEvent(
     new PointerEvent(type, {
       pointerId: id,
+      isPrimary: id === 1,
       pointerType: kind,
       clientX: left + x,
       clientY: top + y,

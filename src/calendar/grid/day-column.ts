@@ -8,6 +8,7 @@ import { isTaskHiddenInView } from '#plan/lists/placement.ts';
 import { habitInSpace } from '#plan/lists/spaces.ts';
 import { tasksByDay } from '#plan/tasks/task-queries.ts';
 import { bindDrawToCreate } from './draw-to-create.ts';
+import { bindGridDrop } from './drop-on-grid.ts';
 import { renderEventBox } from './event-box.ts';
 import { gridEventsOfDay } from './grid-events.ts';
 import { habitMinutes, leastPlacedMinutes, minuteToY } from './grid-geometry.ts';
@@ -91,5 +92,6 @@ export function renderDayColumn(context: TimeGridContext, day: DayKey): HTMLElem
   column.role = 'group';
   column.ariaLabel = longDateLabel(day);
   bindDrawToCreate(context, column, day);
+  bindGridDrop(context, column, day);
   return column;
 }

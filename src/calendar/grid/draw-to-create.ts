@@ -5,12 +5,18 @@ import { calendarSources, isLocalCalendarId } from '#plan/calendar/calendar-sour
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { openScreen } from '#shell/openers.ts';
 import { followPointer } from './follow-pointer.ts';
-import { clampSlotStart, clampToGrid, floorToSlot, previewExtent, slotMinutes } from './grid-geometry.ts';
+import {
+  clampSlotStart,
+  clampToGrid,
+  floorToSlot,
+  lastMinute,
+  previewExtent,
+  slotMinutes,
+} from './grid-geometry.ts';
 import { endGesture, gridGesture, type TimeGridContext } from './time-grid-context.ts';
 
 const drawnPx = 5;
 const usualMinutes = 60;
-const lastMinute = 23 * 60 + 59;
 
 const draftClass = 'tg-draft';
 
@@ -100,7 +106,7 @@ export function bindDrawToCreate(context: TimeGridContext, column: HTMLElement, 
     const anchor = minuteAt(press.clientY);
     let ghost: HTMLElement | undefined;
     let [from, to] = [anchor, anchor];
-    let last = press;
+    let last: { clientX: number; clientY: number } = press;
     let isHeld = false;
     const show = () => {
       ghost?.remove();
@@ -114,9 +120,9 @@ export function bindDrawToCreate(context: TimeGridContext, column: HTMLElement, 
         to = anchor + slotMinutes;
         show();
       },
-      onMove: (event) => {
-        last = event;
-        const minute = minuteAt(event.clientY);
+      onMove: (at) => {
+        last = at;
+        const minute = minuteAt(at.clientY);
         from = clampSlotStart(context, Math.min(anchor, minute));
         to = Math.max(from + slotMinutes, clampToGrid(context, Math.max(anchor, minute) + slotMinutes));
         show();

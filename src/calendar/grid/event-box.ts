@@ -5,6 +5,8 @@ import { eventTaskProgress, eventTasks, followsEventTime } from '#plan/calendar/
 import type { GridPlacement } from '#plan/calendar/overlaps.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { openScreen } from '#shell/openers.ts';
+import { bindEventBoxDrag } from './drag-event.ts';
+import { bindTaskThroughEvent } from './drag-items.ts';
 import { gridBox, pinMark } from './grid-box.ts';
 import { eventItemColor, eventTip } from './grid-events.ts';
 import { clampToGrid, leastItemMinutes } from './grid-geometry.ts';
@@ -83,5 +85,10 @@ export function renderEventBox(
     open,
   });
   box.element.dataset.event = event.id;
+  const [task, ...others] = eventTasks(data, event.id).filter(
+    (each) => each.status === 'open' && followsEventTime(each),
+  );
+  if (isMine) bindEventBoxDrag(context, box, event);
+  else if (task && others.length === 0) bindTaskThroughEvent(context, box, event, task);
   return box.element;
 }

@@ -1,3 +1,4 @@
+import { scrollAtEdge } from '#foundation/ui/edge-scroll.ts';
 import { touchHoldMs } from './grid-geometry.ts';
 
 /** How far a finger may tremble while it rests, in pixels. */
@@ -9,7 +10,8 @@ export interface GridGesture {
   begins: (dx: number, dy: number) => boolean;
   /** A finger has rested long enough to take hold. */
   onHold?: () => void;
-  onMove: (event: PointerEvent) => void;
+  /** The pointer has moved, or what lies under it has. */
+  onMove: (at: { clientX: number; clientY: number }) => void;
   /** Called once: whether the gesture was begun, and ended by letting go. */
   onEnd: (isBegun: boolean, isDone: boolean) => void;
 }
@@ -24,11 +26,19 @@ export function followPointer(press: PointerEvent, { begins, onHold, onMove, onE
   const { signal } = listening;
   let hasHold = press.pointerType === 'mouse';
   let isBegun = false;
+  let at = { clientX, clientY };
+  let frame = 0;
 
   const end = (isDone: boolean) => {
     listening.abort();
     clearTimeout(timer);
+    cancelAnimationFrame(frame);
     onEnd(isBegun, isDone);
+  };
+  // Near an edge the page goes on under the pointer, which then is over something else.
+  const follow = () => {
+    if (scrollAtEdge({ x: at.clientX, y: at.clientY })) onMove(at);
+    frame = requestAnimationFrame(follow);
   };
   const timer = hasHold
     ? undefined
@@ -45,7 +55,11 @@ export function followPointer(press: PointerEvent, { begins, onHold, onMove, onE
       if (Math.max(Math.abs(dx), Math.abs(dy)) > restsWithin) end(false);
       return;
     }
-    isBegun ||= begins(dx, dy);
+    at = event;
+    if (!isBegun && begins(dx, dy)) {
+      isBegun = true;
+      follow();
+    }
     if (isBegun) onMove(event);
   };
   window.addEventListener('pointermove', move, { signal });

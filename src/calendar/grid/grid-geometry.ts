@@ -11,6 +11,9 @@ export const habitMinutes = 30;
 export const touchHoldMs = 320;
 
 const dayMinutes = 24 * 60;
+/** The last minute at which something can end on its day. */
+export const lastMinute = dayMinutes - 1;
+
 const lastSlotStart = dayMinutes - slotMinutes;
 const nightRowScale = 0.5;
 const leastNightRow = 14;

@@ -9,6 +9,7 @@ import { habitDayResult } from '#plan/habits/habit-rules.ts';
 import { habitItemColor, taskItemColor } from '#plan/tasks/item-colours.ts';
 import { openScreen } from '#shell/openers.ts';
 import { pressHabit } from '#tasks/habits/mark-habit.ts';
+import { bindHabitBoxDrag, bindTaskBoxDrag } from './drag-items.ts';
 import { gridBox } from './grid-box.ts';
 import { habitMinutes, leastItemMinutes } from './grid-geometry.ts';
 import { itemTick } from './item-tick.ts';
@@ -52,6 +53,7 @@ export function renderTaskBox(
     resizes: true,
     open: () => openScreen('openTaskWindow', store, task.id, rerender),
   });
+  bindTaskBoxDrag(context, box, task, start);
   return box.element;
 }
 
@@ -86,5 +88,6 @@ export function renderHabitBox(
     tick,
     open: () => openScreen('openHabitWindow', store, habit.id, rerender),
   });
+  bindHabitBoxDrag(context, box, habit, day, start);
   return box.element;
 }

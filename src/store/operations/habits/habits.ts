@@ -1,5 +1,5 @@
-import type { BoardKind } from '#foundation/basic-types.ts';
-import { todayKey } from '#foundation/dates.ts';
+import type { BoardKind, ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { addDays, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { firstCharacter } from '#foundation/text.ts';
 import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
@@ -18,6 +18,11 @@ function timesPerWeek(rule: HabitRecurrence): number {
   if (rule.kind !== 'quota') return 7;
   return rule.per === 'week' ? rule.times : Math.max(1, Math.round(rule.times / 4));
 }
+
+const planDaysKept = 14;
+
+/** Whether what was planned for single days is still kept for this one. */
+const isPlanDayKept = (day: DayKey) => day >= addDays(todayKey(), -planDaysKept);
 
 interface BoardWithPillars {
   id: string;
@@ -72,6 +77,22 @@ export const habitOperations = {
     assignChanges(habit, syncImpactAlias(changes));
     if (habit.recurrence) habit.timesPerWeek = timesPerWeek(habit.recurrence);
     this.commit();
+  },
+
+  /** Plans a habit on one day at a time of its own, takes it off the day with an empty one, or forgets what was said. */
+  setHabitPlanTime(this: PlanStore, id: string, day: DayKey, time: ClockTime | undefined): void {
+    const { planTimes = {} } = recordById(this.data.habits, id) ?? {};
+    const others = Object.entries(planTimes).filter(([each]) => each !== day && isPlanDayKept(each));
+    this.updateHabit(id, {
+      planTimes: Object.fromEntries(time === undefined ? others : [...others, [day, time]]),
+    });
+  },
+
+  /** Plans a habit on a day beside those of its rule, or no longer. */
+  setHabitExtraDay(this: PlanStore, id: string, day: DayKey, on: boolean): void {
+    const { planExtra = [] } = recordById(this.data.habits, id) ?? {};
+    const others = planExtra.filter((each) => each !== day && isPlanDayKept(each));
+    this.updateHabit(id, { planExtra: (on ? [...others, day] : others).sort() });
   },
 
   /** Puts the offer to graduate a habit off. */

@@ -1,0 +1,319 @@
+import './time-grid.css';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
+import { recordById } from '#foundation/records.ts';
+import { makeDraggable } from '#foundation/ui/drag.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
+import { setClock } from '#kit/clock.ts';
+import { drag } from '#kit/drag.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
+import { makeEvent, makeHabit, type makePlan, makeTask } from '#kit/plans.ts';
+import { holdPointer } from '#kit/pointer.ts';
+import { button, press, pressKey, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
+import type { CalendarSource } from '#plan/document/calendar-types.ts';
+import { registerOpeners } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderTimeGrid } from './time-grid.ts';
+import type { TimeGridOptions } from './time-grid-context.ts';
+
+const main = document.createElement('main');
+const [tuesday, wednesday, thursday] = ['2026-03-03', '2026-03-04', '2026-03-05'] as const;
+
+const openNew = vi.fn();
+const opened: string[] = [];
+
+beforeEach(async () => {
+  await page.viewport(1200, 1000);
+  setClock('2026-03-04T10:00:00Z');
+  document.body.append(main);
+  registerOpeners({
+    openNew,
+    openTaskWindow: (_store, id) => void opened.push(id),
+    openHabitWindow: (_store, id) => void opened.push(id),
+    openEventPopover: (_store, { id }) => void opened.push(id),
+  });
+});
+afterEach(() => {
+  document.body.replaceChildren();
+  openNew.mockClear();
+  opened.length = 0;
+});
+
+const family: CalendarSource = { id: 'home', name: 'Family', hue: 30, enabled: true, writable: false };
+
+function makeWeek(records: Parameters<typeof makePlan>[0]): PlanStore {
+  const store = makeStore({
+    calendar: { connectedAs: null, lastSyncedAt: null, lastError: null, sources: [family] },
+    ...records,
+  });
+  googleClient().useLocal(makeLocalCalendarSource(store));
+  return store;
+}
+
+const own = (title: string, fields: object = {}) =>
+  makeEvent(title, wednesday, { sourceId: localCalendarId, ...fields });
+
+/** Shows three days, each hour 40 px high, from six o'clock on. */
+function show(store: PlanStore, options: TimeGridOptions = {}): void {
+  const days = [tuesday, wednesday, thursday];
+  showInParts(main, (rerender) =>
+    renderTimeGrid(store, wednesday, 10, rerender, { days, row: 40, endHour: 22, ...options }),
+  );
+}
+
+const column = (day: string): HTMLElement => {
+  const found = main.querySelector<HTMLElement>(`.tg-day[data-date="${day}"]`);
+  if (!found) throw new Error(`no day ${day}`);
+  return found;
+};
+const box = (title: string): HTMLElement => {
+  const found = [...main.querySelectorAll<HTMLElement>('.tg-box')].find(
+    (each) => each.querySelector('.tg-title')?.textContent === title,
+  );
+  if (!found) throw new Error(`no box ${title}`);
+  return found;
+};
+const titles = (day: string) =>
+  [...column(day).querySelectorAll('.tg-title')].map((each) => each.textContent);
+const hourY = (hour: number) => (hour - 6) * 40;
+
+/** Takes hold of a box by mouse and lets it go so far from there. */
+function dragBox(title: string, dx: number, dy: number, from = 20): void {
+  holdPointer(box(title), 'mouse', [
+    [20, from],
+    [20 + dx, from + dy],
+  ]).lift();
+}
+
+describe('what the days show', () => {
+  test('a task that follows an event shows through its check box, unless it has its own time', () => {
+    const store = makeWeek({
+      events: [own('Interview'), own('Lunch', { start: '12:00', end: '13:00' })],
+      tasks: [
+        makeTask('Prepare', { scheduledFor: wednesday, scheduledStart: '09:00', eventId: 'ev-interview' }),
+        makeTask('Book', { scheduledFor: wednesday, scheduledStart: '12:00', eventId: 'ev-lunch' }),
+        makeTask('Call', {
+          scheduledFor: wednesday,
+          scheduledStart: '12:00',
+          eventId: 'ev-lunch',
+          status: 'done',
+        }),
+        makeTask('Own', {
+          scheduledFor: wednesday,
+          scheduledStart: '09:30',
+          eventId: 'ev-interview',
+          eventOwnTime: true,
+        }),
+      ],
+    });
+    show(store);
+    expect(titles(wednesday)).toEqual(['Interview', 'Own', 'Lunch']);
+    press('Mark its task done');
+    expect(recordById(store.data.tasks, 't-prepare')?.status).toBe('done');
+    expect(box('Interview').matches('.is-done')).toBe(true);
+    // With several tasks the press shows them.
+    press('1 of 2 tasks done');
+    expect(opened).toEqual(['ev-lunch']);
+  });
+
+  test('habits stand at their time, or at that of the day', () => {
+    const habits = [
+      makeHabit('Run', { at: '07:00', planTimes: { [wednesday]: '18:00', [thursday]: '' } }),
+      makeHabit('Read', { at: '21:00', pinned: true }),
+    ];
+    show(makeWeek({ habits, habitEntries: [{ habitId: 'hb-read', date: tuesday, state: 'skipped' }] }));
+    expect([tuesday, wednesday, thursday].map(titles)).toEqual([['Run'], ['Run', 'Read'], ['Read']]);
+    expect(box('Run').querySelector('.tg-time')?.textContent).toBe('7 AM');
+    show(makeWeek({ habits }), { habits: 'pinned' });
+    expect(titles(wednesday)).toEqual(['Read']);
+  });
+
+  test('what lasts all day can be folded into a count', () => {
+    const allDay = { allDay: true, start: null, end: null };
+    const store = makeWeek({
+      events: [own('Trip', allDay), own('Fair', allDay)],
+      tasks: [
+        makeTask('Pack', { scheduledFor: thursday }),
+        makeTask('Shop', { scheduledFor: thursday }),
+        makeTask('Call', { scheduledFor: thursday, status: 'done' }),
+      ],
+    });
+    show(store, { allDayRow: true });
+    press('▾2 all-day events & 2 tasks');
+    expect(main.querySelector('.tg-chip')).toBeNull();
+    press('▸2 all-day events & 2 tasks');
+    press('2 tasks');
+    const rows = () => [...document.querySelectorAll('.day-tasks-title')].map((each) => each.textContent);
+    press('Mark done: Pack');
+    expect(rows()).toEqual(['Shop', 'Pack', 'Call']);
+    press('Mark done: Shop');
+    expect(rows()).toHaveLength(3);
+    expect(button('3 done')).toBeTruthy();
+    // It only keeps those of this day that still have no time.
+    for (const id of ['t-pack', 't-shop', 't-call']) store.scheduleTask(id, thursday, '10:00');
+    press('Mark not done: Shop');
+    expect(document.querySelector('.field-pop')).toBeNull();
+  });
+});
+
+describe('making something on an empty stretch', () => {
+  const asked = () => openNew.mock.calls.map(([, { kind, slot }]) => [kind, slot]);
+
+  test('a press makes it at the half hour, a drawn stretch says how long', () => {
+    show(makeWeek({}));
+    const { left, top } = column(thursday).getBoundingClientRect();
+    column(thursday).dispatchEvent(
+      new MouseEvent('click', { bubbles: true, clientX: left + 30, clientY: top + hourY(10.7) }),
+    );
+    expect(main.querySelector('.tg-draft')?.textContent).toBe('(No title)10:30 AM – 11:30 AM');
+    holdPointer(column(thursday), 'mouse', [
+      [30, hourY(10.7)],
+      [30, hourY(9.2)],
+    ]).lift();
+    expect(asked()).toEqual([
+      ['event', { date: thursday, start: '10:30' }],
+      ['event', { date: thursday, start: '09:00', lengthMin: 120 }],
+    ]);
+    openNew.mock.lastCall?.[1].onClose(false);
+    expect(main.querySelector('.tg-draft')).toBeNull();
+  });
+
+  test('a finger that moves on scrolls; one that rests draws', async () => {
+    show(makeWeek({}));
+    const scrolls = holdPointer(column(thursday), 'touch', [
+      [30, 100],
+      [30, 130],
+    ]);
+    scrolls.lift();
+    expect(openNew).not.toHaveBeenCalled();
+    const draws = holdPointer(column(thursday), 'touch', [[30, hourY(10)]]);
+    await vi.waitFor(() => expect(main.querySelector('.tg-ghost')).not.toBeNull());
+    draws.move([30, hourY(11.2)]);
+    draws.lift();
+    expect(asked()).toEqual([['event', { date: thursday, start: '10:00', lengthMin: 90 }]]);
+  });
+});
+
+describe('moving things by hand', () => {
+  test('a task goes to another time and day, and back with one undo', () => {
+    const store = makeWeek({
+      tasks: [makeTask('Report', { scheduledFor: wednesday, scheduledStart: '09:00' })],
+    });
+    show(store);
+    const task = () => {
+      const { scheduledFor, scheduledStart, estimateMin } = recordById(store.data.tasks, 't-report') ?? {};
+      return [scheduledFor, scheduledStart, estimateMin];
+    };
+    dragBox('Report', column(wednesday).offsetWidth, 80, 8);
+    expect(task()).toEqual([thursday, '11:00', 30]);
+    store.undo();
+    expect(task()).toEqual([wednesday, '09:00', 30]);
+
+    // Trembling is no drag.
+    dragBox('Report', 0, 3, 8);
+    expect(task()).toEqual([wednesday, '09:00', 30]);
+    const edge = box('Report').querySelector('.tg-edge') ?? document.body;
+    holdPointer(edge, 'mouse', [
+      [10, 2],
+      [10, 62],
+    ]).lift();
+    expect(task()).toEqual([wednesday, '09:00', 120]);
+  });
+
+  test('the keys move it as well, and keep the focus on it', async () => {
+    const store = makeWeek({
+      tasks: [makeTask('Report', { scheduledFor: wednesday, scheduledStart: '09:00' })],
+    });
+    show(store);
+    box('Report').querySelector<HTMLElement>('.tg-open')?.focus();
+    for (const [key, shiftKey] of [
+      ['ArrowDown', false],
+      ['ArrowRight', false],
+      ['ArrowDown', true],
+    ] as const) {
+      pressKey(key, { altKey: true, shiftKey });
+      await vi.waitFor(() => expect(document.activeElement?.textContent).toMatch(/^Report/));
+    }
+    expect(recordById(store.data.tasks, 't-report')).toMatchObject({
+      scheduledFor: thursday,
+      scheduledStart: '09:30',
+      estimateMin: 60,
+    });
+  });
+
+  test('an event of the own calendar is stored where it was taken, and one undo brings it back', async () => {
+    const store = makeWeek({ events: [own('Interview')] });
+    show(store);
+    const event = () => {
+      const { date, start, end } = recordById(store.events, 'ev-interview') ?? {};
+      return [date, start, end];
+    };
+    dragBox('Interview', -column(wednesday).offsetWidth, 60);
+    await vi.waitFor(() => expect(event()).toEqual([tuesday, '10:30', '11:30']));
+    expect(titles(tuesday)).toEqual(['Interview']);
+    store.undo();
+    expect(event()).toEqual([wednesday, '09:00', '10:00']);
+  });
+
+  test('a finger has to rest on a box before it takes it along', async () => {
+    const store = makeWeek({
+      tasks: [makeTask('Report', { scheduledFor: wednesday, scheduledStart: '09:00' })],
+    });
+    show(store);
+    const start = () => recordById(store.data.tasks, 't-report')?.scheduledStart;
+    holdPointer(box('Report'), 'touch', [
+      [20, 8],
+      [20, 48],
+    ]).lift();
+    expect(start()).toBe('09:00');
+    const held = holdPointer(box('Report'), 'touch', [[20, 8]]);
+    await vi.waitFor(() => expect(box('Report').matches('.is-lifted')).toBe(true));
+    held.move([20, 48]);
+    held.lift();
+    expect(start()).toBe('10:00');
+  });
+
+  test('a task over the left half of an event is tied to it, over the right half it gets the time', () => {
+    const store = makeWeek({
+      events: [own('Interview', { sourceId: 'home' })],
+      tasks: [makeTask('Prepare'), makeTask('Print')],
+    });
+    const row = (id: string) => makeDraggable(makeDiv(''), id);
+    const [prepare, print] = [row('t-prepare'), row('t-print')];
+    document.body.append(prepare, print);
+    show(store);
+    drag(prepare, box('Interview'), { x: 0.2, y: 0.1 });
+    expect(toastText()).toBe('Linked “Prepare” to Interview');
+    drag(print, box('Interview'), { x: 0.8, y: 0.1 });
+    expect(store.data.tasks.map(({ eventId, scheduledStart }) => [eventId, scheduledStart])).toEqual([
+      ['ev-interview', '09:00'],
+      [undefined, '09:00'],
+    ]);
+  });
+
+  test('a habit moves for one day or for good', () => {
+    const store = makeWeek({ habits: [makeHabit('Run', { at: '07:00' })] });
+    const habit = () => recordById(store.data.habits, 'hb-run');
+    show(store);
+    const move = (dx: number) =>
+      holdPointer(column(wednesday).querySelector('.tg-habit') ?? main, 'mouse', [
+        [60, 8],
+        [60 + dx, 48],
+      ]).lift();
+    move(column(wednesday).offsetWidth);
+    press('Just this oneWed Mar 4 → Thu Mar 5 8 AM');
+    expect(habit()).toMatchObject({
+      at: '07:00',
+      planTimes: { [wednesday]: '', [thursday]: '08:00' },
+      planExtra: [thursday],
+    });
+    press('Undo');
+    move(0);
+    press('Every timeFrom now on at 8 AM');
+    expect(habit()).toMatchObject({ at: '08:00', planTimes: {} });
+  });
+});
