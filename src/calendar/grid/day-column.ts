@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { longDateLabel, minutesOf, todayKey } from '#foundation/dates.ts';
+import { longDateLabel, minutesNow, minutesOf, todayKey } from '#foundation/dates.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { followsEventTime } from '#plan/calendar/event-tasks.ts';
 import { type GridPlacement, layoutOverlaps, type TimeSpan } from '#plan/calendar/overlaps.ts';
@@ -14,6 +14,8 @@ import { gridEventsOfDay } from './grid-events.ts';
 import { habitMinutes, leastPlacedMinutes, minuteToY } from './grid-geometry.ts';
 import { renderHabitBox, renderTaskBox } from './item-boxes.ts';
 import type { TimeGridContext } from './time-grid-context.ts';
+
+const minuteMs = 60_000;
 
 /** Something that has a time on a day. */
 interface TimedItem extends TimeSpan {
@@ -66,12 +68,20 @@ function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
   return items;
 }
 
-/** A line across today at the present time. */
-function nowLine(context: TimeGridContext): HTMLElement | undefined {
-  const minute = context.nowHour * 60;
-  if (minute < context.startHour * 60 || minute > context.endHour * 60) return undefined;
+/** A line across today at the present time; it goes on with the minutes for as long as it is shown. */
+function nowLine(context: TimeGridContext): HTMLElement {
   const line = makeDiv('tg-now');
-  line.style.top = `${minuteToY(context, minute)}px`;
+  const place = (minute: number) => {
+    line.hidden = minute < context.startHour * 60 || minute > context.endHour * 60;
+    line.style.top = `${minuteToY(context, minute)}px`;
+  };
+  const follow = () => {
+    if (!line.isConnected) return;
+    place(minutesNow());
+    setTimeout(follow, minuteMs);
+  };
+  place(context.nowHour * 60);
+  setTimeout(follow, minuteMs);
   return line;
 }
 
@@ -90,6 +100,7 @@ export function renderDayColumn(context: TimeGridContext, day: DayKey): HTMLElem
   );
   column.dataset.date = day;
   column.role = 'group';
+  column.tabIndex = 0;
   column.ariaLabel = longDateLabel(day);
   bindDrawToCreate(context, column, day);
   bindGridDrop(context, column, day);

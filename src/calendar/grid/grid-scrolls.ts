@@ -10,7 +10,7 @@ export function saveGridScrolls(container: HTMLElement): number[] {
 
 /** Where a scroller stands when the present time is in sight, with some room before it; nothing on other days. */
 export function nowScrollTop(scroller: HTMLElement, lead?: number): number | undefined {
-  const line = scroller.querySelector('.tg-now');
+  const line = scroller.querySelector('.tg-now:not([hidden])');
   if (!line) return undefined;
   const hour = scroller.querySelector('.tg-hour:not(.is-night)') ?? scroller.querySelector('.tg-hour');
   const room = lead ?? hour?.getBoundingClientRect().height ?? 44;

@@ -198,6 +198,34 @@ describe('making something on an empty stretch', () => {
   });
 });
 
+test('the arrows go about the days and their boxes, and Enter makes something', () => {
+  const at = (title: string, day: string, scheduledStart: string) =>
+    makeTask(title, { scheduledFor: day, scheduledStart });
+  show(
+    makeWeek({
+      tasks: [
+        at('Early', tuesday, '07:00'),
+        at('Late', tuesday, '15:00'),
+        at('Tea', thursday, '14:00'),
+        at('Sleep', thursday, '21:00'),
+      ],
+    }),
+  );
+  const focused = () => document.activeElement?.querySelector('.tg-title')?.textContent;
+  box('Early').querySelector<HTMLElement>('.tg-open')?.focus();
+  const path = ['ArrowDown', 'ArrowRight', 'ArrowDown', 'ArrowLeft'].map((key) => {
+    pressKey(key);
+    return focused();
+  });
+  expect(path).toEqual(['Late', 'Tea', 'Sleep', 'Late']);
+
+  column(tuesday).focus();
+  for (const key of ['ArrowRight', 'ArrowDown']) pressKey(key);
+  pressKey('ArrowDown', { shiftKey: true });
+  pressKey('Enter');
+  expect(openNew.mock.lastCall?.[1].slot).toEqual({ date: wednesday, start: '09:30', lengthMin: 60 });
+});
+
 describe('moving things by hand', () => {
   test('a task goes to another time and day, and back with one undo', () => {
     const store = makeWeek({

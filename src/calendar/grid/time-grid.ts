@@ -9,6 +9,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { allDayBand } from './all-day-band.ts';
 import { renderDayColumn } from './day-column.ts';
 import { gridGeometry, isNightHour } from './grid-geometry.ts';
+import { bindGridKeys } from './grid-keys.ts';
 import type { TimeGridContext, TimeGridOptions } from './time-grid-context.ts';
 
 function dayHead(day: DayKey): HTMLElement {
@@ -57,6 +58,11 @@ export function renderTimeGrid(
     blocks: options.blocks ?? false,
   };
   const { heads = days.length > 1, foot = days.length === 1 } = options;
+  const columns = makeDiv(
+    'tg-days',
+    days.map((each) => part(each, () => renderDayColumn(context, each))),
+  );
+  bindGridKeys(context, columns);
   const grid = makeDiv(
     'tg',
     makeDiv(
@@ -71,14 +77,7 @@ export function renderTimeGrid(
         ),
       part('all day', () => allDayBand(context, days, allDayRow)),
     ),
-    makeDiv(
-      'tg-body',
-      hourRows(context, allHours),
-      makeDiv(
-        'tg-days',
-        days.map((each) => part(each, () => renderDayColumn(context, each))),
-      ),
-    ),
+    makeDiv('tg-body', hourRows(context, allHours), columns),
     foot && makeDiv('tg-foot', 'Click an empty stretch to put something there, or drag to draw how long.'),
   );
   grid.style.setProperty('--days', String(days.length));

@@ -1,0 +1,89 @@
+import { openGridCreate, previewBox, stretchText } from './draw-to-create.ts';
+import { clampSlotStart, slotMinutes } from './grid-geometry.ts';
+import { gridGesture, type TimeGridContext } from './time-grid-context.ts';
+
+type Step = -1 | 1;
+
+const steps: Readonly<Record<string, Step>> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 };
+
+/** The stretch of a day that the keys have come to. It outlasts a redraw, and goes along to another day. */
+const marked = { start: 9 * 60, length: slotMinutes };
+
+const openersIn = (day: Element) => [...day.querySelectorAll<HTMLElement>('.tg-open')];
+
+function nextTo(day: Element, step: Step): HTMLElement | null {
+  return (step > 0 ? day.nextElementSibling : day.previousElementSibling) as HTMLElement | null;
+}
+
+/** The box that comes next on a day, or else the one nearest in time on the days beside it. */
+function nextBox(from: HTMLElement, day: Element, step: Step, isAcross: boolean): HTMLElement | undefined {
+  if (!isAcross) {
+    const all = openersIn(day);
+    return all[all.indexOf(from) + step];
+  }
+  const distance = (each: HTMLElement) =>
+    Math.abs(each.getBoundingClientRect().top - from.getBoundingClientRect().top);
+  for (let beside = nextTo(day, step); beside; beside = nextTo(beside, step)) {
+    const [nearest] = openersIn(beside).sort((a, b) => distance(a) - distance(b));
+    if (nearest) return nearest;
+  }
+  return undefined;
+}
+
+/**
+ * Lets the grid be used by keys alone: the arrows go from box to box. On a day itself they choose a half hour, with Shift
+ * a longer stretch, and Enter makes something there.
+ */
+export function bindGridKeys(context: TimeGridContext, days: HTMLElement): void {
+  const clearMark = () => days.querySelector('.tg-mark')?.remove();
+  const showMark = (day: HTMLElement) => {
+    clearMark();
+    marked.start = clampSlotStart(context, marked.start);
+    marked.length = Math.min(marked.length, context.endHour * 60 - marked.start);
+    const end = marked.start + marked.length;
+    const mark = previewBox(context, marked.start, end, stretchText(marked.start, end));
+    mark.classList.add('tg-mark');
+    mark.ariaLive = 'polite';
+    day.append(mark);
+    mark.scrollIntoView({ block: 'nearest' });
+  };
+
+  const onDayKey = (day: HTMLElement, event: KeyboardEvent, step: Step | undefined): boolean => {
+    if (event.key === 'Enter' || event.key === ' ') {
+      const { left, top, width } = day.querySelector('.tg-mark')?.getBoundingClientRect() ?? new DOMRect();
+      gridGesture.draftAnchor = { x: left + width, y: top };
+      const length = marked.length > slotMinutes ? marked.length : undefined;
+      openGridCreate(context, day, day.dataset.date ?? '', marked.start, length);
+      return true;
+    }
+    if (!step) return false;
+    if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') nextTo(day, step)?.focus();
+    else {
+      if (event.shiftKey) marked.length = Math.max(slotMinutes, marked.length + step * slotMinutes);
+      else marked.start += step * slotMinutes;
+      showMark(day);
+    }
+    return true;
+  };
+
+  days.addEventListener('keydown', (event) => {
+    const { target } = event;
+    if (!(target instanceof HTMLElement) || event.altKey || event.ctrlKey || event.metaKey) return;
+    const day = target.closest<HTMLElement>('.tg-day');
+    const step = steps[event.key];
+    if (!day) return;
+    if (target === day) {
+      if (!onDayKey(day, event, step)) return;
+    } else if (step && target.matches('.tg-open')) {
+      const isAcross = event.key === 'ArrowLeft' || event.key === 'ArrowRight';
+      nextBox(target, day, step, isAcross)?.focus();
+    } else return;
+    event.preventDefault();
+    event.stopPropagation();
+  });
+  days.addEventListener('focusin', ({ target }) => {
+    // Whoever presses a day with the pointer sees where that was.
+    if (target instanceof HTMLElement && target.matches('.tg-day:focus-visible')) showMark(target);
+  });
+  days.addEventListener('focusout', clearMark);
+}
