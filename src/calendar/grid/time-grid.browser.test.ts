@@ -287,6 +287,33 @@ describe('moving things by hand', () => {
     expect(event()).toEqual([wednesday, '09:00', '10:00']);
   });
 
+  test.each([
+    ['This event', ['09:00', '10:30', '09:00']],
+    ['This and following events', ['09:00', '10:30', '10:30']],
+    ['All events', ['10:30', '10:30', '10:30']],
+  ])('of a repeating event it asks which are meant: %s', async (answer, starts) => {
+    const store = makeWeek({});
+    store.addLocalSeries({
+      title: 'Standup',
+      date: tuesday,
+      start: '09:00',
+      end: '09:30',
+      recurrence: ['RRULE:FREQ=DAILY'],
+    });
+    show(store);
+    const shown = () =>
+      [tuesday, wednesday, thursday].map((day) => store.events.find(({ date }) => date === day)?.start);
+    holdPointer(column(wednesday).querySelector('.tg-box') ?? main, 'mouse', [
+      [20, 8],
+      [20, 68],
+    ]).lift();
+    const choice = [...document.querySelectorAll('label')].find(({ textContent }) => textContent === answer);
+    choice?.click();
+    press('OK');
+    await vi.waitFor(() => expect(shown()).toEqual(starts));
+    expect([...main.querySelectorAll('.tg-time')].map((time) => time.textContent)).toHaveLength(3);
+  });
+
   test('a finger has to rest on a box before it takes it along', async () => {
     const store = makeWeek({
       tasks: [makeTask('Report', { scheduledFor: wednesday, scheduledStart: '09:00' })],

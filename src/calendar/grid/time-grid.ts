@@ -1,5 +1,6 @@
 import './time-grid.css';
 import './grid-scrolls.ts';
+import { refreshEventPopover } from '#calendar/events/event-popover.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { clockTextOfHours, dayNameShort, dayNumber, todayKey } from '#foundation/dates.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -44,6 +45,7 @@ export function renderTimeGrid(
   rerender: () => void,
   options: TimeGridOptions = {},
 ): HTMLElement {
+  refreshEventPopover(store);
   const { days = [day], allDayRow = false, allHours = false, sources } = options;
   const context: TimeGridContext = {
     ...gridGeometry(options),

@@ -1,0 +1,53 @@
+import { showCalendarProblem } from '#calendar/calendar-problem.ts';
+import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { afterWrite } from './calendar-sync.ts';
+import {
+  askRecurringScope,
+  type EventTime,
+  moveRecurringEvent,
+  type SeriesScope,
+} from './recurring-events.ts';
+
+/** Writes the new time of an event into the plan and into its calendar. */
+async function writeTime(
+  store: PlanStore,
+  { id, sourceId }: CalendarEvent,
+  scope: SeriesScope,
+  { date, start = null, end = null }: EventTime,
+): Promise<void> {
+  const isOwn = isLocalCalendarId(sourceId);
+  // Of a whole series the own calendar makes new events by itself.
+  if (scope === 'this' || !isOwn) store.patchEvent(id, { date, start, end });
+  // What lasts several days stands in the plan once for each of them.
+  const [eventId = id] = id.split('::', 1);
+  const moved = await moveRecurringEvent(sourceId, eventId, scope, { date, start, end });
+  if (moved) store.succeedSeries(moved);
+}
+
+/**
+ * Takes an event to another time: in the plan at once, then in its calendar. Of one that repeats it asks which events
+ * are meant. Tells whether it was moved.
+ */
+export async function moveEvent(
+  store: PlanStore,
+  event: CalendarEvent,
+  time: EventTime,
+  rerender: () => void,
+): Promise<boolean> {
+  const { sourceId, seriesId } = event;
+  const scope = seriesId ? await askRecurringScope('edit') : 'this';
+  if (!scope) return false;
+  const write = () => writeTime(store, event, scope, time);
+  // Only of the own calendar can the plan alone take a move back.
+  const writing = isLocalCalendarId(sourceId) ? store.batch('Moved the event', write) : write();
+  rerender();
+  const problem = await writing.then(
+    () => undefined,
+    (error: unknown) => (error instanceof Error ? error.message : String(error)),
+  );
+  await afterWrite(store, rerender, sourceId);
+  if (problem !== undefined) showCalendarProblem(problem);
+  return problem === undefined;
+}
