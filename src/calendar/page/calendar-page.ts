@@ -1,7 +1,11 @@
 import './calendar-page.css';
 import { calendarCursorDay, calendarState } from '#calendar/calendar-state.ts';
+import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { minutesNow } from '#foundation/dates.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { afterChange, part } from '#foundation/ui/parts.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderDayCells } from './day-cells.ts';
@@ -10,13 +14,39 @@ import { fitViewToWidth } from './fit-view.ts';
 import { columnsOf } from './shown-days.ts';
 import { renderTaskPanel } from './task-panel.ts';
 import { renderTimeBar } from './time-bar.ts';
-import { followHeight } from './window-height.ts';
+import { followHeight, pageHeight } from './window-height.ts';
+
+// What stands above the hours of a grid, and how many rows of a whole hour a day comes to, the night being half as high.
+const aboveHours = 144;
+const dayHeads = 44;
+const rowsOfDay = 20.5;
+
+/** How high an hour is drawn: a day fills the page, unless its hours would get too low to be read. */
+function hourHeight(columns: number): number {
+  const room = pageHeight() - aboveHours - (columns > 1 ? dayHeads : 0);
+  return Math.max(isPhoneWidth() ? 46 : 44, Math.floor(room / rowsOfDay));
+}
+
+function renderHours(store: PlanStore, days: readonly DayKey[], rerender: () => void): HTMLElement {
+  return renderTimeGrid(store, days[0] ?? calendarCursorDay(), minutesNow() / 60, rerender, {
+    days,
+    heads: days.length > 1,
+    foot: false,
+    allHours: true,
+    allDayRow: true,
+    withTasks: store.data.settings.calendarTasks !== false,
+    place: 'calendar',
+    row: hourHeight(days.length),
+  });
+}
 
 function renderBody(store: PlanStore, rerender: () => void): HTMLElement {
-  const { view } = calendarState();
+  const { view, layout } = calendarState();
+  const day = calendarCursorDay();
   if (view === 'month') return renderDayCells(store, 'month', rerender);
-  if (view === 'day') return renderDayList(store, calendarCursorDay(), rerender);
-  return renderDayCells(store, 'week', rerender);
+  if (layout === 'agenda' && view === 'week') return renderDayCells(store, 'week', rerender);
+  if (layout === 'agenda' && view === 'day') return renderDayList(store, day, rerender);
+  return renderHours(store, columnsOf(store.data, view, day), rerender);
 }
 
 /** The calendar: a day, some days, a week or a month of what the plan holds, with the tasks that wait beside it. */
@@ -26,7 +56,7 @@ export function renderCalendarPage(store: PlanStore, redrawAll: () => void): HTM
   const { view, layout } = calendarState();
   const page = makeDiv(
     `view cal-page is-${view} ${view !== 'month' && layout === 'agenda' ? 'is-agenda' : 'is-grid'}`,
-    part('bar', () => renderTimeBar(store, rerender)),
+    part('bar', () => renderTimeBar(store, rerender, redrawAll)),
     makeDiv(
       'cal-main',
       part('body', () => renderBody(store, rerender)),

@@ -2,8 +2,10 @@ import './calendar-sidebar.css';
 import { calendarCursorDay, setCalendarCursor } from '#calendar/calendar-state.ts';
 import { calendarSourceRow } from '#calendar/sources/source-row.ts';
 import { taskCalendarRow } from '#calendar/sources/task-calendar.ts';
+import { googleClient } from '#cloud/google/calendar-client.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { afterChange } from '#foundation/ui/parts.ts';
 import { googleSources, icsSources, localCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
 import { type FramePieces, registerFramePieces } from '#shell/frame-pieces.ts';
 import { sideHeading } from '#shell/sidebar/section.ts';
@@ -18,20 +20,21 @@ function renderCalendarSidebar({ store, go, rerender, sync, month }: SidebarOpti
   const own = sourceById(data, localCalendarId);
   const sources = [...googleSources(data), ...(own ? [own] : []), ...icsSources(data)];
   const note = (text: string) => buildElement('p', { class: 'cal-side-note' }, text);
+  const canSync = googleClient().isConfigured();
   const ending: Child = lastSyncedAt
     ? [
         sideHeading('This calendar'),
         note(lastError || `Synced ${relativeDay(dateKeyOf(lastSyncedAt))}.`),
-        makeButton('mini-btn', sync, 'Sync now'),
+        canSync && makeButton('mini-btn', sync, 'Sync now'),
       ]
-    : [lastError && note(lastError), makeButton('mini-btn', sync, 'Connect Google Calendar')];
+    : [lastError && note(lastError), canSync && makeButton('mini-btn', sync, 'Connect Google Calendar')];
   return makeDiv(
     'cal-side',
     month &&
       renderMiniMonth({
         data,
         selected: calendarCursorDay(),
-        rerender,
+        rerender: afterChange(rerender),
         open: (day) => {
           setCalendarCursor(day);
           go('calendar');

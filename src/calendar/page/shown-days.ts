@@ -7,10 +7,12 @@ import {
   dayTitle,
   monthName,
   monthStart,
+  shortDayLabel,
   weekDates,
   weekdayOf,
   weekStart,
 } from '#foundation/dates.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 
 const daysOfMonthView = 42;
@@ -54,10 +56,10 @@ export function monthTitle(day: DayKey): string {
   return `${monthName(day)} ${day.slice(0, 4)}`;
 }
 
-/** What a view of a day is called. */
+/** What a view of a day is called; on a phone in few words. */
 export function viewTitle(view: CalendarView, day: DayKey): string {
   if (view === 'month') return monthTitle(day);
-  if (view === 'day') return dayTitle(day);
+  if (view === 'day') return isPhoneWidth() ? shortDayLabel(day) : dayTitle(day);
   const first = view === 'week' ? weekStart(day) : day;
   return dateRangeLabel(first, addDays(first, view === 'week' ? 6 : 3));
 }

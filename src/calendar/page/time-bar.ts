@@ -6,7 +6,7 @@ import {
   showOnCalendar,
 } from '#calendar/calendar-state.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { selectControl } from '#foundation/ui/setting-rows.ts';
+import { standingDiv } from '#foundation/ui/parts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderEventSearch } from './event-search.ts';
 import { noteViewChosen } from './fit-view.ts';
@@ -23,6 +23,8 @@ const views = [
 
 type ViewChoice = (typeof views)[number]['id'];
 
+const steps = { day: 'day', '4day': '4 days', week: 'week', month: 'month' };
+
 /** Whether a small screen shows the search and the choice of a view under the bar. */
 let isUnfolded = false;
 
@@ -31,17 +33,42 @@ function shownChoice(): ViewChoice {
   return view !== 'month' && layout === 'agenda' ? 'schedule' : view;
 }
 
-function viewSelect(rerender: () => void): HTMLElement {
-  return selectControl('View', shownChoice(), views, (choice) => {
+function viewButtons(rerender: () => void): HTMLElement {
+  const shown = shownChoice();
+  const choose = (choice: ViewChoice) => {
     const view = choice === 'schedule' ? 'week' : choice;
     noteViewChosen(view);
     showOnCalendar({ view, layout: choice === 'schedule' ? 'agenda' : 'schedule' });
     rerender();
-  });
+  };
+  const buttons = views.map(({ id, label }) =>
+    buildElement(
+      'button',
+      {
+        class: id === shown ? 'seg-b on' : 'seg-b',
+        type: 'button',
+        'aria-pressed': String(id === shown),
+        onClick: () => choose(id),
+      },
+      label,
+    ),
+  );
+  return buildElement('div', { class: 'seg-toggle cal-views', role: 'group', 'aria-label': 'View' }, buttons);
 }
 
-/** The bar on top of the calendar: what it shows, the ways through time, and what can be chosen about it. */
-export function renderTimeBar(store: PlanStore, rerender: () => void): HTMLElement {
+/** What stays in sight below the bar goes by its height, which follows from what is unfolded in it. */
+function noteHeight(bar: HTMLElement): void {
+  new ResizeObserver(([size]) => {
+    const height = size?.borderBoxSize[0]?.blockSize;
+    if (height) document.documentElement.style.setProperty('--cal-bar-h', `${height}px`);
+  }).observe(bar);
+}
+
+/**
+ * The bar on top of the calendar: what it shows, the ways through time, and what can be chosen about it. What is open in
+ * it is in no plan: `redrawAll` draws it anew all the same.
+ */
+export function renderTimeBar(store: PlanStore, rerender: () => void, redrawAll: () => void): HTMLElement {
   const { view } = calendarState();
   const day = calendarCursorDay();
   const step = (direction: 1 | -1, mark: string, label: string) => {
@@ -69,14 +96,14 @@ export function renderTimeBar(store: PlanStore, rerender: () => void): HTMLEleme
   const choices = makeDiv(
     isUnfolded ? 'cal-choices is-open' : 'cal-choices',
     renderEventSearch(store, rerender),
-    viewSelect(rerender),
+    viewButtons(rerender),
   );
   const says = isUnfolded ? 'Hide calendar choices' : 'Calendar choices';
   const fold = makeButton(
     'icon-btn cal-unfold',
     () => {
       isUnfolded = !isUnfolded;
-      rerender();
+      redrawAll();
     },
     '▾',
   );
@@ -84,12 +111,20 @@ export function renderTimeBar(store: PlanStore, rerender: () => void): HTMLEleme
   fold.ariaLabel = says;
   fold.ariaExpanded = String(isUnfolded);
 
-  return makeDiv(
+  return standingDiv(
     'cal-bar',
-    makeDiv('cal-steps', step(-1, '‹', 'Back'), today, step(1, '›', 'Forward')),
-    buildElement('h1', { class: 'cal-title' }, viewTitle(view, day)),
-    fold,
-    choices,
-    renderCalendarGear(store, rerender),
+    [
+      makeDiv(
+        'cal-steps',
+        step(-1, '‹', `Previous ${steps[view]}`),
+        today,
+        step(1, '›', `Next ${steps[view]}`),
+      ),
+      buildElement('h1', { class: 'cal-title' }, viewTitle(view, day)),
+      fold,
+      choices,
+      renderCalendarGear(store, redrawAll),
+    ],
+    noteHeight,
   );
 }

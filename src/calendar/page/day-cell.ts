@@ -1,0 +1,137 @@
+import { showOnCalendar } from '#calendar/calendar-state.ts';
+import { dayTasksChip, untimedTasksOfDay } from '#calendar/grid/day-tasks.ts';
+import { canMakeEvents } from '#calendar/grid/draw-to-create.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { clockText, dayNameShort, dayNumber, dayTitle, monthName } from '#foundation/dates.ts';
+import { makeDraggable } from '#foundation/ui/drag.ts';
+import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
+import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { kept, part } from '#foundation/ui/parts.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import type { AgendaItem } from '#plan/calendar/day-agenda.ts';
+import { type CreateKind, openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import type { CellContent } from './cell-room.ts';
+import { moveCalendarItemToDay } from './move-to-day.ts';
+import { openAgendaItem } from './open-item.ts';
+
+/** What a day's cell is drawn from. */
+export interface DayCell extends CellContent {
+  readonly day: DayKey;
+  readonly isToday: boolean;
+  /** It belongs to the month before or after. */
+  readonly isOutside: boolean;
+}
+
+const classOf = (...names: readonly (string | false)[]) => names.filter(Boolean).join(' ');
+
+function itemClass({ kind, at, done, missed, hidden }: AgendaItem): string {
+  return classOf(
+    `is-${kind}`,
+    kind === 'event' && !at && 'is-all-day',
+    done && 'is-done',
+    missed && 'is-missed',
+    hidden && 'is-hidden-ev',
+  );
+}
+
+function cellChip(store: PlanStore, item: AgendaItem, rerender: () => void): HTMLElement {
+  const { kind, id, title, at, colour, movable } = item;
+  const time = clockText(at);
+  // Cells are narrow: 3:15p
+  const shortTime = time.replace(/ ([AP])M$/, (_, half: string) => half.toLowerCase());
+  const chip = buildElement(
+    'button',
+    {
+      class: `cal-chip ${itemClass(item)}`,
+      type: 'button',
+      title: time ? `${time} · ${title}` : title,
+      style: { '--item': colour },
+      onClick: () => openAgendaItem(store, item, chip, rerender),
+    },
+    time && makeSpan('cal-chip-time', shortTime),
+    makeSpan('cal-chip-title', title),
+  );
+  return movable ? makeDraggable(chip, id, kind) : chip;
+}
+
+/** A habit as a mark: open, done, or missed. */
+function habitMark(store: PlanStore, item: AgendaItem, rerender: () => void): HTMLElement {
+  const { title, colour, done, missed } = item;
+  const says = done ? `${title} · done` : missed ? `${title} · missed` : title;
+  const mark = buildElement('button', {
+    class: `cal-mark ${itemClass(item)}`,
+    type: 'button',
+    title: says,
+    'aria-label': says,
+    style: { '--item': colour },
+    onClick: () => openAgendaItem(store, item, mark, rerender),
+  });
+  return mark;
+}
+
+/** Begins something new for a whole day, beside the pointer. */
+function createOnDay(store: PlanStore, day: DayKey, event: MouseEvent, rerender: () => void): void {
+  const order: CreateKind[] = canMakeEvents(store.data) ? ['event', 'task'] : ['task'];
+  openScreen('openNew', store, {
+    kind: order[0] ?? 'task',
+    order,
+    slot: { date: day, allDay: true },
+    anchor: { x: event.clientX, y: event.clientY },
+    rerender,
+    toast() {},
+  });
+}
+
+function drawDayCell(store: PlanStore, content: DayCell, rerender: () => void): HTMLElement {
+  const { day, isToday, isOutside, marks, chips, hasTasks, more } = content;
+  const open = () => {
+    showOnCalendar({ cursor: day, view: 'day' });
+    rerender();
+  };
+  const toDay = `Open ${dayTitle(day)}`;
+  const number = dayNumber(day);
+  const cell = makeDiv(
+    classOf('cal-cell', isToday && 'is-today', isOutside && 'is-outside'),
+    makeDiv(
+      'cal-cell-top',
+      buildElement(
+        'button',
+        { class: 'cal-day', type: 'button', title: toDay, 'aria-label': toDay, onClick: open },
+        makeSpan('cal-day-name', dayNameShort(day)),
+        makeSpan(
+          'cal-day-number',
+          number === 1 && makeSpan('cal-day-month', monthName(day).slice(0, 3)),
+          number,
+        ),
+      ),
+      marks.length > 0 &&
+        makeDiv(
+          'cal-marks',
+          marks.map((item) => habitMark(store, item, rerender)),
+        ),
+    ),
+    chips.map((item) => cellChip(store, item, rerender)),
+    hasTasks && part('tasks', () => dayTasksChip(store, untimedTasksOfDay(store.data, day), day, rerender)),
+    more > 0 &&
+      buildElement(
+        'button',
+        { class: 'cal-more', type: 'button', title: toDay, onClick: open },
+        `+${more} more`,
+      ),
+  );
+  cell.dataset.date = day;
+  cell.addEventListener('click', (event) => {
+    if (event.target !== cell) return;
+    if (isPhoneWidth()) open();
+    else createOnDay(store, day, event, rerender);
+  });
+  bindDropTarget(cell, {
+    kind: ['task', 'event'],
+    drop: (item) => moveCalendarItemToDay(store, item, day, rerender),
+  });
+  return cell;
+}
+
+/** A day as a cell: what is on it, and the way to more. Things can be dragged from one to another. */
+export const renderDayCell = kept((_store, { day }) => day, drawDayCell);
