@@ -11,6 +11,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { renderDayCells } from './day-cells.ts';
 import { renderDayList } from './day-list.ts';
 import { fitViewToWidth } from './fit-view.ts';
+import { inviteToGoogle } from './google-invitation.ts';
 import { columnsOf } from './shown-days.ts';
 import { renderTaskPanel } from './task-panel.ts';
 import { renderTimeBar } from './time-bar.ts';
@@ -53,6 +54,7 @@ function renderBody(store: PlanStore, rerender: () => void): HTMLElement {
 export function renderCalendarPage(store: PlanStore, redrawAll: () => void): HTMLElement {
   const rerender = afterChange(redrawAll);
   fitViewToWidth();
+  inviteToGoogle(store, rerender);
   const { view, layout } = calendarState();
   const page = makeDiv(
     `view cal-page is-${view} ${view !== 'month' && layout === 'agenda' ? 'is-agenda' : 'is-grid'}`,

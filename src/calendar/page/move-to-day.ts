@@ -1,19 +1,27 @@
+import { moveEvent } from '#calendar/events/move-event.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
+import type { DragItem } from '#foundation/ui/drag.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { planTask } from '#tasks/change-task.ts';
 
-/** Puts a task of the calendar on another day; it keeps its time. */
-export function moveCalendarItemToDay(
+/** Puts a task or an event of the calendar on another day; it keeps its time. */
+export async function moveCalendarItemToDay(
   store: PlanStore,
-  { kind, id }: { kind: string; id: string },
+  { kind, id }: DragItem,
   day: DayKey,
   rerender: () => void,
-): void {
-  if (kind !== 'task') return;
-  const task = recordById(store.data.tasks, id);
-  if (!task || task.scheduledFor === day) return;
-  store.scheduleTask(id, day, task.scheduledStart);
-  rerender();
-  undoToast(store, 'Moved', rerender);
+): Promise<void> {
+  if (kind === 'task') {
+    const task = recordById(store.data.tasks, id);
+    if (!task || task.scheduledFor === day) return;
+    planTask(store, id, day, task.scheduledStart);
+    rerender();
+    return;
+  }
+  const event = recordById(store.events, id);
+  if (!event || event.date === day) return;
+  const { allDay, start, end } = event;
+  const time = allDay ? { date: day, start: null, end: null } : { date: day, start, end };
+  await moveEvent(store, event, time, rerender);
 }

@@ -43,10 +43,12 @@ test('habits have marks up to today, and the three weeks before in full', () => 
   expect(days?.toSorted().at(-1)).toBe(today);
 });
 
-test('work fills the workdays of three weeks, and the exam is on the next last day of June', () => {
+test('the calendar holds weeks around today, whatever weekday it is, and the exam is on the next last day of June', () => {
   const { data } = demoOn(today);
-  const work = (data.events ?? []).filter(({ title }) => title === 'Work').map(({ date }) => date);
-  expect([work.length, work[0], work.at(-1)]).toEqual([15, '2024-05-08', '2024-05-28']);
+  const workdays = (data.events ?? []).filter(({ title }) => title === 'Stand-up').map(({ date }) => date);
+  expect([workdays.length, workdays[0], workdays.at(-1)]).toEqual([20, '2024-05-06', '2024-05-31']);
+  const onSunday = demoOn('2024-05-19').events.filter(({ date }) => date === '2024-05-19');
+  expect(onSunday.map(({ title }) => title)).toEqual(['Cabin by the lake', 'Dinner at Grandma’s']);
   expect(data.goals[0]?.targetDate).toBe('2024-06-30');
   expect(demoOn('2024-06-30').data.goals[0]?.targetDate).toBe('2024-06-30');
   expect(demoOn('2024-07-01').data.goals[0]?.targetDate).toBe('2025-06-30');

@@ -1,11 +1,11 @@
 import type { ClockTime, DayKey, Impact, Photo } from '#foundation/basic-types.ts';
 import { buildConfig } from '#foundation/build-settings.ts';
-import { addDays, todayKey, weekdayOf, weekStart } from '#foundation/dates.ts';
-import type { CalendarEvent, CalendarSource } from '#plan/document/calendar-types.ts';
+import { addDays, todayKey, weekStart } from '#foundation/dates.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
 import { onboardingTasks, sampleHabit, sampleTaskId } from '#plan/document/plan-constants.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { addDemoCalendar } from './demo-calendar.ts';
 
 /** A task of the sample plan; days are counted from today. */
 interface SampleTask {
@@ -153,60 +153,6 @@ function addNotes(store: PlanStore, goalId: string): void {
   });
 }
 
-function addCalendars(store: PlanStore): void {
-  const today = todayKey();
-  const syncedAt = new Date().toISOString();
-  const source = (id: string, name: string, hue: number): CalendarSource => ({
-    id,
-    name,
-    hue,
-    enabled: true,
-    consumesCapacity: true,
-  });
-  Object.assign(store.calendar, {
-    connectedAs: 'Sample calendars',
-    lastSyncedAt: syncedAt,
-    sources: [
-      ...store.calendar.sources,
-      source('demo-family', 'Family', 140),
-      source('demo-work', 'Work', 220),
-    ],
-  });
-  const add = (
-    sourceId: string,
-    title: string,
-    offset: number,
-    start: ClockTime | null,
-    end: ClockTime | null,
-  ) => {
-    const date = addDays(today, offset);
-    const event: CalendarEvent = {
-      id: `demo-ev-${title}-${date}`,
-      sourceId,
-      title,
-      date,
-      start,
-      end,
-      allDay: start === null,
-      free: false,
-      seriesId: null,
-      eventType: 'default',
-      location: null,
-      description: null,
-      syncedAt,
-    };
-    store.events.push(event);
-  };
-  for (let offset = -7; offset <= 13; offset++) {
-    const weekday = weekdayOf(addDays(today, offset));
-    if (weekday >= 1 && weekday <= 5) add('demo-work', 'Work', offset, '08:00', '17:00');
-  }
-  add('demo-family', 'Dinner at Grandma’s', 0, '18:00', '19:00');
-  add('demo-family', 'Dentist with Leo', 2, '10:30', '11:15');
-  add('demo-family', 'School trip', 5, null, null);
-  add('demo-work', 'Team evening', 3, '19:00', '20:00');
-}
-
 function fill(store: PlanStore): void {
   const today = todayKey();
   removeStarterContent(store);
@@ -240,20 +186,30 @@ function fill(store: PlanStore): void {
     laneNames: string[],
     serves: object,
     tasks: readonly SampleTask[],
-  ) => addTasks(store, store.addList(name, { glyph, laneNames, ...serves }).id, tasks);
-  addList('PMP Certification', '📘', boardLanes, { servesGoalId: certification }, certificationTasks);
+  ) => {
+    const { id } = store.addList(name, { glyph, laneNames, ...serves });
+    addTasks(store, id, tasks);
+    return id;
+  };
+  const study = addList(
+    'PMP Certification',
+    '📘',
+    boardLanes,
+    { servesGoalId: certification },
+    certificationTasks,
+  );
   addList('Lose 30', '🥗', boardLanes, { servesGoalId: weight }, weightTasks);
   addList('Home', '🏠', ['To do', 'Done'], { pillarId: pillars.life }, homeTasks);
 
   addHabit(store, 'Study for half an hour', { kind: 'quota', times: 5, per: 'week' }, [0, 2, 3], {
     goalId: certification,
   });
-  addHabit(store, 'Eat a real breakfast', undefined, [0, 1, 2, 3, 4, 5], { goalId: weight });
+  addHabit(store, 'Eat a real breakfast', undefined, [0, 1, 2, 3, 4, 5], { goalId: weight, at: '08:00' });
   addHabit(store, 'Weigh in', { kind: 'fixed', days: [1] }, [0], { goalId: weight });
   addHabit(store, 'Go to bed by eleven', undefined, [0, 1, 2, 3, 4, 5, 6], { pillarId: pillars.health });
 
   addNotes(store, certification);
-  addCalendars(store);
+  addDemoCalendar(store, { work: pillars.work, study });
 }
 
 /** Fills a fresh plan with the life of somebody who could exist. Nothing of it can be taken back as a step. */

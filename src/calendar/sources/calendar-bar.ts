@@ -1,0 +1,86 @@
+import './calendar-bar.css';
+import { syncCalendars } from '#calendar/events/calendar-sync.ts';
+import type { GoogleSync } from '#cloud/engines.ts';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { googleSources, localCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { calendarSourceRow } from './source-row.ts';
+import { taskCalendarRow } from './task-calendar.ts';
+
+const staleAfterMs = 12 * 3_600_000;
+const notBuiltIn = 'This copy was built without a Google client id (GOOGLE_CLIENT_ID)';
+
+const hint = (text: string, title?: string) => buildElement('span', { class: 'cal-bar-hint', title }, text);
+
+/** How things stand with Google Calendar, with what can be done about it. */
+function connection(store: PlanStore, rerender: () => void, google: GoogleSync | undefined): Child {
+  const { connectedAs, lastSyncedAt, lastError } = store.calendar;
+  const isConfigured = googleClient().isConfigured();
+  const sync = () => void syncCalendars(store, rerender);
+  const status = (state: string, ...says: Child[]) =>
+    makeDiv('cal-bar-status', makeSpan(`cal-bar-dot is-${state}`), says);
+
+  if (!lastSyncedAt) {
+    return [
+      status(
+        'off',
+        'Calendar not connected',
+        lastError && makeSpan('cal-bar-hint is-error', lastError),
+        !isConfigured && hint('Not switched on in this build.', `${notBuiltIn}.`),
+      ),
+      isConfigured && makeButton('mini-btn', sync, 'Connect Google Calendar'),
+    ];
+  }
+
+  const isStale = Date.now() - Date.parse(lastSyncedAt) > staleAfterMs;
+  const synced = `synced ${relativeDay(dateKeyOf(lastSyncedAt))}${isStale ? ' — may be out of date' : ''}`;
+  const reconnect = () => void Promise.resolve(google?.reconnect()).finally(rerender);
+  return [
+    status(
+      lastError ? 'error' : isStale ? 'stale' : 'ok',
+      connectedAs || 'Google Calendar',
+      hint(lastError || synced),
+    ),
+    isConfigured &&
+      (lastError
+        ? makeButton('mini-btn is-main', reconnect, 'Reconnect')
+        : makeButton('mini-btn', sync, 'Sync now')),
+    !isConfigured &&
+      hint(
+        'A snapshot. It cannot be refreshed here.',
+        `${notBuiltIn}, so it can show what was already synced but not fetch more.`,
+      ),
+    confirmButton({
+      label: 'Disconnect',
+      confirm: 'Disconnect Google Calendar',
+      title:
+        'Removes synced events from Orvane. Your calendar’s Settings are kept for when you reconnect. Nothing in Google is changed.',
+      onConfirm: () => {
+        store.disconnectCalendar();
+        rerender();
+      },
+    }),
+  ];
+}
+
+/** The connection to Google Calendar, and below it the calendars unless they are left out. */
+export function calendarBar(
+  store: PlanStore,
+  rerender: () => void,
+  { sources = true, google }: { sources?: boolean; google?: GoogleSync | undefined } = {},
+): HTMLElement {
+  const { data } = store;
+  const own = sourceById(data, localCalendarId);
+  const listed = [...(store.calendar.lastSyncedAt ? googleSources(data) : []), ...(own ? [own] : [])];
+  return makeDiv(
+    'cal-connection',
+    makeDiv('cal-bar-line', connection(store, rerender, google)),
+    sources && [
+      listed.map((source) => calendarSourceRow(store, source, rerender)),
+      taskCalendarRow(store, rerender),
+    ],
+  );
+}

@@ -1,0 +1,136 @@
+import type { ClockTime, DayKey, Weekday } from '#foundation/basic-types.ts';
+import { addDays, todayKey, weekdayOf } from '#foundation/dates.ts';
+import type { CalendarEvent, CalendarSource } from '#plan/document/calendar-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+// The calendar of the sample plan: weeks that somebody could have.
+
+type Times = readonly [start: ClockTime, end: ClockTime];
+
+/** An event on some days of a week, counted from its Monday; without times it lasts all day. */
+interface SampleEvent {
+  title: string;
+  days: readonly number[];
+  times?: Times;
+  /** Not in the weeks around this one. */
+  isOnce?: boolean;
+}
+
+const atWork: readonly SampleEvent[] = [
+  { title: 'Stand-up', days: [0, 1, 2, 3, 4], times: ['09:15', '09:45'] },
+  { title: 'Sprint planning', days: [0], times: ['10:00', '11:30'] },
+  { title: 'One on one with Dana', days: [1], times: ['11:00', '11:30'] },
+  { title: 'Design review', days: [2], times: ['13:30', '15:00'] },
+  { title: 'Call with the printers', days: [2], times: ['14:00', '14:45'], isOnce: true },
+  { title: 'Budget for next year', days: [3], times: ['10:30', '12:00'], isOnce: true },
+  { title: 'Interview', days: [3], times: ['11:00', '12:00'], isOnce: true },
+  { title: 'Show and tell', days: [4], times: ['14:00', '15:00'] },
+];
+
+const ofFamily: readonly SampleEvent[] = [
+  { title: 'Leo’s swimming', days: [1], times: ['16:30', '17:15'] },
+  { title: 'Cabin by the lake', days: [4, 5, 6], isOnce: true },
+];
+
+const weeksAround = [-7, 0, 7, 14];
+
+function addSources(store: PlanStore, syncedAt: string): void {
+  const source = (id: string, name: string, hue: number): CalendarSource => ({
+    id,
+    name,
+    hue,
+    enabled: true,
+    consumesCapacity: true,
+  });
+  Object.assign(store.calendar, {
+    connectedAs: 'Sample calendars',
+    lastSyncedAt: syncedAt,
+    sources: [
+      ...store.calendar.sources,
+      source('demo-family', 'Family', 140),
+      source('demo-work', 'Work', 220),
+    ],
+  });
+}
+
+/** Adds what the calendars of the family and of work hold, as if it had been fetched. */
+function addFetchedEvents(store: PlanStore, monday: DayKey, syncedAt: string): void {
+  const add = (sourceId: string, title: string, date: DayKey, times?: Times) => {
+    const [start, end] = times ?? [null, null];
+    const event: CalendarEvent = {
+      id: `demo-ev-${title}-${date}`,
+      sourceId,
+      title,
+      date,
+      start,
+      end,
+      allDay: !times,
+      free: false,
+      seriesId: null,
+      eventType: 'default',
+      location: null,
+      description: null,
+      syncedAt,
+    };
+    store.events.push(event);
+  };
+  const addWeeks = (sourceId: string, events: readonly SampleEvent[]) => {
+    for (const { title, days, times, isOnce } of events) {
+      const dates = (isOnce ? [0] : weeksAround).flatMap((week) => days.map((day) => week + day));
+      for (const offset of dates) add(sourceId, title, addDays(monday, offset), times);
+    }
+  };
+  addWeeks('demo-work', atWork);
+  addWeeks('demo-family', ofFamily);
+
+  // Whatever weekday it is, there is something today and soon.
+  const today = todayKey();
+  add('demo-family', 'Dinner at Grandma’s', today, ['18:00', '19:00']);
+  add('demo-family', 'Dentist with Leo', addDays(today, 2), ['10:30', '11:15']);
+  add('demo-family', 'School trip', addDays(today, 5));
+  add('demo-work', 'Team evening', addDays(today, 3), ['19:00', '20:00']);
+}
+
+/** Adds the person's own events, which can be moved and changed. */
+function addOwnEvents(store: PlanStore, monday: DayKey): void {
+  const weekly = (title: string, day: number, [start, end]: Times, code: string) =>
+    store.addLocalSeries({
+      title,
+      date: addDays(monday, day - 7),
+      start,
+      end,
+      recurrence: [`RRULE:FREQ=WEEKLY;BYDAY=${code}`],
+    });
+  weekly('Run with Sam', 3, ['07:00', '07:45'], 'TH');
+  weekly('Cello lesson', 1, ['18:00', '18:45'], 'TU');
+  // It goes on past midnight.
+  store.addLocalEvent({ title: 'Film night', date: addDays(monday, 5), start: '21:30', end: '23:59' });
+}
+
+/** Adds calendars with events around today, and the hours that are kept for some things. */
+export function addDemoCalendar(store: PlanStore, zones: { work: string; study: string }): void {
+  const syncedAt = new Date().toISOString();
+  const monday = addDays(todayKey(), -((weekdayOf(todayKey()) + 6) % 7));
+  addSources(store, syncedAt);
+  addFetchedEvents(store, monday, syncedAt);
+  addOwnEvents(store, monday);
+
+  const addZone = (
+    name: string,
+    hue: number,
+    days: readonly Weekday[],
+    [start, end]: Times,
+    serves: { pillarIds?: string[]; boardIds?: string[] },
+  ) =>
+    store.addTimeBlock({
+      name,
+      hue,
+      date: monday,
+      start,
+      end,
+      windows: days.map((day) => ({ id: `w${day}`, day, start, end })),
+      ...serves,
+    });
+  addZone('Deep work', 220, [2, 4], ['14:00', '16:30'], { pillarIds: [zones.work] });
+  addZone('Study', 275, [1, 3], ['19:30', '21:00'], { boardIds: [zones.study] });
+}
