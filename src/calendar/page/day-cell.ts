@@ -21,17 +21,21 @@ export interface DayCell extends CellContent {
   readonly isToday: boolean;
   /** It belongs to the month before or after. */
   readonly isOutside: boolean;
+  /** It is the first of its row. */
+  readonly isFirst: boolean;
 }
 
 const classOf = (...names: readonly (string | false)[]) => names.filter(Boolean).join(' ');
 
-function itemClass({ kind, at, done, missed, hidden }: AgendaItem): string {
+function itemClass({ kind, at, done, missed, hidden, hasBegun, goesOn }: AgendaItem): string {
   return classOf(
     `is-${kind}`,
     kind === 'event' && !at && 'is-all-day',
     done && 'is-done',
     missed && 'is-missed',
     hidden && 'is-hidden-ev',
+    hasBegun && 'has-begun',
+    goesOn && 'goes-on',
   );
 }
 
@@ -84,7 +88,7 @@ function createOnDay(store: PlanStore, day: DayKey, event: MouseEvent, rerender:
 }
 
 function drawDayCell(store: PlanStore, content: DayCell, rerender: () => void): HTMLElement {
-  const { day, isToday, isOutside, marks, chips, hasTasks, more } = content;
+  const { day, isToday, isOutside, isFirst, marks, chips, hasTasks, more } = content;
   const open = () => {
     showOnCalendar({ cursor: day, view: 'day' });
     rerender();
@@ -92,7 +96,7 @@ function drawDayCell(store: PlanStore, content: DayCell, rerender: () => void): 
   const toDay = `Open ${dayTitle(day)}`;
   const number = dayNumber(day);
   const cell = makeDiv(
-    classOf('cal-cell', isToday && 'is-today', isOutside && 'is-outside'),
+    classOf('cal-cell', isToday && 'is-today', isOutside && 'is-outside', isFirst && 'is-first'),
     makeDiv(
       'cal-cell-top',
       buildElement(

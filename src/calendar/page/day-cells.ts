@@ -29,20 +29,21 @@ export function renderDayCells(store: PlanStore, shape: 'month' | 'week', rerend
   const { data } = store;
   const cursor = calendarCursorDay();
   const days = shape === 'month' ? monthDaysShown(data, cursor) : weekDaysShown(data, cursor);
+  const columns = weekendsShown(data) ? 7 : 5;
   const today = todayKey();
   // Only what the cells are drawn from is gone by: a change elsewhere in the plan draws none of them.
   const cells = answer(() => {
     const room = shape === 'month' ? monthCellRoom() : Number.POSITIVE_INFINITY;
     return days.map(
-      (day): DayCell => ({
+      (day, index): DayCell => ({
         day,
+        isFirst: index % columns === 0,
         isToday: day === today,
         isOutside: shape === 'month' && day.slice(0, 7) !== cursor.slice(0, 7),
         ...fitInCell(dayAgendaItems(data, day), room),
       }),
     );
   });
-  const columns = weekendsShown(data) ? 7 : 5;
   return buildElement(
     'div',
     { class: `cal-cells is-${shape}`, style: { '--columns': columns } },

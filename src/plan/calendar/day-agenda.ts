@@ -1,4 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { addDays } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
@@ -36,9 +37,18 @@ export interface AgendaItem {
   hidden: boolean;
   /** Whether it can be taken to another day. */
   movable: boolean;
+  /** Whether it has begun on a day before, and goes on on the next. */
+  hasBegun: boolean;
+  goesOn: boolean;
 }
 
-const plainState = { done: false, missed: false, hidden: false };
+const plainState = { done: false, missed: false, hidden: false, hasBegun: false, goesOn: false };
+
+/** Whether an event that lasts several days, and stands in the plan once for each, is also on another day. */
+function isAlsoOn(plan: PlanDocument, { id }: CalendarEvent, day: DayKey): boolean {
+  const [shared = id, ownDay] = id.split('::', 2);
+  return ownDay !== undefined && recordById(plan.events, `${shared}::${day}`) !== undefined;
+}
 
 function eventItem(plan: PlanDocument, event: CalendarEvent): AgendaItem {
   const { id, title, allDay, start, sourceId } = event;
@@ -53,6 +63,8 @@ function eventItem(plan: PlanDocument, event: CalendarEvent): AgendaItem {
     ...plainState,
     hidden: isEventHidden(plan, event),
     movable: source?.writable === true,
+    hasBegun: isAlsoOn(plan, event, addDays(event.date, -1)),
+    goesOn: isAlsoOn(plan, event, addDays(event.date, 1)),
   };
 }
 
@@ -101,7 +113,7 @@ const isAllDayEvent = ({ kind, at }: AgendaItem) => kind === 'event' && at === u
 
 /** Events of the whole day lead it, as on the grid of hours; then comes what has a time, then all else by its name. */
 function inOrderOfDay(a: AgendaItem, b: AgendaItem): number {
-  const lead = Number(isAllDayEvent(b)) - Number(isAllDayEvent(a));
+  const lead = Number(isAllDayEvent(b)) - Number(isAllDayEvent(a)) || Number(b.hasBegun) - Number(a.hasBegun);
   if (lead) return lead;
   // Sorts after every time of day.
   return compareKeys(a.at ?? '~', b.at ?? '~') || (a.at ? 0 : a.title.localeCompare(b.title));

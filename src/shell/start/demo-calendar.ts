@@ -58,7 +58,8 @@ function addFetchedEvents(store: PlanStore, monday: DayKey, syncedAt: string): v
   const add = (sourceId: string, title: string, date: DayKey, times?: Times) => {
     const [start, end] = times ?? [null, null];
     const event: CalendarEvent = {
-      id: `demo-ev-${title}-${date}`,
+      // What lasts several days is known by what they share.
+      id: times ? `demo-ev-${title}-${date}` : `demo-ev-${title}::${date}`,
       sourceId,
       title,
       date,
