@@ -30,8 +30,18 @@ test('whoever is quick loses no press and no word', async () => {
   await type(page, 't');
   await sheet.waitFor();
   expect(await sheet.getByLabel('Title').inputValue()).toBe('Half a thou');
+  await sheet.getByRole('button', { name: 'Start over' }).click();
   await page.keyboard.press('Escape');
 
+  // One line after the other, also where the first letter would open something.
+  await page.getByTitle('Add a task here').first().click();
+  const lines = ['Sweep the yard', 'Call the baker', 'Dust the shelves'];
+  for (const line of lines) {
+    await type(page, line);
+    await page.keyboard.press('Enter');
+  }
+
   await page.getByRole('navigation').getByText('All tasks').click();
-  for (const title of titles) await page.getByRole('button', { name: title, exact: true }).waitFor();
+  for (const title of [...lines, ...titles])
+    await page.getByRole('button', { name: title, exact: true }).waitFor();
 });

@@ -3,11 +3,8 @@ import { openFindPalette } from './find/find-palette.ts';
 import { openNewItem } from './new-items.ts';
 import type { CreateKind } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';
-import { isField } from './typing.ts';
+import { afterTypingMs, isField, openNextLine } from './typing.ts';
 import { undoNewest } from './undo.ts';
-
-// Whoever looks up from a text field may still be typing.
-const afterTypingMs = 2_000;
 
 /** What a letter opens: something new, the palette, a mode or the planner. */
 type LetterTarget =
@@ -65,7 +62,7 @@ function openByLetter(shell: ShellCore, target: LetterTarget): void {
       break;
     case 'task':
     case 'event':
-      openNewItem(shell, target);
+      openNewItem(shell, target, { byLetter: true });
       break;
     case 'orvane':
       openPage(shell.topPage('orvane', 'orvhome'));
@@ -109,6 +106,7 @@ export function listenToKeys(shell: ShellCore): void {
     if (document.documentElement.classList.contains('is-gated') || isField(event.target)) return;
     const isPlain = !event.metaKey && !event.ctrlKey && !event.altKey;
     if (isPlain && mayStillType()) return;
+    if (!overlayOpen() && openNextLine(event)) return;
     const act = actionOf(shell, event);
     if (!act) return;
     event.preventDefault();

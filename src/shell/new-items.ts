@@ -1,7 +1,7 @@
 import type { BoardRef } from '#foundation/basic-types.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
 import { isKindOffered } from './offered-kinds.ts';
-import { type CreateKind, openScreen } from './openers.ts';
+import { type CreateKind, type NewItemOptions, openScreen } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';
 import { startNewLink } from './sidebar/add-link-panel.ts';
 
@@ -41,13 +41,18 @@ export function newOrder(shell: ShellCore): CreateKind[] {
 }
 
 /** Opens the Create sheet, by itself with the kind that fits the page best. */
-export function openNewItem(shell: ShellCore, kind?: CreateKind): void {
+export function openNewItem(
+  shell: ShellCore,
+  kind?: CreateKind,
+  { byLetter = false }: Pick<NewItemOptions, 'byLetter'> = {},
+): void {
   if (kind && !isKindOffered(kind)) return;
   const { store, rerender, toast, go } = shell;
   const order = newOrder(shell);
   openScreen('openNew', store, {
     kind: kind ?? order[0] ?? 'task',
     anyKind: kind === undefined,
+    byLetter,
     order,
     board: boardOfPage(shell),
     rerender,

@@ -26,6 +26,8 @@ export interface NewItemOptions {
   kind: CreateKind;
   /** The kind is only the likeliest one: a text that was kept from last time may bring its own. */
   anyKind?: boolean;
+  /** A letter has opened it: the one typed after the line may open the next, and does not belong to it. */
+  byLetter?: boolean;
   /** The kinds offered first. */
   order?: readonly CreateKind[];
   title?: string;

@@ -22,6 +22,27 @@ export function typingInProgress(): boolean {
   return focused.isContentEditable;
 }
 
+// Whoever looks up from a text field may still be typing.
+export const afterTypingMs = 2_000;
+
+let nextLine: { open: () => void; offeredAt: number } | undefined;
+
+/** Lets the next letter begin another line where the one before was added, unless the person does something else first. */
+export function offerNextLine(open: () => void): void {
+  nextLine = { open, offeredAt: Date.now() };
+  addEventListener('pointerdown', () => (nextLine = undefined), { capture: true, once: true });
+}
+
+/** Opens the line that a letter is meant for, if one is offered; the letter itself then goes into it. */
+export function openNextLine({ key, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean {
+  if (!nextLine || metaKey || ctrlKey || altKey || key.length !== 1 || key === ' ') return false;
+  const { open, offeredAt } = nextLine;
+  nextLine = undefined;
+  if (Date.now() - offeredAt > afterTypingMs) return false;
+  open();
+  return true;
+}
+
 /** Whether a gate stands before the plan: its card outlasts redraws with all that is typed in it. */
 function isGated(): boolean {
   return document.documentElement.classList.contains('is-gated');

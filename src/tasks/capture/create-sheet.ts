@@ -7,6 +7,7 @@ import { readTypePrefix } from '#plan/typing/type-letters.ts';
 import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import { isKindOffered } from '#shell/offered-kinds.ts';
 import { type CreateKind, canOpen, type NewItemOptions, registerOpeners } from '#shell/openers.ts';
+import { offerNextLine } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinToggle } from '#tasks/row/task-marks.ts';
 import { captureParts } from './capture-parts.ts';
@@ -27,6 +28,9 @@ import { understoodChips } from './understood-chips.ts';
 const pinned: ReadonlySet<CreateKind> = new Set(['task', 'note', 'event', 'habit']);
 /** Kinds whose title is read while it is typed. */
 const readKinds: ReadonlySet<CreateKind> = new Set(['task', 'event']);
+
+/** Kinds of which people add several in a row; the others lead to a page of their own. */
+const inARow: ReadonlySet<CreateKind> = new Set(['task', 'event', 'note', 'habit', 'goal']);
 
 /** Kinds that can be opened for more once they are made, and whether there is a screen for that. */
 const moreOptions: Readonly<Partial<Record<CreateKind, () => boolean>>> = {
@@ -109,7 +113,10 @@ class CreateSheet implements SavingSheet {
     this.#message.role = 'alert';
     this.#title.value = this.item.title;
     this.#title.addEventListener('input', (event) => this.#onInput(event));
-    bindEnterAction(this.#title, () => this.#save(false));
+    bindEnterAction(this.#title, async () => {
+      await this.#save(false);
+      this.#offerNext();
+    });
     document.addEventListener('visibilitychange', this.#keepWhenHidden);
     this.#frame = openCreateFrame({
       head: [this.#kind, this.#pin],
@@ -291,6 +298,15 @@ class CreateSheet implements SavingSheet {
       await saveNewItem(this, thenOpen);
     } finally {
       this.#isSaving = false;
+    }
+  }
+
+  /** Whoever adds several things types on without looking. */
+  #offerNext(): void {
+    const { title: _, byLetter, slot, fromNote, onClose, ...options } = this.#options;
+    const { kind, store } = this.item;
+    if (this.#hasAdded && inARow.has(kind) && !byLetter && !slot && !fromNote && !onClose) {
+      offerNextLine(() => openNew(store, { ...options, kind }));
     }
   }
 
