@@ -44,4 +44,14 @@ test('whoever is quick loses no press and no word', async () => {
   await page.getByRole('navigation').getByText('All tasks').click();
   for (const title of [...lines, ...titles])
     await page.getByRole('button', { name: title, exact: true }).waitFor();
+
+  // The empty field has nothing to take back: what was added is meant.
+  await page.goto('/?demo#notes');
+  await page.getByLabel('Take a note').click();
+  await type(page, 'Ideas for the garden');
+  await page.keyboard.press('Enter');
+  const note = page.getByTitle('Open this note').getByText('Ideas for the garden');
+  await note.waitFor();
+  await page.keyboard.press('Control+z');
+  await note.waitFor({ state: 'detached' });
 });

@@ -1,3 +1,4 @@
+import { isUndoKey } from '#foundation/ui/fields.ts';
 import { letGoOnEscape } from './cells.ts';
 import { openFindPalette } from './find/find-palette.ts';
 import { openNewItem } from './new-items.ts';
@@ -80,13 +81,17 @@ function openByLetter(shell: ShellCore, target: LetterTarget): void {
 
 /** What a key pressed outside of fields does, or nothing. */
 function actionOf(shell: ShellCore, event: KeyboardEvent): (() => void) | undefined {
-  if ((event.metaKey || event.ctrlKey) && !event.shiftKey && event.key.toLowerCase() === 'z') {
+  if (isUndoKey(event)) {
     return () => undoNewest(shell);
   }
   if (overlayOpen()) return undefined;
   if (event.key === 'Escape' && letGoOnEscape()) return shell.rerender;
   const target = letterKeyTarget(event);
   return target && (() => openByLetter(shell, target));
+}
+
+function isEmptyLine(field: EventTarget | null): boolean {
+  return (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) && field.value === '';
 }
 
 /** Lets keys open things and take steps back, while no field has them and no gate stands before the plan. */
@@ -102,8 +107,17 @@ export function listenToKeys(shell: ShellCore): void {
     if (isField(target)) last = { at: Date.now(), key, field: target };
   };
   window.addEventListener('keydown', note, { capture: true });
+  let edited: { field: EventTarget | null; isEmpty: boolean } | undefined;
+  const noteEdit = ({ target }: Event) => {
+    edited = { field: target, isEmpty: isEmptyLine(target) };
+  };
+  window.addEventListener('input', noteEdit, { capture: true });
+  /** What was typed there has been added: that is what can be taken back, not the typing. */
+  const hasNoWords = (field: EventTarget | null) =>
+    isEmptyLine(field) && !(edited?.field === field && edited.isEmpty);
   document.addEventListener('keydown', (event) => {
-    if (document.documentElement.classList.contains('is-gated') || isField(event.target)) return;
+    if (document.documentElement.classList.contains('is-gated')) return;
+    if (isField(event.target) && !(isUndoKey(event) && hasNoWords(event.target))) return;
     const isPlain = !event.metaKey && !event.ctrlKey && !event.altKey;
     if (isPlain && mayStillType()) return;
     if (!overlayOpen() && openNextLine(event)) return;

@@ -19,6 +19,25 @@ export function smallCheckbox(on: boolean, label: string): HTMLInputElement {
   return buildElement('input', { class: 'check-small', type: 'checkbox', checked: on, 'aria-label': label });
 }
 
+/** Whether a key takes back what was done last. */
+export function isUndoKey({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
+  return (metaKey || ctrlKey) && !shiftKey && key.toLowerCase() === 'z';
+}
+
+/** Lets Ctrl+Z bring back what was cleared in a field, until something else is typed there. */
+export function offerWordsBack(field: HTMLElement, bringBack: () => void): void {
+  const over = new AbortController();
+  const onKey = (event: KeyboardEvent) => {
+    if (!isUndoKey(event)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    over.abort();
+    bringBack();
+  };
+  field.addEventListener('keydown', onKey, over);
+  field.addEventListener('input', () => over.abort(), over);
+}
+
 /** Says under a field what is wrong with it, until the person types there again. */
 export function showFieldError(input: HTMLInputElement, message: string): void {
   const next = input.nextElementSibling;

@@ -25,7 +25,15 @@ test('notes are taken one after the other, and what is begun is kept on leaving'
   expect(written(store)).toEqual(['Bread|Rye', 'Milk|']);
   expect(document.activeElement).toBe(field('Take a note'));
 
-  await userEvent.keyboard('Gone{Escape}Kept');
+  // What Escape has cleared can be had back, also what stands below.
+  await userEvent.keyboard('Trip{Shift>}{Enter}{/Shift}By train');
+  field('Take a note').focus();
+  await userEvent.keyboard('{Escape}');
+  expect(field('Take a note').value).toBe('');
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect([field('Take a note').value, field('More').value]).toEqual(['Trip', 'By train']);
+
+  await userEvent.keyboard('{Escape}Gone{Escape}Kept');
   document.querySelector<HTMLElement>('body > button')?.focus();
   await vi.waitFor(() => expect(written(store)[0]).toBe('Kept|'));
   expect(store.data.notes).toHaveLength(3);

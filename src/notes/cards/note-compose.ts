@@ -1,6 +1,7 @@
 import './note-compose.css';
 import { cutText } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { offerWordsBack } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { sketchPieces } from '#notes/sketch-openers.ts';
@@ -123,7 +124,15 @@ export function renderNoteCompose(
   });
   takeEscape(title, () => {
     if (isBlankNote(typed)) return false;
+    const words = { ...typed };
     clear();
+    offerWordsBack(title, () => {
+      Object.assign(typed, words);
+      keepBegunNotes();
+      title.value = words.title;
+      body.value = words.body;
+      showMore();
+    });
     return true;
   });
   compose.addEventListener('focusout', ({ relatedTarget }) => {

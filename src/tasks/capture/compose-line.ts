@@ -1,6 +1,7 @@
 import { afterChange } from '#foundation/ui/parts.ts';
 import './compose-line.css';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
+import { offerWordsBack } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
@@ -113,7 +114,11 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
   });
   // What takes the focus has its turn first.
   field.addEventListener('blur', () => afterFocusMoved(() => add(false)));
-  takeEscape(field, () => take() !== '');
+  takeEscape(field, () => {
+    const words = take();
+    if (words) offerWordsBack(field, () => (field.value = words));
+    return words !== '';
+  });
 
   const more = makeButton('icon-btn compose-more', openDetails, '⌄');
   more.title = 'More details';
