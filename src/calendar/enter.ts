@@ -14,7 +14,11 @@ registerPages({ calendar: ({ rerender }) => placeFor(page, rerender) });
 const sidebar = aheadOfUse(() => import('./page/calendar-sidebar.ts'));
 registerFramePieces({ renderCalendarSidebar: ({ rerender }) => placeFor(sidebar, rerender) });
 
-registerOpeners({ setCalendarCursor });
+const zoneEditor = aheadOfUse(() => import('./zones/zone-editor.ts'));
+registerOpeners({
+  setCalendarCursor,
+  openZoneEditor: async (...details) => (await zoneEditor()).openZoneEditor(...details),
+});
 onLeavePage(resetCalendarCursor, (from, to) => from.page === 'calendar' && to.page !== 'calendar');
 
 const eventEditor = aheadOfUse(() => import('./events/event-editor.ts'));

@@ -1,3 +1,4 @@
+import { zoneBands } from '#calendar/zones/zone-band.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel, minutesNow, minutesOf, todayKey } from '#foundation/dates.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
@@ -95,6 +96,7 @@ export function renderDayColumn(context: TimeGridContext, day: DayKey): HTMLElem
   boxes.sort((a, b) => a.from - b.from);
   const column = makeDiv(
     isToday ? 'tg-day is-today' : 'tg-day',
+    context.blocks && zoneBands(context, day),
     boxes.map(({ item, placement }) => placement && item.draw(placement)),
     isToday && nowLine(context),
   );

@@ -101,8 +101,12 @@ export function openGridCreate(
 export function bindDrawToCreate(context: TimeGridContext, column: HTMLElement, day: DayKey): void {
   const minuteAt = (clientY: number) => floorToSlot(context, clientY - column.getBoundingClientRect().top);
 
+  // What lies behind the boxes leaves the hours as free as they are.
+  const isFree = ({ target }: Event) =>
+    target === column || (target instanceof Element && target.matches('.zone-band'));
+
   column.addEventListener('pointerdown', (press) => {
-    if (press.button !== 0 || press.target !== column) return;
+    if (press.button !== 0 || !isFree(press)) return;
     const anchor = minuteAt(press.clientY);
     let ghost: HTMLElement | undefined;
     let [from, to] = [anchor, anchor];
@@ -137,8 +141,9 @@ export function bindDrawToCreate(context: TimeGridContext, column: HTMLElement, 
       },
     });
   });
-  column.addEventListener('click', ({ target, clientX: x, clientY: y }) => {
-    if (target !== column || gridGesture.justDragged) return;
+  column.addEventListener('click', (press) => {
+    if (!isFree(press) || gridGesture.justDragged) return;
+    const { clientX: x, clientY: y } = press;
     gridGesture.draftAnchor = { x, y };
     openGridCreate(context, column, day, clampSlotStart(context, minuteAt(y)));
   });

@@ -1,6 +1,7 @@
 import './time-grid.css';
 import './grid-scrolls.ts';
 import { refreshEventPopover } from '#calendar/events/event-popover.ts';
+import { zonesShown } from '#calendar/zones/zones-shown.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { clockTextOfHours, dayNameShort, dayNumber, todayKey } from '#foundation/dates.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -57,7 +58,7 @@ export function renderTimeGrid(
     sourceIds: sources && new Set(sources),
     writable: new Set(calendarSources(store.data).flatMap(({ id, writable }) => (writable ? id : []))),
     nowHour,
-    blocks: options.blocks ?? false,
+    blocks: options.blocks ?? zonesShown(store),
   };
   const { heads = days.length > 1, foot = days.length === 1 } = options;
   const columns = makeDiv(

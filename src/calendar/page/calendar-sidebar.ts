@@ -2,6 +2,7 @@ import './calendar-sidebar.css';
 import { calendarCursorDay, setCalendarCursor } from '#calendar/calendar-state.ts';
 import { calendarSourceRow } from '#calendar/sources/source-row.ts';
 import { taskCalendarRow } from '#calendar/sources/task-calendar.ts';
+import { zonesSidebarSection } from '#calendar/zones/zones-sidebar-section.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -45,6 +46,7 @@ function renderCalendarSidebar({ store, go, rerender, sync, month }: SidebarOpti
       'cal-side-rows',
       sources.map((source) => calendarSourceRow(store, source, rerender)),
       taskCalendarRow(store, rerender),
+      zonesSidebarSection(store, rerender),
     ),
     ending,
   );

@@ -277,6 +277,11 @@ export interface PlanSettings extends UpgradeMarks {
   calendarTaskPanel?: boolean;
   /** The person has answered whether to connect Google Calendar. */
   calendarInviteSeen?: boolean;
+  /** Dedicated zones are not drawn: none at all, or those with these ids. */
+  timeBlocksHidden?: boolean;
+  zonesHidden?: string[];
+  /** The person does not want to be offered a first zone. */
+  timeBlockHintOff?: boolean;
   hiddenEvents?: string[];
   pinnedEvents?: string[];
   showHiddenEvents?: boolean;

@@ -1,0 +1,86 @@
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
+import { closeFloating } from '#foundation/ui/floating.ts';
+import { closeSheets } from '#foundation/ui/sheet.ts';
+import { setClock } from '#kit/clock.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
+import { makeList, makeTask } from '#kit/plans.ts';
+import { holdPointer } from '#kit/pointer.ts';
+import { button, buttonsNamed, press, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { zonesForDay } from '#plan/calendar/zones.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const [monday, nextMonday] = ['2026-03-02', '2026-03-09'];
+const hourHeight = 46;
+
+beforeEach(async () => {
+  // The press that ended the last drag is over by then.
+  await new Promise((resolve) => setTimeout(resolve));
+  setClock(`${monday}T08:00:00Z`);
+  onTestFinished(() => {
+    closeFloating();
+    closeSheets();
+    document.body.replaceChildren();
+  });
+});
+
+/** A Monday on the grid, with work from nine to twelve. */
+function openDay(): PlanStore {
+  const work = makeList('Work');
+  const tasks = [makeTask('Report', { listId: work.id }), makeTask('Elsewhere')];
+  const store = makeStore({ lists: [work], tasks });
+  const hours = { start: '09:00', end: '12:00' };
+  const windows = [{ id: 'w', day: 1, ...hours }];
+  store.addTimeBlock({ name: 'Office', date: monday, boardIds: [work.id], windows, ...hours });
+  showInParts(document.body, (rerender) => renderTimeGrid(store, monday, 8, rerender));
+  return store;
+}
+
+const startsOn = (store: PlanStore, ...days: string[]) =>
+  days.map((day) => zonesForDay(store.data, day)[0]?.start);
+
+function dragName(pixels: number): void {
+  const name = button('Office');
+  holdPointer(name, 'mouse', [
+    [5, 5],
+    [5, 5 + pixels],
+  ]).lift();
+  name.click();
+}
+
+test('a zone is dragged by its name, once or every week, and goes back when that is called off', async () => {
+  const store = openDay();
+  const top = () => button('Office').getBoundingClientRect().top;
+  const before = top();
+  dragName(hourHeight);
+  press('Cancel');
+  expect([top(), startsOn(store, monday)]).toEqual([before, ['09:00']]);
+
+  dragName(hourHeight);
+  press('Just this week');
+  expect(startsOn(store, monday, nextMonday)).toEqual(['10:00', '09:00']);
+  expect([top(), toastText()]).toEqual([before + hourHeight, 'Moved Office to 10 AM']);
+  press('Undo');
+  dragName(-hourHeight / 2);
+  press('Every week');
+  expect(startsOn(store, monday, nextMonday)).toEqual(['08:30', '08:30']);
+});
+
+test('a press on its name leads to filling it, leaving it out and changing it', () => {
+  const store = openDay();
+  dragName(2);
+  const card = () => document.querySelector('[role="dialog"]');
+  expect(card()?.textContent).toContain('Mon 9 AM – 12 PM');
+  expect(card()?.textContent).toContain('Waiting for this time · 1Report');
+  press('Fill with tasks');
+  expect([card(), toastText()]).toEqual([null, 'Placed 1 task in Office']);
+  expect(store.data.tasks.map(({ scheduledStart }) => scheduledStart)).toEqual(['09:00', null]);
+
+  press('Office');
+  expect(buttonsNamed('Fill with tasks')).toEqual([]);
+  press('Skip this day');
+  expect([buttonsNamed('Office'), startsOn(store, monday, nextMonday)]).toEqual([[], [undefined, '09:00']]);
+  press('Undo');
+  expect(buttonsNamed('Office')).toHaveLength(1);
+});

@@ -1,0 +1,96 @@
+import './zone-card.css';
+import { taskCount } from '#calendar/auto-schedule-day.ts';
+import { clockText, dayNameShort, isToday, minutesNow, padClock } from '#foundation/dates.ts';
+import { hueColor } from '#foundation/hue-colours.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { openFloating } from '#foundation/ui/floating.ts';
+import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
+import { fillZone, tasksWaitingForZone } from '#plan/calendar/auto-schedule.ts';
+import type { ZoneOccurrence } from '#plan/calendar/zones.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { openZoneEditor } from './zone-editor.ts';
+import { zoneLinkNames } from './zone-links.ts';
+
+const namedTasks = 5;
+
+/** Gives the tasks that wait for a zone a time in it, as far as there is room. */
+function fillWithTasks(
+  store: PlanStore,
+  zone: ZoneOccurrence,
+  waiting: readonly Task[],
+  rerender: () => void,
+): void {
+  const { block, date } = zone;
+  const now = isToday(date) ? padClock(minutesNow()) : undefined;
+  const { placed } = fillZone(store.data, zone, waiting, { now });
+  if (!placed.length) {
+    showLightToast(`No room left in ${block.name}`);
+    return;
+  }
+  store.batch('Filled a dedicated zone', () => {
+    for (const { id, start } of placed) store.scheduleTask(id, date, start);
+  });
+  rerender();
+  undoToast(store, `Placed ${taskCount(placed.length)} in ${block.name}`, rerender);
+}
+
+/** Opens what there is to know of a zone on a day and to do about it, beside its name on the calendar. */
+export function openZoneCard(
+  store: PlanStore,
+  zone: ZoneOccurrence,
+  rerender: () => void,
+  anchor: HTMLElement,
+): void {
+  const { block, date, from, win, start, end } = zone;
+  const weekday = dayNameShort(date);
+  const waiting = tasksWaitingForZone(store.data, zone);
+  const links = zoneLinkNames(store.data, block);
+  const thenClose = (run: () => void) => () => {
+    close();
+    run();
+  };
+  const skip = () => {
+    store.deleteTimeBlock(block.id, from, win);
+    rerender();
+    undoToast(store, `Skipped ${block.name} on ${weekday}`, rerender);
+  };
+  const edit = () => openZoneEditor(store, rerender, { block });
+  const fill = () => fillWithTasks(store, zone, waiting, rerender);
+  const card = buildElement(
+    'section',
+    {
+      class: 'zone-card',
+      role: 'dialog',
+      'aria-label': block.name,
+      tabIndex: -1,
+      style: { '--zone': hueColor(block.hue) },
+    },
+    buildElement('h2', null, block.name),
+    makeDiv(
+      'zone-card-when',
+      `${weekday} ${clockText(start)} – ${clockText(end === '24:00' ? '00:00' : end)}`,
+    ),
+    links.length > 0 &&
+      makeDiv(
+        'zone-card-links',
+        links.map((name) => makeSpan('chip', name)),
+      ),
+    waiting.length > 0 && [
+      buildElement('h3', null, `Waiting for this time · ${waiting.length}`),
+      buildElement(
+        'ul',
+        null,
+        waiting.slice(0, namedTasks).map(({ title }) => buildElement('li', null, title)),
+      ),
+    ],
+    makeDiv(
+      'zone-card-foot',
+      makeButton('mini-btn', thenClose(skip), 'Skip this day'),
+      makeButton('mini-btn', thenClose(edit), 'Edit'),
+      waiting.length > 0 && makeButton('mini-btn is-main', thenClose(fill), 'Fill with tasks'),
+    ),
+  );
+  const close = openFloating({ element: card, anchor });
+  card.focus({ preventScroll: true });
+}

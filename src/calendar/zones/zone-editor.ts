@@ -1,0 +1,209 @@
+import './zone-editor.css';
+import type { ClockTime, DayKey, Weekday } from '#foundation/basic-types.ts';
+import { todayKey, weekdayOf } from '#foundation/dates.ts';
+import { hueColor } from '#foundation/hue-colours.ts';
+import { recordById } from '#foundation/records.ts';
+import { huePicker } from '#foundation/ui/colours.ts';
+import { buildElement, type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { keepFocus } from '#foundation/ui/focus.ts';
+import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { openSheet } from '#foundation/ui/sheet.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import {
+  groupZoneWindows,
+  movedOfWindows,
+  windowsOfHours,
+  type ZoneHours,
+  zoneWindows,
+} from '#plan/calendar/zone-hours.ts';
+import type { TimeBlock, ZoneWindow } from '#plan/document/calendar-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
+import { type ZoneLinks, zoneLinkChips } from './zone-links.ts';
+
+/** What is known of a new zone. */
+export interface ZoneSeed {
+  date: DayKey;
+  start: ClockTime;
+  end: ClockTime;
+  name: string;
+}
+
+/** A zone as the person is changing it. */
+interface ZoneDraft extends ZoneLinks {
+  name: string;
+  hue: number;
+  hours: ZoneHours[];
+}
+
+const newHue = 214;
+const fromMonday: readonly Weekday[] = [1, 2, 3, 4, 5, 6, 0];
+const usualHours = { start: '09:00', end: '17:00' };
+
+function draftOf(zone: TimeBlock | undefined, seed: Partial<ZoneSeed>): ZoneDraft {
+  const { date = todayKey(), start = '09:00', end = '11:00', name = '' } = seed;
+  const first = { days: [weekdayOf(date)], start, end };
+  return {
+    name: zone?.name ?? name,
+    hue: zone?.hue ?? newHue,
+    hours: zone ? groupZoneWindows(zoneWindows(zone)) : [first],
+    boardIds: [...(zone?.boardIds ?? [])],
+    pillarIds: [...(zone?.pillarIds ?? [])],
+    habitIds: [...(zone?.habitIds ?? [])],
+  };
+}
+
+/** One set of hours: its days, its two times, and the way to be rid of it. */
+function hoursRow(hours: ZoneHours, changed: () => void, remove: () => void): HTMLElement {
+  const setDays = (days: Weekday[]) => {
+    hours.days = days;
+    changed();
+  };
+  const isEveryDay = hours.days.length === fromMonday.length;
+  const everyDay = makeButton(
+    isEveryDay ? 'mini-btn on' : 'mini-btn',
+    () => setDays(isEveryDay ? [] : [...fromMonday]),
+    'Every day',
+  );
+  everyDay.ariaPressed = String(isEveryDay);
+  const timeField = (side: 'start' | 'end', label: string) =>
+    buildElement('input', {
+      class: 'cmp-input',
+      type: 'time',
+      value: hours[side],
+      step: 15 * 60,
+      'aria-label': label,
+      onInput: ({ currentTarget }) => {
+        hours[side] = (currentTarget as HTMLInputElement).value;
+      },
+    });
+  const cross = makeButton('icon-btn', remove, '×');
+  cross.ariaLabel = cross.title = 'Remove these hours';
+  return makeDiv(
+    'zone-hours',
+    makeDiv('zone-days', weekdayButtons(hours.days, setDays, fromMonday), everyDay),
+    makeDiv('zone-times', timeField('start', 'Start'), 'to', timeField('end', 'End'), cross),
+  );
+}
+
+function line(name: string, ...control: Child[]): HTMLElement {
+  return buildElement('section', { class: 'zone-line' }, buildElement('h3', null, name), control);
+}
+
+/** Opens the editor of a dedicated zone, or of a new one that begins as the seed says. */
+export function openZoneEditor(
+  store: PlanStore,
+  rerender: () => void,
+  { block: zone, seed = {} }: { block?: TimeBlock; seed?: Partial<ZoneSeed> } = {},
+): void {
+  const draft = draftOf(zone, seed);
+  const isBuiltIn = zone?.dns === true;
+  const body = makeDiv('zone-editor');
+  const refusal = buildElement('p', { class: 'name-error', role: 'alert' });
+  const swatch = makeDiv('zone-swatch');
+
+  const changed = () => keepFocus(body, draw);
+  const addHours = () => {
+    const taken = new Set(draft.hours.flatMap(({ days }) => days));
+    const free = fromMonday.find((day) => !taken.has(day));
+    const { start, end } = draft.hours.at(-1) ?? usualHours;
+    draft.hours.push({ days: free === undefined ? [] : [free], start, end });
+    changed();
+  };
+  const draw = () => {
+    swatch.style.setProperty('--zone', isBuiltIn ? 'var(--ink)' : hueColor(draft.hue));
+    const hours = draft.hours.map((each) =>
+      hoursRow(each, changed, () => {
+        draft.hours = draft.hours.filter((other) => other !== each);
+        changed();
+      }),
+    );
+    const pickHue = (hue: number | null) => {
+      draft.hue = hue ?? draft.hue;
+      changed();
+    };
+    setChildren(
+      body,
+      line('Hours', hours, makeButton('zone-add', addHours, '+ Add other hours')),
+      !isBuiltIn && [
+        line('Color', huePicker({ value: draft.hue, onPick: pickHue })),
+        line('Linked to', zoneLinkChips(store.data, draft, changed)),
+      ],
+      refusal,
+      makeDiv(
+        'key-sheet-foot',
+        zone && !isBuiltIn && makeButton('mini-btn is-danger zone-delete', remove, 'Delete'),
+        makeButton('mini-btn is-main', save, 'Save'),
+      ),
+    );
+  };
+
+  const remove = () => {
+    if (!zone) return;
+    store.deleteTimeBlock(zone.id);
+    close();
+    rerender();
+    undoToast(store, `Deleted ${zone.name}`, rerender);
+  };
+  const save = () => {
+    const current = recordById(store.data.timeBlocks, zone?.id) ?? zone;
+    const windows = windowsOfHours(draft.hours, current ? zoneWindows(current) : [], () => store.id('w'));
+    const [first] = windows;
+    if (!first) {
+      refusal.textContent = 'Pick at least one day, with a start and an end';
+      return;
+    }
+    const saved = saveZone(store, draft, windows, first, current, seed.date);
+    close();
+    rerender();
+    undoToast(store, `Saved ${saved}`, rerender);
+  };
+
+  const name = textInput('Name, like Work or Fitness', draft.name);
+  name.classList.add('zone-name');
+  name.ariaLabel = 'Name';
+  name.addEventListener('input', () => {
+    draft.name = name.value;
+  });
+  name.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    save();
+  });
+
+  draw();
+  const close = openSheet({
+    kind: 'zone-editor-back',
+    head: isBuiltIn
+      ? makeDiv('zone-head', swatch, buildElement('h2', null, 'Do not schedule'))
+      : makeDiv('zone-head', swatch, name, buildElement('h2', null, 'Dedicated zone')),
+    body,
+    ...(!zone && { focus: name }),
+    onClose: () => releaseBack(),
+  });
+  const releaseBack = pushOverlayHistory(close);
+}
+
+/** Saves a zone and gives its name. */
+function saveZone(
+  store: PlanStore,
+  { name, hue, boardIds, pillarIds, habitIds }: ZoneDraft,
+  windows: ZoneWindow[],
+  { start, end }: ZoneWindow,
+  zone: TimeBlock | undefined,
+  date: DayKey = todayKey(),
+): string {
+  const hours = { windows, start, end, repeat: [] };
+  const links = { name: name.trim() || 'Dedicated zone', hue, boardIds, pillarIds, habitIds };
+  if (!zone) {
+    store.addTimeBlock({ date, ...hours, ...links });
+    return links.name;
+  }
+  store.updateTimeBlock(zone.id, {
+    ...hours,
+    ...(!zone.dns && links),
+    ...(zone.moved && { moved: movedOfWindows(zone.moved, windows) }),
+  });
+  return zone.name;
+}

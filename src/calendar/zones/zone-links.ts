@@ -1,0 +1,91 @@
+import { recordById } from '#foundation/records.ts';
+import { editableLinkChips } from '#foundation/ui/link-chips.ts';
+import type { TimeBlock } from '#plan/document/calendar-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { defaultListOfGoal } from '#plan/links/record-links.ts';
+import { listBoards } from '#plan/lists/board-reads.ts';
+
+/** What a zone is kept for. */
+export type ZoneLinks = Required<Pick<TimeBlock, 'boardIds' | 'pillarIds' | 'habitIds'>>;
+
+/** Something that a zone can be kept for. */
+interface LinkTarget {
+  id: string;
+  label: string;
+}
+
+/** The boards of the sidebar, by the list that holds their tasks. */
+function boardLists(plan: PlanDocument): LinkTarget[] {
+  return listBoards(plan).flatMap(({ kind, id, name }) => {
+    const listId = kind === 'goal' ? defaultListOfGoal(plan, id)?.id : id;
+    return listId ? [{ id: listId, label: name }] : [];
+  });
+}
+
+/** The kinds of link: what is there to be linked, and what one that is no longer offered is called. */
+const linkKinds: readonly {
+  kind: string;
+  field: keyof ZoneLinks;
+  offered: (plan: PlanDocument) => LinkTarget[];
+  nameOf: (plan: PlanDocument, id: string) => string | undefined;
+}[] = [
+  {
+    kind: 'List',
+    field: 'boardIds',
+    offered: boardLists,
+    nameOf: (plan, id) => recordById(plan.lists, id)?.name,
+  },
+  {
+    kind: 'Pillar',
+    field: 'pillarIds',
+    offered: (plan) => plan.pillars.map(({ id, name }) => ({ id, label: name })),
+    nameOf: (plan, id) => recordById(plan.pillars, id)?.name,
+  },
+  {
+    kind: 'Habit',
+    field: 'habitIds',
+    offered: (plan) => plan.habits.filter(isHabitTracking).map(({ id, label }) => ({ id, label })),
+    nameOf: (plan, id) => recordById(plan.habits, id)?.label,
+  },
+];
+
+/** What a zone is kept for, by name; what is no longer there is left out. */
+export function zoneLinkNames(plan: PlanDocument, zone: Partial<ZoneLinks>): string[] {
+  return linkKinds.flatMap(({ field, offered, nameOf }) => {
+    const ids = zone[field] ?? [];
+    const names = new Map(ids.length ? offered(plan).map(({ id, label }) => [id, label]) : []);
+    return ids.flatMap((id) => names.get(id) ?? nameOf(plan, id) ?? []);
+  });
+}
+
+/** The chips that link a zone to lists, pillars and habits. */
+export function zoneLinkChips(plan: PlanDocument, links: ZoneLinks, changed: () => void): HTMLElement {
+  const kinds = linkKinds.map(({ kind, field, offered, nameOf }) => {
+    const targets = offered(plan).map(({ id, label }) => ({ id, key: `${field}:${id}`, label }));
+    const linked = links[field].map((id) => {
+      const known = targets.find((target) => target.id === id);
+      return { kind, key: `${field}:${id}`, label: known?.label ?? nameOf(plan, id) ?? kind };
+    });
+    return { kind, linked, options: targets.filter(({ id }) => !links[field].includes(id)) };
+  });
+  const fieldAndId = (key: string) => {
+    const at = key.indexOf(':');
+    return { field: key.slice(0, at) as keyof ZoneLinks, id: key.slice(at + 1) };
+  };
+  return editableLinkChips({
+    title: 'Link to this zone',
+    chips: kinds.flatMap(({ linked }) => linked),
+    kinds,
+    add(key) {
+      const { field, id } = fieldAndId(key);
+      links[field] = [...links[field], id];
+      changed();
+    },
+    remove(key) {
+      const { field, id } = fieldAndId(key);
+      links[field] = links[field].filter((other) => other !== id);
+      changed();
+    },
+  });
+}

@@ -1,0 +1,74 @@
+import './zones-sidebar-section.css';
+import { calendarRow } from '#calendar/sources/source-row.ts';
+import { todayKey } from '#foundation/dates.ts';
+import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
+import { hueColor } from '#foundation/hue-colours.ts';
+import { surroundings } from '#foundation/reads.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { smallCheckbox } from '#foundation/ui/fields.ts';
+import { zonesOf } from '#plan/calendar/zones.ts';
+import type { TimeBlock } from '#plan/document/calendar-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { openZoneEditor } from './zone-editor.ts';
+import { zonesHelpButton } from './zones-help-button.ts';
+import { zonesShown } from './zones-shown.ts';
+
+const openKey = 'orvane.zonesOpen';
+
+function zoneRow(store: PlanStore, zone: TimeBlock, rerender: () => void): HTMLElement {
+  const { id, name, hue, dns } = zone;
+  const hidden = store.data.settings.zonesHidden ?? [];
+  const isOn = !hidden.includes(id);
+  const row = calendarRow({
+    name,
+    shows: `Show ${name}`,
+    isOn,
+    colour: dns ? 'var(--ink-faint)' : hueColor(hue),
+    windowKey: `zone:${id}`,
+    flip: () => {
+      store.updateSettings({ zonesHidden: isOn ? [...hidden, id] : hidden.filter((other) => other !== id) });
+      rerender();
+    },
+    openSettings: () => openZoneEditor(store, rerender, { block: zone }),
+  });
+  row.classList.toggle('is-off', !isOn || !zonesShown(store));
+  return row;
+}
+
+/** The dedicated zones in the calendar's sidebar: whether they are shown, and the way to each and to a new one. */
+export function zonesSidebarSection(store: PlanStore, rerender: () => void): HTMLElement {
+  const isShown = zonesShown(store);
+  const isOpen = readStoredText(openKey) === '1';
+  const box = smallCheckbox(isShown, 'Show Dedicated zones');
+  box.addEventListener('change', () => {
+    store.updateSettings({ timeBlocksHidden: isShown });
+    rerender();
+  });
+  const fold = () => {
+    writeStoredText(openKey, isOpen ? '0' : '1');
+    // What is kept on the device is no part of the plan, by which drawings go.
+    surroundings.note();
+    rerender();
+  };
+  const caret = makeButton('side-act is-steady', fold, isOpen ? '▾' : '▸');
+  caret.ariaLabel = isOpen ? 'Hide the zones' : 'Show the zones';
+  caret.ariaExpanded = String(isOpen);
+  const name = makeButton('zones-head-name', fold, 'Dedicated zones');
+  const zones = [...zonesOf(store.data)].sort((a, b) => Number(a.dns ?? false) - Number(b.dns ?? false));
+  const addZone = () =>
+    openZoneEditor(store, rerender, { seed: { date: todayKey(), start: '09:00', end: '11:00' } });
+  return makeDiv(
+    'zones-side',
+    makeDiv(
+      isShown ? 'nav-row zones-head' : 'nav-row zones-head is-off',
+      box,
+      name,
+      zonesHelpButton(),
+      caret,
+    ),
+    isOpen && [
+      zones.map((zone) => zoneRow(store, zone, rerender)),
+      makeButton('zones-add', addZone, '+ Dedicated zone'),
+    ],
+  );
+}
