@@ -3,7 +3,7 @@ import { calendarRow } from '#calendar/sources/source-row.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
-import { surroundings } from '#foundation/reads.ts';
+import { Changes, noteRead } from '#foundation/reads.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { smallCheckbox } from '#foundation/ui/fields.ts';
 import { zonesOf } from '#plan/calendar/zones.ts';
@@ -14,6 +14,8 @@ import { zonesHelpButton } from './zones-help-button.ts';
 import { zonesShown } from './zones-shown.ts';
 
 const openKey = 'orvane.zonesOpen';
+// What is kept on the device is no part of the plan, by whose changes drawings go.
+const folding = new Changes();
 
 function zoneRow(store: PlanStore, zone: TimeBlock, rerender: () => void): HTMLElement {
   const { id, name, hue, dns } = zone;
@@ -37,6 +39,7 @@ function zoneRow(store: PlanStore, zone: TimeBlock, rerender: () => void): HTMLE
 
 /** The dedicated zones in the calendar's sidebar: whether they are shown, and the way to each and to a new one. */
 export function zonesSidebarSection(store: PlanStore, rerender: () => void): HTMLElement {
+  noteRead(folding);
   const isShown = zonesShown(store);
   const isOpen = readStoredText(openKey) === '1';
   const box = smallCheckbox(isShown, 'Show Dedicated zones');
@@ -46,8 +49,7 @@ export function zonesSidebarSection(store: PlanStore, rerender: () => void): HTM
   });
   const fold = () => {
     writeStoredText(openKey, isOpen ? '0' : '1');
-    // What is kept on the device is no part of the plan, by which drawings go.
-    surroundings.note();
+    folding.note();
     rerender();
   };
   const caret = makeButton('side-act is-steady', fold, isOpen ? '▾' : '▸');

@@ -2,6 +2,7 @@ import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { NeedsConsentError } from '#plan/calendar/google-access.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
+import { trackEvent } from '#plan/document/usage-hooks.ts';
 
 /** What is known of an event that is made or changed; only what is there is written. */
 export interface EventFields {
@@ -74,7 +75,9 @@ export class GoogleCalendarClient {
   }
 
   async createEvent(calendarId: string, fields: EventFields): Promise<SavedEvent> {
-    return this.#calendar(calendarId).create(fields);
+    const made = this.#calendar(calendarId).create(fields);
+    trackEvent('event_created', undefined, { type: 'event', id: made.id });
+    return made;
   }
 
   async updateEvent(calendarId: string, eventId: string, fields: EventFields): Promise<SavedEvent> {

@@ -1,0 +1,80 @@
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
+import { setClock } from '#kit/clock.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
+import { makeEvent, makeList } from '#kit/plans.ts';
+import { choose, field, press, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { CalendarSource } from '#plan/document/calendar-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderBoardFeatureBlock } from './board-features.ts';
+
+const today = '2026-03-10';
+const club: CalendarSource = { id: 'club', name: 'Chess club', hue: 0, enabled: true };
+const calendar = { connectedAs: null, sources: [club], lastSyncedAt: null, lastError: null };
+
+beforeEach(() => {
+  setClock(`${today}T09:00:00Z`);
+  onTestFinished(() => document.body.replaceChildren());
+});
+
+function openEvents(records: Parameters<typeof makeStore>[0] = {}): PlanStore {
+  const home = makeList('Home', { features: ['calendar'], calendarId: 'club' });
+  const store = makeStore({ lists: [home], calendar, ...records });
+  googleClient().useLocal(makeLocalCalendarSource(store));
+  showInParts(
+    document.body,
+    (rerender) =>
+      renderBoardFeatureBlock(store, 'list', home.id, 'events', rerender) ?? document.createElement('p'),
+  );
+  return store;
+}
+
+const rows = () => [...document.querySelectorAll('.board-event')].map(({ textContent }) => textContent);
+
+test('a board shows what is linked to it and what its own calendar holds, for the next months', () => {
+  openEvents({
+    events: [
+      makeEvent('Yesterday', '2026-03-09', { sourceId: 'club' }),
+      makeEvent('Match', '2026-03-12', { sourceId: 'club', start: '19:00', end: '21:00' }),
+      makeEvent('Tournament', '2026-03-12', { sourceId: 'club', start: null, allDay: true }),
+      makeEvent('Plumber', today, { sourceId: 'orvane-local', boardId: 'l-home', start: '08:00' }),
+      makeEvent('Of another list', today, { sourceId: 'orvane-local' }),
+      makeEvent('Far off', '2026-07-09', { sourceId: 'club' }),
+    ],
+  });
+  expect(rows()).toEqual([
+    'Plumbertoday · 8 AM · Orvane only',
+    'Tournamentin 2 days · Chess club',
+    'Matchin 2 days · 7 PM · Chess club',
+  ]);
+});
+
+test('a new event goes to the own calendar when that of the board can’t be written to', async () => {
+  const store = openEvents();
+  press('+ Event');
+  await userEvent.keyboard('{Enter}');
+  expect(document.activeElement).toBe(field('Title'));
+  await userEvent.keyboard('Late train');
+  write('Time', '23:30').dispatchEvent(new Event('change'));
+  choose('Duration', '1.5 h');
+  press('Add to calendar');
+  await expect.poll(rows).toEqual(['Late traintoday · 11:30 PM · Orvane only']);
+  expect(store.events).toMatchObject([
+    { title: 'Late train', date: today, start: '23:30', end: '23:59', boardId: 'l-home' },
+  ]);
+  expect(store.undo()).toBe('Added an event');
+  expect(store.events).toEqual([]);
+});
+
+test('a calendar that refuses is told of, and nothing typed is lost', async () => {
+  const store = openEvents({ calendar: { ...calendar, connectedAs: 'me@example.com' } });
+  press('+ Event');
+  await userEvent.keyboard('Dinner{Enter}');
+  await expect.poll(() => document.querySelector('[role="alert"]')?.textContent).toMatch(/connect again/);
+  expect([field('Title').value, store.events]).toEqual(['Dinner', []]);
+  press('Cancel');
+  expect(document.querySelector('[role="alert"]')).toBeNull();
+});

@@ -1,0 +1,153 @@
+import './board-events.css';
+import { boardCalendarOf } from '#boards/board-queries.ts';
+import { type BoardEventDraft, boardState } from '#boards/board-state.ts';
+import { afterWrite } from '#calendar/events/calendar-sync.ts';
+import { showCalendarSource } from '#calendar/sources/source-sync.ts';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import { addDays, clockText, relativeDay, todayKey } from '#foundation/dates.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { selectControl } from '#foundation/ui/setting-rows.ts';
+import { eventsForView } from '#plan/calendar/calendar-events.ts';
+import { calendarName, localCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
+import { addMinutesToClock } from '#plan/calendar/event-form.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { settledField } from '#tasks/settled-field.ts';
+
+const daysAhead = 120;
+
+const lengths = [15, 30, 45, 60, 90, 120, 180].map((minutes) => ({
+  id: String(minutes),
+  label: minutes < 60 ? `${minutes} min` : `${minutes / 60} h`,
+}));
+
+/** What is coming up for a board: events that are linked to it, and all of its own calendar. */
+function comingEvents(store: PlanStore, boardId: string): CalendarEvent[] {
+  const calendarId = boardCalendarOf(store, boardId);
+  const today = todayKey();
+  return Array.from({ length: daysAhead + 1 }, (_, ahead) => addDays(today, ahead))
+    .flatMap((day) => eventsForView(store.data, day))
+    .filter((event) => event.boardId === boardId || event.sourceId === calendarId);
+}
+
+function eventRow(store: PlanStore, event: CalendarEvent, rerender: () => void): HTMLElement {
+  const { title, date, start, sourceId } = event;
+  const source = sourceById(store.data, sourceId);
+  const open = makeButton(
+    'board-event-title',
+    () => openScreen('openEventPopover', store, event, { el: open, rerender }),
+    title.trim() || '(no title)',
+  );
+  const when = start ? `${relativeDay(date)} · ${clockText(start)}` : relativeDay(date);
+  const more = source ? `${when} · ${calendarName(source)}` : when;
+  return makeDiv('board-event', open, makeSpan('board-event-when', more));
+}
+
+/** The calendar that takes a new event of a board: its own, else the person's main one, where that can be written to. */
+function calendarForNew(store: PlanStore, boardId: string): string {
+  const own = sourceById(store.data, boardCalendarOf(store, boardId));
+  return (own?.writable && own.id) || store.calendar.connectedAs || localCalendarId;
+}
+
+async function addEvent(
+  store: PlanStore,
+  boardId: string,
+  { title, day, time, minutes }: BoardEventDraft,
+  rerender: () => void,
+): Promise<void> {
+  const calendarId = calendarForNew(store, boardId);
+  const end = addMinutesToClock(time, minutes);
+  const fields = { title: title.trim(), date: day, start: time, end, boardId };
+  Object.assign(boardState, { boardEventSaving: true, boardEventError: '' });
+  rerender();
+  try {
+    await store.batch('Added an event', () => googleClient().createEvent(calendarId, fields));
+    closeForm();
+    showCalendarSource(store, calendarId, () => {});
+    await afterWrite(store, rerender, calendarId);
+  } catch (error) {
+    boardState.boardEventError = error instanceof Error ? error.message : String(error);
+  } finally {
+    boardState.boardEventSaving = false;
+    rerender();
+  }
+}
+
+function closeForm(): void {
+  Object.assign(boardState, {
+    boardEventFormFor: undefined,
+    boardEventDraft: undefined,
+    boardEventError: '',
+  });
+}
+
+function eventForm(store: PlanStore, boardId: string, rerender: () => void): HTMLElement {
+  const { boardEventSaving: isSaving } = boardState;
+  boardState.boardEventDraft ??= { title: '', day: todayKey(), time: '09:00', minutes: 60 };
+  const draft = boardState.boardEventDraft;
+  const title = textInput('Add title', draft.title);
+  title.ariaLabel = 'Title';
+  title.addEventListener('input', () => {
+    draft.title = title.value;
+  });
+  const cancel = () => {
+    closeForm();
+    rerender();
+  };
+  const add = makeButton('mini-btn is-main', null, isSaving ? 'Adding…' : 'Add to calendar');
+  add.type = 'submit';
+  add.disabled = isSaving;
+  return buildElement(
+    'form',
+    {
+      class: 'board-event-form',
+      onSubmit: (event) => {
+        event.preventDefault();
+        if (isSaving) return;
+        if (draft.title.trim()) void addEvent(store, boardId, draft, rerender);
+        else title.focus();
+      },
+    },
+    title,
+    makeDiv(
+      'board-event-time',
+      settledField('date', draft.day, 'Day', (day) => {
+        draft.day = day ?? draft.day;
+      }),
+      settledField('time', draft.time, 'Time', (time) => {
+        draft.time = time ?? draft.time;
+      }),
+      selectControl('Duration', String(draft.minutes), lengths, (minutes) => {
+        draft.minutes = Number(minutes);
+      }),
+    ),
+    makeDiv('board-event-acts', add, makeButton('mini-btn', cancel, 'Cancel')),
+  );
+}
+
+/** What is coming up for a board on the calendar, with the way to add more. */
+export function renderBoardEvents(store: PlanStore, boardId: string, rerender: () => void): HTMLElement {
+  const openForm = () => {
+    closeForm();
+    boardState.boardEventFormFor = boardId;
+    rerender();
+    document.querySelector<HTMLElement>('.board-event-form input')?.focus();
+  };
+  const canConnect = googleClient().isConfigured() && !store.calendar.connectedAs;
+  const { boardEventError: problem, boardEventFormFor } = boardState;
+  const isFormOpen = boardEventFormFor === boardId;
+  return makeDiv(
+    'board-events',
+    canConnect &&
+      buildElement(
+        'a',
+        { class: 'board-events-connect', href: '#settings?q=connections' },
+        'Connect Google Calendar',
+      ),
+    comingEvents(store, boardId).map((event) => eventRow(store, event, rerender)),
+    isFormOpen && problem !== '' && buildElement('p', { class: 'name-error', role: 'alert' }, problem),
+    isFormOpen ? eventForm(store, boardId, rerender) : makeButton('column-add', openForm, '+ Event'),
+  );
+}
