@@ -45,16 +45,21 @@ function glideRows(row: HTMLElement, ms: number, change: () => void): void {
   const wasFocusSeen = isFocusSeen();
   const before = new Map(rowsFrom(row).map((each) => [each, topOf(each)]));
   change();
-  const { task = '' } = row.dataset;
-  // The task itself has been drawn anew.
-  const landed = document.querySelector<HTMLElement>(`main .task[data-task="${CSS.escape(task)}"]`);
-  if (landed && !row.isConnected) before.set(landed, before.get(row) ?? topOf(landed));
-  for (const [each, top] of before) {
-    const way = each.isConnected ? top - topOf(each) : 0;
-    if (Math.abs(way) < 1 || Math.abs(way) > farthestPx) continue;
-    const easing = 'cubic-bezier(.2, .8, .2, 1)';
-    each.animate({ transform: [`translateY(${way}px)`, 'none'] }, { duration: ms, easing });
-  }
+  const glide = () => {
+    const { task = '' } = row.dataset;
+    // The task itself has been drawn anew.
+    const landed = document.querySelector<HTMLElement>(`main .task[data-task="${CSS.escape(task)}"]`);
+    if (landed && !row.isConnected) before.set(landed, before.get(row) ?? topOf(landed));
+    // Where all of them stand is asked before the first one moves: each answer after that would cost a layout.
+    const ways = [...before].map(([each, top]) => ({ each, way: each.isConnected ? top - topOf(each) : 0 }));
+    for (const { each, way } of ways) {
+      if (Math.abs(way) < 1 || Math.abs(way) > farthestPx) continue;
+      const easing = 'cubic-bezier(.2, .8, .2, 1)';
+      each.animate({ transform: [`translateY(${way}px)`, 'none'] }, { duration: ms, easing });
+    }
+  };
+  // The focus has moved on by then, which needs a layout of its own.
+  queueMicrotask(glide);
   // Only then does the row with the focus stand where it belongs.
   if (wasFocusSeen) setTimeout(showFocus, ms);
 }
