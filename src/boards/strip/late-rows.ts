@@ -5,19 +5,35 @@ import { nearPart, standingDiv } from '#foundation/ui/parts.ts';
 const stretchLength = 20;
 const usualRowPx = 56;
 
-/** Draws the rows of a list; of a long one in stretches, each as it comes near what the window shows. */
+/**
+ * Draws the rows of a list; of a long one in stretches, each as it comes near what the window shows. Of a very long one
+ * the stretches are drawn in stretches themselves: each that the page has costs a little at every change.
+ */
 export function drawStretches<Item>(
   key: string,
   items: readonly Item[],
   draw: (items: readonly Item[]) => HTMLElement[],
 ): HTMLElement[] {
   if (items.length <= 2 * stretchLength) return draw(items);
-  return Array.from({ length: Math.ceil(items.length / stretchLength) }, (_, at) => {
-    const some = items.slice(at * stretchLength, (at + 1) * stretchLength);
+  const longest = stretchLength * stretchLength;
+  return items.length <= longest
+    ? cutUp(key, items, stretchLength, (some) => standingDiv('row-stretch', draw(some)))
+    : cutUp(key, items, longest, (some, part) => standingDiv('', drawStretches(part, some, draw)));
+}
+
+function cutUp<Item>(
+  key: string,
+  items: readonly Item[],
+  length: number,
+  draw: (items: readonly Item[], key: string) => HTMLElement,
+): HTMLElement[] {
+  return Array.from({ length: Math.ceil(items.length / length) }, (_, at) => {
+    const some = items.slice(at * length, (at + 1) * length);
+    const part = `${key}:${at}`;
     return nearPart(
-      `${key}:${at}`,
+      part,
       at === 0,
-      () => standingDiv('row-stretch', draw(some)),
+      () => draw(some, part),
       () => buildElement('div', { class: 'is-late', style: { height: `${some.length * usualRowPx}px` } }),
     );
   });

@@ -217,9 +217,12 @@ const portionMs = 8;
 const watched = new WeakMap<Element, Part>();
 
 /** Draws now what waits to come near the window, where `isNeeded` picks its element. */
-export function drawWaiting(isNeeded: (element: Element) => boolean): void {
-  for (const element of document.querySelectorAll(`[${waitingMark}]`)) {
-    if (isNeeded(element)) watched.get(element)?.catchUp();
+export function drawWaiting(isNeeded: (element: Element) => boolean, root: ParentNode = document): void {
+  for (const element of root.querySelectorAll(`[${waitingMark}]`)) {
+    const part = isNeeded(element) ? watched.get(element) : undefined;
+    part?.catchUp();
+    // Something of it may wait as well.
+    if (part?.element) drawWaiting(isNeeded, part.element);
   }
 }
 
