@@ -1,6 +1,7 @@
 import { onTestFinished } from 'vitest';
 import { setChildren } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
+import { Screen } from '#foundation/ui/parts.ts';
 import { renderFrame } from '#shell/frame.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { ShellCore } from '#shell/shell-core.ts';
@@ -10,8 +11,14 @@ import { makeStore } from './stores.ts';
 
 /** The shell without its pages: what stands around them, drawn anew after every change. */
 class FrameShell extends ShellCore {
+  readonly #screen = new Screen(this.root, () => this.render());
+
   render(): void {
-    keepFocus(this.root, () => renderFrame(this));
+    const draw = () => {
+      renderFrame(this);
+      return this.root;
+    };
+    keepFocus(this.root, () => this.#screen.draw(draw));
   }
 }
 

@@ -57,6 +57,20 @@ test('a list put into a folder stays there when the folder is closed, and by key
   expect(lists(shell)).toEqual(['Clients', 'Acme', 'Cars', 'Bills']);
 });
 
+test('of very many lists those far below are drawn as the person scrolls there, and stay in place', async () => {
+  const names = Array.from({ length: 90 }, (_, at) => `List ${at}`);
+  const { shell } = openFrame({ lists: names.map((name, order) => makeList(name, { order })) });
+  expect(lists(shell)).toEqual(names.slice(0, lists(shell).length));
+  expect(lists(shell).length).toBeLessThan(names.length);
+  const { scrollHeight } = shell.sidebar;
+  shell.sidebar.querySelector('[data-id="l-list-89"]')?.scrollIntoView();
+  await expect.poll(() => lists(shell).at(-1)).toBe('List 89');
+  expect(shell.sidebar.scrollHeight).toBe(scrollHeight);
+  button('List 89').focus();
+  pressKey('ArrowUp', { altKey: true });
+  expect(lists(shell).slice(-2)).toEqual(['List 89', 'List 88']);
+});
+
 test('a double click renames a list; a blank name, the same name and Escape leave it as it was', async () => {
   const { shell, store } = openFrame({ lists: [makeList('Garden')] });
   const changes: unknown[] = [];

@@ -1,6 +1,6 @@
 import { answer } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { part } from '#foundation/ui/parts.ts';
+import { nearPart, part } from '#foundation/ui/parts.ts';
 import { currentSpace } from '#plan/lists/current-space.ts';
 import { boardFolderChildren, boardsUnderFolder } from '#plan/lists/folders.ts';
 import { archivedBoards, isBoardInSidebar } from '#plan/navigation/sidebar-boards.ts';
@@ -13,6 +13,9 @@ import { renderArchivedBoardRow, renderBoardRow } from './board-row.ts';
 import { folderIcon } from './folder-icon.ts';
 import { headingButton } from './section.ts';
 import { noteOpened, unfold } from './unfolding.ts';
+
+/** More lists than these are not in sight at first. */
+const likelyInSight = 40;
 
 /** Marks an entry of a level, so that others can be dropped before and after it. */
 function markSidebarItem(element: HTMLElement, id: string, kind: 'board' | 'folder'): HTMLElement {
@@ -33,12 +36,13 @@ function renderSidebarLevel(shell: ShellCore, folderId: string | undefined, dept
 
   const level = makeDiv(
     depth > 0 ? 'side-level is-inside' : 'side-level',
-    items.map((item) => {
+    items.map((item, at) => {
       if (item.kind === 'board') {
         const { board } = item;
-        return part(`list ${board.id}`, () =>
-          markSidebarItem(renderBoardRow(shell, board), board.id, 'board'),
-        );
+        const row = () => markSidebarItem(renderBoardRow(shell, board), board.id, 'board');
+        if (items.length <= likelyInSight) return part(`list ${board.id}`, row);
+        const place = () => markSidebarItem(makeDiv('is-late'), board.id, 'board');
+        return nearPart(`list ${board.id}`, at < likelyInSight, row, place);
       }
       const { folder } = item;
       const inner = () => renderSidebarLevel(shell, folder.id, depth + 1);
