@@ -11,6 +11,7 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { AgendaItem } from '#plan/calendar/day-agenda.ts';
 import { type CreateKind, openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { moveKeys } from './cell-keys.ts';
 import type { CellContent } from './cell-room.ts';
 import { moveCalendarItemToDay } from './move-to-day.ts';
 import { openAgendaItem } from './open-item.ts';
@@ -51,6 +52,7 @@ function cellChip(store: PlanStore, item: AgendaItem, rerender: () => void): HTM
       type: 'button',
       title: time ? `${time} · ${title}` : title,
       style: { '--item': colour },
+      'aria-keyshortcuts': movable && moveKeys,
       onClick: () => openAgendaItem(store, item, chip, rerender),
     },
     time && makeSpan('cal-chip-time', shortTime),

@@ -6,8 +6,10 @@ import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { dayAgendaItems } from '#plan/calendar/day-agenda.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { bindCellKeys } from './cell-keys.ts';
 import { fitInCell } from './cell-room.ts';
 import { type DayCell, renderDayCell } from './day-cell.ts';
+import { moveCalendarItemToDay } from './move-to-day.ts';
 import { monthDaysShown, weekDaysShown, weekendsShown } from './shown-days.ts';
 import { pageHeight } from './window-height.ts';
 
@@ -44,6 +46,11 @@ export function renderDayCells(store: PlanStore, shape: 'month' | 'week', rerend
       }),
     );
   });
+  const grid = makeDiv(
+    'cal-cell-grid',
+    cells.map((cell) => renderDayCell(store, cell, rerender)),
+  );
+  bindCellKeys(grid, columns, (item, day) => moveCalendarItemToDay(store, item, day, rerender));
   return buildElement(
     'div',
     { class: `cal-cells is-${shape}`, style: { '--columns': columns } },
@@ -51,9 +58,6 @@ export function renderDayCells(store: PlanStore, shape: 'month' | 'week', rerend
       'cal-cell-heads',
       days.slice(0, columns).map((day) => makeDiv('cal-cell-head', dayNameShort(day))),
     ),
-    makeDiv(
-      'cal-cell-grid',
-      cells.map((cell) => renderDayCell(store, cell, rerender)),
-    ),
+    grid,
   );
 }

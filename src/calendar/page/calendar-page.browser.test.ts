@@ -1,0 +1,242 @@
+import '#foundation/theme.css';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page as screen } from 'vitest/browser';
+import { setCalendarCursor, showOnCalendar } from '#calendar/calendar-state.ts';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
+import { setClock } from '#kit/clock.ts';
+import { drag } from '#kit/drag.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
+import { makeEvent, makeHabit, type makePlan, makeTask } from '#kit/plans.ts';
+import { button, buttonsNamed, choose, press, pressKey, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { registerOpeners } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderCalendarPage } from './calendar-page.ts';
+
+// A Wednesday.
+const today = '2026-03-04';
+const home = { id: 'home', name: 'Family', hue: 140, enabled: true, writable: true };
+
+const main = document.createElement('main');
+const openNew = vi.fn();
+
+beforeEach(async () => {
+  await screen.viewport(1400, 900);
+  setClock(`${today}T10:00:00Z`);
+  showOnCalendar({ view: 'week', layout: 'schedule', cursor: undefined });
+  registerOpeners({ openNew });
+  openNew.mockClear();
+  document.body.append(main);
+});
+afterEach(() => document.body.replaceChildren());
+
+function makeCalendar(records: Parameters<typeof makePlan>[0] = {}): PlanStore {
+  const store = makeStore({
+    calendar: { connectedAs: null, lastSyncedAt: null, lastError: null, sources: [home] },
+    ...records,
+  });
+  googleClient().useLocal(makeLocalCalendarSource(store));
+  return store;
+}
+
+const open = (store: PlanStore) => showInParts(main, (rerender) => renderCalendarPage(store, rerender));
+const title = () => document.querySelector('h1')?.textContent;
+const cellOf = (day: string) =>
+  document.querySelector<HTMLElement>(`.cal-cell[data-date="${day}"]`) as HTMLElement;
+const textsOf = (root: ParentNode, selector: string) =>
+  [...root.querySelectorAll(selector)].map(({ textContent }) => textContent);
+const chipsOn = (day: string) => textsOf(cellOf(day), '.cal-chip-title');
+
+test('the bar goes through time in the steps of what is shown', () => {
+  const store = makeCalendar();
+  open(store);
+  const shown = [title()];
+  for (const name of [
+    'Next week',
+    'Month',
+    'Previous month',
+    'Day',
+    'Next day',
+    '4 days',
+    'Next 4 days',
+    'Today',
+  ]) {
+    press(name);
+    shown.push(title());
+  }
+  expect(shown).toEqual([
+    'Mar 2–8',
+    'Mar 9–15',
+    'March 2026',
+    'February 2026',
+    'Wednesday Feb 11th',
+    'Thursday Feb 12th',
+    'Feb 12–15',
+    'Feb 16–19',
+    'Mar 4–7',
+  ]);
+});
+
+test('without weekends a week has five days and a month thirty, while the title says the whole week', () => {
+  const store = makeCalendar({ settings: { calendarWeekends: false } });
+  open(store);
+  expect([title(), document.querySelectorAll('.tg-day').length]).toEqual(['Mar 2–8', 5]);
+  press('Month');
+  expect(textsOf(document, '.cal-cell-head')).toEqual(['Mon', 'Tue', 'Wed', 'Thu', 'Fri']);
+  expect(document.querySelectorAll('.cal-cell')).toHaveLength(30);
+});
+
+test('a month tells what it has no room for, and its days open', async () => {
+  // Room for three things a day.
+  await screen.viewport(1400, 690);
+  const at = (hour: number) => makeEvent(`At ${hour}`, today, { start: `${hour}:00`, end: `${hour}:30` });
+  const store = makeCalendar({
+    events: [10, 11, 12, 13, 14].map(at),
+    tasks: [makeTask('One', { scheduledFor: today }), makeTask('Two', { scheduledFor: today })],
+    habits: [makeHabit('Read')],
+  });
+  open(store);
+  press('Month');
+  const shown = () => textsOf(cellOf(today), '.cal-chip-title, .day-tasks-chip, .cal-more');
+  await expect.poll(shown).toEqual(['At 10', '2 tasks', '+4 more']);
+  expect(button('Read', cellOf(today)).title).toBe('Read');
+  press('+4 more');
+  expect(title()).toBe('Wednesday Mar 4th');
+});
+
+test('things go to another day by dragging and by keys, and what a calendar refuses is told', async () => {
+  const store = makeCalendar({
+    tasks: [makeTask('Call', { scheduledFor: today, scheduledStart: '09:30' })],
+    events: [
+      makeEvent('Lunch', today, { sourceId: localCalendarId, start: '12:00', end: '13:00' }),
+      makeEvent('Party', today, { start: '20:00', end: '22:00' }),
+    ],
+  });
+  open(store);
+  press('Month');
+  const chip = (name: string) => buttonsNamed(name).at(-1) as HTMLElement;
+  drag(chip('9:30aCall'), cellOf('2026-03-06'));
+  expect(store.data.tasks[0]).toMatchObject({ scheduledFor: '2026-03-06', scheduledStart: '09:30' });
+
+  chip('12pLunch').focus();
+  pressKey('ArrowDown', { altKey: true });
+  await expect.poll(() => chipsOn('2026-03-11')).toEqual(['Lunch']);
+  expect(store.events[0]).toMatchObject({ date: '2026-03-11', start: '12:00', end: '13:00' });
+  store.undo();
+  expect(store.events[0]?.date).toBe(today);
+
+  // Nothing answers for that calendar.
+  drag(chip('8pParty'), cellOf('2026-03-05'));
+  await expect.poll(() => buttonsNamed('Dismiss')).toHaveLength(1);
+  press('Dismiss');
+});
+
+test('an empty place of a day makes something there', () => {
+  open(makeCalendar());
+  press('Month');
+  cellOf('2026-03-12').click();
+  expect(openNew.mock.lastCall?.[1]).toMatchObject({
+    kind: 'event',
+    order: ['event', 'task'],
+    slot: { date: '2026-03-12', allDay: true },
+  });
+});
+
+test('a narrow phone shows a day in place of the week, unless the week was chosen there', async () => {
+  const rerender = open(makeCalendar());
+  await screen.viewport(390, 800);
+  rerender();
+  expect(title()).toBe('Wed Mar 4');
+  await screen.viewport(1400, 900);
+  rerender();
+  expect(title()).toBe('Mar 2–8');
+  await screen.viewport(390, 800);
+  rerender();
+  press('Week');
+  expect(title()).toBe('Mar 2–8');
+  press('Day');
+});
+
+test('a day of the schedule is a list in which things are marked done', () => {
+  const store = makeCalendar({
+    tasks: [makeTask('Call', { scheduledFor: today, scheduledStart: '09:30' })],
+    habits: [makeHabit('Read')],
+    events: [makeEvent('Trip', today, { start: null, end: null, allDay: true })],
+  });
+  open(store);
+  press('Schedule');
+  press('Open Wednesday Mar 4th');
+  expect(textsOf(document, '.cal-row')).toEqual([
+    'all dayTripFamily',
+    '9:30 AMCallTask',
+    'sometimeReadHabit',
+  ]);
+  press('Mark done');
+  press('Mark for this day');
+  expect(store.data.tasks[0]?.status).toBe('done');
+  expect(store.data.habitEntries).toMatchObject([{ habitId: 'hb-read', date: today, state: 'done' }]);
+  expect([buttonsNamed('Mark not done'), buttonsNamed('Unmark for this day')].flat()).toHaveLength(2);
+});
+
+test('the tasks beside the calendar are those that wait for the days shown', () => {
+  const on = (name: string, scheduledFor: string | null, scheduledStart: string | null = null) =>
+    makeTask(name, { scheduledFor, scheduledStart });
+  const store = makeCalendar({
+    tasks: [
+      on('Now', today),
+      on('Timed', today, '12:00'),
+      on('Long ago', '2026-02-10'),
+      on('Yesterday', '2026-03-03'),
+      on('Friday', '2026-03-06'),
+      on('Next week', '2026-03-10'),
+      on('Some day', null),
+    ],
+  });
+  open(store);
+  const panel = () =>
+    [...document.querySelectorAll('.cal-tasks-part')].map((part) =>
+      [part.getAttribute('aria-label'), ...textsOf(part, '.title-t')].join(' '),
+    );
+  expect(panel()).toEqual([
+    'Today Now',
+    'Overdue Yesterday Long ago',
+    'This week Friday',
+    'No date Some day',
+  ]);
+  setCalendarCursor('2026-03-07');
+  press('4 days');
+  expect(panel()[2]).toBe('Next days Next week');
+  press('Hide');
+  expect(document.querySelector('.cal-tasks')).toBeNull();
+  press('Calendar Settings');
+  choose('Tasks', 'Yes');
+  expect(panel()).toHaveLength(4);
+  press('Close');
+});
+
+test('a search finds events of all calendars and leads to their week', async () => {
+  const store = makeCalendar({
+    events: [
+      makeEvent('Dentist', '2027-06-10', { sourceId: localCalendarId, start: '15:00', end: '16:00' }),
+      makeEvent('Lunch', today, { sourceId: localCalendarId }),
+    ],
+  });
+  store.ensureLocalCalendar();
+  open(store);
+  press('Month');
+  write('Search events', 'dent');
+  pressKey('Enter');
+  await expect
+    .poll(() => textsOf(document, '.cal-hit'))
+    .toEqual(['Thursday Jun 10th · 3 PMDentistOrvane only']);
+  document.querySelector<HTMLElement>('.cal-hit')?.click();
+  expect(title()).toBe('Jun 7–13');
+  expect(textsOf(document, '.cal-hit')).toEqual([]);
+  write('Search events', 'zebra');
+  pressKey('Enter');
+  await expect.poll(() => textsOf(document, '.cal-hits')).toEqual(['Nothing found']);
+  pressKey('Escape');
+  expect(document.querySelector<HTMLElement>('.cal-hits')?.hidden).toBe(true);
+});

@@ -1,0 +1,131 @@
+import './calendar-sidebar.ts';
+import '#foundation/theme.css';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { calendarState, showOnCalendar } from '#calendar/calendar-state.ts';
+import { calendarBar } from '#calendar/sources/calendar-bar.ts';
+import { setClock } from '#kit/clock.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
+import { makeEvent, makeTask } from '#kit/plans.ts';
+import { button, choose, field, press, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { CalendarSource } from '#plan/document/calendar-types.ts';
+import { framePieces } from '#shell/frame-pieces.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const today = '2026-03-04';
+const family: CalendarSource = { id: 'home', name: 'Family', hue: 140, enabled: true };
+const work: CalendarSource = { id: 'work', name: 'Work', hue: 220, enabled: false };
+
+const nav = document.createElement('nav');
+const went: string[] = [];
+
+beforeEach(() => {
+  setClock(`${today}T10:00:00Z`);
+  showOnCalendar({ cursor: undefined });
+  document.body.append(nav);
+  went.length = 0;
+});
+afterEach(() => document.body.replaceChildren());
+
+function openSidebar(records: Parameters<typeof makeStore>[0] = {}): PlanStore {
+  const sources = [{ ...family }, { ...work }];
+  const store = makeStore({
+    calendar: { connectedAs: null, lastSyncedAt: null, lastError: null, sources },
+    ...records,
+  });
+  const go = (page: string) => void went.push(page);
+  showInParts(nav, (rerender) => {
+    const options = { store, go, rerender, sync() {}, month: true };
+    return framePieces.renderCalendarSidebar?.(options) ?? document.createElement('div');
+  });
+  return store;
+}
+
+const rows = () =>
+  [...nav.querySelectorAll('.cal-source')].map(
+    (row) => (row.querySelector('input')?.checked ? '✓ ' : '– ') + row.textContent,
+  );
+
+test('the little month marks days that hold something, and leads to them', () => {
+  const store = openSidebar({
+    events: [makeEvent('Dinner', '2026-03-10'), makeEvent('Meeting', '2026-03-11', { sourceId: 'work' })],
+    tasks: [
+      makeTask('Call', { scheduledFor: '2026-03-20' }),
+      makeTask('Old', { scheduledFor: '2026-03-02', status: 'done' }),
+    ],
+  });
+  const marked = () => [...nav.querySelectorAll('.has')].map(({ textContent }) => textContent);
+  expect(marked()).toEqual(['10', '20']);
+  store.scheduleTask('t-call', '2026-04-02');
+  press('Next month');
+  expect([nav.querySelector('.mm-title')?.textContent, marked()]).toEqual(['April 2026', ['2']]);
+  press('Thursday Apr 2nd');
+  expect([calendarState().cursor, went]).toEqual(['2026-04-02', ['calendar']]);
+  press('Previous month');
+});
+
+test('the box of a calendar hides it, and turns on one that is off', () => {
+  const store = openSidebar({ events: [makeEvent('Dinner', today)] });
+  expect(rows()).toEqual(['✓ Family', '– Work', '✓ Orvane only', '✓ Your tasks']);
+  for (const name of ['Show Family', 'Show Work', 'Show your tasks']) field(name).click();
+  expect(rows()).toEqual(['– Family', '✓ Work', '✓ Orvane only', '– Your tasks']);
+  // It is hidden, not let go.
+  expect(store.events).toHaveLength(1);
+  expect(store.data.settings.calendarTasks).toBe(false);
+});
+
+test('a calendar has a name of the person’s, places, a kind of event and colors', () => {
+  const store = openSidebar();
+  const source = () => store.calendar.sources[0];
+  press('Family Settings');
+  const rename = (name: string) =>
+    write('Nickname in Orvane', name).dispatchEvent(new Event('change', { bubbles: true }));
+  rename(' The five of us ');
+  expect(rows()[0]).toBe('✓ The five of us');
+  rename('');
+  expect([rows()[0], source()?.nickname]).toEqual(['✓ Family', undefined]);
+
+  press('Events');
+  press('Today');
+  press('Marker');
+  expect(source()).toMatchObject({
+    showIn: { today: false },
+    defaultType: 'marker',
+    consumesCapacity: false,
+  });
+  press('Window');
+  expect(source()).toMatchObject({ defaultType: 'window', consumesCapacity: true });
+  press('Color');
+  press('Muted');
+  expect(source()?.taskShade).toBe('muted');
+  expect(button('Muted').ariaPressed).toBe('true');
+  press('General');
+  choose('Sync this calendar', 'No');
+  expect(source()?.enabled).toBe(false);
+  press('Close');
+});
+
+test('the connection tells when its picture of the calendars may be old, and lets go of them', () => {
+  const store = openSidebar();
+  const shown = () => {
+    const bar = calendarBar(store, () => {});
+    return [
+      bar.querySelector('.cal-bar-dot')?.className.split('is-')[1],
+      ...[...bar.querySelectorAll('.cal-bar-hint, .cal-source')].map(({ textContent }) => textContent),
+    ];
+  };
+  const noGoogle = 'Not switched on in this build.';
+  expect(shown()).toEqual(['off', noGoogle, 'Orvane only', 'Your tasks']);
+  Object.assign(store.calendar, { connectedAs: 'ann@example.org', lastSyncedAt: '2026-03-03T20:00:00Z' });
+  const snapshot = 'A snapshot. It cannot be refreshed here.';
+  const calendars = ['Family', 'Work', 'Orvane only', 'Your tasks'];
+  expect(shown()).toEqual(['stale', 'synced yesterday — may be out of date', snapshot, ...calendars]);
+  store.calendar.lastError = 'Google is away.';
+  expect(shown().slice(0, 2)).toEqual(['error', 'Google is away.']);
+
+  const bar = calendarBar(store, () => {});
+  document.body.append(bar);
+  press('Disconnect');
+  press('Disconnect Google Calendar');
+  expect(shown()).toEqual(['off', noGoogle, 'Orvane only', 'Your tasks']);
+});

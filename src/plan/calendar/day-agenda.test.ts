@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest';
+import { setClockPrefs } from '#foundation/dates.ts';
+import { makeEvent, makeHabit, makeList, makePlan, makeTask } from '#kit/plans.ts';
+import { dayAgendaItems } from './day-agenda.ts';
+
+const [monday, tuesday] = ['2024-05-13', '2024-05-14'] as const;
+
+const home = { id: 'home', name: 'Family', hue: 140, enabled: true, writable: false };
+const calendar = { connectedAs: null, lastSyncedAt: null, lastError: null, sources: [home] };
+const allDay = { start: null, end: null, allDay: true };
+const today = { scheduledFor: monday };
+
+test('a day holds its events, tasks and habits: whole days first, then by time, then by name', () => {
+  setClockPrefs('UTC');
+  const plan = makePlan({
+    calendar,
+    lists: [makeList('Inbox', { isInbox: true }), makeList('House'), makeList('Secret', { secluded: true })],
+    events: [
+      makeEvent('Dinner', monday, { start: '18:00', end: '19:00' }),
+      makeEvent('Trip', monday, { ...allDay, id: `trip::${monday}` }),
+      makeEvent('Trip', tuesday, { ...allDay, id: `trip::${tuesday}` }),
+    ],
+    tasks: [
+      makeTask('Wash up', { ...today, listId: 'l-house' }),
+      makeTask('Call', { ...today, scheduledStart: '09:30', status: 'done' }),
+      makeTask('Let go', { ...today, status: 'released' }),
+      makeTask('Present', { ...today, listId: 'l-secret' }),
+    ],
+    habits: [
+      makeHabit('Run', { at: '07:00' }),
+      makeHabit('Read'),
+      makeHabit('Skipped'),
+      makeHabit('Paused', { pausedFrom: monday, pausedUntil: tuesday }),
+    ],
+    habitEntries: [{ habitId: 'hb-skipped', date: monday, state: 'skipped', markedAt: '' }],
+  });
+  const items = dayAgendaItems(plan, monday);
+  expect(items.map(({ at = '', title, where }) => `${at} ${title} · ${where}`.trim())).toEqual([
+    'Trip · Family',
+    '07:00 Run · Habit',
+    '09:30 Call · undefined',
+    '18:00 Dinner · Family',
+    'Read · Habit',
+    'Wash up · House',
+  ]);
+  expect(items[0]).toMatchObject({ hasBegun: false, goesOn: true, movable: false });
+  expect(dayAgendaItems(plan, tuesday)[0]).toMatchObject({ hasBegun: true, goesOn: false });
+  expect(items.filter(({ done }) => done).map(({ title }) => title)).toEqual(['Call']);
+
+  plan.settings.calendarTasks = false;
+  expect(dayAgendaItems(plan, monday).map(({ kind }) => kind)).not.toContain('task');
+});
