@@ -1,10 +1,13 @@
 import { valueOfTrace } from '#foundation/value-trace.ts';
 import { isPlainObject } from '#plan/changes/change-lists.ts';
+import type { ElementKey } from '#plan/document/change-types.ts';
 import { alike } from '#plan/sync/merge-values.ts';
 import type { KeyChange, PlanChanges, RecordSides, Sides } from '#plan/sync/plan-changes.ts';
 import {
   changesOfList,
+  hasUniqueIds,
   type ListPicture,
+  noList,
   type PlanPicture,
   type RecordPicture,
   type ValuePicture,
@@ -28,10 +31,10 @@ export function changesBetween(before: PlanPicture, after: PlanPicture): PlanCha
 function changeOf(was: ValuePicture | undefined, is: ValuePicture | undefined): KeyChange | undefined {
   const by = was?.by ?? is?.by;
   // An absent collection and an empty one mean the same.
-  const old = was ?? (by && { by, items: [] });
-  const now = is ?? (by && { by, items: [] });
-  if (old?.by && now?.by && old.by === now.by) {
-    const change = changeOfList(old, now);
+  const old = was ?? (by && noList);
+  const now = is ?? (by && noList);
+  if (by && old?.by && now?.by && (!was || !is || old.by === now.by)) {
+    const change = changeOfList(by, old, now);
     if (change !== 'whole') return change;
   }
   const sides = sidesOf(was && contentOf(was), is && contentOf(is));
@@ -60,10 +63,9 @@ function sidesOf(was: unknown, is: unknown): Sides | undefined {
 type Records = readonly RecordPicture[];
 
 /** What happened to a collection; "whole" when its records can't be told apart. */
-function changeOfList(
-  { by, items: was }: Pick<ListPicture, 'by' | 'items'>,
-  { items: is }: Pick<ListPicture, 'items'>,
-): KeyChange | 'whole' | undefined {
+function changeOfList(by: ElementKey, old: ListPicture, now: ListPicture): KeyChange | 'whole' | undefined {
+  const { items: was } = old;
+  const { items: is } = now;
   const records = changesOfList(was, is).flatMap((change): RecordSides[] => {
     const sides = sidesOf(
       change.was && valueOfTrace(change.was.trace),
@@ -74,17 +76,19 @@ function changeOfList(
   const changed = new Set(records.map(({ id }) => id));
   const added = new Map(records.flatMap((record) => ('was' in record ? [] : [[record.id, record] as const])));
   const removed = new Set(records.flatMap((record) => ('is' in record ? [] : [record.id])));
-  const hasTwins =
+  const haveTwins = () =>
+    changed.size < records.length ||
     countOf(was, changed) !== records.length - added.size ||
     countOf(is, changed) !== records.length - removed.size;
-  if (hasTwins) return 'whole';
+  if (!(hasUniqueIds(old) && hasUniqueIds(now)) && haveTwins()) return 'whole';
   if (added.size > 0) {
     for (const [place, { id }] of is.entries()) {
       const record = added.get(id);
       if (record) record.at = place;
     }
   }
-  const order = keepsOrder(was, is, added, removed) ? undefined : { is: idsOf(is), was: idsOf(was) };
+  const isInOrder = old.ids === now.ids || keepsOrder(was, is, added, removed);
+  const order = isInOrder ? undefined : { is: idsOf(is), was: idsOf(was) };
   return records.length > 0 || order ? { kind: 'records', by, records, ...(order && { order }) } : undefined;
 }
 
@@ -102,7 +106,12 @@ function countOf(records: Records, ids: Ids): number {
 /** Whether what was neither added nor removed stands as it did. */
 function keepsOrder(was: Records, is: Records, added: Ids, removed: Ids): boolean {
   let next = 0;
-  for (const { id } of is) {
+  for (const record of is) {
+    if (record === was[next]) {
+      next++;
+      continue;
+    }
+    const { id } = record;
     if (added.size > 0 && added.has(id)) continue;
     while (removed.size > 0 && removed.has(was[next]?.id ?? '')) next++;
     if (was[next++]?.id !== id) return false;

@@ -2,11 +2,11 @@ import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { callOperation, operationNames, planWithAll } from '#kit/random-operations.ts';
+import { WatchfulStore } from '#kit/stores.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { evaluateFeed } from '#plan/feeds/feed.ts';
 import { defaultFeedSpec, type FeedSpec } from '#plan/feeds/feed-spec.ts';
 import { allOf, ruleCondition } from '#plan/feeds/ready-feeds.ts';
-import { PlanStore } from './plan-store.ts';
 
 const numRuns = Number(process.env.ORVANE_RUNS) || 60;
 
@@ -39,7 +39,7 @@ test('after any operations, a Feed Box shows what it would in a plan that nobody
   );
   fc.assert(
     fc.property(operations, (calls) => {
-      const store = new PlanStore(structuredClone(plan), { save: async () => undefined });
+      const store = new WatchfulStore(structuredClone(plan), { save: async () => undefined });
       for (const { name, numbers, undo } of calls) {
         vi.setSystemTime(Date.now() + 60_000);
         callOperation(store, name, numbers);

@@ -18,9 +18,16 @@ export interface RecordPicture {
   readonly serial: number;
 }
 
+/** The ids of a collection in their order. Pictures with the same ones share this. */
+interface IdOrder {
+  /** Whether no two are the same; missing until somebody asks. */
+  areUnique?: boolean;
+}
+
 /** A collection as it was. */
 export interface ListPicture {
   readonly by: ElementKey;
+  readonly ids: IdOrder;
   readonly items: readonly RecordPicture[];
   /** The records of the items, in a list of their own: whether they still stand there is told without opening any. */
   readonly records: readonly object[];
@@ -32,70 +39,118 @@ export type ValuePicture = ListPicture | { readonly by?: undefined; readonly tra
 /** The whole plan as it was, by its top-level keys. */
 export type PlanPicture = ReadonlyMap<string, ValuePicture>;
 
-/** Takes records that were there before for unchanged: only whether any were added, removed or moved is asked. */
-export const trustRecords = 'trust records';
-type Trust = typeof trustRecords | undefined;
+/**
+ * The records that may have changed in place since a picture. Those that were added, removed, replaced or moved are found
+ * without being named; where nothing is said, each record is looked at.
+ */
+export type Touched = readonly object[] | undefined;
+
+/** For whoever knows that no record has changed in place. */
+export const noneTouched: Touched = [];
 
 let serials = 0;
 
 /** Takes a picture of a plan; `last` is an earlier one of the same plan. */
-export function takePicture(plan: PlanDocument, last: PlanPicture = new Map(), trust?: Trust): PlanPicture {
+export function takePicture(
+  plan: PlanDocument,
+  last: PlanPicture = new Map(),
+  touched?: Touched,
+): PlanPicture {
   const picture = new Map<string, ValuePicture>();
   for (const [key, value] of Object.entries(plan)) {
-    if (value !== undefined) picture.set(key, pictureOfValue(key, value, last.get(key), trust));
+    if (value !== undefined) picture.set(key, pictureOfValue(key, value, last.get(key), touched));
   }
   return picture;
 }
 
-const noList: ListPicture = { by: 'id', items: [], records: [] };
+/** A collection without records. */
+export const noList: ListPicture = { by: 'id', ids: { areUnique: true }, items: [], records: [] };
 
 function pictureOfValue(
   key: string,
   value: unknown,
   last: ValuePicture | undefined,
-  trust: Trust,
+  touchedAnywhere: Touched,
 ): ValuePicture {
   if (Array.isArray(value)) {
     const kept = last?.by ? last : noList;
-    // The start of a collection is nearly always all of it.
-    let same = 0;
-    while (same < value.length && isStillTrue(value[same], kept, same, trust)) same++;
-    if (last?.by && same === value.length && same === kept.items.length) return last;
-    const by = elementKeyOf(key, value.slice(same));
+    const touched = touchedAnywhere?.filter((record) => value.includes(record));
+    // The start and the end of a collection are nearly always all of it.
+    const start = sameAtStart(value, kept, touched);
+    if (last?.by && start === value.length && start === kept.items.length) return last;
+    const end = sameAtEnd(value, kept, touched, start);
+    const between = value.slice(start, value.length - end);
+    const by = elementKeyOf(key, between);
     if (by) {
-      const items = picturesFrom(same, value, by, last?.by === by ? last : noList, trust);
-      return { by, items, records: [...value] };
+      const { length } = kept.items;
+      const was = kept.items.slice(start, length - end);
+      const old = { items: was, records: kept.records.slice(start, length - end) };
+      const is = picturesOf(between, by, old, touched);
+      const items = kept.items.slice(0, start).concat(is, kept.items.slice(length - end));
+      return { by, ids: idOrderOf(kept, was, is), items, records: [...value] };
     }
   }
   if (last && !last.by && matchesTrace(value, last.trace)) return last;
   return { trace: traceOf(value) };
 }
 
+type Pictures = Pick<ListPicture, 'items' | 'records'>;
+
 /** Whether a record is what stood at a place, and still what it was. */
-function isStillTrue(record: unknown, last: ListPicture, place: number, trust: Trust): boolean {
+function isStillTrue(record: unknown, last: Pictures, place: number, touched: Touched): boolean {
   if (record !== last.records[place] || place >= last.records.length) return false;
-  return trust !== undefined || matchesTrace(record, last.items[place]?.trace ?? []);
+  if (touched && (touched.length === 0 || !touched.includes(record as object))) return true;
+  return matchesTrace(record, last.items[place]?.trace ?? []);
 }
 
-function picturesFrom(
-  start: number,
+function sameAtStart(records: readonly unknown[], last: Pictures, touched: Touched): number {
+  let count = 0;
+  while (count < records.length && isStillTrue(records[count], last, count, touched)) count++;
+  return count;
+}
+
+function sameAtEnd(records: readonly unknown[], last: Pictures, touched: Touched, start: number): number {
+  const most = Math.min(records.length, last.records.length) - start;
+  let count = 0;
+  while (
+    count < most &&
+    isStillTrue(records[records.length - 1 - count], last, last.records.length - 1 - count, touched)
+  )
+    count++;
+  return count;
+}
+
+/** The order of ids after some records of a collection took the place of others. */
+function idOrderOf(
+  { ids, items }: ListPicture,
+  was: readonly RecordPicture[],
+  is: readonly RecordPicture[],
+): IdOrder {
+  if (was.length === is.length && is.every(({ id }, place) => id === was[place]?.id)) return ids;
+  const [added, another] = is;
+  const isKnown = ids.areUnique && !another && was.length * is.length === 0;
+  return isKnown ? { areUnique: !added || items.every(({ id }) => id !== added.id) } : {};
+}
+
+/** Whether no two records of a collection have the same id. */
+export function hasUniqueIds({ ids, items }: ListPicture): boolean {
+  ids.areUnique ??= new Set(items.map(({ id }) => id)).size === items.length;
+  return ids.areUnique;
+}
+
+function picturesOf(
   records: readonly object[],
   by: ElementKey,
-  last: ListPicture,
-  trust: Trust,
+  last: Pictures,
+  touched: Touched,
 ): RecordPicture[] {
-  if (last.items.length === 0)
-    return records.map((record) => pictureOfRecord(identityOf(by, record), record, undefined));
-  const items = last.items.slice(0, start);
   let positions: Map<string, number> | undefined;
-  let next = start;
-  for (let index = start; index < records.length; index++) {
-    const record = records[index] as object;
+  let next = 0;
+  return records.map((record) => {
     let old = last.items[next];
-    if (old && isStillTrue(record, last, next, trust)) {
-      items.push(old);
+    if (old && isStillTrue(record, last, next, touched)) {
       next++;
-      continue;
+      return old;
     }
     const id = identityOf(by, record);
     if (old?.id !== id) {
@@ -105,11 +160,10 @@ function picturesFrom(
       old = position === undefined ? undefined : last.items[position];
       next = position ?? next;
     }
-    const isKept = old !== undefined && isStillTrue(record, last, next, trust);
+    const isKept = old !== undefined && isStillTrue(record, last, next, touched);
     if (old) next++;
-    items.push(old && isKept ? old : pictureOfRecord(id, record, old));
-  }
-  return items;
+    return old && isKept ? old : pictureOfRecord(id, record, old);
+  });
 }
 
 function pictureOfRecord(id: string, record: object, old: RecordPicture | undefined): RecordPicture {
@@ -142,24 +196,33 @@ export function recordChanges(before: PlanPicture, after: PlanPicture, key: stri
   return was.by && is.by && was !== is ? changesOfList(was.items, is.items) : [];
 }
 
+const isSamePicture = (one: RecordPicture | undefined, other: RecordPicture | undefined): boolean =>
+  one === other || one?.trace === other?.trace;
+
 /** What happened to the records of a collection between two pictures of it. */
 export function changesOfList(was: readonly RecordPicture[], is: readonly RecordPicture[]): RecordChange[] {
   let start = 0;
-  while (start < is.length && was[start]?.trace === is[start]?.trace) start++;
+  while (start < is.length && isSamePicture(was[start], is[start])) start++;
   let oldEnd = was.length;
   let newEnd = is.length;
-  while (oldEnd > start && newEnd > start && was[oldEnd - 1]?.trace === is[newEnd - 1]?.trace) {
+  while (oldEnd > start && newEnd > start && isSamePicture(was[oldEnd - 1], is[newEnd - 1])) {
     oldEnd--;
     newEnd--;
   }
-  const gone = new Map(was.slice(start, oldEnd).map((old, offset) => [old.id, start + offset]));
   const changes: RecordChange[] = [];
+  for (; start < oldEnd && start < newEnd; start++) {
+    const [old, now] = [was[start], is[start]];
+    if (!old || !now || old.id !== now.id) break;
+    if (!isSamePicture(old, now)) changes.push({ id: now.id, was: old, is: now, index: start });
+  }
+  // From here on, records were added, removed or moved.
+  const gone = new Map(was.slice(start, oldEnd).map((old, offset) => [old.id, start + offset]));
   for (const now of is.slice(start, newEnd)) {
     const index = gone.get(now.id) ?? -1;
     const old = was[index];
     gone.delete(now.id);
     if (!old) changes.push({ id: now.id, is: now, index });
-    else if (old.trace !== now.trace) changes.push({ id: now.id, was: old, is: now, index });
+    else if (!isSamePicture(old, now)) changes.push({ id: now.id, was: old, is: now, index });
   }
   for (const [id, index] of gone) {
     const old = was[index];
@@ -194,37 +257,31 @@ export function diffPictures(before: PlanPicture, after: PlanPicture): ChangeEnt
     const was = before.get(key);
     const is = after.get(key);
     const by = was?.by ?? is?.by;
-    const old = itemsBy(by, was);
-    const now = itemsBy(by, is);
+    const old = listBy(by, was);
+    const now = listBy(by, is);
     if (by && old && now) return diffLists(key, by, old, now);
     return diffPlan(planOf(key, was), planOf(key, is));
   });
 }
 
-/** The records of a collection that is keyed in a given way; an absent one is empty. */
-function itemsBy(
-  by: ElementKey | undefined,
-  picture: ValuePicture | undefined,
-): readonly RecordPicture[] | undefined {
-  if (!picture) return [];
-  return picture.by && picture.by === by ? picture.items : undefined;
+/** The picture of a collection that is keyed in a given way; an absent one is empty. */
+function listBy(by: ElementKey | undefined, picture: ValuePicture | undefined): ListPicture | undefined {
+  if (!picture) return noList;
+  return picture.by && picture.by === by ? picture : undefined;
 }
 
-function diffLists(
-  key: string,
-  by: ElementKey,
-  was: readonly RecordPicture[],
-  is: readonly RecordPicture[],
-): ChangeEntry[] {
-  const changes = changesOfList(was, is).flatMap(({ id, index, ...record }): ChangeEntry[] => {
+function diffLists(key: string, by: ElementKey, was: ListPicture, is: ListPicture): ChangeEntry[] {
+  const changes = changesOfList(was.items, is.items).flatMap(({ id, index, ...record }): ChangeEntry[] => {
     if (!record.was) return [{ k: 'item', key, by, id, index }];
     const before = valueOfTrace(record.was.trace);
     if (!record.is) return [{ k: 'item', key, by, id, before, index }];
     const after = valueOfTrace(record.is.trace);
     return sameJson(before, after) ? [] : [{ k: 'item', key, by, id, before, after, index }];
   });
-  if (changes.length > 0 || is.every(({ id }, index) => id === was[index]?.id)) return changes;
-  return [{ k: 'order', key, by, ids: was.map(({ id }) => id) }];
+  const isInOrder = () =>
+    was.ids === is.ids || is.items.every(({ id }, index) => id === was.items[index]?.id);
+  if (changes.length > 0 || isInOrder()) return changes;
+  return [{ k: 'order', key, by, ids: was.items.map(({ id }) => id) }];
 }
 
 /** A plan that holds nothing but one value of a picture. */

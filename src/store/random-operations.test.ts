@@ -3,12 +3,12 @@ import { expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { planContents, withoutEmpty } from '#kit/plan-contents.ts';
 import { callOperation, type OperationName, operationNames, planWithAll } from '#kit/random-operations.ts';
+import { WatchfulStore } from '#kit/stores.ts';
 import { identityOf } from '#plan/changes/change-lists.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections } from '#plan/document/stamped-collections.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { takePicture } from './plan-picture.ts';
-import { PlanStore } from './plan-store.ts';
 import { MemoryRepository } from './repository.ts';
 import type { PlanSave, SaveOutcome } from './stored-plan.ts';
 
@@ -65,7 +65,7 @@ test(
         vi.setSystemTime(start);
         const repository = new FullRepository();
         const shown: PlanDocument[] = [];
-        let store = new PlanStore(structuredClone(plan), repository);
+        let store = new WatchfulStore(structuredClone(plan), repository);
         for (const { name, numbers, inBatch, next } of actions) {
           vi.setSystemTime(Date.now() + 60_000);
           const known = remembered(store.data);
@@ -94,7 +94,7 @@ test(
           if (found.kind !== 'data') throw new Error(found.reason);
           expect(shown).toContainEqual(withoutEmpty(found.data));
           const stored = { picture: takePicture(found.data), mark: found.state.mark };
-          store = new PlanStore(upgradePlan(found.data), repository, stored);
+          store = new WatchfulStore(upgradePlan(found.data), repository, stored);
         }
       }),
       { numRuns },

@@ -5,7 +5,7 @@ import { randomId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanChanges } from '#plan/sync/plan-changes.ts';
 import { changesBetween, withoutOldSides } from './changes-between.ts';
-import { type PlanPicture, planText, takePicture, trustRecords } from './plan-picture.ts';
+import { noneTouched, type PlanPicture, planText, takePicture } from './plan-picture.ts';
 import type { RecentList, RecentPart } from './recent-list.ts';
 import type { PlanRepository } from './repository.ts';
 import type { PlanMark, PlanSave, SaveOutcome, StoredPlan } from './stored-plan.ts';
@@ -173,7 +173,7 @@ export class SavedPlan {
   /** Notes what the device has now, because another tab has saved it. */
   noteStored(plan: PlanDocument, mark: PlanMark | undefined): void {
     // What both plans share has not changed since the last commit.
-    this.#stored = { picture: takePicture(plan, this.picture, trustRecords), mark };
+    this.#stored = { picture: takePicture(plan, this.picture, noneTouched), mark };
     this.noteRecent();
   }
 

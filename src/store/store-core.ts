@@ -24,7 +24,7 @@ import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { findHomes } from '#plan/lists/homes.ts';
 import { laneFilterTakes } from '#plan/rules/rules.ts';
 import { recordStamp } from '#plan/sync/merge-records.ts';
-import { foundChanges, retakePicture, takePicture, trustRecords } from './plan-picture.ts';
+import { foundChanges, noneTouched, retakePicture, type Touched, takePicture } from './plan-picture.ts';
 import {
   followOwnStamp,
   historyKinds,
@@ -37,12 +37,23 @@ import {
 import { type KnownPlan, type PlanKeeper, SavedPlan } from './saved-plan.ts';
 import { type UndoStep, UndoSteps } from './undo-steps.ts';
 
+/** From so many records on, looking at all of them is as quick. */
+const manyRecords = 16;
+const isMany = (touched: Touched): boolean => (touched?.length ?? 0) >= manyRecords;
+
+/** What several operations have touched; nothing is known when one of them has not told it, or none has committed. */
+function touchedByAll(told: readonly Touched[]): Touched {
+  if (told.length === 0 || told.includes(undefined)) return undefined;
+  return [...new Set(told.flatMap((each) => each ?? []))];
+}
+
 /**
  * What every operation of the plan store stands on: changing, committing and undoing.
  *
  * An operation that can be taken back calls `checkpoint` before its first change (or wraps all in `batch`),
  * changes `data` in place and calls `commit` at the end. Stamps, tombs, history and activity are written by the
- * commit, which finds out by itself what has changed.
+ * commit, which finds out by itself what has changed. It looks at every record for that, unless it is told which ones
+ * the operation may have changed in place.
  */
 export class StoreCore extends SavedPlan {
   /** The person at this device. */
@@ -64,6 +75,8 @@ export class StoreCore extends SavedPlan {
   #actorOverride: ActorRef | undefined;
   #applyingOutside = false;
   #batching = false;
+  /** What each commit within the batch was told. */
+  #toldInBatch: Touched[] = [];
   #discarding = false;
   readonly #steps = new UndoSteps(this.plan, () => this.picture);
   #undoAim: UndoStep | undefined;
@@ -98,7 +111,7 @@ export class StoreCore extends SavedPlan {
 
   #keepInTrash(step: UndoStep): void {
     step.trashId = this.#putInTrash(step.changes);
-    if (step.trashId) this.commit();
+    if (step.trashId) this.commit(noneTouched);
   }
 
   /** Puts into the trash what changes have removed, and gives the id of the entry; none when that is nothing. */
@@ -108,11 +121,15 @@ export class StoreCore extends SavedPlan {
     return entry?.id;
   }
 
-  /** Runs several operations as one undo step with one commit, and returns what they return. */
+  /**
+   * Runs several operations as one undo step with one commit, and returns what they return. Work that changes something
+   * by itself beside them commits that, too.
+   */
   batch<T>(label: string, work: () => T): T {
     if (this.#batching) return work();
     this.checkpoint(label);
-    return this.#withoutCommits(work, () => this.commit());
+    this.#toldInBatch = [];
+    return this.#withoutCommits(work, () => this.commit(touchedByAll(this.#toldInBatch)));
   }
 
   /**
@@ -148,7 +165,10 @@ export class StoreCore extends SavedPlan {
    * one if asked. Histories tell of them only where somebody else is named as the actor.
    */
   applying<T>(work: () => T, quiet = false): T {
-    if (this.#batching) return work();
+    if (this.#batching) {
+      this.#toldInBatch.push(undefined);
+      return work();
+    }
     const before = this.#applyingOutside;
     if (!this.#actorOverride) this.#applyingOutside = true;
     try {
@@ -189,34 +209,39 @@ export class StoreCore extends SavedPlan {
     return this.#actorOverride !== undefined;
   }
 
-  /** Finishes a change: stamps it, has it saved and tells the listeners. */
-  commit(): void {
+  /**
+   * Finishes a change: stamps it, has it saved and tells the listeners. An operation that knows which records it may
+   * have changed in place names them, and no other is looked at; what was added, removed or replaced is found anyway.
+   */
+  commit(touched?: Touched): void {
     if (this.#batching) {
+      this.#toldInBatch.push(touched);
       this.touched();
       return;
     }
     this.revision++;
     // First: a screen that can't be drawn must not keep the change from being saved.
     this.scheduleSave();
-    this.#record(this.quietActivity);
+    this.#record(this.quietActivity, touched);
     this.tellListeners();
   }
 
   /** Finishes bookkeeping that is saved but neither redrawn nor counted as unsaved. */
-  commitQuiet(): void {
+  commitQuiet(touched?: Touched): void {
     if (this.#batching) {
+      this.#toldInBatch.push(touched);
       this.touched();
       return;
     }
     this.scheduleSave();
-    this.#record(true);
+    this.#record(true, touched);
   }
 
   /** Writes activity, stamps, tombs and history for all that has changed since the last commit. */
-  #record(withoutHistory: boolean): void {
+  #record(withoutHistory: boolean, touched: Touched): void {
     this.touched();
     const before = this.picture;
-    const now = takePicture(this.plan, before);
+    const now = takePicture(this.plan, before, isMany(touched) ? undefined : touched);
     const at = new Date().toISOString();
     const changes = new Map(
       stampedCollections.map(({ key }) => [key, versionsIn(this.picture, now, key)] as const),
@@ -244,7 +269,7 @@ export class StoreCore extends SavedPlan {
     this.#writeHistories(changes, withoutHistory || this.#applyingOutside, at);
     // What the commit itself wrote is no change for the next one.
     for (const { picture } of [...changes.values(), restamped].flat()) if (picture) retakePicture(picture);
-    this.picture = takePicture(this.plan, now, trustRecords);
+    this.picture = takePicture(this.plan, now, noneTouched);
     planChanged(this.plan, foundChanges(this.plan, before, this.picture));
     this.noteRecent();
   }
@@ -301,11 +326,11 @@ export class StoreCore extends SavedPlan {
       this.onNothingToUndo?.();
       return undefined;
     }
-    findHomes(this.data);
+    const moved = findHomes(this.data);
     this.#putInTrash(work);
     if (step.trashId) this.data.trash = this.data.trash?.filter((entry) => entry.id !== step.trashId) ?? [];
     this.quietActivity = true;
-    this.commit();
+    this.commit(moved);
     return step.label;
   }
 
@@ -361,7 +386,7 @@ export class StoreCore extends SavedPlan {
     const before = this.picture;
     for (const key of Object.keys(this.plan)) if (!(key in plan)) delete this.plan[key as keyof PlanDocument];
     Object.assign(this.plan, plan);
-    this.picture = takePicture(this.plan, before, isMerged ? undefined : trustRecords);
+    this.picture = takePicture(this.plan, before, isMerged ? undefined : noneTouched);
     planChanged(this.plan, foundChanges(this.plan, before, this.picture));
     this.revision++;
     this.scheduleSave();

@@ -2,7 +2,7 @@ import { recordById } from '#foundation/records.ts';
 import { applyChanges, changesStillHold } from '#plan/changes/change-lists.ts';
 import type { ChangeEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { diffPictures, type PlanPicture, takePicture, trustRecords } from './plan-picture.ts';
+import { diffPictures, noneTouched, type PlanPicture, takePicture } from './plan-picture.ts';
 
 /** One operation that the person can take back. */
 export interface UndoStep {
@@ -78,7 +78,7 @@ export class UndoSteps {
     if (this.last) this.settle(this.last);
     const step: UndoStep = { label, changes: [] };
     const committed = this.#committed();
-    this.#open.set(step, { before: takePicture(this.#plan, committed, trustRecords), committed, settled });
+    this.#open.set(step, { before: takePicture(this.#plan, committed, noneTouched), committed, settled });
     this.#steps.push(step);
     if (!isHeld) queueMicrotask(() => this.settle(step));
     return step;
@@ -92,7 +92,7 @@ export class UndoSteps {
     const committed = this.#committed();
     // Without a commit since, nobody has looked at the records yet.
     const unseen = committed === open.committed;
-    const now = takePicture(this.#plan, committed, unseen ? undefined : trustRecords);
+    const now = takePicture(this.#plan, committed, unseen ? undefined : noneTouched);
     step.changes = diffPictures(open.before, now);
     if (step.changes.length === 0) {
       this.#steps = this.#steps.filter((other) => other !== step);

@@ -1,5 +1,6 @@
 import type { Note } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { captureList } from './board-reads.ts';
 import { ensureInbox } from './inbox.ts';
 
@@ -13,15 +14,25 @@ export function unfile(note: Note): void {
 /**
  * Gives a place where it is seen to all that lies on something that is gone: tasks move to the capture list, pages
  * become notes of their own. A record can come back, from the trash or from another device, after its place went.
+ * Returns what has moved.
  */
-export function findHomes(plan: PlanDocument): void {
+export function findHomes(plan: PlanDocument): (Task | Note)[] {
+  const moved: (Task | Note)[] = [];
   const lists = new Set(plan.lists?.map(({ id }) => id));
   const goals = new Set(plan.goals.map(({ id }) => id));
   for (const task of plan.tasks) {
-    if (!lists.has(task.listId)) task.listId = (captureList(plan) ?? ensureInbox(plan)).id;
-    if (task.goalId && !goals.has(task.goalId)) task.goalId = null;
+    const isHomeless = !lists.has(task.listId);
+    const hasLostGoal = task.goalId && !goals.has(task.goalId);
+    if (isHomeless) task.listId = (captureList(plan) ?? ensureInbox(plan)).id;
+    if (hasLostGoal) task.goalId = null;
+    if (isHomeless || hasLostGoal) moved.push(task);
   }
   // A page whose section alone is gone shows in the first one of its notebook.
   const notebooks = new Set(plan.notepads?.map(({ id }) => id));
-  for (const note of plan.notes) if (note.notebookId && !notebooks.has(note.notebookId)) unfile(note);
+  for (const note of plan.notes) {
+    if (!note.notebookId || notebooks.has(note.notebookId)) continue;
+    unfile(note);
+    moved.push(note);
+  }
+  return moved;
 }

@@ -87,6 +87,7 @@ export const boardLayoutOperations = {
     this.batch('Changed how it is shown', () => {
       const block = mainBlock(this.editableDefault(layoutKeyFor(kind, id)));
       if (block) assignChanges(block.config, changes);
+      this.commit();
     });
   },
 

@@ -67,6 +67,7 @@ export const laneRuleOperations = {
     this.batch('Added a column', () => {
       const lanes = appendLane(this.laneBase(board, undefined, mainSlot), id, name ?? usualName);
       board.lanes = beside ? lanes.map((lane) => (lane.id === id ? { ...lane, beside } : lane)) : lanes;
+      this.commit([board]);
       if (rule) this.setLaneRule(kind, boardId, id, rule);
     });
     return id;

@@ -22,7 +22,7 @@ function dealOrders(store: PlanStore, records: readonly Ordered[], ids: readonly
     record.order = order > last ? order : last + 0.001;
     last = record.order;
   }
-  store.commit();
+  store.commit(shown);
 }
 
 /** Arranging records by hand; those that are not shown keep their places. */

@@ -25,7 +25,8 @@ export const pillarGroupOperations = {
   deletePillarGroup(this: PlanStore, id: string): void {
     if (!recordById(groupsOf(this), id)) return;
     for (const pillar of this.data.pillars) if (pillar.groupId === id) delete pillar.groupId;
-    this.updateSettings({ pillarGroups: groupsOf(this).filter((group) => group.id !== id) });
+    this.data.settings.pillarGroups = groupsOf(this).filter((group) => group.id !== id);
+    this.commit();
   },
 
   movePillarGroup(this: PlanStore, id: string, position: number): void {

@@ -93,6 +93,7 @@ export const somedayOperations = {
       }
       for (const goal of this.data.goals) if (goal.somedayCol === id) delete goal.somedayCol;
       this.somedaySetup().columns = others;
+      this.commit();
     });
   },
 };

@@ -12,8 +12,14 @@ import {
 } from '#plan/habits/habit-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Writes the one mark that a habit has on a day. */
-function writeMark(store: PlanStore, habitId: string, date: DayKey, state: HabitMark, count?: number): void {
+/** Writes the one mark that a habit has on a day, and returns what that has touched. */
+function writeMark(
+  store: PlanStore,
+  habitId: string,
+  date: DayKey,
+  state: HabitMark,
+  count?: number,
+): object[] {
   const habit = recordById(store.data.habits, habitId);
   if (habit && (!habit.createdAt || isBeforeStart(habit, date))) habit.createdAt = date;
   const markedAt = new Date().toISOString();
@@ -24,13 +30,15 @@ function writeMark(store: PlanStore, habitId: string, date: DayKey, state: Habit
   } else {
     store.entries.push({ habitId, date, state, markedAt, ...(count !== undefined && { count }) });
   }
+  return [habit, entry].filter((record) => record !== undefined);
 }
 
-/** Takes the mark of a day off, on other devices too. */
-function eraseMark(store: PlanStore, habitId: string, date: DayKey): void {
-  if (!habitEntryOn(store.data, habitId, date)) return;
+/** Takes the mark of a day off, on other devices too; that touches no other record. */
+function eraseMark(store: PlanStore, habitId: string, date: DayKey): object[] {
+  if (!habitEntryOn(store.data, habitId, date)) return [];
   store.data.habitEntries = store.entries.filter((entry) => entry.habitId !== habitId || entry.date !== date);
   store.bury(`${habitId}|${date}`);
+  return [];
 }
 
 const nextState: Partial<Record<HabitMark | 'unknown', HabitMark | 'unknown'>> = {
@@ -63,9 +71,7 @@ export const habitMarkOperations = {
 
   /** Marks a day, or takes its mark off when the state is "unknown". */
   setHabitState(this: PlanStore, id: string, state: HabitMark | 'unknown', day: DayKey = todayKey()): void {
-    if (state === 'unknown') eraseMark(this, id, day);
-    else writeMark(this, id, day, state);
-    this.commit();
+    this.commit(state === 'unknown' ? eraseMark(this, id, day) : writeMark(this, id, day, state));
   },
 
   /** Marks a day as done so many times. */
@@ -74,9 +80,7 @@ export const habitMarkOperations = {
     if (!habit) return;
     const count = Math.max(0, Math.floor(times));
     const state = habitStateForCount(habitRule(habit), count);
-    if (state === 'unknown') eraseMark(this, id, day);
-    else writeMark(this, id, day, state, count);
-    this.commit();
+    this.commit(state === 'unknown' ? eraseMark(this, id, day) : writeMark(this, id, day, state, count));
   },
 
   /** Steps the mark of a day: done, missed and none, or one time more until all are done. */

@@ -102,7 +102,7 @@ export const linkOperations = {
       if (next) setFurther({ kind: link.kind, id: next }, false);
     }
     record.updatedAt = new Date().toISOString();
-    this.commit();
+    this.commit([record]);
   },
 
   /** Ties two records of different kinds, or unties them; one of them keeps the link. */
@@ -118,6 +118,7 @@ export const linkOperations = {
         if (!record) return;
         if (other.kind !== 'pillar') {
           assignChanges<{ links?: ItemLink[] }>(record, { links: updatedLinks(record, other, on) });
+          this.commit([record]);
           return;
         }
         const ids = changedIds(pillarIdsOf(record), other.id, on);

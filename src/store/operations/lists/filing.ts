@@ -33,7 +33,7 @@ export const filingOperations = {
     });
     if (!isFresh) return;
     this.applyTaskDefaults(task, listId);
-    this.commit();
+    this.commit([task]);
   },
 
   /** Files a task under a pillar, which becomes its main one, or under a goal, a project's own goal included. */

@@ -56,6 +56,7 @@ export const listRemovalOperations = {
       }
       return this.batch('Deleted the list and made another one the default', () => {
         handInboxOver(this, list, heir);
+        this.commit();
         return this.deleteList(id, targetId);
       });
     }
@@ -73,6 +74,7 @@ export const listRemovalOperations = {
         if (habit.listId === id) this.moveHabitToBoard(habit.id, 'list', target.id);
       }
       removeList(this, list);
+      this.commit();
     });
     return undefined;
   },

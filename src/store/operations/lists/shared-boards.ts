@@ -115,6 +115,7 @@ export const sharedBoardOperations = {
           .toSorted((a, b) => a.order - b.order)
           .map((lane, order) => takeLane(lane, own.get(lane.id), order));
         list.lanes = [...main, ...others];
+        this.commit([list]);
       }
       const { shape, group, sort, dir = 'asc', pinnedFirst } = look;
       this.setMainBlockView('list', listId, {

@@ -24,7 +24,7 @@ export const noteOperations = {
     else delete note.starred;
     this.data.notes.unshift(note);
     trackEvent('note_created', undefined, { type: 'note', id: note.id });
-    this.commit();
+    this.commit([note]);
     return note;
   },
 
@@ -36,7 +36,7 @@ export const noteOperations = {
     assignChanges(note, { ...changes, updatedAt });
     const pad = this.notepad(note.notebookId);
     if (pad) pad.updatedAt = updatedAt;
-    this.commit();
+    this.commit([note, ...(pad ? [pad] : [])]);
   },
 
   /** Puts a note into a column of its board, or out of any. */
@@ -44,7 +44,7 @@ export const noteOperations = {
     const note = recordById(this.data.notes, id);
     if (!note) return;
     assignChanges(note, { laneId: laneId ?? undefined, updatedAt: new Date().toISOString() });
-    this.commit();
+    this.commit([note]);
   },
 
   /** Gives a note the Priority Pin, or takes it away. */
@@ -54,7 +54,7 @@ export const noteOperations = {
     const pinned = !note.pinned;
     const updatedAt = new Date().toISOString();
     assignChanges(note, { pinned, starred: pinned || undefined, updatedAt });
-    this.commit();
+    this.commit([note]);
   },
 
   deleteNote(this: PlanStore, id: string): void {
@@ -63,7 +63,7 @@ export const noteOperations = {
     this.checkpoint('Deleted the note');
     this.data.notes = this.data.notes.filter((other) => other !== note);
     this.pruneShortcuts();
-    this.commit();
+    this.commit([]);
   },
 
   /** The notes attached to a record. */

@@ -14,7 +14,7 @@ export const settingsOperations = {
     if (clockSettings.some((key) => key in changes)) {
       setClockPrefs(settings.timeZone, settings.clock, settings.weekStartsOn);
     }
-    this.commit();
+    this.commit([]);
   },
 
   /** Changes how the Assistant may act and speak. */
@@ -33,6 +33,6 @@ export const settingsOperations = {
     this.data.notified ??= {};
     if (this.data.notified[key]) return;
     this.data.notified[key] = new Date().toISOString();
-    this.commitQuiet();
+    this.commitQuiet([]);
   },
 };

@@ -49,7 +49,8 @@ export const assigneeOperations = {
     const assigned = this.data.tasks.filter((task) => task.assignee === customAssigneeRef(id));
     for (const task of assigned) task.assignee = null;
     this.bury(id);
-    this.updateSettings({ assignees: assignees.filter((assignee) => assignee.id !== id) });
+    this.data.settings.assignees = assignees.filter((assignee) => assignee.id !== id);
+    this.commit();
     return assigned.length;
   },
 };

@@ -72,7 +72,7 @@ export const stageOperations = {
     if (completes || reopens) this.toggleTaskDone(taskId);
     task.stageId = stage?.id ?? null;
     if (stage?.means === 'waiting' && task.kind !== 'waiting') this.setTaskKind(taskId, 'waiting');
-    else this.commit();
+    else this.commit([task]);
   },
 
   /** Gives a done task the status that means done, and takes it from one that is not; the caller commits. */

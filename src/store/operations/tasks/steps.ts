@@ -19,14 +19,15 @@ export const stepOperations = {
     if (!task || !text) return;
     task.steps ??= [];
     task.steps.push({ id: this.id('st'), text, done: false, order: task.steps.length });
-    this.commit();
+    this.commit([task]);
   },
 
   updateStep(this: PlanStore, taskId: string, stepId: string, changes: Partial<Omit<TaskStep, 'id'>>): void {
-    const step = recordById(recordById(this.data.tasks, taskId)?.steps, stepId);
-    if (!step) return;
+    const task = recordById(this.data.tasks, taskId);
+    const step = recordById(task?.steps, stepId);
+    if (!task || !step) return;
     Object.assign(step, changes);
-    this.commit();
+    this.commit([task]);
   },
 
   toggleStep(this: PlanStore, taskId: string, stepId: string): void {
@@ -39,7 +40,7 @@ export const stepOperations = {
     if (!task || !recordById(task.steps, stepId)) return;
     this.checkpoint('Removed a step');
     task.steps = withoutStep(task, stepId);
-    this.commit();
+    this.commit([task]);
   },
 
   /** Moves a step some places up or down. */
@@ -47,7 +48,7 @@ export const stepOperations = {
     const task = recordById(this.data.tasks, taskId);
     if (!task?.steps || !stepRecord(task.steps, stepId, step)) return;
     task.steps = inOrder(task.steps);
-    this.commit();
+    this.commit([task]);
   },
 
   /** Makes a step a task of its own, filed like the task that it leaves. */
@@ -59,6 +60,7 @@ export const stepOperations = {
       const { listId, goalId, pillarId, context } = task;
       const promoted = this.addTask(step.text, { listId, goalId, pillarId, context });
       task.steps = withoutStep(task, stepId);
+      this.commit([task]);
       return promoted;
     });
   },

@@ -63,7 +63,7 @@ function retag(plan: PlanDocument, tag: string, change: (tags: readonly string[]
 function setTags(store: PlanStore, kind: TaggableKind, record: Taggable, tags: string[]): void {
   record.tags = tags;
   if (kind === 'note') Object.assign(record, { updatedAt: new Date().toISOString() });
-  store.commit();
+  store.commit([record]);
 }
 
 /** Tags over all kinds of record; a tag such as home/garden lies under home. */

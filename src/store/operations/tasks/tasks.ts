@@ -63,7 +63,7 @@ export const taskOperations = {
       this.impactDefaulted.delete(task.id);
     });
     if (given.listId) this.applyTaskDefaults(task, given.listId, given);
-    this.commit();
+    this.commit([task]);
     return task;
   },
 
@@ -99,7 +99,7 @@ export const taskOperations = {
     // A reminder set by hand ends the rule that the last one came from.
     if ('remindAt' in changes && !('remindRule' in changes)) task.remindRule = null;
     if (retimed && !('remindAt' in changes)) Object.assign(task, rederiveReminder(task));
-    this.commit();
+    this.commit([task]);
   },
 
   /** Sets the day by which a task must be done, or takes it off. */
@@ -114,7 +114,7 @@ export const taskOperations = {
     if (!task) return;
     task.kind = kind;
     if (kind === 'waiting') task.waiting ??= { person: '', since: todayKey(), nudgeOn: null, ghostAfterDays };
-    this.commit();
+    this.commit([task]);
   },
 
   /** Gives a task or a note the Priority Pin, or takes it away. */
@@ -127,7 +127,7 @@ export const taskOperations = {
     else delete record.starred;
     if (note) note.pinned = on;
     record.updatedAt = new Date().toISOString();
-    this.commit();
+    this.commit([record]);
   },
 
   /** Marks a task done, or a done one not done; `keepLane` leaves it in its column. */
@@ -156,7 +156,7 @@ export const taskOperations = {
       this.spawnNext(task, dateKeyOf(task.doneAt));
     }
     this.mirrorStage(task);
-    this.commit();
+    this.commit([task]);
   },
 
   /** Moves a task to a day and time unless it is there or later already; true when it moved. */
@@ -179,7 +179,7 @@ export const taskOperations = {
     task.remindAt = until;
     task.remindOffset = null;
     delete this.data.notified?.[`task:${id}:${day}`];
-    this.commit();
+    this.commit([task]);
   },
 
   /** Sets a task aside, for a reason that is kept with it. */
@@ -191,7 +191,7 @@ export const taskOperations = {
     task.releasedAt = new Date().toISOString();
     task.releasedReason = reason;
     task.shortlisted = false;
-    this.commit();
+    this.commit([task]);
   },
 
   /** Deletes a task; an open repeating one goes with its whole series. */
@@ -203,6 +203,6 @@ export const taskOperations = {
     trackEvent('task_deleted', gone.size > 1 ? { count: gone.size } : undefined, subjectOf(task));
     for (const each of gone) this.deletedByHand.add(each.id);
     this.data.tasks = this.data.tasks.filter((each) => !gone.has(each));
-    this.commit();
+    this.commit([]);
   },
 };
