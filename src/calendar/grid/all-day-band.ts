@@ -7,6 +7,7 @@ import { eventTaskProgress } from '#plan/calendar/event-tasks.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { openScreen } from '#shell/openers.ts';
+import { type AllDayPiece, allDayLanes } from './all-day-lanes.ts';
 import { dayTasksChip, taskCountText, untimedTasksOfDay } from './day-tasks.ts';
 import { openGridCreate } from './draw-to-create.ts';
 import { pinMark } from './grid-box.ts';
@@ -31,12 +32,18 @@ function summaryOf(days: readonly AllDay[]): string {
     .join(' & ');
 }
 
-function eventChip({ store, rerender }: TimeGridContext, event: CalendarEvent): HTMLButtonElement {
+function eventChip(
+  { store, rerender }: TimeGridContext,
+  { event, span }: AllDayPiece,
+  goesOn: boolean,
+): HTMLButtonElement {
   const { data } = store;
   const isPinned = isEventPinned(data, event);
   const isDone = store.isEventDone(event.id) || eventTaskProgress(data, event.id).all;
   const chip = makeButton(
-    ['tg-chip', isPinned && 'is-starred', isDone && 'is-done'].filter(Boolean).join(' '),
+    ['tg-chip', isPinned && 'is-starred', isDone && 'is-done', span === 0 && 'comes-on', goesOn && 'goes-on']
+      .filter(Boolean)
+      .join(' '),
     (press) => {
       press.stopPropagation();
       openScreen('openEventPopover', store, event, { el: chip, rerender });
@@ -48,19 +55,25 @@ function eventChip({ store, rerender }: TimeGridContext, event: CalendarEvent): 
   chip.dataset.record = `event:${event.id}`;
   chip.dataset.event = event.id;
   chip.style.setProperty('--item', eventItemColor(data, event) ?? 'var(--accent)');
+  chip.style.setProperty('--span', String(span));
   return chip;
 }
 
 function dayCell(
   context: TimeGridContext,
-  { day, events, tasks }: AllDay,
+  { day, tasks }: AllDay,
+  lanes: readonly (AllDayPiece | undefined)[],
+  next: readonly (AllDayPiece | undefined)[],
   isFolded: boolean,
   isAddable: boolean,
 ): HTMLElement {
   const { store, rerender } = context;
   const cell = makeDiv(
     'tg-allday-cell',
-    !isFolded && events.map((event) => eventChip(context, event)),
+    !isFolded &&
+      lanes.map((piece, lane) =>
+        piece ? eventChip(context, piece, next[lane]?.span === 0) : makeDiv('tg-chip-room'),
+      ),
     !isFolded && tasks.length > 0 && dayTasksChip(store, tasks, day, rerender),
   );
   cell.role = 'group';
@@ -102,9 +115,11 @@ export function allDayBand(
   );
   toggle.ariaExpanded = String(!isFolded);
   const isOneDay = days.length === 1;
+  const lanes = allDayLanes(held.map(({ events }) => events));
   return makeDiv(
     isOneDay ? 'tg-allday is-one' : 'tg-allday',
     makeDiv('tg-gutter', !isEmpty && toggle),
-    (!isOneDay || !isFolded) && held.map((day) => dayCell(context, day, isFolded, isAddable)),
+    (!isOneDay || !isFolded) &&
+      held.map((day, at) => dayCell(context, day, lanes[at] ?? [], lanes[at + 1] ?? [], isFolded, isAddable)),
   );
 }

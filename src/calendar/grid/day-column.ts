@@ -97,8 +97,8 @@ export function renderDayColumn(context: TimeGridContext, day: DayKey): HTMLElem
   const column = makeDiv(
     isToday ? 'tg-day is-today' : 'tg-day',
     context.blocks && zoneBands(context, day),
-    boxes.map(({ item, placement }) => placement && item.draw(placement)),
     isToday && nowLine(context),
+    boxes.map(({ item, placement }) => placement && item.draw(placement)),
   );
   column.dataset.date = day;
   column.role = 'group';

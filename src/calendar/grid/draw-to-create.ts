@@ -56,6 +56,19 @@ export function canMakeEvents(plan: PlanDocument): boolean {
   );
 }
 
+const narrowDayPx = 320;
+const sheetRoomPx = 520;
+
+/** Where the sheet for something new opens: beside a narrow day, which it would cover; else where the pointer is. */
+function anchorBeside(
+  column: HTMLElement | undefined,
+  pointer: { x: number; y: number } | undefined,
+): { x: number; y: number } | undefined {
+  const { left = 0, right = 0, width = innerWidth } = column?.getBoundingClientRect() ?? {};
+  if (!pointer || width > narrowDayPx) return pointer;
+  return { x: innerWidth - right > sheetRoomPx ? right : left, y: pointer.y };
+}
+
 /**
  * Opens the Create sheet for a time that was chosen on the grid, or for a whole day, where something stands for what
  * is being made until the sheet closes.
@@ -69,7 +82,7 @@ export function openGridCreate(
   allDayCell?: HTMLElement,
 ): void {
   const { store, rerender } = context;
-  const { draftAnchor: anchor } = gridGesture;
+  const anchor = anchorBeside(column ?? allDayCell, gridGesture.draftAnchor);
   clearGridPlaceholders();
   if (allDayCell) allDayCell.append(makeDiv(`tg-chip ${draftClass}`, '(No title)'));
   else if (column) {

@@ -65,12 +65,15 @@ export function bindGridDrop(context: TimeGridContext, column: HTMLElement, day:
     const over = event.target instanceof Element ? event.target.closest<HTMLElement>('.tg-event') : null;
     if (item.task) links.show(over ?? undefined, event.clientX);
     const start = startAt(event);
-    const text = links.box ? '' : `${item.title} · ${clockText(clockOf(start))}`;
-    if (text === shown) return;
+    const time = links.box ? '' : clockText(clockOf(start));
+    if (time === shown) return;
     ghost?.remove();
-    ghost = text ? previewBox(context, start, start + item.minutes, text) : undefined;
-    if (ghost) column.append(ghost);
-    shown = text;
+    ghost = undefined;
+    shown = time;
+    if (!time) return;
+    ghost = previewBox(context, start, start + item.minutes, item.title, ` · ${time}`);
+    ghost.classList.add('is-drop');
+    column.append(ghost);
   });
   column.addEventListener('dragleave', (event) => {
     if (hasPointerLeft(column, event)) clear();

@@ -83,6 +83,8 @@ export function gridBox(
   const handle = resizes ? makeDiv('tg-edge') : undefined;
   const element = makeDiv(['tg-box', ...classes].filter(Boolean).join(' '), tick, opener, handle);
   element.dataset.record = record;
+  // What it has opened gives it the focus back.
+  element.addEventListener('focus', () => opener.focus({ preventScroll: true }));
   element.style.setProperty('--item', color);
   element.style.left = `${(col * 100) / of}%`;
   element.style.width = `calc(${(span * 100) / of}% - 3px)`;

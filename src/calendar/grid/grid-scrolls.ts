@@ -15,7 +15,9 @@ export function nowScrollTop(scroller: HTMLElement, lead?: number): number | und
   const hour = scroller.querySelector('.tg-hour:not(.is-night)') ?? scroller.querySelector('.tg-hour');
   const room = lead ?? hour?.getBoundingClientRect().height ?? 44;
   const covered = scroller.querySelector('.tg-top')?.getBoundingClientRect().height ?? 0;
-  const offset = line.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop;
+  // The document is scrolled against the window, others against the page.
+  const edge = scroller === document.documentElement ? 0 : scroller.getBoundingClientRect().top;
+  const offset = line.getBoundingClientRect().top - edge + scroller.scrollTop;
   return Math.max(0, Math.round(offset - room - covered));
 }
 
@@ -33,18 +35,18 @@ export function placeGridScrolls(
     const place = toNow ? undefined : saved[index];
     scroller.scrollTop = place ?? nowScrollTop(scroller) ?? scroller.scrollTop;
   });
-  if (!toNow) return;
-  if (document.documentElement.classList.contains('is-phone')) {
-    page.scrollTop = 0;
-    return;
-  }
   const isOwnGrid = container.querySelector(`.tg:not(${scrollers} *)`) !== null;
-  if (!isOwnGrid || page.scrollHeight <= page.clientHeight + 4) return;
+  if (!toNow || !isOwnGrid || page.scrollHeight <= page.clientHeight + 4) return;
   page.scrollTop = nowScrollTop(page, page.clientHeight * 0.4) ?? page.scrollTop;
+}
+
+/** What scrolls the whole page: on a phone that is the document. */
+function pageScroller(main: HTMLElement): HTMLElement {
+  return document.documentElement.classList.contains('is-phone') ? document.documentElement : main;
 }
 
 registerScrollKeeper<number[] | undefined>({
   // A grid that was not there yet, because its page has only now loaded, begins at the present time.
   read: (root) => (root.querySelector('.tg') ? saveGridScrolls(root) : undefined),
-  place: (root, places) => placeGridScrolls(root, root, places === undefined, places),
+  place: (root, places) => placeGridScrolls(root, pageScroller(root), places === undefined, places),
 });
