@@ -31,6 +31,12 @@ function detailRow(name: string, icon: string, ...value: Child[]): HTMLElement {
   );
 }
 
+function controlRow(name: string, icon: string, ...control: Child[]): HTMLElement {
+  const row = detailRow(name, icon, control);
+  row.classList.add('is-control');
+  return row;
+}
+
 function webLink(address: string, text: string): HTMLElement {
   return buildElement('a', { class: 'ev-link', href: address, target: '_blank', rel: 'noopener' }, text);
 }
@@ -148,7 +154,9 @@ export function eventDetails(view: EventView, noticesRow: HTMLElement): Child {
     noticesRow,
     about && detailRow('Description', iconPaths.text, makeDiv('ep-about', linkedText(about))),
     source && detailRow('Calendar', iconPaths.today, calendarName(source)),
-    detailRow('Tasks', iconPaths.task, eventTasksSection(view)),
-    detailRow('Type', iconPaths.filter, typeChoice(view)),
+    store.tasksOfEvent(event.id).length
+      ? detailRow('Tasks', iconPaths.task, eventTasksSection(view))
+      : controlRow('Tasks', iconPaths.task, eventTasksSection(view)),
+    controlRow('Type', iconPaths.flag, typeChoice(view)),
   ];
 }

@@ -1,50 +1,229 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { googleClient } from '#cloud/google/calendar-client.ts';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { googleClient, type SavedEvent } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import { setClock } from '#kit/clock.ts';
-import { makeTask } from '#kit/plans.ts';
-import { field, press, toastText, write } from '#kit/screen.ts';
+import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
+import { makeEvent, makeTask } from '#kit/plans.ts';
+import { buttonsNamed, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import type { EventSeed } from '#plan/calendar/event-form.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { closeEventEditor, openEventEditor } from './event-editor.ts';
 
 const rerender = vi.fn();
 const monday = '2026-01-05';
+const morning = { date: monday, start: '09:00', end: '10:00' };
 const isOpen = () => document.querySelector('.ev-window') !== null;
-const settled = () => vi.waitFor(() => expect(isOpen()).toBe(false));
+const closed = () => vi.waitFor(() => expect(isOpen()).toBe(false));
+const scopes = () => [...document.querySelectorAll('.scope-option')].map(({ textContent }) => textContent);
+const asked = () => vi.waitFor(() => expect(scopes()).not.toEqual([]));
+
+function setTime(name: string, value: string): void {
+  const time = write(name, value);
+  time.dispatchEvent(new Event('change'));
+}
 
 function ownStore(): PlanStore {
-  const store = makeStore({ tasks: [makeTask('Slides')] });
+  const store = makeStore({
+    tasks: [makeTask('Slides')],
+    calendar: { connectedAs: null, sources: [workCalendar], lastSyncedAt: null, lastError: null },
+  });
   googleClient().useLocal(makeLocalCalendarSource(store));
   return store;
+}
+
+function openNew(seed: EventSeed = morning): PlanStore {
+  const store = ownStore();
+  openEventEditor(store, rerender, { seed });
+  return store;
+}
+
+async function openEvent(store: PlanStore, event: CalendarEvent | undefined): Promise<void> {
+  if (!event) throw new Error('There is no event');
+  openEventEditor(store, rerender, { event });
+  await vi.waitFor(() => field('Title'));
 }
 
 beforeEach(() => {
   setClock('2026-01-05T08:00:00Z');
   document.body.replaceChildren();
 });
-afterEach(() => closeEventEditor());
-
-test('a new event is made with what was typed, and its title can stay blank', async () => {
-  const store = ownStore();
-  openEventEditor(store, rerender, { seed: { date: monday, start: '09:00', end: '10:00' } });
-  write('Location', 'Hall');
-  press('Save');
-  await settled();
-  expect(store.events).toMatchObject([
-    { title: '(No title)', date: monday, start: '09:00', end: '10:00', location: 'Hall', reminders: [10] },
-  ]);
-  store.undo();
-  expect(store.events).toEqual([]);
+afterEach(async () => {
+  closeEventEditor();
+  await closed();
 });
 
-test('a new event that is closed is discarded, and comes back whole', async () => {
-  const store = ownStore();
-  openEventEditor(store, rerender, {});
-  write('Title', 'Choir');
-  press('Close');
-  await settled();
-  expect([store.events, toastText()]).toEqual([[], 'Discarded']);
-  press('Undo');
-  expect(field('Title').value).toBe('Choir');
+describe('a new event', () => {
+  test('is made with what was typed, its title left blank, in one step', async () => {
+    const store = openNew();
+    write('Location', 'Hall');
+    press('Save');
+    await closed();
+    expect(store.events).toMatchObject([
+      { title: '(No title)', ...morning, location: 'Hall', reminders: [10] },
+    ]);
+    store.undo();
+    expect(store.events).toEqual([]);
+  });
+
+  test('that is closed is discarded, and comes back whole', async () => {
+    const store = openNew();
+    write('Title', 'Choir');
+    choose('Repeat', 'Weekly on Monday');
+    press('Close');
+    await closed();
+    expect([store.events, toastText()]).toEqual([[], 'Discarded']);
+    press('Undo');
+    expect([field('Title').value, field('Repeat').value]).toEqual(['Choir', 'WEEKLY']);
+    press('Save');
+    await closed();
+    expect(store.localSeries).toMatchObject([{ title: 'Choir', recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=MO'] }]);
+  });
+
+  test('keeps its length when its start moves, and can end after midnight', async () => {
+    const store = openNew({ date: monday, start: '09:00', end: '10:30' });
+    setTime('Start', '22:00');
+    expect(field('End').value).toBe('23:30');
+    setTime('End', '01:00');
+    expect(field('Last day').value).toBe('2026-01-06');
+    press('Save');
+    await closed();
+    expect(store.events).toMatchObject([{ start: '22:00', end: '23:59' }]);
+  });
+
+  test('by a rule of one’s own falls on the picked days until its last one', async () => {
+    const store = openNew();
+    choose('Repeat', 'Custom…');
+    press('Thursday');
+    press('Monday');
+    press('Thursday');
+    choose('Ends', 'Ends after');
+    press('Save');
+    await closed();
+    expect(store.localSeries[0]?.recurrence).toEqual(['RRULE:FREQ=WEEKLY;BYDAY=TH;COUNT=13']);
+  });
+});
+
+describe('an event of the plan', () => {
+  test('is saved when its window is closed, and left alone when nothing was changed', async () => {
+    const store = ownStore();
+    const event = store.addLocalEvent({ title: 'Choir', ...morning });
+    await openEvent(store, event);
+    press('Close');
+    await closed();
+    expect(store.canUndo).toBe(false);
+    await openEvent(store, event);
+    press('Tomorrow');
+    pressKey('Escape');
+    await closed();
+    expect(store.events).toMatchObject([{ title: 'Choir', date: '2026-01-06', start: '09:00' }]);
+    expect(store.data.activity?.at(-1)).toMatchObject({ kind: 'moved', from: monday, to: '2026-01-06' });
+  });
+
+  test('has its tasks linked at once', async () => {
+    const store = ownStore();
+    const event = store.addLocalEvent({ title: 'Talk', ...morning });
+    await openEvent(store, event);
+    write('Title', 'Great talk');
+    press('Link to this event');
+    press('SlidesTask');
+    press('Close');
+    expect(store.data.tasks[0]).toMatchObject({ eventId: event.id, scheduledStart: '09:00' });
+    expect(field('Title').value).toBe('Great talk');
+  });
+});
+
+describe('an event of a series', () => {
+  async function openSecond(): Promise<PlanStore> {
+    const store = ownStore();
+    store.addLocalSeries({ title: 'Choir', ...morning, recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=MO;COUNT=3'] });
+    await openEvent(store, store.events[1]);
+    return store;
+  }
+
+  test('is changed alone, unless how it repeats was changed', async () => {
+    const store = await openSecond();
+    expect(field<HTMLSelectElement>('Repeat').selectedOptions[0]?.text).toBe('Weekly on Monday');
+    write('Title', 'Concert');
+    press('Save');
+    await asked();
+    expect(scopes()).toEqual(['This event', 'This and following events', 'All events']);
+    press('Cancel');
+    await vi.waitFor(() => expect(buttonsNamed('Save')[0]).toHaveProperty('disabled', false));
+    choose('Repeat', 'Daily');
+    press('Save');
+    await asked();
+    expect(scopes()).toEqual(['This and following events', 'All events']);
+    press('OK');
+    await closed();
+    expect(store.localSeries).toMatchObject([{ title: 'Choir' }, { title: 'Concert', date: '2026-01-12' }]);
+  });
+
+  test('asks when its window is left by Back, which then takes no page away', async () => {
+    await openSecond();
+    write('Title', 'Concert');
+    history.back();
+    await asked();
+    pressKey('Escape');
+    await vi.waitFor(() => expect(scopes()).toEqual([]));
+    expect(isOpen()).toBe(true);
+    history.back();
+    await asked();
+    press('OK');
+    await closed();
+  });
+});
+
+describe('an event at Google', () => {
+  const stored: SavedEvent = {
+    id: 'meeting',
+    summary: 'Meeting',
+    description: '<b>Agenda</b>',
+    start: { dateTime: '2026-01-05T09:00:00Z' },
+    end: { dateTime: '2026-01-05T10:00:00Z' },
+    attendees: [{ email: 'ada@example.org', displayName: 'Ada', responseStatus: 'accepted' }],
+  };
+
+  async function openMeeting() {
+    const google = standInForGoogle(stored);
+    const store = ownStore();
+    store.events.push(makeEvent('Meeting', monday, { id: 'meeting', sourceId: workCalendar.id }));
+    store.linkTaskToEvent('t-slides', 'meeting');
+    await openEvent(store, store.events[0]);
+    return { google, store };
+  }
+
+  test('invites those whose addresses are typed, and tells them', async () => {
+    const { google } = await openMeeting();
+    await userEvent.type(field('Add guests'), 'bob@example.org nobody, ADA@example.org{Enter}');
+    press('Save');
+    await closed();
+    expect(google.told).toEqual([{ what: 'saved', id: 'meeting', notify: true }]);
+    expect(google.events.get('meeting')).toMatchObject({
+      description: '<b>Agenda</b>',
+      attendees: [{ email: 'ada@example.org', responseStatus: 'accepted' }, { email: 'bob@example.org' }],
+    });
+  });
+
+  test('goes to the plan’s own calendar with its task', async () => {
+    const { google, store } = await openMeeting();
+    choose('Calendar', 'Orvane only');
+    press('Save');
+    await closed();
+    expect([...google.events]).toEqual([]);
+    const moved = store.events.find(({ sourceId }) => sourceId !== workCalendar.id);
+    expect([moved?.title, store.data.tasks[0]?.eventId]).toEqual(['Meeting', moved?.id]);
+  });
+
+  test('that can’t be saved stays in the window, with the reason', async () => {
+    const { google } = await openMeeting();
+    write('Title', 'Review');
+    google.refuse('No access');
+    press('Save');
+    await vi.waitFor(() => expect(document.querySelector('.ev-error')?.textContent).toBe('No access'));
+    expect(field('Title').value).toBe('Review');
+    write('Title', 'Meeting');
+  });
 });

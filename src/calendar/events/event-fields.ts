@@ -73,7 +73,7 @@ function textRow(
         });
   input.ariaLabel = name;
   input.addEventListener('input', () => note({ [field]: input.value }));
-  return windowRow(name, input, field === 'description');
+  return windowRow(name, input);
 }
 
 const colourNames: Readonly<Record<string, string>> = {

@@ -17,7 +17,7 @@ export interface ItemWindowOptions {
   draw: () => Child;
   /** Stores what is typed and not saved yet, without drawing anything. */
   flush: () => void;
-  /** The person leaves without saving: by Back, Escape or a press beside the window. */
+  /** The person leaves by Back, Escape or a press beside the window; it may stay open all the same. */
   cancel: () => void;
   /** The item was gone when the window was to be drawn; the window has closed. */
   onGone: () => void;
@@ -162,7 +162,12 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
 
   document.body.classList.add('tw-open');
   document.body.append(scrim);
-  const releaseBack = pushOverlayHistory(cancel);
+  const goBack = () => {
+    cancel();
+    // It may stay for a question: then Back closes it the next time.
+    if (isOpen) releaseBack = pushOverlayHistory(goBack);
+  };
+  let releaseBack = pushOverlayHistory(goBack);
   drawNow();
   requestAnimationFrame(() => scrim.classList.add('in'));
   if (isOpen && !dialog.contains(document.activeElement)) dialog.focus({ preventScroll: true });

@@ -1,0 +1,117 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
+import { setClock } from '#kit/clock.ts';
+import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
+import { makeEvent, makeTask } from '#kit/plans.ts';
+import { press, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { deleteEventWithUndo } from './delete-event.ts';
+
+const rerender = vi.fn();
+const days = ({ events }: PlanStore) => events.map(({ date }) => date.slice(8)).sort();
+
+/** Answers the questions that come up, one after the other. */
+async function answer(...buttons: string[]): Promise<void> {
+  for (const name of buttons) await vi.waitFor(() => press(name));
+}
+
+beforeEach(() => {
+  setClock('2026-01-05T08:00:00Z');
+  document.body.replaceChildren();
+});
+
+describe('in the plan’s own calendar', () => {
+  function choir(): PlanStore {
+    const store = makeStore({ tasks: [makeTask('Learn the words')] });
+    googleClient().useLocal(makeLocalCalendarSource(store));
+    const recurrence = ['RRULE:FREQ=WEEKLY;BYDAY=MO;COUNT=4'];
+    store.addLocalSeries({ title: 'Choir', date: '2026-01-05', start: '19:00', end: '20:00', recurrence });
+    return store;
+  }
+
+  test.each([
+    ['This event', ['05', '19', '26']],
+    ['This and following events', ['05']],
+    ['All events', []],
+  ])('“%s” of a series can be taken back in one step', async (scope, left) => {
+    const store = choir();
+    const second = store.events.find(({ date }) => date === '2026-01-12') as CalendarEvent;
+    store.linkTaskToEvent('t-learn-the-words', second.id);
+    const tied = () => [days(store), store.data.tasks.map(({ eventId }) => eventId)];
+    const before = tied();
+    const isGone = deleteEventWithUndo(store, second, rerender);
+    await answer('Delete the event and its task');
+    await vi.waitFor(() => expect(document.querySelector('.scope-option')).not.toBeNull());
+    [...document.querySelectorAll('label')].find(({ textContent }) => textContent === scope)?.click();
+    await answer('OK');
+    expect(await isGone).toBe(true);
+    expect([days(store), store.data.tasks]).toEqual([left, []]);
+    expect(store.undo()).toBe('Deleted the event');
+    expect(tied()).toEqual(before);
+    store.fillLocalSeries('2026-01-06');
+    expect(days(store)).toEqual(['05', '12', '19', '26']);
+  });
+});
+
+describe('in a calendar at Google', () => {
+  const meeting = makeEvent('Meeting', '2026-01-05', {
+    id: 'meeting',
+    sourceId: workCalendar.id,
+    attendees: [{ name: 'Ada', email: 'ada@example.org' }],
+  });
+
+  async function deleteMeeting() {
+    const google = standInForGoogle({ id: 'meeting' }, { id: 'lunch' });
+    const store = makeStore({
+      events: [structuredClone(meeting), makeEvent('Lunch', '2026-01-05', { id: 'lunch', sourceId: 'work' })],
+      calendar: { connectedAs: 'me', sources: [workCalendar], lastSyncedAt: null, lastError: null },
+      tasks: [makeTask('Slides', { eventId: 'meeting' })],
+    });
+    const isGone = deleteEventWithUndo(store, store.events[0] as CalendarEvent, rerender);
+    await answer('Delete the event and its task', 'Send');
+    await isGone;
+    expect([store.events.length, store.data.tasks, toastText()]).toEqual([1, [], 'Deleted']);
+    return { google, store };
+  }
+
+  test('Undo brings all back, and the calendar never hears of it', async () => {
+    const { google, store } = await deleteMeeting();
+    press('Undo');
+    expect([store.events.length, store.data.tasks.length, google.told]).toEqual([2, 1, []]);
+  });
+
+  test('what a fetch brings meanwhile does not come back', async () => {
+    const { store } = await deleteMeeting();
+    store.replaceEventWindow('2026-01-01', '2026-01-31', [meeting], [workCalendar.id]);
+    expect(store.events).toEqual([]);
+    press('Undo');
+  });
+
+  test.each([
+    [
+      'the next deletion',
+      (store: PlanStore) => void deleteEventWithUndo(store, store.events[0] as CalendarEvent, rerender),
+    ],
+    [
+      'another message',
+      () => void import('#foundation/ui/toasts.ts').then(({ showPlainToast }) => showPlainToast('Hello')),
+    ],
+  ])('%s sends it, with word to the guests', async (_name, next) => {
+    const { google, store } = await deleteMeeting();
+    next(store);
+    await vi.waitFor(() => expect(google.told).toEqual([{ what: 'deleted', id: 'meeting', notify: true }]));
+    document.querySelector<HTMLElement>('.toast-act')?.click();
+  });
+
+  test('a refusal puts the event and its task back', async () => {
+    const { google, store } = await deleteMeeting();
+    google.refuse('No access');
+    vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+    document.dispatchEvent(new Event('visibilitychange'));
+    await vi.waitFor(() => expect(toastText()).toBe('Couldn’t delete: No access'));
+    expect([store.events.length, store.data.tasks.length]).toEqual([2, 1]);
+  });
+});

@@ -1,0 +1,104 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
+import { setClock } from '#kit/clock.ts';
+import { makeTask } from '#kit/plans.ts';
+import { press, pressKey } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { seriesCopyId } from '#plan/document/ids.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { askRecurringScope, deleteFollowing, moveRecurringEvent, saveFollowing } from './recurring-events.ts';
+
+const own = localCalendarId;
+const thirdMonday = '2026-01-19';
+
+/** Choir on four Mondays of January at seven, with a task for the third. */
+function choir(recurrence = 'RRULE:FREQ=WEEKLY;BYDAY=MO;COUNT=4'): { store: PlanStore; third: string } {
+  const store = makeStore({ tasks: [makeTask('Learn the words')] });
+  googleClient().useLocal(makeLocalCalendarSource(store));
+  const date = '2026-01-05';
+  const { id } = store.addLocalSeries({
+    title: 'Choir',
+    date,
+    start: '19:00',
+    end: '20:00',
+    recurrence: [recurrence],
+  });
+  const third = seriesCopyId(id, thirdMonday);
+  store.linkTaskToEvent('t-learn-the-words', third);
+  return { store, third };
+}
+
+const times = ({ events }: PlanStore) =>
+  events.map(({ date, start }) => `${date.slice(5)} ${start}`).sort((a, b) => (a < b ? -1 : 1));
+
+const taskEvent = (store: PlanStore) => store.events.find(({ id }) => id === store.data.tasks[0]?.eventId);
+
+beforeEach(() => {
+  setClock('2026-01-05T08:00:00Z');
+  document.body.replaceChildren();
+});
+
+describe('an event of a series that moves to Wednesday at eight', () => {
+  const wednesday = { date: '2026-01-21', start: '20:00', end: '21:00' };
+
+  test.each([
+    ['this', ['01-05 19:00', '01-12 19:00', '01-21 20:00', '01-26 19:00']],
+    ['all', ['01-07 20:00', '01-14 20:00', '01-21 20:00', '01-28 20:00']],
+  ] as const)('takes %s along', async (scope, expected) => {
+    const { store, third } = choir();
+    const moved = await moveRecurringEvent(own, third, scope, wednesday);
+    if (moved) store.succeedSeries(moved);
+    expect(times(store)).toEqual(expected);
+    expect(taskEvent(store)?.date).toBe('2026-01-21');
+  });
+
+  test('takes those that follow along, which go on without an end of their number', async () => {
+    const { store, third } = choir();
+    const moved = await moveRecurringEvent(own, third, 'following', wednesday);
+    if (moved) store.succeedSeries(moved);
+    expect(times(store).slice(0, 5)).toEqual([
+      '01-05 19:00',
+      '01-12 19:00',
+      '01-21 20:00',
+      '01-28 20:00',
+      '02-04 20:00',
+    ]);
+    expect(store.localSeries.map(({ recurrence }) => recurrence)).toEqual([
+      ['RRULE:FREQ=WEEKLY;BYDAY=MO;UNTIL=20260118T235959Z'],
+      ['RRULE:FREQ=WEEKLY;BYDAY=WE'],
+    ]);
+    expect(taskEvent(store)?.date).toBe('2026-01-21');
+  });
+});
+
+test('the first event with all that follow is the whole series', async () => {
+  const { store, third } = choir();
+  const first = await googleClient().getEvent(own, third.replace('0119', '0105'));
+  await saveFollowing(own, first, { summary: 'Band' }, {});
+  expect(store.localSeries).toMatchObject([{ title: 'Band' }]);
+  await deleteFollowing(own, first, false);
+  expect([store.localSeries, store.events]).toEqual([[], []]);
+});
+
+test('a day that was left out stays so when those after it go on by themselves', async () => {
+  const { store, third } = choir('RRULE:FREQ=WEEKLY;BYDAY=MO;UNTIL=20260210');
+  store.skipLocalCopy(third.replace('0119', '0126'));
+  const occurrence = await googleClient().getEvent(own, third);
+  store.succeedSeries(await saveFollowing(own, occurrence, { summary: 'Band' }, {}));
+  expect(times(store)).toEqual(['01-05', '01-12', '01-19', '02-02', '02-09'].map((day) => `${day} 19:00`));
+});
+
+test('the question which events are meant takes Enter for the first, Escape for none', async () => {
+  const answered = askRecurringScope('edit');
+  pressKey('Enter');
+  expect(await answered).toBe('this');
+  const withoutThis = askRecurringScope('edit', false);
+  document.querySelectorAll('input')[1]?.click();
+  press('OK');
+  expect(await withoutThis).toBe('all');
+  const dismissed = askRecurringScope('delete');
+  pressKey('Escape');
+  expect(await dismissed).toBeNull();
+});
