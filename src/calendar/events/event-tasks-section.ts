@@ -65,14 +65,14 @@ function taskLine(view: EventView, task: Task): HTMLElement {
     makeDiv(
       'ep-task-about',
       open,
-      makeSpan('ep-soft', listName(store, task), eventOwnTime && ` · ${ownTime}`),
-      !isDone &&
-        makeDiv(
-          'ep-links',
+      makeDiv(
+        'ep-links',
+        makeSpan('', listName(store, task), eventOwnTime && ` · ${ownTime}`),
+        !isDone &&
           scheduledFor !== tomorrow &&
-            makeButton('ep-link', () => plan(view, task, tomorrow, 'Moved to tomorrow'), 'Tomorrow'),
-          scheduledFor && makeButton('ep-link', () => plan(view, task, null, 'No date'), 'No date'),
-        ),
+          makeButton('ep-link', () => plan(view, task, tomorrow, 'Moved to tomorrow'), 'Tomorrow'),
+        !isDone && scheduledFor && makeButton('ep-link', () => plan(view, task, null, 'No date'), 'No date'),
+      ),
     ),
     unlink,
   );

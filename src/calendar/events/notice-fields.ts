@@ -1,4 +1,4 @@
-import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { numberField, selectControl } from '#foundation/ui/setting-rows.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { EventForm } from '#plan/calendar/event-form.ts';
@@ -16,7 +16,10 @@ const methods = [
   { id: 'popup', label: 'Notification' },
   { id: 'email', label: 'Email' },
 ] as const;
-const unitChoices = noticeUnits.map(({ minutes, word }) => ({ id: String(minutes), label: `${word}s` }));
+const unitChoices = noticeUnits.map(({ minutes, word }) => ({
+  id: String(minutes),
+  label: `${word}s before`,
+}));
 
 /** When an event is announced. */
 export function noticesRow(view: EventFieldsView): HTMLElement {
@@ -46,7 +49,6 @@ export function noticesRow(view: EventFieldsView): HTMLElement {
       selectControl('Unit', String(unit.minutes), unitChoices, (id) =>
         setOne({ minutes: (minutes / unit.minutes) * Number(id) }),
       ),
-      makeSpan('', 'before'),
       remove,
     );
   });

@@ -1,5 +1,6 @@
 import { addDays } from '#foundation/dates.ts';
 import { type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { numberField, selectControl } from '#foundation/ui/setting-rows.ts';
 import { asCustomRepeat, type RepeatForm, type RepeatUnit, rruleDays } from '#plan/calendar/repeat-lines.ts';
 import { monthModes, type RepeatMenuChoice, repeatMenu } from '#plan/calendar/repeat-menu.ts';
@@ -96,9 +97,11 @@ export function repeatRow(view: EventFieldsView): HTMLElement {
     repeatMenu(form).map(([id, label]) => ({ id, label })),
     pick,
   );
-  return windowRow('Repeat', [
+  const controls = [
     menu,
     form.freq === 'CUSTOM' && customParts(view, change),
     form.freq && form.freq !== 'KEEP' && endParts(view, change),
-  ]);
+  ];
+  // Seven weekdays for fingers need the whole width of a phone.
+  return windowRow('Repeat', controls, form.freq === 'CUSTOM' && isPhoneWidth());
 }
