@@ -1,4 +1,5 @@
 import { showCalendarProblem } from '#calendar/calendar-problem.ts';
+import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -13,16 +14,15 @@ import {
 /** Writes the new time of an event into the plan and into its calendar. */
 async function writeTime(
   store: PlanStore,
-  { id, sourceId }: CalendarEvent,
+  event: CalendarEvent,
   scope: SeriesScope,
   { date, start = null, end = null }: EventTime,
 ): Promise<void> {
+  const { id, sourceId } = event;
   const isOwn = isLocalCalendarId(sourceId);
   // Of a whole series the own calendar makes new events by itself.
   if (scope === 'this' || !isOwn) store.patchEvent(id, { date, start, end });
-  // What lasts several days stands in the plan once for each of them.
-  const [eventId = id] = id.split('::', 1);
-  const moved = await moveRecurringEvent(sourceId, eventId, scope, { date, start, end });
+  const moved = await moveRecurringEvent(sourceId, calendarEventId(event), scope, { date, start, end });
   if (moved) store.succeedSeries(moved);
 }
 
@@ -41,8 +41,9 @@ export async function moveEvent(
   if (!scope) return false;
   const write = () => writeTime(store, event, scope, time);
   // Only of the own calendar can the plan alone take a move back.
-  const writing = isLocalCalendarId(sourceId) ? store.batch('Moved the event', write) : write();
-  rerender();
+  const isOwn = isLocalCalendarId(sourceId);
+  const writing = isOwn ? store.batchInTurn('Moved the event', write) : write();
+  if (!isOwn) rerender();
   const problem = await writing.then(
     () => undefined,
     (error: unknown) => (error instanceof Error ? error.message : String(error)),

@@ -1,0 +1,144 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { setClock } from '#kit/clock.ts';
+import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
+import { makeEvent, makeTask } from '#kit/plans.ts';
+import { buttonsNamed, choose, field, press, pressKey, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { closeEventPopover, openEventPopover, refreshEventPopover } from './event-popover.ts';
+
+const today = '2026-01-05';
+const rerender = vi.fn();
+const popover = () => document.querySelector<HTMLElement>('.ep');
+const says = (row: string) =>
+  document.querySelector<HTMLElement>(`.ep-row[aria-label="${row}"]`)?.textContent;
+
+/** Opens the popover of an event at a place on the page. */
+function open(
+  event: Partial<CalendarEvent> = {},
+  { tasks = [], place = 'left: 100px; top: 100px' }: { tasks?: Task[]; place?: string } = {},
+): PlanStore {
+  const store = makeStore({
+    events: [makeEvent('Talk', today, { id: 'talk', sourceId: workCalendar.id, ...event })],
+    calendar: { connectedAs: 'me', sources: [workCalendar], lastSyncedAt: null, lastError: null },
+    tasks,
+  });
+  const box = document.createElement('button');
+  box.style.cssText = `position: fixed; width: 80px; height: 40px; ${place}`;
+  document.body.append(box);
+  const [shown] = store.events;
+  if (shown) openEventPopover(store, shown, { el: box, rerender });
+  return store;
+}
+
+beforeEach(async () => {
+  await page.viewport(1280, 800);
+  setClock('2026-01-05T08:00:00Z');
+  document.body.replaceChildren();
+});
+afterEach(closeEventPopover);
+
+test('it stands beside the event, on the side where there is room, and wholly in sight', () => {
+  const { innerWidth, innerHeight } = window;
+  open({}, { place: 'right: 20px; bottom: 10px' });
+  const { right, bottom } = popover()?.getBoundingClientRect() ?? new DOMRect();
+  expect([Math.round(right), Math.round(bottom)]).toEqual([innerWidth - 110, innerHeight - 12]);
+});
+
+describe('outside words', () => {
+  test('are shown as text, and only places on the web can be opened', () => {
+    open({
+      location: 'javascript:alert(1)',
+      meetLink: 'javascript:alert(2)',
+      description:
+        '<img src=x onerror="alert(3)">Agenda:<br>https://example.org/a?b=1, then lunch &amp; coffee',
+      attendees: Array.from({ length: 11 }, (_, at) => ({
+        name: `Guest ${at}`,
+        email: null,
+        response: 'accepted',
+      })),
+    });
+    const links = [...document.querySelectorAll<HTMLAnchorElement>('.ep a')].map(({ href }) => href);
+    expect(links).toEqual([
+      'https://www.google.com/maps/search/?api=1&query=javascript%3Aalert(1)',
+      'https://example.org/a?b=1',
+    ]);
+    expect(says('Description')).toBe('Agenda:\nhttps://example.org/a?b=1, then lunch & coffee');
+    expect([says('Video'), document.querySelectorAll('.ep img').length]).toEqual([undefined, 0]);
+    expect(says('Guests')).toMatch(/^11 guests · 11 yes.*Guest 7.*and 3 more$/);
+  });
+});
+
+test('what only the calendar knows comes a moment later', async () => {
+  standInForGoogle(
+    { id: 'talk', recurringEventId: 'talks', reminders: { useDefault: true } },
+    { id: 'talks', recurrence: ['RRULE:FREQ=DAILY'] },
+  );
+  open();
+  await vi.waitFor(() => expect(says('Notifications')).toBe('30 minutes before'));
+  await vi.waitFor(() => expect(popover()?.textContent).toContain('Daily'));
+});
+
+describe('the tasks of an event', () => {
+  const now = { scheduledFor: today };
+
+  test('are found by their day, else by their words; a new one takes the words', () => {
+    const store = open({}, { tasks: [makeTask('Slides', now), makeTask('Call Ada')] });
+    press('Link a task');
+    const found = () => [...document.querySelectorAll('.ep-option')].map((each) => each.textContent);
+    expect(found()).toEqual(['SlidesInbox']);
+    write('Find a task to link', 'call');
+    expect(found()).toEqual(['Call AdaInbox']);
+    write('Find a task to link', 'Print handouts');
+    pressKey('Enter');
+    expect(store.tasksOfEvent('talk').map(({ title }) => title)).toEqual(['Print handouts']);
+    expect(popover()).toBeNull();
+  });
+
+  test('are done with it', () => {
+    const store = open(
+      {},
+      { tasks: [makeTask('Slides', { eventId: 'talk', ...now, scheduledStart: '09:00' })] },
+    );
+    press('Mark done');
+    expect(store.data.tasks).toMatchObject([{ status: 'done' }]);
+  });
+
+  test('leave nothing to mark once all are done', () => {
+    open({}, { tasks: [makeTask('Slides', { eventId: 'talk', status: 'done', doneAt: today })] });
+    expect([buttonsNamed('Mark done'), buttonsNamed('Done — undo')]).toEqual([[], []]);
+  });
+});
+
+test('the type that is chosen holds for the whole series, until it is automatic again', () => {
+  const store = open({ seriesId: 'talks' });
+  expect(field<HTMLSelectElement>('Type').options[0]?.text).toBe('Automatic: Window');
+  choose('Type', 'Marker');
+  expect(store.data.settings.eventTypes).toEqual({ talks: 'marker' });
+  closeEventPopover();
+});
+
+test('an answer goes to the calendar, which tells the others', async () => {
+  const ada = { email: 'ada@example.org', organizer: true };
+  const google = standInForGoogle({ id: 'talk', attendees: [ada, { email: 'me@example.org', self: true }] });
+  open({ myResponse: 'needsAction' });
+  press('Maybe');
+  await vi.waitFor(() => expect(popover()).toBeNull());
+  expect(google.events.get('talk')?.attendees).toMatchObject([ada, { responseStatus: 'tentative' }]);
+  expect(google.told).toEqual([{ what: 'saved', id: 'talk', notify: true }]);
+});
+
+test('it closes by Escape, and by a drawing that finds its event gone', () => {
+  open();
+  pressKey('Escape');
+  expect(popover()).toBeNull();
+  const store = open();
+  refreshEventPopover(store);
+  expect(popover()).not.toBeNull();
+  store.takeEvents(() => true);
+  refreshEventPopover(store);
+  expect(popover()).toBeNull();
+});
