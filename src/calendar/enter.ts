@@ -1,10 +1,13 @@
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
+import { whenShellStarts } from '#shell/layers.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { placeFor } from '#shell/place-for.ts';
+import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
 import { resetCalendarCursor, setCalendarCursor } from './calendar-state.ts';
+import { unsavedEvent } from './events/unsaved-event.ts';
 
 // The calendar as the rest of the application knows it. Its screens load ahead of their use.
 
@@ -28,4 +31,16 @@ registerOpeners({
   openEventEditor: async (...details) => (await eventEditor()).openEventEditor(...details),
   openEventPopover: async (...details) => (await eventPopover()).openEventPopover(...details),
   deleteEventWithUndo: async (...details) => void (await deletingEvents()).deleteEventWithUndo(...details),
+});
+whenShellStarts(async ({ store, rerender }) => {
+  if (unsavedEvent()) (await eventEditor()).offerUnsavedEvent(store, rerender);
+});
+
+// The Create sheet offers the calendars at Google once they can be reached.
+aheadOfUse(async () => {
+  const { googleClient } = await import('#cloud/google/calendar-client.ts');
+  const client = googleClient();
+  if (!client.isConfigured()) return;
+  const { afterWrite } = await import('./events/calendar-sync.ts');
+  registerCaptureParts({ afterWrite, createEvent: (...details) => client.createEvent(...details) });
 });

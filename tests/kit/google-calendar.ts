@@ -37,6 +37,7 @@ export function standInForGoogle(...events: SavedEvent[]): GoogleStandIn {
     if (refusal) throw new Error(refusal);
     return work();
   };
+  vi.spyOn(client, 'isConfigured').mockReturnValue(true);
   vi.spyOn(client, 'getEvent').mockImplementation((calendar, id) => {
     if (calendar !== workCalendar.id) return getEvent.call(client, calendar, id);
     return answer(() => structuredClone(standIn.events.get(id) ?? { id }));

@@ -10,7 +10,7 @@ import { makeStore } from '#kit/stores.ts';
 import type { EventSeed } from '#plan/calendar/event-form.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { closeEventEditor, openEventEditor } from './event-editor.ts';
+import { closeEventEditor, offerUnsavedEvent, openEventEditor } from './event-editor.ts';
 
 const rerender = vi.fn();
 const monday = '2026-01-05';
@@ -80,6 +80,25 @@ describe('a new event', () => {
     press('Save');
     await closed();
     expect(store.localSeries).toMatchObject([{ title: 'Choir', recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=MO'] }]);
+  });
+
+  test('that nobody saved before the application ended is offered when it starts again', async () => {
+    const store = openNew();
+    write('Title', 'Choir');
+    const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+    document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
+    hidden.mockRestore();
+    const kept = { ...localStorage };
+    press('Save');
+    await closed();
+    offerUnsavedEvent(store, rerender);
+    expect(toastText()).toBeUndefined();
+
+    for (const [key, text] of Object.entries(kept)) localStorage.setItem(key, text);
+    offerUnsavedEvent(store, rerender);
+    expect(toastText()).toBe('“Choir” was not saved');
+    press('Open');
+    expect([field('Title').value, field('Start').value]).toEqual(['Choir', '09:00']);
   });
 
   test('keeps its length when its start moves, and can end after midnight', async () => {

@@ -6,7 +6,7 @@ import { safeLink } from '#foundation/safe-link.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
-import { actionToast } from '#foundation/ui/toasts.ts';
+import { actionToast, choicesToast } from '#foundation/ui/toasts.ts';
 import { calendarEventId, isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId, localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { draftOfEvent, draftOfSeed, type EventDraft, hasDraftChanged } from '#plan/calendar/event-draft.ts';
@@ -24,6 +24,7 @@ import { eventFields } from './event-fields.ts';
 import type { EventFieldsView } from './fields-view.ts';
 import { hideChoices } from './hide-event.ts';
 import { saveDraft } from './save-draft.ts';
+import { forgetUnsavedEvent, keepUnsavedEvent, unsavedEvent } from './unsaved-event.ts';
 
 /** What the editor opens on: an event of the plan, or a new one of which something may be known. */
 export interface EventEditorOptions {
@@ -46,7 +47,8 @@ async function loadDraft({ sourceId, ...event }: CalendarEvent): Promise<EventDr
 
 /** A new event goes to the calendar that was chosen, else to the person's own at Google, else into the plan. */
 function newDraft({ data }: PlanStore, seed: EventSeed): EventDraft {
-  const calendarId = seed.calendarId ?? data.calendar?.connectedAs ?? localCalendarId;
+  const atGoogle = googleClient().isConfigured() ? data.calendar?.connectedAs : null;
+  const calendarId = seed.calendarId ?? atGoogle ?? localCalendarId;
   return draftOfSeed(seed, calendarId, localDateKey(new Date()));
 }
 
@@ -61,6 +63,8 @@ class EventEditor {
   #draft: EventDraft | undefined;
   #opened: EventDraft | undefined;
   #isSaving = false;
+  /** What is typed lies on the device too, since the application was out of sight. */
+  #isKept = false;
   #message = '';
   #window: ItemWindow | undefined;
 
@@ -72,7 +76,7 @@ class EventEditor {
       store,
       label: () => this.#title,
       draw: () => this.#draw(),
-      flush: () => {},
+      flush: () => this.#keep(),
       cancel: () => void this.cancel(),
       onGone: () => {},
       className: 'ev-window',
@@ -105,10 +109,18 @@ class EventEditor {
     this.#window?.redraw();
   }
 
+  #keep(): void {
+    const [draft, opened] = [this.#draft, this.#opened];
+    if (!document.hidden || !draft || !opened || !hasDraftChanged(draft, opened)) return;
+    keepUnsavedEvent({ event: this.#event, draft, opened });
+    this.#isKept = true;
+  }
+
   close(): void {
     if (current === this) current = undefined;
     this.#window?.close();
     this.#window = undefined;
+    if (this.#isKept) forgetUnsavedEvent();
   }
 
   /** Leaves the editor: what was changed of an event is saved, a new one is discarded and can be had back. */
@@ -289,6 +301,26 @@ export function openEventEditor(store: PlanStore, rerender: () => void, options:
   const editor = startEditor(store, rerender, event);
   if (event) void editor.load(event);
   else editor.edit(newDraft(store, seed));
+}
+
+/** Offers the event that was being edited when the application ended. */
+export function offerUnsavedEvent(store: PlanStore, rerender: () => void): void {
+  const unsaved = unsavedEvent();
+  if (!unsaved) return;
+  const { event, draft, opened } = unsaved;
+  const title = draft.form.title.trim();
+  const open = () => {
+    forgetUnsavedEvent();
+    startEditor(store, rerender, event).edit(draft, opened);
+  };
+  choicesToast(
+    title ? `“${title}” was not saved` : 'An event was not saved',
+    [
+      { label: 'Open', run: open },
+      { label: 'Discard', run: forgetUnsavedEvent },
+    ],
+    Number.POSITIVE_INFINITY,
+  );
 }
 
 onLeavePage(closeEventEditor);

@@ -1,3 +1,4 @@
+import { googleClient } from '#cloud/google/calendar-client.ts';
 import { recordById } from '#foundation/records.ts';
 import { swatchRow } from '#foundation/ui/choices.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -46,7 +47,10 @@ function timesRow({ draft, change }: EventFieldsView): HTMLElement {
 
 function calendarRow({ store, draft, set }: EventFieldsView): HTMLElement {
   const { calendarId } = draft;
-  const writable = calendarSources(store.data).filter((source) => source.writable);
+  const canReachGoogle = googleClient().isConfigured();
+  const writable = calendarSources(store.data).filter(
+    ({ id, writable }) => writable && (canReachGoogle || isLocalCalendarId(id) || id === calendarId),
+  );
   const choices = writable.map((source) => ({ id: source.id, label: calendarName(source) }));
   if (!recordById(writable, calendarId)) choices.push({ id: calendarId, label: calendarId });
   const select = selectControl('Calendar', calendarId, choices, (id) =>
