@@ -62,6 +62,7 @@ const personalKeys: readonly string[] = [
   'orvane.comments.begun',
   'orvane.google.granted.v1',
   'orvane.lastCalendar.v1',
+  'orvane.newlist.draft',
   'orvane.notes.begun',
   'orvane.notices.v1',
   'orvane.photos.pending.v1',

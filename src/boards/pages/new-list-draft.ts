@@ -1,10 +1,12 @@
 import type { ListShape } from '#boards/list-look.ts';
+import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
 import type { TaskDefaults } from '#plan/document/board-types.ts';
 import type { ListLinks } from '#plan/links/record-links.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { registerOpeners } from '#shell/openers.ts';
+import { draftOwner } from '#tasks/capture/drafts.ts';
 
-/** The list that is being made. It is kept while the page is open, and made when the person says so. */
+/** The list that is being made. It is kept until the person makes it or closes the page by its button. */
 export interface NewListDraft {
   name: string;
   shape: ListShape;
@@ -28,11 +30,14 @@ interface Presets {
   goals?: readonly string[];
 }
 
-let presets: Presets = {};
+const key = 'orvane.newlist.draft';
+let presets: Presets | undefined;
+let owner: string | undefined;
+let draft: NewListDraft | undefined;
 
-function newDraft(): NewListDraft {
-  const { name = '', pillars = [], goals = [] } = presets;
-  presets = {};
+function emptyDraft(): NewListDraft {
+  const { name = '', pillars = [], goals = [] } = presets ?? {};
+  presets = undefined;
   return {
     name,
     shape: 'list',
@@ -48,16 +53,24 @@ function newDraft(): NewListDraft {
   };
 }
 
-let draft = newDraft();
-
-/** The list that is being made. */
+/** The list that is being made: one that was begun and left is there again. */
 export function newListDraft(): NewListDraft {
+  if (!draft || owner !== draftOwner()) {
+    owner = draftOwner();
+    draft = { ...emptyDraft(), ...readStoredJson<Partial<NewListDraft>>(key) };
+  }
   return draft;
 }
 
-/** Begins another list, with what was preset for it. */
+/** Writes down what is chosen so far, after a change of it. */
+export function keepNewListDraft(): void {
+  writeStoredJson(key, { ...draft, areIconsOpen: false, isOpened: false });
+}
+
+/** Forgets the list that was being made. */
 export function resetNewListDraft(): void {
-  draft = newDraft();
+  removeStoredKey(key);
+  draft = undefined;
 }
 
 /** The next new list begins with a link to a pillar or goal. */
@@ -72,4 +85,10 @@ registerOpeners({
 });
 
 const page = 'newboard';
-onLeavePage(resetNewListDraft, (from, to) => from.page !== to.page && [from.page, to.page].includes(page));
+onLeavePage(
+  () => {
+    if (presets) resetNewListDraft();
+    draft = undefined;
+  },
+  (from, to) => from.page !== to.page && to.page === page,
+);

@@ -1,8 +1,8 @@
 import './new-list.ts';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { makeGoal, makeList, makePillar, makeProject } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
-import { choose, field, press, pressKey, write } from '#kit/screen.ts';
+import { button, choose, field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { listLinksOf } from '#plan/links/record-links.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -54,7 +54,17 @@ test('a name that a list or project has is refused; that of an archived list is 
   pressKey('Enter');
   expect(store.lists).toHaveLength(3);
 
-  // What was typed does not come back.
+  // What was made does not come back, and what was only begun does until it is closed.
+  page.go('newboard');
+  expect(field('Name').value).toBe('');
+  write('Name', 'Half a thou');
+  press('Kanban');
+  page.go('today');
+  page.go('newboard');
+  expect([field('Name').value, button('Kanban').ariaPressed]).toEqual(['Half a thou', 'true']);
+  const back = vi.spyOn(history, 'back').mockImplementation(() => page.go('today'));
+  press('Close');
+  back.mockRestore();
   page.go('newboard');
   expect(field('Name').value).toBe('');
 });

@@ -22,7 +22,7 @@ import { nameTaken, nameTakenMessage } from '#plan/document/names.ts';
 import { assignChanges } from '#plan/document/record-fields.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { type NewListDraft, newListDraft, resetNewListDraft } from './new-list-draft.ts';
+import { keepNewListDraft, type NewListDraft, newListDraft, resetNewListDraft } from './new-list-draft.ts';
 
 const sampleTitle = 'Sample task — rename me or tick me off';
 
@@ -69,6 +69,7 @@ function fields(store: PlanStore, draft: NewListDraft, redraw: () => void): Chil
   const { data } = store;
   const change = (changes: Partial<NewListDraft>) => {
     Object.assign(draft, changes);
+    keepNewListDraft();
     redraw();
   };
   const folders = folderPaths(data);
@@ -114,7 +115,7 @@ function fields(store: PlanStore, draft: NewListDraft, redraw: () => void): Chil
       'New tasks start as',
       taskDefaultsPicker(data, draft.taskDefaults, (changes) => {
         assignChanges(draft.taskDefaults, changes);
-        redraw();
+        change({});
       }),
       { wide: true },
     ),
@@ -136,6 +137,7 @@ function renderNewListPage({ store, go, rerender }: PageContext): HTMLElement {
   name.ariaLabel = 'Name';
   name.addEventListener('input', () => {
     draft.name = name.value;
+    keepNewListDraft();
   });
   const make = () => {
     if (isMade) return;
@@ -149,6 +151,7 @@ function renderNewListPage({ store, go, rerender }: PageContext): HTMLElement {
     }
     isMade = true;
     const id = createNewList(store, draft);
+    resetNewListDraft();
     if (draft.gtasksList) {
       store.setGtaskList('list', id, draft.gtasksList);
       boardPieces.syncGtasksBoard?.(store, 'list', id, rerender);
