@@ -39,6 +39,10 @@ const plan = makePlan({
     makeTask('Garden', { status: 'done' }),
     makeTask('Rake the garden', { listId: 'l-garden-jobs', createdAt: '2026-02-01T00:00:00.000Z' }),
     makeTask('Garden party', { listId: 'l-secret' }),
+    makeTask('Pack', {
+      status: 'done',
+      steps: [{ id: 'st-1', text: 'Look for the lantern', done: true, order: 0 }],
+    }),
     makeTask('Buy leeks', { tags: ['garden/beds'], createdAt: '2026-01-01T00:00:00.000Z' }),
   ],
 });
@@ -65,6 +69,7 @@ test('everything that answers to a query is found, best first', () => {
 test('texts are searched too, to their very end', () => {
   expect(found('tulips')).toEqual(['goal Garden in bloom (goal · dormant)']);
   expect(found('peony')).toEqual(['note Letter (note)']);
+  expect(found('lantern')).toEqual(['task Pack (done)']);
 });
 
 test('built-in pages and help are found by their names', () => {

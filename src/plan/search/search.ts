@@ -108,7 +108,7 @@ function taskCandidate(plan: PlanDocument, task: Task): Candidate {
     id: task.id,
     title: task.title,
     detail: () => taskDetail(plan, task),
-    body: task.note,
+    body: task.steps?.length ? [task.note, ...task.steps.map(({ text }) => text)].join('\n') : task.note,
     muted: task.status !== 'open',
     record: task,
   };
