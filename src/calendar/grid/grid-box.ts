@@ -80,7 +80,7 @@ export function gridBox(
   };
   const opener = makeButton('tg-open', press, makeSpan('tg-title', marks, title), time);
   opener.title = tip;
-  const handle = resizes ? makeDiv('tg-edge') : undefined;
+  const handle = resizes ? buildElement('div', { class: 'tg-edge', onClick: press }) : undefined;
   const element = makeDiv(['tg-box', ...classes].filter(Boolean).join(' '), tick, opener, handle);
   element.dataset.record = record;
   // What it has opened gives it the focus back.

@@ -227,7 +227,7 @@ test('the arrows go about the days and their boxes, and Enter makes something', 
 });
 
 describe('moving things by hand', () => {
-  test('a task goes to another time and day, and back with one undo', () => {
+  test('a task goes to another time and day, and back with one undo', async () => {
     const store = makeWeek({
       tasks: [makeTask('Report', { scheduledFor: wednesday, scheduledStart: '09:00' })],
     });
@@ -241,10 +241,14 @@ describe('moving things by hand', () => {
     store.undo();
     expect(task()).toEqual([wednesday, '09:00', 30]);
 
-    // Trembling is no drag.
+    // Trembling is no drag, and a press on the edge opens it as elsewhere.
     dragBox('Report', 0, 3, 8);
     expect(task()).toEqual([wednesday, '09:00', 30]);
-    const edge = box('Report').querySelector('.tg-edge') ?? document.body;
+    const edge = box('Report').querySelector<HTMLElement>('.tg-edge') ?? main;
+    await vi.waitFor(() => {
+      edge.click();
+      expect(opened).toContain('t-report');
+    });
     holdPointer(edge, 'mouse', [
       [10, 2],
       [10, 62],
