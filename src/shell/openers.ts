@@ -87,7 +87,10 @@ export interface Openers {
   openZoneEditor(
     store: PlanStore,
     rerender: () => void,
-    options: { block?: TimeBlock; seed?: { date: DayKey; start: ClockTime; end: ClockTime; name: string } },
+    options: {
+      block?: TimeBlock;
+      seed?: Pick<TimeBlock, 'date' | 'start' | 'end' | 'name' | 'boardIds'>;
+    },
   ): void;
   /** The editor of an event, or of a new one that begins as the seed says. */
   openEventEditor(

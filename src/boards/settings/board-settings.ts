@@ -31,6 +31,7 @@ import { calendarRow } from './calendar-row.ts';
 import { featuresRow } from './feature-rows.ts';
 import { newTaskRows } from './new-task-rows.ts';
 import type { PageSettings } from './page-settings.ts';
+import { schedulingRows } from './scheduling-rows.ts';
 import { nameField } from './settings-fields.ts';
 
 const refusalMs = 5_000;
@@ -357,7 +358,8 @@ export function boardSettingsPanes(page: PageSettings, board: BoardIdentity): Si
 
   return [
     { id: 'board', label: goal ? 'Goal' : 'List', body: boardRows(settings) },
-    { id: 'defaults', label: 'New tasks', body: newTaskRows(store, board, record, redraw) },
+    { id: 'defaults', label: 'New tasks', body: newTaskRows(store, board, redraw) },
+    { id: 'scheduling', label: 'Scheduling', body: schedulingRows(store, board, record, redraw) },
     { id: 'layout', label: 'Layout', body: layoutRows(settings) },
     {
       id: 'sharing',

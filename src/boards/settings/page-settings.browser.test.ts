@@ -1,11 +1,12 @@
 import './page-settings.ts';
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { openBar } from '#kit/page-bar.ts';
 import { makeLayout, makeRow } from '#kit/pages.ts';
 import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -179,6 +180,27 @@ describe('a list', () => {
 
     openSettings(store, 'list', work.id, 'New tasks');
     expect(field<HTMLSelectElement>('Duration').selectedOptions[0]?.text).toBe('Default');
+  });
+
+  test('has its tasks scheduled in its zones first, or there only', () => {
+    const openZoneEditor = vi.fn();
+    registerOpeners({ openZoneEditor });
+    const store = makeStore({ lists: [inbox, home] });
+    openSettings(store, 'list', home.id, 'Scheduling');
+    press('+ Dedicated zone');
+    expect(openZoneEditor.mock.lastCall?.[2].seed).toMatchObject({ name: 'Home', boardIds: [home.id] });
+
+    const evening = { date: '2026-03-02', start: '19:00', end: '21:00' };
+    store.addTimeBlock({ name: 'Evenings', boardIds: [work.id], ...evening });
+    openSettings(store, 'list', home.id, 'Scheduling');
+    press('Link a dedicated zone');
+    press('EveningsZone');
+    press('Close');
+    expect(store.data.timeBlocks).toMatchObject([{ boardIds: [work.id, home.id] }]);
+    choose('Where its tasks go', 'Its zones only');
+    expect(store.data.lists?.[1]?.outsideZones).toBe(false);
+    press('Unlink Evenings');
+    expect(store.data.timeBlocks).toMatchObject([{ boardIds: [work.id] }]);
   });
 
   test('is copied with what is open on it, and deleted with a way back', () => {

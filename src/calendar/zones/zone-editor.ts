@@ -1,5 +1,5 @@
 import './zone-editor.css';
-import type { ClockTime, DayKey, Weekday } from '#foundation/basic-types.ts';
+import type { DayKey, Weekday } from '#foundation/basic-types.ts';
 import { todayKey, weekdayOf } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
@@ -23,12 +23,7 @@ import { weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
 import { type ZoneLinks, zoneLinkChips } from './zone-links.ts';
 
 /** What is known of a new zone. */
-export interface ZoneSeed {
-  date: DayKey;
-  start: ClockTime;
-  end: ClockTime;
-  name: string;
-}
+type ZoneSeed = Partial<Pick<TimeBlock, 'date' | 'start' | 'end' | 'name' | 'boardIds'>>;
 
 /** A zone as the person is changing it. */
 interface ZoneDraft extends ZoneLinks {
@@ -41,14 +36,14 @@ const newHue = 214;
 const fromMonday: readonly Weekday[] = [1, 2, 3, 4, 5, 6, 0];
 const usualHours = { start: '09:00', end: '17:00' };
 
-function draftOf(zone: TimeBlock | undefined, seed: Partial<ZoneSeed>): ZoneDraft {
-  const { date = todayKey(), start = '09:00', end = '11:00', name = '' } = seed;
+function draftOf(zone: TimeBlock | undefined, seed: ZoneSeed): ZoneDraft {
+  const { date = todayKey(), start = '09:00', end = '11:00', name = '', boardIds = [] } = seed;
   const first = { days: [weekdayOf(date)], start, end };
   return {
     name: zone?.name ?? name,
     hue: zone?.hue ?? newHue,
     hours: zone ? groupZoneWindows(zoneWindows(zone)) : [first],
-    boardIds: [...(zone?.boardIds ?? [])],
+    boardIds: [...(zone?.boardIds ?? boardIds)],
     pillarIds: [...(zone?.pillarIds ?? [])],
     habitIds: [...(zone?.habitIds ?? [])],
   };
@@ -95,7 +90,7 @@ function line(name: string, ...control: Child[]): HTMLElement {
 export function openZoneEditor(
   store: PlanStore,
   rerender: () => void,
-  { block: zone, seed = {} }: { block?: TimeBlock; seed?: Partial<ZoneSeed> } = {},
+  { block: zone, seed = {} }: { block?: TimeBlock; seed?: ZoneSeed } = {},
 ): void {
   const draft = draftOf(zone, seed);
   const isBuiltIn = zone?.dns === true;

@@ -1,0 +1,80 @@
+import { todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { makeButton } from '#foundation/ui/element.ts';
+import { editableLinkChips } from '#foundation/ui/link-chips.ts';
+import { switchRow } from '#foundation/ui/setting-rows.ts';
+import { type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
+import { zonesOf } from '#plan/calendar/zones.ts';
+import type { BoardFields } from '#plan/document/board-types.ts';
+import { defaultListOfGoal } from '#plan/links/record-links.ts';
+import type { BoardIdentity } from '#plan/lists/board-identity.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** The dedicated zones in which the tasks of a board are scheduled first. */
+function zonesRow(store: PlanStore, board: BoardIdentity, zoneKey: string, redraw: () => void): HTMLElement {
+  const zones = zonesOf(store.data).filter(({ dns }) => !dns);
+  const isLinked = (boardIds: readonly string[] | undefined) => boardIds?.includes(zoneKey) === true;
+  const entry = ({ id, name }: (typeof zones)[number]) => ({ key: id, label: name });
+  const setLinked = (zoneId: string, on: boolean) => {
+    const others = (recordById(zones, zoneId)?.boardIds ?? []).filter((id) => id !== zoneKey);
+    store.updateTimeBlock(zoneId, { boardIds: on ? [...others, zoneKey] : others });
+    redraw();
+  };
+  const chips = editableLinkChips({
+    chips: zones
+      .filter(({ boardIds }) => isLinked(boardIds))
+      .map((zone) => ({
+        ...entry(zone),
+        kind: 'Zone',
+        open: () => openScreen('openZoneEditor', store, redraw, { block: zone }),
+      })),
+    kinds: [{ kind: 'Zone', options: zones.filter(({ boardIds }) => !isLinked(boardIds)).map(entry) }],
+    title: 'Link a dedicated zone',
+    add: (zoneId) => setLinked(zoneId, true),
+    remove: (zoneId) => setLinked(zoneId, false),
+  });
+  const firstZone = () => {
+    const seed = { name: board.name, boardIds: [zoneKey], date: todayKey(), start: '09:00', end: '11:00' };
+    openScreen('openZoneEditor', store, redraw, { seed });
+  };
+  const control = zones.length > 0 ? chips : makeButton('mini-btn', firstZone, '+ Dedicated zone');
+  return settingsRow('Dedicated zones', control, { blurb: 'The zones its tasks are scheduled in first.' });
+}
+
+function outsideZonesRow(
+  store: PlanStore,
+  board: BoardIdentity,
+  on: boolean,
+  redraw: () => void,
+): HTMLElement {
+  const flip = () => {
+    store.setOutsideZones(board.kind, board.id, !on);
+    redraw();
+  };
+  return switchRow({
+    label: 'Where its tasks go',
+    on,
+    flip,
+    onWord: 'Anytime',
+    offWord: 'Its zones only',
+    title: 'Anytime: its zones first, then open time and zones linked to nothing.',
+  });
+}
+
+/** When and where on the calendar the tasks of a board are scheduled. */
+export function schedulingRows(
+  store: PlanStore,
+  board: BoardIdentity,
+  record: BoardFields,
+  redraw: () => void,
+): SidePane['body'] {
+  const { kind, id } = board;
+  // Zones know the tasks of a goal by the list that holds them.
+  const zoneKey = kind === 'list' ? id : defaultListOfGoal(store.data, id)?.id;
+  if (zoneKey === undefined) return [];
+  return [
+    zonesRow(store, board, zoneKey, redraw),
+    outsideZonesRow(store, board, record.outsideZones !== false, redraw),
+  ];
+}
