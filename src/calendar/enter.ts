@@ -28,7 +28,7 @@ const eventEditor = aheadOfUse(() => import('./events/event-editor.ts'));
 const eventPopover = aheadOfUse(() => import('./events/event-popover.ts'));
 const deletingEvents = aheadOfUse(() => import('./events/delete-event.ts'));
 registerOpeners({
-  openEventEditor: async (...details) => (await eventEditor()).openEventEditor(...details),
+  openEventEditor: async (...details) => (await eventPopover()).openEvent(...details),
   openEventPopover: async (...details) => (await eventPopover()).openEventPopover(...details),
   deleteEventWithUndo: async (...details) => void (await deletingEvents()).deleteEventWithUndo(...details),
 });

@@ -94,6 +94,8 @@ class EventEditor {
     this.#window?.redraw();
     const title = this.#window?.element.querySelector<HTMLInputElement>('.ev-title');
     title?.focus();
+    // What is typed goes on where the title ends.
+    title?.setSelectionRange(title.value.length, title.value.length);
   }
 
   async load(event: CalendarEvent): Promise<void> {

@@ -1,4 +1,3 @@
-import { googleClient } from '#cloud/google/calendar-client.ts';
 import { recordById } from '#foundation/records.ts';
 import { swatchRow } from '#foundation/ui/choices.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -11,6 +10,7 @@ import { googleEventColors } from '#plan/calendar/google-event-fields.ts';
 import { dayPickBar } from '#tasks/pickers/day-pick-bar.ts';
 import { settledField } from '#tasks/settled-field.ts';
 import { windowRow } from '#tasks/window/item-window.ts';
+import { canChangeEvents } from './can-change.ts';
 import { type EventFieldsView, namedCheck } from './fields-view.ts';
 import { guestRow, videoRow } from './guest-fields.ts';
 import { linksRow } from './link-fields.ts';
@@ -47,12 +47,11 @@ function timesRow({ draft, change }: EventFieldsView): HTMLElement {
 
 function calendarRow({ store, draft, set }: EventFieldsView): HTMLElement {
   const { calendarId } = draft;
-  const canReachGoogle = googleClient().isConfigured();
-  const writable = calendarSources(store.data).filter(
-    ({ id, writable }) => writable && (canReachGoogle || isLocalCalendarId(id) || id === calendarId),
+  const offered = calendarSources(store.data).filter(
+    ({ id }) => id === calendarId || canChangeEvents(store, id),
   );
-  const choices = writable.map((source) => ({ id: source.id, label: calendarName(source) }));
-  if (!recordById(writable, calendarId)) choices.push({ id: calendarId, label: calendarId });
+  const choices = offered.map((source) => ({ id: source.id, label: calendarName(source) }));
+  if (!recordById(offered, calendarId)) choices.push({ id: calendarId, label: calendarId });
   const select = selectControl('Calendar', calendarId, choices, (id) =>
     set({ calendarId: id, form: withOwnLimits(draft.form, id) }),
   );
@@ -105,9 +104,12 @@ function showAsRow({ draft, change }: EventFieldsView): HTMLElement {
     { id: 'public', label: 'Public' },
     { id: 'private', label: 'Private' },
   ];
+  const seenMenu = selectControl('Visibility', visibility, seenBy, (id) => change({ visibility: id }));
+  // Its words are too long for buttons on a phone.
+  seenMenu.dataset.keepSelect = '';
   return windowRow('Show as', [
     selectControl('Show as', free ? 'free' : 'busy', busy, (id) => change({ free: id === 'free' })),
-    selectControl('Visibility', visibility, seenBy, (id) => change({ visibility: id })),
+    seenMenu,
   ]);
 }
 

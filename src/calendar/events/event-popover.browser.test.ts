@@ -8,7 +8,7 @@ import { makeStore } from '#kit/stores.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { closeEventPopover, openEventPopover, refreshEventPopover } from './event-popover.ts';
+import { closeEventPopover, openEvent, openEventPopover, refreshEventPopover } from './event-popover.ts';
 
 const today = '2026-01-05';
 const rerender = vi.fn();
@@ -129,6 +129,14 @@ test('an answer goes to the calendar, which tells the others', async () => {
   await vi.waitFor(() => expect(popover()).toBeNull());
   expect(google.events.get('talk')?.attendees).toMatchObject([ada, { responseStatus: 'tentative' }]);
   expect(google.told).toEqual([{ what: 'saved', id: 'talk', notify: true }]);
+});
+
+test('an event that nobody can change here is shown where another would be edited', () => {
+  const store = open();
+  closeEventPopover();
+  openEvent(store, rerender, { event: store.events[0] as CalendarEvent });
+  expect(popover()?.textContent).toContain('View only');
+  expect(buttonsNamed('Edit event')).toEqual([]);
 });
 
 test('it closes by Escape, and by a drawing that finds its event gone', () => {

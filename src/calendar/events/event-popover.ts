@@ -3,7 +3,14 @@ import { clockRange, dayTitle } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
 import { safeLink } from '#foundation/safe-link.ts';
-import { appendChildren, buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import {
+  appendChildren,
+  buildElement,
+  type Child,
+  makeButton,
+  makeDiv,
+  makeSpan,
+} from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
@@ -16,9 +23,10 @@ import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinToggle } from '#tasks/row/task-marks.ts';
+import { canChangeEvents } from './can-change.ts';
 import { deleteEventWithUndo } from './delete-event.ts';
 import { eventDetails, fetchedDetails } from './event-details.ts';
-import { openEventEditor } from './event-editor.ts';
+import { type EventEditorOptions, openEventEditor } from './event-editor.ts';
 import { replyRow } from './event-reply.ts';
 import type { EventView } from './event-view.ts';
 import { hideChoices } from './hide-event.ts';
@@ -52,19 +60,23 @@ export function refreshEventPopover(store?: PlanStore): void {
 
 const within = (wanted: number, room: number) => Math.max(edge, Math.min(wanted, room));
 
-/** Puts the popover beside the event that was pressed; on a phone in the middle of the screen. */
+/**
+ * Puts the popover beside the event that was pressed; on a phone, or where nothing stands for the event, in the middle of
+ * the screen.
+ */
 export function placeEventPopover(popover: HTMLElement, { el }: EventPopoverOptions): void {
   const { innerWidth, innerHeight } = window;
   const { offsetWidth: width, offsetHeight: height } = popover;
   let left = (innerWidth - width) / 2;
   let top = Math.max(footRoom, (innerHeight - height) / 2);
-  if (!isPhoneWidth()) {
-    // A page drawn anew has taken the event's element away: the popover stays where it is.
-    if (!el.isConnected) return;
+  if (!isPhoneWidth() && el.isConnected) {
     const event = el.getBoundingClientRect();
     const right = event.right + gap;
     left = right + width > innerWidth - edge ? event.left - width - gap : right;
     top = within(event.top, innerHeight - height - footRoom);
+  } else if (!isPhoneWidth() && popover.style.left) {
+    // A page drawn anew has taken the event's element away: the popover stays where it is.
+    return;
   }
   popover.style.left = `${Math.round(within(left, innerWidth - width - edge))}px`;
   popover.style.top = `${Math.round(top)}px`;
@@ -105,7 +117,7 @@ function actionBar({ store, event, rerender, leave }: EventView): HTMLElement {
   return makeDiv(
     'ep-bar',
     pin,
-    sourceById(store.data, sourceId)?.writable && [
+    canChangeEvents(store, sourceId) && [
       iconButton(
         'Edit event',
         iconPaths.pencil,
@@ -138,7 +150,7 @@ function content(view: EventView): Child {
       !isBusyTimed(store.data, event) && makeDiv('ep-soft', 'Shown as free'),
       eventDetails(view, noticesRow),
       replyRow(view),
-      !sourceById(store.data, sourceId)?.writable && makeDiv('ep-soft', 'View only'),
+      !canChangeEvents(store, sourceId) && makeDiv('ep-soft', 'View only'),
     ),
   ];
 }
@@ -188,6 +200,17 @@ export function openEventPopover(store: PlanStore, event: CalendarEvent, options
   };
   window.addEventListener('scroll', onScroll, { capture: true, signal: listening.signal });
   popover.focus({ preventScroll: true });
+}
+
+/** Opens an event from elsewhere: in its editor, or, where it can't be changed, as it is. */
+export function openEvent(store: PlanStore, rerender: () => void, options: EventEditorOptions): void {
+  const { event } = options;
+  if (!event || canChangeEvents(store, event.sourceId)) openEventEditor(store, rerender, options);
+  else {
+    const { activeElement, body } = document;
+    const isPressed = activeElement instanceof HTMLElement && activeElement !== body;
+    openEventPopover(store, event, { el: isPressed ? activeElement : makeSpan(''), rerender });
+  }
 }
 
 onLeavePage(closeEventPopover);

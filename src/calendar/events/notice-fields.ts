@@ -1,4 +1,5 @@
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { numberField, selectControl } from '#foundation/ui/setting-rows.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { EventForm } from '#plan/calendar/event-form.ts';
@@ -24,6 +25,7 @@ const unitChoices = noticeUnits.map(({ minutes, word }) => ({
 /** When an event is announced. */
 export function noticesRow(view: EventFieldsView): HTMLElement {
   const { draft, change } = view;
+  const isOwn = isLocalCalendarId(draft.calendarId);
   const calendarNotices = calendarOf(view)?.defaultReminders ?? [];
   // Asked for anew by each change: another field may just have been left.
   const notices = (): Notice[] =>
@@ -38,11 +40,12 @@ export function noticesRow(view: EventFieldsView): HTMLElement {
     const setOne = (changes: Partial<Notice>) => setAll(notices().with(index, { ...notice, ...changes }));
     const remove = makeButton('icon-btn', () => setAll(notices().toSpliced(index, 1)), '×');
     remove.title = remove.ariaLabel = 'Remove this notification';
+    const how = selectControl('How', method, methods, (id) => setOne({ method: id }));
+    how.dataset.keepSelect = '';
     return makeDiv(
-      'ev-line',
+      'ev-line ev-notice',
       // The plan's own calendar sends no e-mail.
-      !isLocalCalendarId(draft.calendarId) &&
-        selectControl('How', method, methods, (id) => setOne({ method: id })),
+      !isOwn && how,
       numberField('How long before', minutes / unit.minutes, { min: 0, max: mostOfUnit, empty: 0 }, (n) =>
         setOne({ minutes: n * unit.minutes }),
       ),
@@ -52,10 +55,11 @@ export function noticesRow(view: EventFieldsView): HTMLElement {
       remove,
     );
   });
-  return windowRow('Notifications', [
+  const controls = [
     lines,
     draft.form.remindDefault && !lines.length && makeDiv('ev-hint', 'Calendar default'),
     lines.length < mostNotices &&
       makeButton('tw-add', () => setAll([...notices(), usualNotice]), '+ Add notification'),
-  ]);
+  ];
+  return windowRow('Notifications', controls, !isOwn && isPhoneWidth());
 }
