@@ -22,6 +22,7 @@ import '#boards/linked/linked-strips.ts';
 import '#boards/features/board-part-block.ts';
 import '#boards/pages/new-list-draft.ts';
 import '#calendar/enter.ts';
+import { registerBoardPieces } from '#boards/board-pieces.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { pageTools, registerPageTools } from '#pages/page-state.ts';
 import { registerOpeners } from '#shell/openers.ts';
@@ -62,6 +63,9 @@ registerPageTools({
 const boardPages = aheadOfUse(() => import('#boards/board-pages.ts'));
 const boardPage: PageBuilder = ({ rerender }) => placeFor(boardPages, rerender);
 registerPages({ tasks: boardPage, folder: boardPage, newboard: boardPage, tag: boardPage, tags: boardPage });
+
+const boardEvents = aheadOfUse(() => import('#boards/features/board-events.ts'));
+registerBoardPieces({ renderBoardEvents: (_store, _id, rerender) => placeFor(boardEvents, rerender) });
 
 const notebookPages = aheadOfUse(() => import('#notes/notebook/notebook-pages.ts'));
 const notebookPage: PageBuilder = ({ rerender }) => placeFor(notebookPages, rerender);

@@ -60,6 +60,8 @@ export interface BoardPieces {
   renderMilestoneEditor(store: PlanStore, goalId: string, rerender: () => void): HTMLElement;
   /** What has happened to a goal or project, the newest first. */
   boardHistoryEntries(store: PlanStore, board: BoardRef): readonly BoardHistoryEntry[];
+  /** What is coming up for a board on the calendar, with the way to add more. */
+  renderBoardEvents(store: PlanStore, boardId: string, rerender: () => void): HTMLElement;
   /** Makes a goal a someday goal or an achieved one, or deletes it. */
   renderGoalVerbs(store: PlanStore, goal: Goal, redraw: () => void, afterDelete: () => void): HTMLElement;
   /** When the Assistant comes back to the person about a board. */

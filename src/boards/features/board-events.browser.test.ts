@@ -1,3 +1,4 @@
+import './board-events.ts';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { googleClient } from '#cloud/google/calendar-client.ts';
@@ -70,10 +71,14 @@ test('a new event goes to the own calendar when that of the board can’t be wri
 });
 
 test('a calendar that refuses is told of, and nothing typed is lost', async () => {
-  const store = openEvents({ calendar: { ...calendar, connectedAs: 'me@example.com' } });
+  const store = openEvents();
+  const create = () => {
+    throw new Error('No room for it.');
+  };
+  googleClient().useLocal({ ...makeLocalCalendarSource(store), create });
   press('+ Event');
   await userEvent.keyboard('Dinner{Enter}');
-  await expect.poll(() => document.querySelector('[role="alert"]')?.textContent).toMatch(/connect again/);
+  await expect.poll(() => document.querySelector('[role="alert"]')?.textContent).toBe('No room for it.');
   expect([field('Title').value, store.events]).toEqual(['Dinner', []]);
   press('Cancel');
   expect(document.querySelector('[role="alert"]')).toBeNull();

@@ -1,10 +1,12 @@
 import './board-events.css';
+import { registerBoardPieces } from '#boards/board-pieces.ts';
 import { boardCalendarOf } from '#boards/board-queries.ts';
 import { type BoardEventDraft, boardState } from '#boards/board-state.ts';
 import { afterWrite } from '#calendar/events/calendar-sync.ts';
 import { showCalendarSource } from '#calendar/sources/source-sync.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { addDays, clockText, relativeDay, todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
@@ -14,6 +16,7 @@ import { addMinutesToClock } from '#plan/calendar/event-form.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { offeredCalendars } from '#tasks/capture/event-calendars.ts';
 import { settledField } from '#tasks/settled-field.ts';
 
 const daysAhead = 120;
@@ -45,10 +48,11 @@ function eventRow(store: PlanStore, event: CalendarEvent, rerender: () => void):
   return makeDiv('board-event', open, makeSpan('board-event-when', more));
 }
 
-/** The calendar that takes a new event of a board: its own, else the person's main one, where that can be written to. */
+/** The calendar that takes a new event of a board: its own, else the person's main one, as far as they can be written to. */
 function calendarForNew(store: PlanStore, boardId: string): string {
-  const own = sourceById(store.data, boardCalendarOf(store, boardId));
-  return (own?.writable && own.id) || store.calendar.connectedAs || localCalendarId;
+  const offered = offeredCalendars(store.data);
+  const wanted = [boardCalendarOf(store, boardId), store.calendar.connectedAs];
+  return wanted.find((id) => recordById(offered, id)) ?? localCalendarId;
 }
 
 async function addEvent(
@@ -128,7 +132,7 @@ function eventForm(store: PlanStore, boardId: string, rerender: () => void): HTM
 }
 
 /** What is coming up for a board on the calendar, with the way to add more. */
-export function renderBoardEvents(store: PlanStore, boardId: string, rerender: () => void): HTMLElement {
+function renderBoardEvents(store: PlanStore, boardId: string, rerender: () => void): HTMLElement {
   const openForm = () => {
     closeForm();
     boardState.boardEventFormFor = boardId;
@@ -151,3 +155,5 @@ export function renderBoardEvents(store: PlanStore, boardId: string, rerender: (
     isFormOpen ? eventForm(store, boardId, rerender) : makeButton('column-add', openForm, '+ Event'),
   );
 }
+
+registerBoardPieces({ renderBoardEvents });

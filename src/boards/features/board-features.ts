@@ -10,7 +10,6 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { renderNoteCard } from '#notes/cards/note-card.ts';
 import type { Project } from '#plan/document/goal-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { renderBoardEvents } from './board-events.ts';
 import type { FeatureContext, FeaturePanel } from './feature-panels.ts';
 import * as panels from './feature-panels.ts';
 
@@ -82,7 +81,10 @@ export const boardFeatureCatalog: readonly BoardFeature[] = [
     id: 'events',
     label: 'Events',
     blurb: 'What is on the calendar for it.',
-    column: ({ store, id, rerender }) => ({ custom: renderBoardEvents(store, id, rerender) }),
+    column({ store, id, rerender }) {
+      const custom = boardPieces.renderBoardEvents?.(store, id, rerender);
+      return custom && { custom };
+    },
   },
   {
     id: 'history',
