@@ -34,20 +34,25 @@ const touchedAt = (entry: Comment | HistoryEntry): IsoTime =>
   ('deletedAt' in entry && entry.deletedAt) || ('editedAt' in entry && entry.editedAt) || entry.at;
 
 /**
- * The comments or history entries of two copies of a record; of one that both have, the one touched last.
- * Only the last `cap` stay; 0 keeps all.
+ * The comments or history entries of two copies of a record; of one that both have, the one touched last. Only the last
+ * `cap` stay; 0 keeps all. What only one side has touched since `before` needs no clock.
  */
 export function mergeCommentLists<Entry extends Comment | HistoryEntry>(
   mine: readonly Entry[] | undefined,
   theirs: readonly Entry[] | undefined,
   cap = 0,
+  before: readonly Entry[] = [],
 ): Entry[] | undefined {
   if (!mine?.length) return (theirs?.length ? theirs : mine) as Entry[] | undefined;
   if (!theirs?.length) return mine as Entry[];
   const merged = new Map(mine.map((entry) => [entry.id, entry]));
+  const touched = new Map(before.map((entry) => [entry.id, touchedAt(entry)]));
   for (const entry of theirs) {
     const own = merged.get(entry.id);
-    if (!own || touchedAt(entry) > touchedAt(own)) merged.set(entry.id, entry);
+    const since = touched.get(entry.id);
+    const [ours, others] = [own && touchedAt(own), touchedAt(entry)];
+    const isLater = ours === undefined || ours === since || (others !== since && others > ours);
+    if (isLater) merged.set(entry.id, entry);
   }
   const order = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
   const entries = [...merged.values()].sort((a, b) => order(a.at, b.at) || order(a.id, b.id));

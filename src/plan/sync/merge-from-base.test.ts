@@ -2,8 +2,9 @@ import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { leadOf, namesOneOf, wordsOf } from '#kit/plan-words.ts';
-import { makePlan } from '#kit/plans.ts';
+import { makePlan, makeTask } from '#kit/plans.ts';
 import { callOperation, operationNames, planWithAll } from '#kit/random-operations.ts';
+import type { Comment } from '#plan/document/history-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { PlanStore } from '#store/plan-store.ts';
@@ -80,6 +81,21 @@ test('what one side changed since both were the same is in the merge', () => {
     { numRuns },
   );
 }, 600_000);
+
+test('a comment that one side has deleted stays deleted, although its clock is behind', () => {
+  const at = (hours: number) => `2026-03-01T${hours}:00:00.000Z`;
+  const comment = { id: 'c-1', at: at(10), by: { name: 'Ann' }, text: 'Hi', editedAt: at(12) };
+  const plan = (...comments: Comment[]) => makePlan({ tasks: [makeTask('Milk', { comments })] });
+  const other = { ...comment, id: 'c-2', editedAt: at(13) };
+  const [base, mine, theirs] = [
+    plan(comment),
+    plan({ ...comment, text: '', deletedAt: at(11) }),
+    plan(comment, other),
+  ];
+  for (const merged of [mergeFromBase(base, mine, theirs), mergeFromBase(base, theirs, mine)]) {
+    expect(merged.tasks[0]?.comments?.map(({ text }) => text)).toEqual(['', 'Hi']);
+  }
+});
 
 test('a note that was written on in two places has the words of both, in plain text too', () => {
   const note = (...lines: string[]) => ({

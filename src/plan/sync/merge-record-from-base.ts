@@ -16,12 +16,13 @@ import { mergeMarkup, mergePlainTexts } from './merge-texts.ts';
 import { alike, type Fields, mergeJsonValues, mergeKeyed } from './merge-values.ts';
 
 /** Fields of which both copies have something to keep, with what becomes of them. */
-const joinedFields: Readonly<Record<string, (one: never, other: never) => unknown>> = {
+const joinedFields: Readonly<Record<string, (one: never, other: never, before: never) => unknown>> = {
   updatedAt: later,
   markedAt: later,
   syncedAt: later,
   fieldAt: (one: Record<string, string>, other: Record<string, string>) => mergeKeyed(one, other, later),
-  comments: (one: Comment[], other: Comment[]) => mergeCommentLists(one, other),
+  comments: (one: Comment[], other: Comment[], before?: Comment[]) =>
+    mergeCommentLists(one, other, 0, before),
   history: (one: HistoryEntry[], other: HistoryEntry[]) => mergeCommentLists(one, other, historyLimit),
 };
 
@@ -70,10 +71,11 @@ export function mergeRecordFromBase(
 
 function mergeField(field: string, before: Copy | undefined, winner: Copy, loser: Copy): unknown {
   const [own, other] = [winner[field], loser[field]];
-  const join = joinedFields[field];
-  if (join && own !== undefined && other !== undefined) return join(own as never, other as never);
-  const mergeText = textFields[field];
   const old = before?.[field];
+  const join = joinedFields[field];
+  if (join && own !== undefined && other !== undefined)
+    return join(own as never, other as never, old as never);
+  const mergeText = textFields[field];
   if (mergeText && typeof own === 'string' && typeof other === 'string' && own !== old && other !== old) {
     return own === other ? own : mergeText(typeof old === 'string' ? old : '', own, other);
   }
