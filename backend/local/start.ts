@@ -22,6 +22,8 @@ export async function startStandIn(
   const server = createServer((request, response) =>
     standIn.handle(request, response, () => response.writeHead(404).end()),
   );
+  // A test that computes for seconds would else write on a connection that is just being closed.
+  server.keepAliveTimeout = 120_000;
   await new Promise<void>((done, fail) => {
     server.once('error', fail);
     server.listen(options.port ?? 0, '127.0.0.1', done);

@@ -2,64 +2,62 @@ import type { IsoTime } from '#foundation/basic-types.ts';
 import { emptyPlan } from '#plan/document/empty-plan.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import { noteAccepted, readStanding } from '#store/plan-standing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { type PlanMark, saveOf } from '#store/stored-plan.ts';
+import type { PlanMark, PlanOrigin, PlanSave, StoredState } from '#store/stored-plan.ts';
 import { storedSession } from './session.ts';
-import { keepStanding, keepSyncBase, readStanding, readSyncBase } from './sync-base.ts';
-import {
-  freshSyncMeta,
-  newPlanId,
-  readSyncMeta,
-  type SyncMeta,
-  type SyncStep,
-  type SyncWrite,
-  writeSyncMeta,
-} from './sync-meta.ts';
+import { freshSyncMeta, newPlanId, readSyncMeta, type SyncMeta, writeSyncMeta } from './sync-meta.ts';
 
 /** What syncing asks of the tabs that share the plan with this one. */
 export interface PlanTabs {
   /**
-   * Runs work while no other tab saves. What others saved is taken in first; `save` keeps what the work has made of
-   * the plan, and tells whether it could.
+   * Runs work while no other tab saves. What others saved is taken in first; `save` keeps what is new about the plan
+   * here, and tells whether it could.
    */
   hold<Result>(work: (save: () => Promise<boolean>) => Promise<Result>): Promise<Result>;
   /** Whether this tab has taken in everything that was saved. */
   hasAll(): boolean;
-  /** The number of the last save of a tab that went into the stored plan. */
-  lastSaveOf(tab: string): Promise<number>;
+  /**
+   * Stores what syncing has made of the stored plan, and takes it in as if another tab had done that. Gives false when
+   * something else is stored by now.
+   */
+  put(plan: PlanDocument, standing: NewStanding): Promise<boolean>;
   /** Told when a fresh plan has taken the place of one that is of no account any more. */
   startOver(): void;
 }
 
-/** The plan at a moment. */
-export interface PlanState {
-  /** How often it had been changed. */
-  changes: number;
-  /** Whether the device has it so. */
-  isSaved: boolean;
-}
+/** How a plan stands to the account that has just come into it. */
+export type NewStanding = Required<Pick<PlanSave, 'isAhead' | 'origin'>> & Pick<PlanSave, 'originText'>;
+
+/** How the plan stands to the account. */
+export type Standing = Pick<StoredState, 'origin' | 'sent' | 'isAhead'>;
 
 /** The plan as it is sent to the account. */
-export interface PreparedPlan extends PlanState {
-  /** The text that the device has of it; none when it has it otherwise or not at all. */
+export interface PreparedPlan {
+  /** How often it had been changed. */
+  changes: number;
+  standing: Standing;
+  /** The text that the device has of it; none when it could not be saved. */
   mark: PlanMark | undefined;
   /** Gives the plan as JSON, at some cost. */
   text(): string;
 }
 
+/** After so many failures the device is taken not to have room for what the account has beside the plan. */
+const patience = 3;
+
 /**
  * The plan in this tab, and how it stands to the account.
  *
- * All tabs share what is written in the sync meta. What this tab alone knows are its edits of the last moment, which
- * no save has shown to the others yet.
+ * What it goes on from is stored together with it. What all tabs share beside that is in the sync meta: it is there at
+ * once, but a browser that is killed forgets the last seconds of it.
  */
 export class DevicePlan {
   readonly store: PlanStore;
-  /** Without other tabs to think of, holding and saving are plain. */
   tabs: PlanTabs = {
-    hold: (work) => work(() => this.store.flush().then(() => !this.store.hasUnsaved)),
+    hold: (work) => work(async () => false),
     hasAll: () => true,
-    lastSaveOf: async () => 0,
+    put: async () => false,
     startOver: () => {},
   };
 
@@ -71,13 +69,11 @@ export class DevicePlan {
   replaced = 0;
   /** When the first of those edits was made that no save has shown to the other tabs yet. */
   #editedSince: IsoTime | undefined;
-  /** The account's revision after which the whole plan was last compared with it. */
-  comparedRev: number | undefined;
-  /** What the account took of this tab before the device did. */
-  #ahead: SyncStep | undefined;
-  #hasRecalled = false;
   /** True while a plan is put in place, which is no edit. */
   #replacing = false;
+  /** How the plan here stands to the account while the device refuses to store it. */
+  #unstored: NewStanding | undefined;
+  #failures = 0;
 
   constructor(store: PlanStore) {
     this.store = store;
@@ -85,12 +81,12 @@ export class DevicePlan {
     // Kept at once, because the device gets its name here.
     writeSyncMeta(meta);
     this.planId = meta.planId;
+    store.standing = () => this.#unstored ?? { isAhead: this.meta.dirty };
   }
 
   /** What the tabs share, and what this tab alone has. */
   get meta(): SyncMeta {
-    const shared = readSyncMeta();
-    const meta = this.#ahead && this.#ahead.baseRev > shared.baseRev ? { ...shared, ...this.#ahead } : shared;
+    const meta = readSyncMeta();
     const since = this.#editedSince;
     if (!since) return meta;
     const dirtySince = meta.dirtySince && meta.dirtySince < since ? meta.dirtySince : since;
@@ -108,14 +104,14 @@ export class DevicePlan {
     if (this.#replacing) return false;
     this.changes++;
     this.#editedSince ??= new Date().toISOString();
+    if (this.#unstored) this.#unstored.isAhead = true;
     this.#shareEdits();
     return true;
   }
 
   /** Another tab may have synced since the edits were made, and not have known of them. */
   noteSaved(): void {
-    if (this.#ahead) this.note(this.meta);
-    this.#ahead = undefined;
+    this.#unstored = undefined;
     this.#shareEdits();
     if (!this.store.hasUnsaved) this.#editedSince = undefined;
   }
@@ -126,106 +122,88 @@ export class DevicePlan {
     if (dirty !== known.dirty || dirtySince !== known.dirtySince) this.note({ dirty, dirtySince });
   }
 
+  /** How the stored plan stands to the account. */
+  async standing(): Promise<Standing> {
+    if (this.#unstored) return this.#unstored;
+    const state = await readStanding().catch(() => undefined);
+    // Older builds leave no more than what the tabs share.
+    const isKnown = state?.origin && state.planId === this.planId && state.mark === this.store.storedMark;
+    return isKnown ? state : { isAhead: this.meta.dirty };
+  }
+
   /** Brings the plan to the device, to be sent to the account. */
   prepare(): Promise<PreparedPlan> {
     return this.tabs.hold(async (save) => {
       const { changes, store } = this;
       const text = store.textNow();
       const isSaved = !store.hasUnsaved || (await save());
-      return { text, changes, isSaved, mark: isSaved ? store.storedMark : undefined };
+      const mark = isSaved ? store.storedMark : undefined;
+      const standing = await this.standing();
+      // A browser that was killed has forgotten it.
+      if (standing.isAhead && !this.meta.dirty)
+        this.note({ dirty: true, dirtySince: new Date().toISOString() });
+      return { text, changes, mark, standing };
     });
+  }
+
+  /**
+   * Does what needs room on the device for what the account has. Syncing waits while that fails, but not for ever: edits
+   * that the device can't keep are safer in the account. Gives false when it goes on without.
+   */
+  async withRoom(work: () => Promise<void>): Promise<boolean> {
+    try {
+      await work();
+      this.#failures = 0;
+      return true;
+    } catch (error) {
+      if (++this.#failures < patience) throw error;
+      return false;
+    }
+  }
+
+  /** Puts in place what was made of the account's plan. Gives false when another tab was quicker. */
+  async takeIn(plan: PlanDocument, standing: NewStanding): Promise<boolean> {
+    let isTaken = true;
+    const put = async (given: NewStanding) => {
+      isTaken = await this.tabs.put(plan, given);
+    };
+    if (await this.withRoom(() => put(standing))) return isTaken;
+    const { originText: _, ...bare } = standing;
+    await put(bare).catch(() => {
+      this.#unstored = standing;
+      this.takeOver(plan, true);
+    });
+    return isTaken;
+  }
+
+  /** Notes that the account has the plan as it was sent; false when it has become another since. */
+  async noteSent({ changes, mark, text }: PreparedPlan, origin: PlanOrigin): Promise<boolean> {
+    // What the device has still goes on from what it did.
+    if (mark === undefined)
+      this.#unstored = { origin, originText: text(), isAhead: this.changes !== changes };
+    // Where this fails the next cycle finds the write in the account.
+    else await noteAccepted(this.planId, origin).catch(() => {});
+    return this.noteInStep(changes);
+  }
+
+  /** Notes that the account has a write of this device whose answer was lost. */
+  async noteFound(origin: PlanOrigin): Promise<Standing> {
+    await noteAccepted(this.planId, origin);
+    return this.standing();
   }
 
   /** Notes that the account has the plan as it was after so many changes; false when it has become another since. */
-  noteInStep({ changes, isSaved }: PlanState, step: SyncStep): boolean {
+  noteInStep(changes: number, agreedAt = new Date().toISOString()): boolean {
     const isInStep = this.changes === changes && this.tabs.hasAll();
-    this.noteStep(step, isSaved);
-    if (isInStep && isSaved) {
-      this.#editedSince = undefined;
-      this.note({ dirty: false, dirtySince: null, agreedMark: this.store.storedMark });
-      void keepStanding();
-    }
+    if (isInStep) this.#editedSince = undefined;
+    const lastSyncedAt = new Date().toISOString();
+    this.note({ lastSyncedAt, agreedAt, ...(isInStep && { dirty: false, dirtySince: null }) });
     return isInStep;
-  }
-
-  /**
-   * Notes what of the account this plan has in it. That is told to other tabs and visits only once the device has the
-   * plan: else what it lacks after a crash would seem to have been removed here.
-   */
-  noteStep(step: SyncStep, isSaved: boolean): void {
-    this.note({
-      lastSyncedAt: new Date().toISOString(),
-      writing: [],
-      taking: undefined,
-      ...(isSaved && step),
-    });
-    this.#ahead = isSaved ? undefined : step;
-    if (isSaved) void keepStanding();
-  }
-
-  /** Puts in place what was made of the account's plan, and brings it to the device. */
-  async takeIn(plan: PlanDocument, step: SyncStep, save: () => Promise<boolean>): Promise<PlanState> {
-    this.replace(plan);
-    const { changes, store } = this;
-    this.note({ taking: { step, tab: store.tab, saves: store.savesBegun } });
-    return { changes, isSaved: await save() };
-  }
-
-  /** Finds out what became of a plan that was taken in by a tab which ended before it could note that. */
-  async finishTaking(): Promise<void> {
-    const { taking } = readSyncMeta();
-    if (!taking) return;
-    const isSaved = (await this.tabs.lastSaveOf(taking.tab)) > taking.saves;
-    this.note({ taking: undefined, ...(isSaved && taking.step) });
-  }
-
-  /** Finds out, once in a visit, how far the plan had come with the account, should the browser have forgotten it. */
-  async recallStanding(): Promise<void> {
-    if (this.#hasRecalled) return;
-    const standing = await readStanding(this.planId);
-    this.#hasRecalled = true;
-    const { baseRev } = readSyncMeta();
-    if (!standing || standing.baseRev < baseRev) return;
-    const { baseAt, writing = [] } = standing;
-    if (standing.baseRev === baseRev) this.note({ writing });
-    else if (await this.#hasSave(standing.agreedMark))
-      this.note({ ...standing, baseAt, writing, taking: undefined });
-  }
-
-  /** Whether the stored plan goes back to a save; it does not when the plan was lost since. */
-  async #hasSave(mark: PlanMark | undefined): Promise<boolean> {
-    const save = mark === undefined ? undefined : saveOf(mark);
-    return save !== undefined && (await this.tabs.lastSaveOf(save.tab)) >= save.number;
-  }
-
-  /** Notes which writes are on their way to the account. */
-  noteWriting(writing: readonly SyncWrite[]): void {
-    this.note({ writing });
-    void keepStanding();
-  }
-
-  /**
-   * Finds edits that are on the device but not noted as such: a browser writes down what is small some seconds later, and
-   * has forgotten it when it is killed before.
-   */
-  async findEdits(): Promise<void> {
-    const { agreedMark, baseRev, dirty } = this.meta;
-    const { storedMark } = this.store;
-    if (dirty || baseRev === 0 || storedMark === agreedMark) return;
-    const base = await readSyncBase(this.meta);
-    const isEdited = !base || Object.keys(this.store.changesTo(base)).length > 0;
-    if (isEdited) this.noteEdit();
-    else this.note({ agreedMark: storedMark });
   }
 
   /** Whether the plan is still that of an account which is signed in. */
   belongsTo(userId: string, planId: string | undefined): boolean {
     return readSyncMeta().planId === planId && storedSession()?.userId === userId;
-  }
-
-  /** Puts a plan in place without counting it as an edit. */
-  replace(plan: PlanDocument): void {
-    this.#withoutEdits(() => this.store.replaceAll(plan));
   }
 
   /** Takes over what another tab has made of the plan, without counting it as an edit. */
@@ -251,7 +229,6 @@ export class DevicePlan {
     writeSyncMeta({ ...freshSyncMeta, deviceId, userId, planId });
     this.planId = readSyncMeta().planId;
     this.#startAfresh(reset);
-    this.#awaitAccount();
     void this.store.forgetRecent();
     void this.store.flush();
   }
@@ -276,14 +253,6 @@ export class DevicePlan {
   abandon(): void {
     this.#startAfresh();
     this.note({ ...freshSyncMeta, userId: readSyncMeta().userId });
-    this.#awaitAccount();
-  }
-
-  /** Nobody's work is in a fresh plan yet: what the account has comes before it. */
-  #awaitAccount(): void {
-    this.note({ agreedAt: new Date().toISOString() });
-    const meta = readSyncMeta();
-    void keepSyncBase(meta, meta, JSON.stringify(this.store.data));
   }
 
   #startAfresh(reset = () => this.store.replaceAll(upgradePlan(emptyPlan()))): void {
@@ -294,8 +263,9 @@ export class DevicePlan {
       reset();
     });
     this.#editedSince = undefined;
-    this.#ahead = undefined;
-    this.comparedRev = undefined;
+    this.#unstored = undefined;
+    // Nobody's work is in the fresh plan yet: what the account has comes before it.
+    this.note({ agreedAt: new Date().toISOString() });
     // What the old plan had yet to save must not be saved over the new one.
     this.store.markSaved();
     this.tabs.startOver();

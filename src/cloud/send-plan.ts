@@ -1,10 +1,11 @@
 import { WorkerLink } from '#foundation/worker-link.ts';
+import { noteSent } from '#store/plan-standing.ts';
+import type { PlanOrigin } from '#store/stored-plan.ts';
 import type { BackendClient, PlanWrite } from './backend-client.ts';
 import { SupabaseError } from './backend-error.ts';
-import type { PreparedPlan } from './device-plan.ts';
+import type { DevicePlan, PreparedPlan } from './device-plan.ts';
 import type { SendAnswer, SendRequest } from './send-worker.ts';
 import type { Session } from './session.ts';
-import { keepSyncBase, type Standing, syncBasePlace } from './sync-base.ts';
 
 /** Long enough for a large plan on a slow line. */
 const patienceMs = 10 * 60_000;
@@ -15,31 +16,26 @@ const worker = new WorkerLink<SendRequest, SendAnswer>(
   patienceMs,
 );
 
-const afterWrite = (standing: Standing, { rev, at }: SentWrite): Standing => ({
-  ...standing,
-  baseRev: rev,
-  baseAt: at,
-});
-
 /** How a plan is to be written to the account. */
 export type SentWrite = Omit<PlanWrite, 'text'>;
 
 /**
- * Writes a plan to the account, and keeps on the device what the account has from then on. Gives false when another
+ * Writes a plan to the account. Before that the device notes what the account will have then. Gives false when another
  * device was quicker.
  */
 export async function sendPlan(
   client: BackendClient,
   session: Session,
-  plan: PreparedPlan,
-  standing: Standing,
+  plan: DevicePlan,
+  prepared: PreparedPlan,
   write: SentWrite,
+  origin: PlanOrigin,
 ): Promise<boolean> {
-  const answer = await sendByWorker(client, session, plan, standing, write);
+  const answer = await sendByWorker(client, session, write, origin);
   if (answer?.kind === 'failed') throw new SupabaseError(answer.message, answer.status, answer.code);
   if (answer && answer.kind !== 'moved') return answer.kind === 'accepted';
-  const text = plan.text();
-  await keepSyncBase(afterWrite(standing, write), standing, text);
+  const text = prepared.text();
+  if (prepared.mark !== undefined) await plan.withRoom(() => noteSent(plan.planId, origin, text));
   return client.push(session, { ...write, text });
 }
 
@@ -47,12 +43,10 @@ export async function sendPlan(
 async function sendByWorker(
   { settings }: BackendClient,
   session: Session,
-  { mark }: PreparedPlan,
-  standing: Standing,
   write: SentWrite,
+  origin: PlanOrigin,
 ): Promise<SendAnswer | undefined> {
   // A worker ends with its page, and so do its requests.
-  if (mark === undefined || write.keepalive) return undefined;
-  const base = syncBasePlace(afterWrite(standing, write), standing);
-  return worker.ask({ settings, session, mark, write, base }).catch(() => undefined);
+  if (origin.mark === undefined || write.keepalive) return undefined;
+  return worker.ask({ settings, session, write, origin }).catch(() => undefined);
 }

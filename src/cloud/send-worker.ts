@@ -1,11 +1,10 @@
 import { answerRequests } from '#foundation/worker-link.ts';
-import { openPlanDatabase, readStoredPlan } from '#store/plan-database.ts';
-import { type PlanMark, stateOf } from '#store/stored-plan.ts';
+import { noteSentPlan, openPlanDatabase } from '#store/plan-database.ts';
+import type { PlanOrigin } from '#store/stored-plan.ts';
 import { BackendClient, type PlanWrite } from './backend-client.ts';
 import { SupabaseError } from './backend-error.ts';
 import type { BackendSettings } from './backend-settings.ts';
 import type { Session } from './session.ts';
-import { putSyncBase, type SyncBasePlace } from './sync-base-place.ts';
 
 // Runs in a worker of its own: the text of a large plan would hold up the page.
 
@@ -13,11 +12,9 @@ import { putSyncBase, type SyncBasePlace } from './sync-base-place.ts';
 export interface SendRequest {
   settings: BackendSettings;
   session: Session;
-  /** The stored text that is meant. */
-  mark: PlanMark;
   write: Omit<PlanWrite, 'text'>;
-  /** Where it is kept that the account has it. */
-  base: SyncBasePlace;
+  /** What the plan here goes on from once the account has it. */
+  origin: PlanOrigin;
 }
 
 /** What became of it; "moved" when something else is stored by now. */
@@ -25,12 +22,11 @@ export type SendAnswer =
   | { kind: 'accepted' | 'refused' | 'moved' }
   | { kind: 'failed'; message: string; status: number; code: string | undefined };
 
-answerRequests(async ({ settings, session, mark, write, base }: SendRequest): Promise<SendAnswer> => {
+answerRequests(async ({ settings, session, write, origin }: SendRequest): Promise<SendAnswer> => {
   const database = await openPlanDatabase();
-  const stored = database && (await readStoredPlan(database));
-  if (!stored || stateOf(stored).mark !== mark) return { kind: 'moved' };
-  const { text } = stored;
-  await putSyncBase(database, base, text);
+  const text = database && (await noteSentPlan(database, origin));
+  database?.close();
+  if (text === undefined) return { kind: 'moved' };
   try {
     const isAccepted = await new BackendClient(settings).push(session, { ...write, text });
     return { kind: isAccepted ? 'accepted' : 'refused' };

@@ -3,8 +3,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
-import { Browser, openBrowsers } from '#kit/browsers.ts';
+import { Browser, openBrowsers, Tab } from '#kit/browsers.ts';
 import { PlanPage } from '#kit/plan-page.ts';
+import { DeviceRepository } from '#store/device-repository.ts';
+import { changeTexts, eachText, openTexts } from '#store/plan-database.ts';
 import { type RunningStandIn, startStandIn } from '../../backend/local/start.ts';
 import { codeOf, password, Visitor } from '../../backend/local/test-visitor.ts';
 import { BackendClient } from './backend-client.ts';
@@ -33,6 +35,16 @@ const run = (page: PlanPage) => page.do((_, sync) => sync.run());
 const add = (page: PlanPage, title: string) => page.do((store) => store.addTask(title));
 const stateOf = (page: PlanPage) => page.do((_, sync) => sync.status.state);
 const detailOf = (page: PlanPage) => page.do((_, sync) => sync.status.detail);
+
+/** Everything that a database of a page's browser holds. */
+const textsIn = (page: PlanPage, name: string) =>
+  page.do(async () => {
+    const found: string[] = [];
+    const database = await openTexts(name);
+    if (database) await changeTexts(database, (texts) => eachText(texts, ({ value }) => found.push(value)));
+    database?.close();
+    return found.join();
+  });
 
 const changeSession = (page: PlanPage, changes: object) =>
   page.do(() => {
@@ -117,15 +129,17 @@ test('a sign-out leaves the next person nothing to read: neither on the device n
   const { stored } = laptop.tab.browser;
   write();
   add(laptop, 'Secret');
+  await run(laptop);
+  add(laptop, 'Another Secret');
   await Promise.resolve();
-  const { recent } = laptop.tab.browser;
-  expect([...(await recent.readAll()).values()].join()).toContain('Secret');
+  const databases = () => Promise.all(['orvane.recent', 'orvane.plan'].map((name) => textsIn(laptop, name)));
+  for (const text of await databases()) expect(text).toContain('Secret');
   const refresh_token = laptop.do((_, sync) => sync.sessionNow?.refreshToken);
   const ended = vi.spyOn(BackendClient.prototype, 'endSession');
   laptop.signOut();
   expect([...stored.values()].join()).not.toContain('Secret');
   await vi.waitFor(() => expect(ended).toHaveResolved());
-  expect([...(await recent.readAll()).values()].join()).not.toContain('Secret');
+  await vi.waitFor(async () => expect((await databases()).join()).not.toContain('Secret'));
   const renewal = await ann.ask('POST', '/auth/v1/token?grant_type=refresh_token', { refresh_token });
   expect(renewal.status).toBe(400);
 
@@ -147,7 +161,7 @@ test('an answer that comes after the sign-out brings nothing back', async () => 
   await cycle;
   expect(titles(laptop)).not.toContain('Milk');
   expect(stateOf(laptop)).toBe('signed-out');
-  expect(laptop.do((_, sync) => sync.plan.meta)).toMatchObject({ userId: null, baseRev: 0, dirty: false });
+  expect(laptop.do((_, sync) => sync.plan.meta)).toMatchObject({ userId: null, dirty: false });
 });
 
 test('a save that is under way while another tab signs out does not bring the plan back', async () => {
@@ -157,11 +171,11 @@ test('a save that is under way while another tab signs out does not bring the pl
   const second = await PlanPage.open(browser);
   await second.started;
 
-  const { place } = browser;
-  const save = place.save.bind(place);
+  const { save } = DeviceRepository.prototype;
   const begun = new Promise<() => void>((begin) => {
-    vi.spyOn(place, 'save').mockImplementationOnce(async (...given) => {
-      const outcome = await save(...given);
+    const spy = vi.spyOn(DeviceRepository.prototype, 'save');
+    spy.mockImplementationOnce(async function (this: DeviceRepository, ...given) {
+      const outcome = await save.apply(this, given);
       await new Promise<void>(begin);
       return outcome;
     });
@@ -242,7 +256,7 @@ test('a device that has lost its plan takes the account’s, and does not empty 
   laptop.do((store) => store.updateSettings({ workStart: '07:00' }));
   await run(laptop);
   laptop.tab.close();
-  await browser.place.clear();
+  await new Tab(browser).run(() => new DeviceRepository().clear());
   const fresh = await PlanPage.open(browser);
   add(fresh, 'Bread');
   fresh.do((store) => store.updateSettings({ displayName: 'Ann' }));

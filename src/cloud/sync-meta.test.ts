@@ -13,19 +13,21 @@ import {
 } from './sync-meta.ts';
 
 test.each([
-  [{ userId: null }, 9, 'idle'],
   [{}, null, 'push'],
   [{}, 5, 'idle'],
-  [{ dirty: true }, 5, 'push'],
-  [{}, 7, 'pull'],
-  [{ dirty: true }, 7, 'conflict'],
-  [{}, 3, 'conflict'],
-] as const)('with %o here and revision %s in the account, the next cycle is to %s', (meta, rev, decision) => {
-  expect(decideSync({ userId: 'ann', baseRev: 5, dirty: false, ...meta }, rev)).toBe(decision);
-});
+  [{ isAhead: true }, 5, 'push'],
+  [{}, 7, 'take in'],
+  [{}, 3, 'take in'],
+  [{ origin: undefined }, 3, 'take in'],
+] as const)(
+  'with %o here and revision %s in the account, the next cycle is to %s',
+  (given, rev, decision) => {
+    expect(decideSync({ origin: { rev: 5 }, isAhead: false, ...given }, rev)).toBe(decision);
+  },
+);
 
 test('a write gets a revision above all that were there', () => {
-  expect([7, 5, 3, null].map((rev) => nextRev({ baseRev: 5 }, rev))).toEqual([8, 6, 6, 6]);
+  expect([7, 5, 3, null].map((rev) => nextRev({ rev: 5 }, rev))).toEqual([8, 6, 6, 6]);
 });
 
 test('an edit that was on its way when another tab agreed with the account counts as made since', () => {

@@ -4,7 +4,7 @@ import { randomId } from '#plan/document/ids.ts';
 import { schemaVersion } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { shortlyBefore } from '#plan/document/stamps.ts';
-import type { PlanMark } from '#store/stored-plan.ts';
+import type { PlanOrigin, StoredState } from '#store/stored-plan.ts';
 import type { PlanWrites } from './backend-client.ts';
 
 /** How the plan on this device stands to the one in the account. All tabs share it. */
@@ -15,41 +15,12 @@ export interface SyncMeta {
   userId: string | null;
   /** Renewed whenever another account's plan takes the place of this one, so that no tab goes on with the old. */
   planId?: string;
-  /** The account's revision that the plan here was last in step with; 0 for none. */
-  baseRev: number;
   /** Whether the plan here has changes that the account lacks, and since when. */
   dirty: boolean;
   dirtySince: IsoTime | null;
   lastSyncedAt: IsoTime | null;
   /** When both were last known to be the same, by this device's clock. */
   agreedAt?: IsoTime;
-  /** Names the stored text that was the account's plan when that was last so. */
-  agreedMark?: PlanMark | undefined;
-  /** When that revision was written, if this device did it. */
-  baseAt?: IsoTime | undefined;
-  /** The writes that the account's plan goes back to at that revision. */
-  writes?: PlanWrites;
-  /** Writes of the next revision whose answers have not come; their tabs may be gone. */
-  writing?: readonly SyncWrite[];
-  /** The account's plan on its way to the device. */
-  taking?: SyncTaking | undefined;
-}
-
-/** How far a plan has come with the account. */
-export type SyncStep = Pick<SyncMeta, 'baseRev' | 'baseAt' | 'agreedAt' | 'writes'>;
-
-/** The account's plan was taken in by a tab, and is on the device with the next save of that. */
-export interface SyncTaking {
-  step: SyncStep;
-  tab: string;
-  /** How many saves the tab had begun until then. */
-  saves: number;
-}
-
-/** One write of the plan to the account. */
-export interface SyncWrite {
-  rev: number;
-  at: IsoTime;
 }
 
 /** Where it is kept. */
@@ -74,7 +45,6 @@ const personalKeys: readonly string[] = [
 /** How a device stands to an account that it knows nothing of. */
 export const freshSyncMeta = {
   userId: null,
-  baseRev: 0,
   dirty: false,
   dirtySince: null,
   lastSyncedAt: null,
@@ -107,13 +77,12 @@ export function writeSyncMeta(meta: SyncMeta): void {
 
 /** What a cycle does, given the account's revision; `null` when the account has no plan yet. */
 export function decideSync(
-  { userId, baseRev, dirty }: Pick<SyncMeta, 'userId' | 'baseRev' | 'dirty'>,
+  { origin, isAhead }: Pick<StoredState, 'origin' | 'isAhead'>,
   remoteRev: number | null,
-): 'idle' | 'push' | 'pull' | 'conflict' {
-  if (!userId) return 'idle';
+): 'idle' | 'push' | 'take in' {
   if (remoteRev === null) return 'push';
-  if (remoteRev === baseRev) return dirty ? 'push' : 'idle';
-  return dirty || remoteRev < baseRev ? 'conflict' : 'pull';
+  if (remoteRev !== origin?.rev) return 'take in';
+  return isAhead ? 'push' : 'idle';
 }
 
 const keptWrites = 20;
@@ -125,8 +94,8 @@ export function writesWith(writes: PlanWrites = {}, device: string, at: IsoTime)
 }
 
 /** The revision of the next write. */
-export function nextRev({ baseRev }: Pick<SyncMeta, 'baseRev'>, remoteRev: number | null): number {
-  return Math.max(baseRev, remoteRev ?? 0) + 1;
+export function nextRev(origin: Pick<PlanOrigin, 'rev'> | undefined, remoteRev: number | null): number {
+  return Math.max(origin?.rev ?? 0, remoteRev ?? 0) + 1;
 }
 
 /** More than an operation takes from its first stamp to the moment when its edit is noticed. */

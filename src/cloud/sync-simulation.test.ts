@@ -4,6 +4,7 @@ import { Browser, openBrowsers } from '#kit/browsers.ts';
 import { PlanPage } from '#kit/plan-page.ts';
 import { leadOf, namesOneOf, wordsOf } from '#kit/plan-words.ts';
 import { callOperation, operationNames, planWithAll } from '#kit/random-operations.ts';
+import { randomFrom, SimulatedTime } from '#kit/simulated-time.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -15,14 +16,16 @@ import { readSyncMeta } from './sync-meta.ts';
 // A person uses three devices with two tabs each, all at once, and everything goes wrong that can. At the end every
 // copy of the plan is the same, and each edit is found in it or was followed by another of the same thing.
 //
-// Answers come when they come, so a seed repeats what is done and not how it falls out. After a change to syncing try
-// ORVANE_SYNC_RUNS=50; more ORVANE_SYNC_STEPS make one life longer. With ORVANE_SYNC_KILLS=1 browsers are killed as well;
-// one life in ten still ends without an edit then.
+// A seed repeats a whole life, down to the order in which everything is answered. After a change to syncing try
+// ORVANE_SYNC_SEED=1 ORVANE_SYNC_RUNS=50; more ORVANE_SYNC_STEPS make one life longer.
 
+const { ORVANE_SYNC_SEED: firstSeed, ORVANE_SYNC_RUNS: runs = 1 } = process.env;
 const steps = Number(process.env.ORVANE_SYNC_STEPS ?? 300);
-const runs = Number(process.env.ORVANE_SYNC_RUNS ?? 1);
 const kills = Number(process.env.ORVANE_SYNC_KILLS ?? 0);
-const firstSeed = Number(process.env.ORVANE_SYNC_SEED ?? Date.now() % 1_000_000);
+const seeds = firstSeed
+  ? Array.from({ length: Number(runs) }, (_, run) => Number(firstSeed) + run)
+  : [1, 2, 3];
+const start = Date.parse('2026-03-03T08:00:00Z');
 
 let standIn: RunningStandIn;
 beforeAll(async () => {
@@ -31,8 +34,6 @@ beforeAll(async () => {
 }, 60_000);
 afterAll(() => standIn.close());
 afterEach(() => standIn.faults.clear());
-
-const pause = (ms: number) => new Promise((done) => setTimeout(done, ms));
 
 /** What an edit said under a path. */
 interface Word {
@@ -52,15 +53,17 @@ class Expected {
   readonly #wholes = new Set<string>();
   readonly #removed = new Set<string>();
   #edits = 0;
+  /** What each tab's plan said when it was last looked at. */
+  readonly #known = new WeakMap<PlanStore, { text: string; words: Map<string, string> }>();
 
   /** Sees what an edit does to a plan. */
   watch(store: PlanStore, name: string, change: () => void): void {
-    const before = settledWords(store.data);
+    const before = this.#wordsIn(store);
     const buried = Object.keys(store.data.tombs ?? {});
     change();
     // What was deleted goes to the trash once the step is over.
     store.undoSurvives(store.data);
-    const after = settledWords(store.data);
+    const after = this.#wordsIn(store);
     const edit = `${name} ${++this.#edits}`;
     store.markReviewed(edit);
     const isSeen = (word: Word) => store.data.reviewedAt?.[word.edit] !== undefined;
@@ -98,6 +101,15 @@ class Expected {
         if (!after.has(`.${key}/${id}`)) say(`.${key}/${id}`, undefined);
       }
     }
+  }
+
+  #wordsIn(store: PlanStore): Map<string, string> {
+    const text = JSON.stringify(store.data);
+    const known = this.#known.get(store);
+    if (known?.text === text) return known.words;
+    const words = settledWords(store.data);
+    this.#known.set(store, { text, words });
+    return words;
   }
 
   /** What a plan lacks, in words. */
@@ -141,7 +153,7 @@ const isInside = (path: string, records: readonly string[]): boolean =>
   records.some((record) => path.startsWith(record) && /^[./#]/.test(path.slice(record.length)));
 
 /** What a plan says once it has been read anew, which puts some things right. */
-const settledWords = (plan: PlanDocument) => wordsOf(upgradePlan(structuredClone(plan)));
+const settledWords = (plan: PlanDocument) => wordsOf(upgradePlan(JSON.parse(JSON.stringify(plan))));
 
 /** A copy of a plan to be compared: an empty collection is an absent one, and shown reminders wait for the next edit. */
 const toCompare = (plan: PlanDocument): PlanDocument => {
@@ -155,19 +167,13 @@ class Life {
   readonly email: string;
   readonly pages: PlanPage[] = [];
   readonly expected = new Expected();
-  #random: number;
+  readonly time: SimulatedTime;
+  readonly random: () => number;
 
   constructor(seed: number) {
-    this.email = `ann-${seed}@example.com`;
-    this.#random = seed;
-  }
-
-  /** A number from 0 up to 1; the same ones for the same seed. */
-  random(): number {
-    this.#random = (this.#random + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(this.#random ^ (this.#random >>> 15), 1 | this.#random);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+    this.email = `ann-${seed}-${Math.random()}@example.com`;
+    this.time = new SimulatedTime(seed, start);
+    this.random = randomFrom(~seed);
   }
 
   pick<Item>(items: readonly Item[]): Item {
@@ -179,7 +185,6 @@ class Life {
   }
 
   async begin(): Promise<void> {
-    await Visitor.arrive(standIn, this.email);
     const hour = 3_600_000;
     for (const clockError of [0, hour, -hour]) {
       const browser = new Browser(clockError);
@@ -194,11 +199,13 @@ class Life {
 
   /** Syncs everywhere until nothing is left to sync. */
   async comeToRest(): Promise<void> {
-    const revisionOf = (page: PlanPage) => page.do((_, sync) => sync.plan.meta.baseRev);
+    const revisionOf = (page: PlanPage) => page.do((_, sync) => sync.plan.standing());
     for (let tries = 0; tries < 100; tries++) {
       for (const page of this.pages) await page.do((_, sync) => sync.run());
-      await pause(20);
-      if (this.pages.every(isAtRest) && new Set(this.pages.map(revisionOf)).size === 1) return;
+      await this.time.sleep(400);
+      const revisions = await Promise.all(this.pages.map(revisionOf));
+      const isSame = new Set(revisions.map(({ origin }) => origin?.rev)).size === 1;
+      if (this.pages.every(isAtRest) && isSame) return;
     }
   }
 }
@@ -247,25 +254,12 @@ async function reopen(life: Life, seat: number): Promise<void> {
   life.pages[seat] = await PlanPage.open(tab.browser);
 }
 
-/** What browsers have written down of their small storage, some time ago. */
-const writtenDown = new WeakMap<Browser, Map<string, string>>();
-
-/** Kills a browser with all its tabs. It has forgotten what it had not written down, and is started again. */
+/** Kills a browser with all its tabs, and starts it again. */
 async function killBrowser(life: Life, seat: number): Promise<void> {
   const { browser } = life.pageAt(seat).tab;
   const seats = life.pages.flatMap(({ tab }, each) => (tab.browser === browser ? [each] : []));
-  for (const each of seats) life.pageAt(each).tab.close({ crash: true });
-  const stored = writtenDown.get(browser);
-  if (stored) {
-    browser.stored.clear();
-    for (const [key, value] of stored) browser.stored.set(key, value);
-  }
+  browser.kill();
   for (const each of seats) life.pages[each] = await PlanPage.open(browser);
-}
-
-function writeDown(life: Life, seat: number): void {
-  const { browser } = life.pageAt(seat).tab;
-  writtenDown.set(browser, new Map(browser.stored));
 }
 
 async function signOutAndIn(life: Life, seat: number): Promise<void> {
@@ -274,10 +268,13 @@ async function signOutAndIn(life: Life, seat: number): Promise<void> {
   // The person is warned before they leave something behind.
   if (!here.every(isAtRest)) return;
   page.signOut();
-  await pause(life.random() * 20);
+  await life.time.sleep(life.random() * 400);
   await life.pick(here).signIn(life.email, password);
-  writeDown(life, seat);
 }
+
+const failToWrite: Act = (life, seat) => {
+  life.pageAt(seat).tab.browser.databases.failing = Math.ceil(life.random() * 5);
+};
 
 /** What happens, and how often. */
 const acts: [number, Act][] = [
@@ -287,8 +284,8 @@ const acts: [number, Act][] = [
   [2, edit('undo', (store) => store.canUndo && store.undo())],
   [3, (life, seat) => void life.pageAt(seat).do((_, sync) => sync.run())],
   [2, reopen],
-  [3 * kills, writeDown],
   [kills, killBrowser],
+  [1, failToWrite],
   [1, signOutAndIn],
 ];
 const weightedActs = acts.flatMap(([weight, act]) => Array.from({ length: weight }, () => act));
@@ -296,29 +293,32 @@ const weightedActs = acts.flatMap(([weight, act]) => Array.from({ length: weight
 const faults: Fault[] = [
   { fault: 'lost-answer', at: 'orvane_store', method: 'PATCH', times: 1 },
   { fault: 'no-answer', at: 'orvane_store', times: 1 },
-  { fault: 'slow', at: 'orvane_store', delay: 60, times: 2 },
   { fault: 503, at: 'orvane_store', times: 1 },
   { fault: 'not-json', at: 'orvane_store', times: 1 },
 ];
 
-const seeds = Array.from({ length: runs }, (_, run) => firstSeed + run);
+async function live(life: Life): Promise<void> {
+  await life.begin();
+  for (let step = 0; step < steps; step++) {
+    await life.pick(weightedActs)(life, Math.floor(life.random() * life.pages.length));
+    if (life.random() < 0.1) standIn.faults.add(life.pick(faults));
+    if (life.random() < 0.5) await life.time.sleep(life.random() * 400);
+  }
+  standIn.faults.clear();
+  for (const { tab } of life.pages) tab.browser.databases.failing = 0;
+  await life.comeToRest();
+}
 
 test.each(seeds)(
   'three devices with two tabs each end up with everything (seed %i)',
   async (seed) => {
-    openBrowsers(20);
     const life = new Life(seed);
+    openBrowsers(life.time);
+    await Visitor.arrive(standIn, life.email);
     onTestFinished(() => {
       for (const { tab } of life.pages) tab.close();
     });
-    await life.begin();
-    for (let step = 0; step < steps; step++) {
-      await life.pick(weightedActs)(life, Math.floor(life.random() * life.pages.length));
-      if (life.random() < 0.1) standIn.faults.add(life.pick(faults));
-      if (life.random() < 0.5) await pause(life.random() * 20);
-    }
-    standIn.faults.clear();
-    await life.comeToRest();
+    await life.time.run(() => live(life));
 
     const standings = life.pages.map((page) =>
       page.do((_, sync) => [sync.status.state, sync.facts.lastError]),

@@ -1,6 +1,20 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { Browser, openBrowsers } from '#kit/browsers.ts';
 import { PlanPage } from '#kit/plan-page.ts';
+import { DeviceRepository } from '#store/device-repository.ts';
+import { RecentDatabase } from '#store/recent-list.ts';
+
+/** Does something as soon as the next save is on the device, before its tab hears of it. */
+function afterNextSave(work: () => void): void {
+  const { save } = DeviceRepository.prototype;
+  const spy = vi.spyOn(DeviceRepository.prototype, 'save');
+  onTestFinished(() => spy.mockRestore());
+  spy.mockImplementationOnce(async function (this: DeviceRepository, ...given) {
+    const outcome = await save.apply(this, given);
+    work();
+    return outcome;
+  });
+}
 
 const titles = (page: PlanPage) => page.do(({ data }) => data.tasks.map(({ title }) => title));
 
@@ -8,13 +22,8 @@ test('a tab that ends while it saves, and one that has not heard of that save, l
   openBrowsers(20);
   const browser = new Browser();
   const [first, second] = [await PlanPage.open(browser), await PlanPage.open(browser)];
-  const save = browser.place.save.bind(browser.place);
   // Its text is stored, and nobody is told any more.
-  vi.spyOn(browser.place, 'save').mockImplementationOnce(async (...given) => {
-    const outcome = await save(...given);
-    first.tab.close({ crash: true });
-    return outcome;
-  });
+  afterNextSave(() => first.tab.close({ crash: true }));
   first.do((store) => store.addTask('Milk'));
   await vi.waitFor(() => expect(first.tab.closed).toBe(true));
   second.do((store) => store.addTask('Bread'));
@@ -49,7 +58,7 @@ test('what a closed tab could not save shows in the others', async () => {
   await vi.waitFor(() => expect(titles(second)).toContain('Milk'));
   await vi.waitFor(() => expect(second.store.hasUnsaved).toBe(false));
   expect(titles(second).filter((title) => title === 'Milk')).toHaveLength(1);
-  expect(await browser.recent.readAll()).toEqual(new Map());
+  expect(await second.do(() => new RecentDatabase().readAll())).toEqual(new Map());
 });
 
 test('what a closed tab had saved is not done again over what came after it', async () => {
@@ -61,12 +70,7 @@ test('what a closed tab had saved is not done again over what came after it', as
     await PlanPage.open(browser),
     await PlanPage.open(browser),
   ];
-  const save = browser.place.save.bind(browser.place);
-  vi.spyOn(browser.place, 'save').mockImplementationOnce(async (...given) => {
-    const outcome = await save(...given);
-    first.tab.close();
-    return outcome;
-  });
+  afterNextSave(() => first.tab.close());
   const name = () => third.do(({ data }) => data.settings.displayName);
   first.do((store) => store.updateSettings({ displayName: 'Ann' }));
   await vi.waitFor(() => expect(first.tab.closed).toBe(true));
@@ -75,7 +79,10 @@ test('what a closed tab had saved is not done again over what came after it', as
   await second.do((store) => store.flush());
   await vi.waitFor(() => expect(name()).toBe('Ben'));
   second.tab.close({ crash: true });
-  await vi.waitFor(async () => expect(await browser.recent.readAll()).toEqual(new Map()), 5_000);
+  await vi.waitFor(
+    async () => expect(await third.do(() => new RecentDatabase().readAll())).toEqual(new Map()),
+    5_000,
+  );
   expect(name()).toBe('Ben');
 });
 

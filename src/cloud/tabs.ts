@@ -1,3 +1,5 @@
+import { randomId } from '#plan/document/ids.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { logEvent } from '#plan/document/usage-hooks.ts';
 import { newSides, type PlanChanges, withChanges, withoutChanges } from '#plan/sync/plan-changes.ts';
 import { takeInChanges } from '#plan/sync/take-in-changes.ts';
@@ -7,7 +9,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { type LoadResult, type PlanRepository, parseStoredPlan } from '#store/repository.ts';
 import type { GoodSave } from '#store/saved-plan.ts';
 import type { PlanMark } from '#store/stored-plan.ts';
-import type { PlanTabs } from './device-plan.ts';
+import type { NewStanding, PlanTabs } from './device-plan.ts';
 import type { LeftOvers } from './left-overs.ts';
 import { withLock, withLockSoon } from './named-locks.ts';
 import type { SyncEngine } from './sync-engine.ts';
@@ -77,6 +79,10 @@ class Tabs implements PlanTabs {
   readonly #leftOvers: LeftOvers;
   readonly #render: () => void;
   readonly #channel = globalThis.BroadcastChannel && new BroadcastChannel(channelName);
+
+  /** The name under which syncing saves for this tab. */
+  readonly #syncing = randomId('sync');
+  #puts = 0;
 
   /** The newest save that this tab has taken in, or tried to. */
   #tried: string | undefined;
@@ -158,12 +164,30 @@ class Tabs implements PlanTabs {
     return [this.#store.storedMark, this.#tried].includes(nameOfSave(newest));
   }
 
-  async lastSaveOf(tab: string): Promise<number> {
-    const found = await this.#repository.load();
-    return (found.kind === 'data' && found.state.saves[tab]) || 0;
+  async put(plan: PlanDocument, standing: NewStanding): Promise<boolean> {
+    const store = this.#store;
+    const changes = store.changesTo(plan);
+    const name = { tab: this.#syncing, number: ++this.#puts, planId: this.#sync.plan.planId };
+    const save = {
+      ...name,
+      base: store.storedMark,
+      changes,
+      ...standing,
+      needsText: standing.originText !== undefined,
+    };
+    const outcome = await this.#repository.save(save, () => JSON.stringify(plan));
+    if (outcome.kind === 'moved') {
+      this.#takeStored(parseStoredPlan(outcome));
+      return false;
+    }
+    // The account was left meanwhile.
+    if (save.planId !== this.#sync.plan.planId) return false;
+    this.#takeIn(changes, outcome.mark);
+    this.#announce({ ...save, mark: outcome.mark });
+    return true;
   }
 
-  #announce({ planId, base, mark, changes }: GoodSave): void {
+  #announce({ planId, base, mark, changes }: Omit<GoodSave, 'at'>): void {
     const { plan } = this.#sync;
     const n = (readNewestSave()?.n ?? 0) + 1;
     const newest = { n, at: new Date().toISOString(), tab: this.#store.tab, ...(mark && { mark }) };

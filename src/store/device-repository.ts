@@ -122,7 +122,11 @@ export class DeviceRepository implements PlanRepository {
     const local = newestLocalCopy();
     if (!local) return (await this.#saveByWorker(save, whole)) ?? this.#saveInDatabase(save, whole());
     const { answer, store } = saveWhole(local, save, whole());
-    if (store) await this.#moveIntoDatabase(store).catch(() => writeLocalCopy(store));
+    const keepLocally = (error: unknown) => {
+      if (save.needsText) throw error;
+      if (store) writeLocalCopy(store);
+    };
+    if (store) await this.#moveIntoDatabase(store).catch(keepLocally);
     return answer;
   }
 
@@ -156,8 +160,14 @@ export class DeviceRepository implements PlanRepository {
       });
     try {
       await this.#withDatabase(saveOver);
-    } catch {
-      return saveLocally(made ?? saveUnread(save, text));
+    } catch (error) {
+      if (save.needsText) throw error;
+      // What can't be written can often still be read.
+      made ??= await this.#withDatabase(readStoredPlan).then(
+        (stored) => saveWhole(stored, save, text),
+        () => saveUnread(save, text),
+      );
+      return saveLocally(made);
     }
     this.#noteInDatabase();
     if (!made) throw new Error('the database did not answer');

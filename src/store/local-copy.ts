@@ -1,4 +1,4 @@
-import type { KnownText, StoredPlan, StoredState } from './stored-plan.ts';
+import { type KnownText, type StoredPlan, type StoredState, stateOf } from './stored-plan.ts';
 
 // Where the browser has no working database, the plan is kept in local storage, which takes some 5 MB.
 
@@ -54,6 +54,13 @@ export function writeLocalCopy({ text, state }: KnownText): void {
     if (marker === null) tryLocally(() => localStorage.removeItem(markerKey));
     throw error;
   }
+}
+
+/** Changes what is known of the copy in local storage; `change` gives nothing where that is to stay as it is. */
+export function changeLocalState(change: (state: StoredState) => StoredState | undefined): void {
+  const local = newestLocalCopy();
+  const next = local && change(stateOf(local));
+  if (next) localStorage.setItem(stateKey, JSON.stringify(next));
 }
 
 function removeLocalCopy(): void {

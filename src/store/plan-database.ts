@@ -1,4 +1,4 @@
-import type { KnownText, PlanMark, StoredPlan, StoredState } from './stored-plan.ts';
+import type { KnownText, PlanMark, PlanOrigin, StoredPlan, StoredState } from './stored-plan.ts';
 
 const storeName = 'kv';
 
@@ -46,15 +46,6 @@ export function readText(database: IDBDatabase, key: string): Promise<string | u
   });
 }
 
-/** Whether there is a text, without reading it. */
-export function hasText(database: IDBDatabase, key: string): Promise<boolean> {
-  return new Promise((resolve, reject) => {
-    const counting = database.transaction(storeName).objectStore(storeName).count(key);
-    counting.onsuccess = () => resolve(counting.result > 0);
-    counting.onerror = () => reject(counting.error);
-  });
-}
-
 /** Changes stored texts: all of them or, when anything fails, none. */
 export function changeTexts(database: IDBDatabase, change: (texts: IDBObjectStore) => void): Promise<void> {
   return new Promise((resolve, reject) => {
@@ -84,7 +75,7 @@ export function eachText(texts: IDBObjectStore, visit: (cursor: IDBCursorWithVal
 }
 
 const storedIn = (text: string | undefined, state: string | undefined): StoredPlan | undefined =>
-  text === undefined ? undefined : { text, state: state === undefined ? undefined : JSON.parse(state) };
+  text === undefined ? undefined : { text, state: stateIn(state) };
 
 /** Reads the stored plan. */
 export function readStoredPlan(database: IDBDatabase): Promise<StoredPlan | undefined> {
@@ -127,19 +118,89 @@ export async function changeStoredPlan(
   });
 }
 
+const stateIn = (stored: string | undefined): StoredState | undefined =>
+  stored === undefined ? undefined : JSON.parse(stored);
+
+/** Reads what is known of the stored text, and not the text itself. */
+export async function readStoredState(database: IDBDatabase): Promise<StoredState | undefined> {
+  return stateIn(await readText(database, stateKey));
+}
+
+/** Changes what is known of the stored text; `change` gives nothing where that is to stay as it is. */
+export function changeStoredState(
+  database: IDBDatabase,
+  change: (state: StoredState, texts: IDBObjectStore) => StoredState | undefined,
+): Promise<void> {
+  return changeTexts(database, (texts) => {
+    const known = texts.get(stateKey);
+    known.onsuccess = () => {
+      const state = stateIn(known.result);
+      const next = state && change(state, texts);
+      if (next) texts.put(JSON.stringify(next), stateKey);
+    };
+  });
+}
+
 /** Adds to what is known of the stored text, as long as it is still the same. */
 export function noteOfStoredPlan(
   database: IDBDatabase,
   mark: PlanMark,
   note: Partial<StoredState>,
 ): Promise<void> {
-  return changeTexts(database, (texts) => {
-    const known = texts.get(stateKey);
-    known.onsuccess = () => {
-      const state: StoredState | undefined = known.result && JSON.parse(known.result);
-      if (state?.mark === mark) texts.put(JSON.stringify({ ...state, ...note }), stateKey);
+  return changeStoredState(database, (state) => (state.mark === mark ? { ...state, ...note } : undefined));
+}
+
+const originPrefix = 'account.';
+
+/** Where the text of an origin lies. */
+const originKey = (planId = '', { rev, at = '' }: PlanOrigin): string =>
+  `${originPrefix}${planId}.${rev}.${at}`;
+
+/** Reads the text of what a plan goes on from. */
+export const readOriginText = (
+  database: IDBDatabase,
+  planId: string | undefined,
+  origin: PlanOrigin,
+): Promise<string | undefined> => readText(database, originKey(planId, origin));
+
+/** A state with one more text that may become the origin. */
+export const withSent = (state: StoredState, origin: PlanOrigin): StoredState => ({
+  ...state,
+  sent: [...(state.sent ?? []), origin],
+});
+
+/** Notes that the stored text is sent to the account, and gives it; none when another is stored by now. */
+export async function noteSentPlan(database: IDBDatabase, origin: PlanOrigin): Promise<string | undefined> {
+  let text: string | undefined;
+  await changeStoredState(database, (state, texts) => {
+    if (state.mark !== origin.mark) return undefined;
+    const next = withSent(state, origin);
+    const reading = texts.get(planKey);
+    reading.onsuccess = () => {
+      // An older build writes another text and leaves the state.
+      if (reading.result?.length !== state.length) return;
+      text = reading.result;
+      putOriginText(texts, next, origin, reading.result);
     };
+    return next;
   });
+  return text;
+}
+
+/** Keeps the text of an origin, and of the others those that a plan may still go back to. */
+export function putOriginText(
+  texts: IDBObjectStore,
+  { planId, origin, sent = [] }: Pick<StoredState, 'planId' | 'origin' | 'sent'>,
+  of: PlanOrigin,
+  text: string,
+): void {
+  const kept = [of, ...(origin ? [origin] : []), ...sent].map((one) => originKey(planId, one));
+  const keys = texts.getAllKeys();
+  keys.onsuccess = () => {
+    for (const key of keys.result.map(String))
+      if (key.startsWith(originPrefix) && !kept.includes(key)) texts.delete(key);
+  };
+  texts.put(text, originKey(planId, of));
 }
 
 /** Puts a plan in the place of the stored one, which is set aside when it was another. */
@@ -162,7 +223,8 @@ export function removeStoredPlan(database: IDBDatabase, aside?: string): Promise
   });
 }
 
-function putStoredPlan(texts: IDBObjectStore, { text, state }: KnownText): void {
+function putStoredPlan(texts: IDBObjectStore, { text, state, originText }: KnownText): void {
   texts.put(text, planKey);
   texts.put(JSON.stringify(state), stateKey);
+  if (originText !== undefined && state.origin) putOriginText(texts, state, state.origin, originText);
 }

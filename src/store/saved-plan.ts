@@ -3,7 +3,7 @@ import { isRecording } from '#foundation/reads.ts';
 import { holdPlan, readablePlan } from '#plan/document/derived.ts';
 import { randomId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import type { PlanChanges } from '#plan/sync/plan-changes.ts';
+import { type PlanChanges, withoutChanges } from '#plan/sync/plan-changes.ts';
 import { changesBetween, withoutOldSides } from './changes-between.ts';
 import { noneTouched, type PlanPicture, planText, takePicture } from './plan-picture.ts';
 import type { RecentList, RecentPart } from './recent-list.ts';
@@ -50,6 +50,8 @@ export class SavedPlan {
 
   /** Gives the name that the plan has on this device. */
   nameOfPlan = (): string | undefined => undefined;
+  /** Tells how the plan stands to the account. */
+  standing = (): Pick<PlanSave, 'isAhead' | 'origin'> => ({});
   /** Called after each good save. */
   onSaved: ((save: GoodSave) => void) | undefined;
   /** Called before each save. */
@@ -143,11 +145,6 @@ export class SavedPlan {
     return due.map(({ save, changes }) => ({ save, changes: withoutOldSides(changes) }));
   }
 
-  /** How many saves this tab has begun. */
-  get savesBegun(): number {
-    return this.#saves;
-  }
-
   /** The stored text that this tab knows. */
   get storedMark(): PlanMark | undefined {
     return this.#stored.mark;
@@ -156,6 +153,11 @@ export class SavedPlan {
   /** What was changed since the device last had the plan as it is here. */
   get unsavedChanges(): PlanChanges {
     return changesBetween(this.#stored.picture, this.picture);
+  }
+
+  /** The plan as this tab knows the device to have it. */
+  get storedPlan(): PlanDocument {
+    return withoutChanges(this.plan, this.unsavedChanges);
   }
 
   /** What was done elsewhere to make this plan of what the device had. */
@@ -272,7 +274,10 @@ export class SavedPlan {
     const { picture } = this;
     const changes = base === undefined ? undefined : changesBetween(known, picture);
     const name = { tab: this.tab, number: ++this.#saves, planId: this.nameOfPlan() };
-    const save: PlanSave = { ...name, base, changes };
+    // A fresh plan goes on from itself, as it was before anybody changed it.
+    const isFresh = base === undefined && known.size > 0;
+    const fresh = isFresh && { origin: { rev: 0 }, originText: planText(known) };
+    const save: PlanSave = { ...name, base, changes, ...fresh, ...this.standing() };
     const at = new Date().toISOString();
     return { save, picture, whole: () => planText(picture), revision: this.revision, at };
   }

@@ -1,3 +1,4 @@
+import type { IsoTime } from '#foundation/basic-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { type PlanChanges, withChanges } from '#plan/sync/plan-changes.ts';
 
@@ -6,6 +7,18 @@ import { type PlanChanges, withChanges } from '#plan/sync/plan-changes.ts';
 
 /** Names a stored text: no two saves leave the same. */
 export type PlanMark = string;
+
+/** The account's plan that the one on this device goes on from: whatever differs from it was done here since. */
+export interface PlanOrigin {
+  /** The account's revision; 0 for the plan that a device begins with. */
+  rev: number;
+  /** When it was written, if this device did that. */
+  at?: IsoTime;
+  /** The last write of each device that it goes back to. */
+  writes?: Readonly<Record<string, IsoTime>>;
+  /** The stored text that is the same. */
+  mark?: PlanMark;
+}
 
 /** What is known of a stored text. */
 export interface StoredState {
@@ -18,6 +31,12 @@ export interface StoredState {
   currentFor?: string;
   /** The number of the last save of each tab that went into it, the latest tab last. */
   saves: Readonly<Record<string, number>>;
+  /** None where an older build has saved the plan. */
+  origin?: PlanOrigin | undefined;
+  /** What may become the origin: it was sent to the account, and no answer has come. */
+  sent?: readonly PlanOrigin[] | undefined;
+  /** Whether the plan has something that the account lacks. */
+  isAhead?: boolean | undefined;
 }
 
 /** The stored plan; one that an older build has written lacks its state. */
@@ -29,6 +48,8 @@ export interface StoredPlan {
 /** A stored plan with its state. */
 export interface KnownText extends StoredPlan {
   state: StoredState;
+  /** The text of its origin, where that is not stored yet. */
+  originText?: string | undefined;
 }
 
 /** One save of a tab. */
@@ -42,6 +63,13 @@ export interface PlanSave {
   base: PlanMark | undefined;
   /** What was changed since; none when the whole plan takes the place of another. */
   changes: PlanChanges | undefined;
+  /** Whether the plan has something that the account lacks. */
+  isAhead?: boolean;
+  /** What the plan goes on from, where that is another than before, and the text of that. */
+  origin?: PlanOrigin;
+  originText?: string | undefined;
+  /** Whether the save is of no use without that text, for which only the database has room. */
+  needsText?: boolean;
 }
 
 /** What became of a save. */
@@ -98,11 +126,23 @@ function answerAtOnce(stored: StoredPlan | undefined, save: PlanSave): SaveOutco
 
 function saved(stored: StoredPlan | undefined, save: PlanSave, text: string): Saving<SaveOutcome> {
   const { tab, number, planId } = save;
-  const { [tab]: _, ...others } = (stored && stateOf(stored).saves) ?? {};
+  const known = stored && stateOf(stored);
+  const { [tab]: _, ...others } = known?.saves ?? {};
   const saves = Object.fromEntries([...Object.entries(others).slice(1 - keptSaves), [tab, number]]);
   const mark = markOf(save);
-  const state = { mark, length: text.length, planId, saves };
-  return { answer: { kind: 'saved', mark }, store: { text, state } };
+  const state = { mark, length: text.length, planId, saves, ...standingAfter(known, save) };
+  return { answer: { kind: 'saved', mark }, store: { text, state, originText: save.originText } };
+}
+
+/** How a plan stands to the account after a save. */
+function standingAfter(
+  known: StoredState | undefined,
+  save: PlanSave,
+): Pick<StoredState, 'origin' | 'sent' | 'isAhead'> {
+  const { planId, isAhead = false, origin } = save;
+  if (origin) return { origin: isAhead ? origin : { ...origin, mark: markOf(save) }, isAhead };
+  if (known?.planId !== planId) return { isAhead };
+  return { origin: known?.origin, sent: known?.sent, isAhead: isAhead || known?.isAhead };
 }
 
 /** Puts the text of the whole plan in the place of what was stored. */

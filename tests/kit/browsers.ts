@@ -1,19 +1,25 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
-import { IDBFactory } from 'fake-indexeddb';
 import { afterAll, vi } from 'vitest';
-import type { RecentPlace } from '#store/recent-list.ts';
-import { type LoadResult, type PlanRepository, parseStoredPlan } from '#store/repository.ts';
-import { type PlanSave, type SaveOutcome, type StoredPlan, saveEither } from '#store/stored-plan.ts';
+import { Databases } from './databases.ts';
+import { Due, type SimulatedTime } from './simulated-time.ts';
+import { Channel, workersIn } from './workers.ts';
 
 // Whole browsers in one process. Code that runs in a tab finds that tab's storage, locks, channels, timers and clock
 // under their usual names, also after it has waited for something.
 
 const current = new AsyncLocalStorage<Tab>();
-const real = { Date, setTimeout, clearTimeout, fetch };
+const real = { Date, setTimeout, clearTimeout, setImmediate, fetch, random: Math.random };
 
-/** Since when, and how many times faster than here, time goes by in tabs. */
+/** Since when, and how many times faster than here, time goes by in tabs; or a time of their own. */
 let started = real.Date.now();
 let speed = 1;
+let time: SimulatedTime | undefined;
+
+/** Does something that a browser does by and by, one after the other in each line. */
+function soon(line: string, ms: number, work: () => void): void {
+  if (time) time.inLine(line, time.some(ms), work);
+  else real.setTimeout(work);
+}
 
 function tabNow(): Tab {
   const tab = current.getStore();
@@ -23,14 +29,20 @@ function tabNow(): Tab {
 
 type Lock = { name: string; tab: Tab; run: () => void };
 
+/** A browser writes down what is small some seconds later. */
+const writeDownMs = 5_000;
+let browsers = 0;
+
 /** One browser: what its tabs share, and a clock that may be wrong. */
 export class Browser {
+  readonly name = `browser ${++browsers}`;
   readonly clockError: number;
   readonly stored = new Map<string, string>();
+  /** What of that has been written down. */
+  #written = new Map<string, string>();
+  #isWriting = false;
   readonly tabs = new Set<Tab>();
-  readonly place = new SlowPlace();
-  readonly databases = new IDBFactory();
-  readonly recent = new SmallPlace();
+  readonly databases = new Databases();
   /** How many characters storage takes. */
   room = Number.POSITIVE_INFINITY;
   #waiting: Lock[] = [];
@@ -44,7 +56,7 @@ export class Browser {
     return new Promise((done, fail) => {
       if (tab.closed) return;
       const run = () => {
-        this.#held.set(name, tab);
+        if (tab.closed) return;
         tab
           .run(work)
           .then(done, fail)
@@ -64,18 +76,42 @@ export class Browser {
   #grant(name: string): void {
     if (this.#held.has(name)) return;
     const next = this.#waiting.find((lock) => lock.name === name);
+    if (!next) return;
     this.#waiting = this.#waiting.filter((lock) => lock !== next);
-    next?.run();
+    this.#held.set(name, next.tab);
+    if (time) soon(`${this.name} ${name}`, 2, next.run);
+    else next.run();
   }
 
   /** Lets go of everything that a closed tab held or waited for. */
   forget(tab: Tab): void {
     this.tabs.delete(tab);
+    this.databases.forget(tab);
     this.#waiting = this.#waiting.filter((lock) => lock.tab !== tab);
     for (const [name, holder] of [...this.#held]) if (holder === tab) this.#release(name, tab);
   }
+
+  /** To be called after each change of what is stored. */
+  noteStored(): void {
+    if (!time || this.#isWriting) return;
+    this.#isWriting = true;
+    time.after(writeDownMs, () => {
+      this.#isWriting = false;
+      this.#written = new Map(this.stored);
+    });
+  }
+
+  /** Ends it with all its tabs. When it is started again it has forgotten what it had not written down. */
+  kill(written: ReadonlyMap<string, string> = this.#written): void {
+    const all = [...this.tabs];
+    this.databases.kill();
+    for (const tab of all) tab.close({ crash: true });
+    this.stored.clear();
+    for (const [key, value] of written) this.stored.set(key, value);
+  }
 }
 
+let tabs = 0;
 const allTabs = new Set<Tab>();
 // What is still due in them would find nothing of all this in the next test file.
 afterAll(() => {
@@ -84,8 +120,10 @@ afterAll(() => {
 
 /** One tab. It listens as a window does. */
 export class Tab extends EventTarget {
+  readonly name = `tab ${++tabs}`;
   readonly browser: Browser;
   readonly session = new Map<string, string>();
+  readonly workers: Tab[] = [];
   closed = false;
   isHidden = false;
 
@@ -103,7 +141,7 @@ export class Tab extends EventTarget {
 
   /** Tells the tab's own listeners, later as browsers do. */
   send(event: Event): void {
-    real.setTimeout(() => {
+    soon(`${this.name} ${event.type}`, 5, () => {
       if (!this.closed) this.run(() => this.dispatchEvent(event));
     });
   }
@@ -119,63 +157,15 @@ export class Tab extends EventTarget {
     if (!crash) this.run(() => this.dispatchEvent(new Event('pagehide')));
     this.closed = true;
     this.browser.forget(this);
-  }
-}
-
-/** Keeps a plan as a database does: after a while, and in the order in which it was asked. */
-class SlowPlace implements PlanRepository {
-  #stored: StoredPlan | undefined;
-  #last: Promise<unknown> = Promise.resolve();
-
-  #do<Result>(work: () => Result): Promise<Result> {
-    const next = this.#last.then(() => new Promise((done) => real.setTimeout(done, 1))).then(work);
-    this.#last = next;
-    return next;
+    for (const worker of this.workers) worker.close({ crash: true });
   }
 
-  load(): Promise<LoadResult> {
-    return this.#do(() => (this.#stored ? parseStoredPlan(this.#stored) : { kind: 'empty' }));
-  }
-
-  async save(save: PlanSave, whole: () => string): Promise<SaveOutcome> {
-    if (current.getStore()?.closed) return new Promise(() => {});
-    const sent = structuredClone(save);
-    return this.#do(() => {
-      const { answer, store } = saveEither(this.#stored, sent, whole);
-      this.#stored = store ?? this.#stored;
-      return answer;
-    });
-  }
-
-  async clear(): Promise<void> {
-    this.#stored = undefined;
-  }
-
-  async quarantine(): Promise<void> {
-    this.#stored = undefined;
-  }
-}
-
-/** Keeps the recent changes of a browser's tabs. */
-class SmallPlace implements RecentPlace {
-  readonly #texts = new Map<string, string>();
-
-  write(tab: string, text: string | undefined): void {
-    if (current.getStore()?.closed) return;
-    if (text === undefined) this.#texts.delete(tab);
-    else this.#texts.set(tab, text);
-  }
-
-  async readAll(): Promise<ReadonlyMap<string, string>> {
-    return new Map(this.#texts);
-  }
-
-  async removeSame(texts: ReadonlyMap<string, string>): Promise<void> {
-    for (const [tab, text] of texts) if (this.#texts.get(tab) === text) this.#texts.delete(tab);
-  }
-
-  async clear(): Promise<void> {
-    this.#texts.clear();
+  /** Opens a scope for a worker, which is no tab to others and ends with this one. */
+  openWorker(): Tab {
+    const worker = new Tab(this.browser);
+    this.browser.tabs.delete(worker);
+    this.workers.push(worker);
+    return worker;
   }
 }
 
@@ -199,6 +189,7 @@ function storageOf(entries: () => Map<string, string>, onChange = (_key: string)
 }
 
 function tellOtherTabs(key: string): void {
+  tabNow().browser.noteStored();
   for (const tab of tabNow().browser.tabs) {
     if (tab !== tabNow()) tab.send(Object.assign(new Event('storage'), { key }));
   }
@@ -212,6 +203,7 @@ class TabDate extends real.Date {
 
   static override now(): number {
     const tab = current.getStore();
+    if (tab && time) return Math.floor(time.now()) + tab.browser.clockError;
     const now = real.Date.now();
     return tab ? started + (now - started) * speed + tab.browser.clockError : now;
   }
@@ -239,9 +231,10 @@ class TabChannel extends EventTarget {
 }
 
 /** Resolves like a promise, but never in a tab that was closed meanwhile. */
-async function whileOpen<Result>(promise: Promise<Result>): Promise<Result> {
+async function whileOpen<Result>(ask: () => Promise<Result>): Promise<Result> {
   const tab = current.getStore();
-  const settled = await promise.then(
+  if (tab?.closed) return new Promise(() => {});
+  const settled = await ask().then(
     (value) => () => value,
     (error) => () => {
       throw error;
@@ -251,33 +244,73 @@ async function whileOpen<Result>(promise: Promise<Result>): Promise<Result> {
   return settled();
 }
 
-async function fetchWhole(...request: Parameters<typeof fetch>): Promise<Response> {
-  // Outside the tab, whose timers are not for the machinery below.
-  const answer = await current.exit(() => real.fetch(...request));
-  const text = await answer.text();
-  return new Response(text || null, { status: answer.status, headers: answer.headers });
+/** How long a request or its answer is on its way. */
+const travelMs = 150;
+
+async function fetchInTime(
+  simulated: SimulatedTime,
+  ...request: Parameters<typeof fetch>
+): Promise<Response> {
+  await simulated.sleep(simulated.some(travelMs));
+  const answer = await simulated.outside(fetchWhole(...request));
+  await simulated.sleep(simulated.some(travelMs));
+  return answer;
 }
 
-/** Puts the browsers' globals in place until the end of the test file. From now on their time goes `times` as fast. */
-export function openBrowsers(times = 1): void {
+async function fetchWhole(...request: Parameters<typeof fetch>): Promise<Response> {
+  // Outside the tab, whose timers are not for the machinery below.
+  return current.exit(async () => {
+    const answer = await real.fetch(...request);
+    const text = await answer.text();
+    return new Response(text || null, { status: answer.status, headers: answer.headers });
+  });
+}
+
+afterAll(() => {
+  time = undefined;
+  Math.random = real.random;
+});
+
+/** Lets no simulated time go by until something is done that is no part of the simulation. */
+function outside<Result>(work: Promise<Result>): Promise<Result> {
+  return time ? time.outside(work) : work;
+}
+
+function timer(work: (...given: unknown[]) => void, delay = 0, ...given: unknown[]): unknown {
+  const tab = current.getStore();
+  if (!tab) return real.setTimeout(work, delay, ...given);
+  const run = () => !tab.closed && tab.run(() => work(...given));
+  return time ? time.after(delay, run) : real.setTimeout(run, delay / speed);
+}
+
+function cancel(handle: unknown): void {
+  if (handle instanceof Due) handle.isOff = true;
+  else real.clearTimeout(handle as NodeJS.Timeout);
+}
+
+function repeat(work: () => void, delay: number): unknown {
+  return timer(() => {
+    work();
+    repeat(work, delay);
+  }, delay);
+}
+
+/**
+ * Puts the browsers' globals in place until the end of the test file. From now on their time goes `passing` times as
+ * fast, or is one of its own.
+ */
+export function openBrowsers(passing: number | SimulatedTime = 1): void {
   started = real.Date.now();
-  speed = times;
-  const timer = (work: (...given: unknown[]) => void, delay = 0, ...given: unknown[]) => {
-    const tab = current.getStore();
-    return tab
-      ? real.setTimeout(() => !tab.closed && work(...given), delay / speed)
-      : real.setTimeout(work, delay, ...given);
-  };
-  const repeat = (work: () => void, delay: number): unknown =>
-    timer(() => {
-      work();
-      repeat(work, delay);
-    }, delay);
+  speed = typeof passing === 'number' ? passing : 1;
+  time = typeof passing === 'number' ? undefined : passing;
   const listen = (type: string, listener: EventListener) => tabNow().addEventListener(type, listener);
   const globals = {
     Date: TabDate,
     BroadcastChannel: TabChannel,
+    MessageChannel: Channel,
+    Worker: workersIn(tabNow, () => tabNow().openWorker(), outside),
     setTimeout: timer,
+    clearTimeout: cancel,
     setInterval: repeat,
     addEventListener: listen,
     document: {
@@ -288,14 +321,24 @@ export function openBrowsers(times = 1): void {
     },
     localStorage: storageOf(() => tabNow().browser.stored, tellOtherTabs),
     sessionStorage: storageOf(() => tabNow().session),
-    indexedDB: { open: (name: string, version: number) => tabNow().browser.databases.open(name, version) },
+    indexedDB: {
+      open: (name: string, version: number) => tabNow().browser.databases.open(tabNow(), name, version),
+    },
     navigator: {
       locks: {
         request: (name: string, ...given: [...unknown[], () => Promise<unknown>]) =>
           tabNow().browser.lock(tabNow(), name, given.at(-1) as () => Promise<unknown>),
       },
     },
-    fetch: (...request: Parameters<typeof fetch>) => whileOpen(fetchWhole(...request)),
+    fetch: (...request: Parameters<typeof fetch>) =>
+      whileOpen(() => (time && current.getStore() ? fetchInTime(time, ...request) : fetchWhole(...request))),
   };
   for (const [name, value] of Object.entries(globals)) vi.stubGlobal(name, value);
+  if (!time) return;
+  const simulated = time;
+  Math.random = () => (current.getStore() ? simulated.random() : real.random());
+  vi.stubGlobal('setImmediate', (work: () => void) => {
+    const tab = current.getStore();
+    return tab ? soon(`disk of ${tab.browser.name}`, 3, () => tab.run(work)) : real.setImmediate(work);
+  });
 }

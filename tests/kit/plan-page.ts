@@ -2,7 +2,9 @@ import { openPlan } from '#cloud/open-plan.ts';
 import type { SyncEngine } from '#cloud/sync-engine.ts';
 import { emptyPlan } from '#plan/document/empty-plan.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import { DeviceRepository } from '#store/device-repository.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { RecentDatabase } from '#store/recent-list.ts';
 import { type Browser, Tab } from './browsers.ts';
 
 /** What of the application keeps the plan, running in one tab and started as the page starts it. */
@@ -25,7 +27,7 @@ export class PlanPage {
   static open(browser: Browser, before = (_: SyncEngine): unknown => undefined): Promise<PlanPage> {
     const tab = new Tab(browser);
     return tab.run(async () => {
-      const opened = await openPlan(browser.place, browser.recent, {
+      const opened = await openPlan(new DeviceRepository(), new RecentDatabase(), {
         render() {},
         synced() {},
       });

@@ -1,0 +1,61 @@
+import { changeLocalState, newestLocalCopy } from './local-copy.ts';
+import {
+  changeStoredState,
+  changeTexts,
+  openPlanDatabase,
+  putOriginText,
+  readOriginText,
+  readStoredState,
+  withSent,
+} from './plan-database.ts';
+import { type PlanOrigin, type StoredState, stateOf } from './stored-plan.ts';
+
+// How the stored plan stands to the account lies beside it, and is written together with it: so a browser may end at any
+// moment and still knows what was done on this device since both were the same.
+
+async function inDatabase<Result>(
+  work: (database: IDBDatabase) => Promise<Result>,
+): Promise<Result | undefined> {
+  const database = await openPlanDatabase();
+  try {
+    return database && (await work(database));
+  } finally {
+    database?.close();
+  }
+}
+
+/** What is known of the stored plan. */
+export async function readStanding(): Promise<StoredState | undefined> {
+  const local = newestLocalCopy();
+  return local ? stateOf(local) : inDatabase(readStoredState);
+}
+
+/** The text that a plan goes on from, as far as the device has it. */
+export function textOfOrigin(planId: string | undefined, origin: PlanOrigin): Promise<string | undefined> {
+  return inDatabase((database) => readOriginText(database, planId, origin));
+}
+
+/** Notes that a text is sent to the account, and keeps it: the plan here may be another by the time of the answer. */
+export async function noteSent(planId: string | undefined, origin: PlanOrigin, text: string): Promise<void> {
+  const isLocal = newestLocalCopy() !== undefined;
+  await inDatabase(async (database) => {
+    if (isLocal) return changeTexts(database, (texts) => putOriginText(texts, { planId }, origin, text));
+    return changeStoredState(database, (state, texts) => {
+      if (state.planId !== planId) return undefined;
+      const next = withSent(state, origin);
+      putOriginText(texts, next, origin, text);
+      return next;
+    });
+  });
+  if (isLocal) changeLocalState((state) => (state.planId === planId ? withSent(state, origin) : undefined));
+}
+
+/** Notes that the account has taken what was sent. */
+export async function noteAccepted(planId: string | undefined, origin: PlanOrigin): Promise<void> {
+  const accept = (state: StoredState): StoredState | undefined => {
+    if (state.planId !== planId || (state.origin?.rev ?? 0) >= origin.rev) return undefined;
+    return { ...state, origin, sent: undefined, isAhead: state.mark !== origin.mark };
+  };
+  if (newestLocalCopy()) changeLocalState(accept);
+  else await inDatabase((database) => changeStoredState(database, accept));
+}

@@ -1,0 +1,104 @@
+/** Gives numbers from 0 up to 1, the same ones for the same seed. */
+export function randomFrom(seed: number): () => number {
+  let state = seed | 0;
+  return () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  };
+}
+
+/** Something that is to happen. */
+export class Due {
+  readonly at: number;
+  readonly work: () => void;
+  isOff = false;
+
+  constructor(at: number, work: () => void) {
+    this.at = at;
+    this.work = work;
+  }
+}
+
+const nextTurn = setImmediate;
+
+/**
+ * A time that stands still while something is done and then leaps to what is due next. How long everything takes that a
+ * browser does by and by is drawn by lot, so that a seed repeats a whole life, and a long one is over in a moment.
+ */
+export class SimulatedTime {
+  readonly random: () => number;
+  #now: number;
+  readonly #due: Due[] = [];
+  /** When the last of each line of things happens that come one after the other. */
+  readonly #lines = new Map<string, number>();
+  readonly #outside = new Set<Promise<unknown>>();
+
+  constructor(seed: number, start: number) {
+    this.random = randomFrom(seed);
+    this.#now = start;
+  }
+
+  now(): number {
+    return this.#now;
+  }
+
+  /** Does something after a while. */
+  after(ms: number, work: () => void): Due {
+    const due = new Due(this.#now + Math.max(0, ms), work);
+    let place = this.#due.length;
+    while (place > 0 && (this.#due[place - 1] as Due).at > due.at) place--;
+    this.#due.splice(place, 0, due);
+    return due;
+  }
+
+  /** Does something soon, but not before what went into the same line earlier. */
+  inLine(line: string, ms: number, work: () => void): Due {
+    const at = Math.max(this.#lines.get(line) ?? 0, this.#now + ms);
+    this.#lines.set(line, at);
+    return this.after(at - this.#now, work);
+  }
+
+  /** Some milliseconds up to `most`, and now and then ten times as many. */
+  some(most: number): number {
+    return this.random() * most * (this.random() < 0.03 ? 10 : 1);
+  }
+
+  sleep(ms: number): Promise<void> {
+    return new Promise((done) => this.after(ms, done));
+  }
+
+  /** Lets time stand still until something outside the simulation is done. */
+  outside<Result>(work: Promise<Result>): Promise<Result> {
+    this.#outside.add(work);
+    const end = () => this.#outside.delete(work);
+    work.then(end, end);
+    return work;
+  }
+
+  /** Lives through all that is due until something is done. */
+  async run<Result>(life: () => Promise<Result>): Promise<Result> {
+    let isOver = false;
+    const end = () => {
+      isOver = true;
+    };
+    const living = life();
+    living.then(end, end);
+    while (!isOver) {
+      await new Promise((done) => nextTurn(done));
+      if (this.#outside.size > 0) {
+        await Promise.allSettled([...this.#outside]);
+        continue;
+      }
+      const next = this.#due.shift();
+      if (!next) {
+        if (isOver) break;
+        throw new Error('Nothing will happen any more.');
+      }
+      this.#now = Math.max(this.#now, next.at);
+      if (!next.isOff) next.work();
+    }
+    return living;
+  }
+}
