@@ -5,12 +5,7 @@ import { makeStore } from '#kit/stores.ts';
 import type { HabitEntry } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { GtaskGoneEntry, Task } from '#plan/document/task-types.ts';
-import {
-  addRemoteOwnEvents,
-  mergeDocuments,
-  mergeNotifiedAndGone,
-  mergeOtherKeys,
-} from './merge-documents.ts';
+import { mergeDocuments, mergeNotifiedAndGone, mergeOtherKeys } from './merge-documents.ts';
 
 // Both sides were the same at ten o'clock.
 const at = (minute: number) => `2026-03-04T10:${String(minute).padStart(2, '0')}:00.000Z`;
@@ -197,12 +192,6 @@ test('own events are merged by their stamps, those of other calendars come from 
     'Late 12:00',
     'New 09:00',
   ]);
-  const added = addRemoteOwnEvents(
-    [google('1')],
-    [google('2'), own('Old', before), own('New', at(1))],
-    agreed,
-  );
-  expect(added.map(({ title, start }) => `${title} ${start}`)).toEqual(['Standup 1', 'New 09:00']);
 });
 
 test('a reminder counts as shown when it first was, and what was decided about a Google task holds', () => {

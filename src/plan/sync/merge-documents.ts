@@ -210,21 +210,6 @@ function mergeEvents(
   return [...merged, ...fresh.values()];
 }
 
-/** The local events, with the remote events of the application's own calendar that are new since `agreed`. */
-export function addRemoteOwnEvents(
-  local: readonly CalendarEvent[],
-  remote: readonly CalendarEvent[],
-  agreed: string | null | undefined,
-  tombs: Tombs = {},
-): CalendarEvent[] {
-  const known = new Set(local.map(({ id }) => id));
-  const notes: MergeNotes = { agreed: agreed ?? '', tombs, copies: [] };
-  const added = remote.filter(
-    (event) => isOwn(event) && !known.has(event.id) && isNew(event.id, stampOf(event.syncedAt), notes),
-  );
-  return [...local, ...added];
-}
-
 /** The reminders that either side has shown, and the Google tasks that either side has seen go. */
 export function mergeNotifiedAndGone(
   local: PlanDocument,
