@@ -42,6 +42,12 @@ async function clickOn(page: Page, selector: string, nth?: number): Promise<() =
 
 const tick = (page: Page) => clickOn(page, '.task .tick', 3);
 
+/** Has the calendar show a view, and gives the step from there to the next. */
+const stepInCalendar = (view: string, next: string) => async (page: Page) => {
+  await page.getByRole('button', { name: view, exact: true }).click();
+  return clickOn(page, `[aria-label="${next}"]`);
+};
+
 async function undoOfTick(page: Page): Promise<() => Promise<void>> {
   await (await tick(page))();
   return () => page.keyboard.press('Control+z');
@@ -120,6 +126,9 @@ export const presses: readonly Press[] = [
       return () => page.evaluate(() => location.assign('#notes'));
     },
   },
+  { name: 'The next month', atMost: 0.6, route: 'calendar', ready: stepInCalendar('Month', 'Next month') },
+  { name: 'The next week', atMost: 0.6, route: 'calendar', ready: stepInCalendar('Week', 'Next week') },
+  { name: 'The next day', atMost: 0.6, route: 'calendar', ready: stepInCalendar('Day', 'Next day') },
   {
     name: 'Saving a change',
     atMost: 0.2,

@@ -1,7 +1,6 @@
 import './feed-box.css';
 import { renderColumnAdders } from '#boards/column-adders.ts';
 import { groupSortLabel, openGroupSort } from '#boards/group-sort.ts';
-import { drawStretches } from '#boards/strip/late-rows.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { standingDiv } from '#foundation/ui/parts.ts';
@@ -23,6 +22,7 @@ import { describeRule, ruleWarnings } from '#plan/rules/rule-sentences.ts';
 import { isEmptyRule } from '#plan/rules/rules.ts';
 import { completedDisplayFor } from '#plan/tasks/completed-display.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { drawStretches } from '#tasks/row/late-rows.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { feedAdds } from './feed-adds.ts';
 import { nothingHere, renderFeedGallery, renderFeedWall } from './feed-cards.ts';

@@ -1,7 +1,6 @@
 import { type ColumnLaneControls, renderBoardColumn } from '#boards/board-column.ts';
 import { openColumnSettings } from '#boards/column-settings.ts';
 import { bindBoardKeys, takeByKeys } from '#boards/strip/keys.ts';
-import { drawStretches } from '#boards/strip/late-rows.ts';
 import { inBands, likelyInSight, placeOfColumn, renderStripBox } from '#boards/strip/strip-box.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
@@ -16,6 +15,7 @@ import { type FeedColumn, groupFeedItems, nofitKey } from '#plan/feeds/feed-colu
 import type { FeedItem } from '#plan/feeds/feed-item.ts';
 import { type FeedOwnColumn, feedGroupOptions } from '#plan/feeds/feed-spec.ts';
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
+import { drawStretches } from '#tasks/row/late-rows.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { type FeedPlace, feedAdds, sectionAddButton } from './feed-adds.ts';
 import { applyFeedDrop, takesFeedDrop } from './feed-drops.ts';

@@ -1,5 +1,4 @@
 import './all-tasks.css';
-import { drawStretches } from '#boards/strip/late-rows.ts';
 import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import {
@@ -24,6 +23,7 @@ import { type TaskSection, taskSections, tasksMatching } from '#plan/tasks/all-t
 import { ghostingTasks, openTasks, staleTasks } from '#plan/tasks/task-queries.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { drawStretches } from '#tasks/row/late-rows.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 
 const mostDoneShown = 25;

@@ -10,11 +10,11 @@ import type { Note } from '#plan/document/note-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { doneLast } from '#plan/tasks/completed-display.ts';
 import { renderHabitCard } from '#tasks/habits/habit-card.ts';
+import { drawStretches } from '#tasks/row/late-rows.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { groupColumnOfHabit, type Strip } from './content.ts';
 import { type Band, type ColumnTaker, groupColumnDrop, moveHere } from './drops.ts';
 import { boardKeys } from './keys.ts';
-import { drawStretches } from './late-rows.ts';
 import { listColumnTaskRows } from './list-columns.ts';
 import { inBands } from './strip-box.ts';
 

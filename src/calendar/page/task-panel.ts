@@ -8,6 +8,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { openTasks } from '#plan/tasks/task-queries.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { drawStretches } from '#tasks/row/late-rows.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 
 const mostUndated = 15;
@@ -65,6 +66,8 @@ export function renderTaskPanel(
     },
     'Hide',
   );
+  const row = (showWhen: boolean) => (task: Task) =>
+    renderTaskRow(store, task, { onChange: rerender, showWhere: true, showWhen });
   return buildElement(
     'aside',
     { class: 'cal-tasks', 'aria-label': 'Tasks', dataset: { eventDrop: `list:${store.taskHome().id}` } },
@@ -79,9 +82,7 @@ export function renderTaskPanel(
           tasks.length === 0 && makeDiv('cal-tasks-none', 'None'),
           makeDiv(
             'task-rows',
-            tasks.map((task) =>
-              renderTaskRow(store, task, { onChange: rerender, showWhere: true, showWhen: showDay }),
-            ),
+            drawStretches(name, tasks, (some) => some.map(row(showDay))),
           ),
         ),
     ),
