@@ -29,6 +29,11 @@ export function calendarState(): CalendarState {
   return state;
 }
 
+/** The same for who doesn't draw from it: nothing is drawn anew on its account. */
+export function peekCalendarState(): CalendarState {
+  return state;
+}
+
 /** Has the calendar page show something else from its next drawing on. */
 export function showOnCalendar(change: Partial<CalendarState>): void {
   state = { ...state, ...change };

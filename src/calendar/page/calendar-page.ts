@@ -3,6 +3,7 @@ import { calendarCursorDay, calendarState } from '#calendar/calendar-state.ts';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { minutesNow } from '#foundation/dates.ts';
+import { answer } from '#foundation/reads.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { afterChange, part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
@@ -55,17 +56,19 @@ export function renderCalendarPage(store: PlanStore, redrawAll: () => void): HTM
   const rerender = afterChange(redrawAll);
   fitViewToWidth();
   inviteToGoogle(store, rerender);
-  const { view, layout } = calendarState();
+  // A step through time leaves the page itself as it is.
+  const shape = answer(() => {
+    const { view, layout } = calendarState();
+    return `is-${view} ${view !== 'month' && layout === 'agenda' ? 'is-agenda' : 'is-grid'}`;
+  });
   const page = makeDiv(
-    `view cal-page is-${view} ${view !== 'month' && layout === 'agenda' ? 'is-agenda' : 'is-grid'}`,
+    `view cal-page ${shape}`,
     part('bar', () => renderTimeBar(store, rerender, redrawAll)),
     makeDiv(
       'cal-main',
       part('body', () => renderBody(store, rerender)),
-      store.data.settings.calendarTaskPanel !== false &&
-        part('tasks', () =>
-          renderTaskPanel(store, rerender, columnsOf(store.data, view, calendarCursorDay())),
-        ),
+      answer(() => store.data.settings.calendarTaskPanel !== false) &&
+        part('tasks', () => renderTaskPanel(store, rerender)),
     ),
   );
   followHeight(page, rerender);

@@ -1,4 +1,4 @@
-import { type CalendarState, calendarState, showOnCalendar } from '#calendar/calendar-state.ts';
+import { type CalendarState, peekCalendarState, showOnCalendar } from '#calendar/calendar-state.ts';
 import { isNarrowPhone } from '#foundation/ui/screen-mode.ts';
 
 // A week of hours can't be read on a narrow phone. It gives way to a day there, and comes back with the width, unless
@@ -8,7 +8,7 @@ let weekChosenOnNarrow = false;
 
 /** Shows a single day where the screen has become too narrow for the week, and the week again once it is wider. */
 export function fitViewToWidth(): void {
-  const { view, layout } = calendarState();
+  const { view, layout } = peekCalendarState();
   if (isNarrowPhone()) {
     if (view !== 'week' || layout !== 'schedule' || weekChosenOnNarrow) return;
     viewBeforeNarrow = view;

@@ -1,56 +1,75 @@
 import './task-panel.css';
-import { calendarState } from '#calendar/calendar-state.ts';
+import { calendarCursorDay, calendarState } from '#calendar/calendar-state.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
+import { answer } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { part } from '#foundation/ui/parts.ts';
+import { derived } from '#plan/document/derived.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { openTasks } from '#plan/tasks/task-queries.ts';
+import { isHiddenForPlace, tasksByDay } from '#plan/tasks/task-queries.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { drawStretches } from '#tasks/row/late-rows.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 
+import { columnsOf } from './shown-days.ts';
+
 const mostUndated = 15;
 
-interface PanelSection {
-  name: string;
-  tasks: readonly Task[];
-  /** Its rows tell their day. */
-  showDay: boolean;
+type Rows = readonly Task[];
+
+const isUntimed = ({ scheduledStart }: Task) => !scheduledStart;
+
+/** The open tasks of a day, or of none, that the calendar shows. */
+function openOn(plan: PlanDocument, day: DayKey | null): Task[] {
+  return (tasksByDay(plan).get(day) ?? []).filter(
+    (task) => task.status === 'open' && !isHiddenForPlace(plan, task, 'calendar'),
+  );
 }
 
-/** The tasks that wait to be put on the days that the calendar shows. */
-function panelSections(store: PlanStore, days: readonly DayKey[]): PanelSection[] {
+const overdueTasks = derived((plan, today: DayKey): Rows => {
+  const past = [...tasksByDay(plan).keys()].filter((day) => day !== null && day < today);
+  return past.sort((a, b) => compareKeys(b ?? '', a ?? '')).flatMap((day) => openOn(plan, day));
+});
+
+const undatedTasks = derived((plan): Rows => openOn(plan, null).slice(0, mostUndated));
+
+/** The tasks without a time on the days to come that are shown. */
+function comingTasks(plan: PlanDocument): Task[] {
   const today = todayKey();
-  const tasks = openTasks(store.data, 'calendar');
-  const byDay = (a: Task, b: Task) => compareKeys(a.scheduledFor ?? '', b.scheduledFor ?? '');
-  const on = (test: (day: DayKey, task: Task) => boolean) =>
-    tasks.filter((task) => task.scheduledFor && test(task.scheduledFor, task));
-  const coming = new Set(days.filter((day) => day > today));
-  const isUntimed = ({ scheduledStart }: Task) => !scheduledStart;
-  return [
-    { name: 'Today', tasks: on((day, task) => day === today && isUntimed(task)), showDay: false },
-    { name: 'Overdue', tasks: on((day) => day < today).sort((a, b) => byDay(b, a)), showDay: true },
-    {
-      name: calendarState().view === 'week' ? 'This week' : 'Next days',
-      tasks: on((day, task) => coming.has(day) && isUntimed(task)).sort(byDay),
-      showDay: true,
-    },
-    {
-      name: 'No date',
-      tasks: tasks.filter((task) => !task.scheduledFor).slice(0, mostUndated),
-      showDay: true,
-    },
-  ];
+  const days = columnsOf(plan, calendarState().view, calendarCursorDay());
+  return days.filter((day) => day > today).flatMap((day) => openOn(plan, day).filter(isUntimed));
+}
+
+/** Tasks under a heading; without any, only today's stand there. */
+function renderSection(
+  store: PlanStore,
+  name: string,
+  tasks: Rows,
+  rerender: () => void,
+): HTMLElement | undefined {
+  const isToday = name === 'Today';
+  if (tasks.length === 0 && !isToday) return undefined;
+  const row = (task: Task) =>
+    renderTaskRow(store, task, { onChange: rerender, showWhere: true, showWhen: !isToday });
+  return buildElement(
+    'section',
+    { class: 'cal-tasks-part', 'aria-label': name },
+    buildElement('h3', null, name, tasks.length > 0 && makeSpan('cal-tasks-count', tasks.length)),
+    tasks.length === 0 && makeDiv('cal-tasks-none', 'None'),
+    makeDiv(
+      'task-rows',
+      drawStretches(name, tasks, (some) => some.map(row)),
+    ),
+  );
 }
 
 /** The tasks beside the calendar, to be dragged onto it. An event that is dropped here becomes a task. */
-export function renderTaskPanel(
-  store: PlanStore,
-  rerender: () => void,
-  days: readonly DayKey[],
-): HTMLElement {
+export function renderTaskPanel(store: PlanStore, rerender: () => void): HTMLElement {
+  const { data } = store;
   const add = makeButton(
     'mini-btn',
     () =>
@@ -66,25 +85,20 @@ export function renderTaskPanel(
     },
     'Hide',
   );
-  const row = (showWhen: boolean) => (task: Task) =>
-    renderTaskRow(store, task, { onChange: rerender, showWhere: true, showWhen });
+  const section = (name: string, tasks: Rows) => renderSection(store, name, tasks, rerender);
   return buildElement(
     'aside',
-    { class: 'cal-tasks', 'aria-label': 'Tasks', dataset: { eventDrop: `list:${store.taskHome().id}` } },
+    {
+      class: 'cal-tasks',
+      'aria-label': 'Tasks',
+      dataset: { eventDrop: answer(() => `list:${store.taskHome().id}`) },
+    },
     makeDiv('cal-tasks-head', buildElement('h2', null, 'Tasks'), add, hide),
-    panelSections(store, days).map(
-      ({ name, tasks, showDay }) =>
-        (tasks.length > 0 || name === 'Today') &&
-        buildElement(
-          'section',
-          { class: 'cal-tasks-part', 'aria-label': name },
-          buildElement('h3', null, name, tasks.length > 0 && makeSpan('cal-tasks-count', tasks.length)),
-          tasks.length === 0 && makeDiv('cal-tasks-none', 'None'),
-          makeDiv(
-            'task-rows',
-            drawStretches(name, tasks, (some) => some.map(row(showDay))),
-          ),
-        ),
+    part('today', () => section('Today', openOn(data, todayKey()).filter(isUntimed))),
+    part('overdue', () => section('Overdue', overdueTasks(data, todayKey()))),
+    part('coming', () =>
+      section(calendarState().view === 'week' ? 'This week' : 'Next days', comingTasks(data)),
     ),
+    part('undated', () => section('No date', undatedTasks(data))),
   );
 }

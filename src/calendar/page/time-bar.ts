@@ -1,12 +1,14 @@
 import './time-bar.css';
 import {
+  type CalendarView,
   calendarCursorDay,
   calendarState,
+  resetCalendarCursor,
   setCalendarCursor,
   showOnCalendar,
 } from '#calendar/calendar-state.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { standingDiv } from '#foundation/ui/parts.ts';
+import { kept, standingDiv } from '#foundation/ui/parts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderEventSearch } from './event-search.ts';
 import { noteViewChosen } from './fit-view.ts';
@@ -33,8 +35,7 @@ function shownChoice(): ViewChoice {
   return view !== 'month' && layout === 'agenda' ? 'schedule' : view;
 }
 
-function viewButtons(rerender: () => void): HTMLElement {
-  const shown = shownChoice();
+function viewButtons(shown: ViewChoice, rerender: () => void): HTMLElement {
   const choose = (choice: ViewChoice) => {
     const view = choice === 'schedule' ? 'week' : choice;
     noteViewChosen(view);
@@ -64,40 +65,53 @@ function noteHeight(bar: HTMLElement): void {
   }).observe(bar);
 }
 
+/** The ways through time. They stay as they are while the view does, and keep the focus from step to step. */
+const renderSteps = kept(
+  () => 'steps',
+  (view: CalendarView, rerender: () => void): HTMLElement => {
+    const step = (direction: 1 | -1, mark: string, label: string) => {
+      const button = makeButton(
+        'icon-btn cal-step',
+        () => {
+          setCalendarCursor(stepFrom(view, calendarCursorDay(), direction));
+          rerender();
+        },
+        mark,
+      );
+      button.ariaLabel = label;
+      button.title = label;
+      return button;
+    };
+    const toToday = () => {
+      resetCalendarCursor();
+      rerender();
+    };
+    return makeDiv(
+      'cal-steps',
+      step(-1, '‹', `Previous ${steps[view]}`),
+      makeButton('mini-btn cal-today', toToday, 'Today'),
+      step(1, '›', `Next ${steps[view]}`),
+    );
+  },
+);
+
+/** What the search looks for, and how many days are shown. */
+const renderChoices = kept(
+  () => 'choices',
+  (store: PlanStore, shown: ViewChoice, isOpen: boolean, rerender: () => void): HTMLElement =>
+    makeDiv(
+      isOpen ? 'cal-choices is-open' : 'cal-choices',
+      renderEventSearch(store, rerender),
+      viewButtons(shown, rerender),
+    ),
+);
+
 /**
  * The bar on top of the calendar: what it shows, the ways through time, and what can be chosen about it. What is open in
  * it is in no plan: `redrawAll` draws it anew all the same.
  */
 export function renderTimeBar(store: PlanStore, rerender: () => void, redrawAll: () => void): HTMLElement {
   const { view } = calendarState();
-  const day = calendarCursorDay();
-  const step = (direction: 1 | -1, mark: string, label: string) => {
-    const button = makeButton(
-      'icon-btn cal-step',
-      () => {
-        setCalendarCursor(stepFrom(view, day, direction));
-        rerender();
-      },
-      mark,
-    );
-    button.ariaLabel = label;
-    button.title = label;
-    return button;
-  };
-  const today = makeButton(
-    'mini-btn cal-today',
-    () => {
-      showOnCalendar({ cursor: undefined });
-      rerender();
-    },
-    'Today',
-  );
-
-  const choices = makeDiv(
-    isUnfolded ? 'cal-choices is-open' : 'cal-choices',
-    renderEventSearch(store, rerender),
-    viewButtons(rerender),
-  );
   const says = isUnfolded ? 'Hide calendar choices' : 'Calendar choices';
   const fold = makeButton(
     'icon-btn cal-unfold',
@@ -110,19 +124,13 @@ export function renderTimeBar(store: PlanStore, rerender: () => void, redrawAll:
   fold.title = says;
   fold.ariaLabel = says;
   fold.ariaExpanded = String(isUnfolded);
-
   return standingDiv(
     'cal-bar',
     [
-      makeDiv(
-        'cal-steps',
-        step(-1, '‹', `Previous ${steps[view]}`),
-        today,
-        step(1, '›', `Next ${steps[view]}`),
-      ),
-      buildElement('h1', { class: 'cal-title' }, viewTitle(view, day)),
+      renderSteps(view, rerender),
+      buildElement('h1', { class: 'cal-title' }, viewTitle(view, calendarCursorDay())),
       fold,
-      choices,
+      renderChoices(store, shownChoice(), isUnfolded, rerender),
       renderCalendarGear(store, redrawAll),
     ],
     noteHeight,
