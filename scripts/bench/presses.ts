@@ -45,7 +45,7 @@ const tick = (page: Page) => clickOn(page, '.task .tick', 3);
 /** Has the calendar show a view, and gives the step from there to the next. */
 const stepInCalendar = (view: string, next: string) => async (page: Page) => {
   await page.getByRole('button', { name: view, exact: true }).click();
-  return clickOn(page, `[aria-label="${next}"]`);
+  return clickOn(page, `main [aria-label="${next}"]`);
 };
 
 async function undoOfTick(page: Page): Promise<() => Promise<void>> {
