@@ -1,9 +1,27 @@
-import type { AgendaItem } from '#plan/calendar/day-agenda.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import {
+  type AgendaItem,
+  calendarHabitsOn,
+  calendarTasksOn,
+  eventItems,
+  habitItem,
+  inOrderOfDay,
+  taskItem,
+} from '#plan/calendar/day-agenda.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { habitDayResult } from '#plan/habits/habit-rules.ts';
+
+/** How a day's habits stand, where there are too many to mark each. */
+export interface HabitShare {
+  readonly done: number;
+  readonly all: number;
+}
 
 /** What stands in the cell of a day. */
 export interface CellContent {
-  /** The habits as marks beside the day's number: they come back too often to be read each time. */
-  readonly marks: readonly AgendaItem[];
+  /** The habits, as marks beside the day's number: they come back too often to be read each time. */
+  readonly habits: readonly AgendaItem[] | HabitShare;
   readonly chips: readonly AgendaItem[];
   /** Whether there are tasks without a time; they share one chip. */
   readonly hasTasks: boolean;
@@ -11,14 +29,26 @@ export interface CellContent {
   readonly more: number;
 }
 
-const isUntimedTask = ({ kind, at }: AgendaItem) => kind === 'task' && !at;
-const isHabit = ({ kind }: AgendaItem) => kind === 'habit';
+const mostMarks = 5;
 
-/** Shares the room of a cell between its things, the chip for tasks without a time, and what leads to the rest. */
-export function fitInCell(items: readonly AgendaItem[], room: number): CellContent {
-  const hasTasks = items.some(isUntimedTask);
-  const others = items.filter((item) => !isUntimedTask(item) && !isHabit(item));
+function habitMarks(plan: PlanDocument, habits: readonly Habit[], day: DayKey): CellContent['habits'] {
+  if (habits.length <= mostMarks) return habits.map((habit) => habitItem(plan, habit, day));
+  const done = habits.filter((habit) => habitDayResult(plan, habit, day) === 'done');
+  return { done: done.length, all: habits.length };
+}
+
+/** Shares the room of a cell between the things of a day, the chip for tasks without a time, and what leads to the rest. */
+export function cellContent(plan: PlanDocument, day: DayKey, room: number): CellContent {
+  const tasks = calendarTasksOn(plan, day);
+  const timed = tasks.filter(({ scheduledStart }) => scheduledStart);
+  const hasTasks = timed.length < tasks.length;
+  const items = [...eventItems(plan, day), ...timed.map((task) => taskItem(plan, task))].sort(inOrderOfDay);
   const left = room - (hasTasks ? 1 : 0);
-  const chips = others.length <= left ? others : others.slice(0, Math.max(0, left - 1));
-  return { marks: items.filter(isHabit), chips, hasTasks, more: others.length - chips.length };
+  const chips = items.length <= left ? items : items.slice(0, Math.max(0, left - 1));
+  return {
+    habits: habitMarks(plan, calendarHabitsOn(plan, day), day),
+    chips,
+    hasTasks,
+    more: items.length - chips.length,
+  };
 }

@@ -12,7 +12,7 @@ import type { AgendaItem } from '#plan/calendar/day-agenda.ts';
 import { type CreateKind, openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { moveKeys } from './cell-keys.ts';
-import type { CellContent } from './cell-room.ts';
+import type { CellContent, HabitShare } from './cell-room.ts';
 import { moveCalendarItemToDay } from './move-to-day.ts';
 import { openAgendaItem } from './open-item.ts';
 
@@ -76,6 +76,18 @@ function habitMark(store: PlanStore, item: AgendaItem, rerender: () => void): HT
   return mark;
 }
 
+/** How many of a day's habits are done, as a ring that closes. */
+function habitRing({ done, all }: HabitShare): HTMLElement {
+  const says = `${done} of ${all} habits done`;
+  return buildElement('span', {
+    class: 'cal-ring',
+    role: 'img',
+    title: says,
+    'aria-label': says,
+    style: { '--part': done / all },
+  });
+}
+
 /** Begins something new for a whole day, beside the pointer. */
 function createOnDay(store: PlanStore, day: DayKey, event: MouseEvent, rerender: () => void): void {
   const order: CreateKind[] = canMakeEvents(store.data) ? ['event', 'task'] : ['task'];
@@ -90,7 +102,7 @@ function createOnDay(store: PlanStore, day: DayKey, event: MouseEvent, rerender:
 }
 
 function drawDayCell(store: PlanStore, content: DayCell, rerender: () => void): HTMLElement {
-  const { day, isToday, isOutside, isFirst, marks, chips, hasTasks, more } = content;
+  const { day, isToday, isOutside, isFirst, habits, chips, hasTasks, more } = content;
   const open = () => {
     showOnCalendar({ cursor: day, view: 'day' });
     rerender();
@@ -111,11 +123,13 @@ function drawDayCell(store: PlanStore, content: DayCell, rerender: () => void): 
           number,
         ),
       ),
-      marks.length > 0 &&
-        makeDiv(
-          'cal-marks',
-          marks.map((item) => habitMark(store, item, rerender)),
-        ),
+      'all' in habits
+        ? habitRing(habits)
+        : habits.length > 0 &&
+            makeDiv(
+              'cal-marks',
+              habits.map((item) => habitMark(store, item, rerender)),
+            ),
     ),
     chips.map((item) => cellChip(store, item, rerender)),
     hasTasks && part('tasks', () => dayTasksChip(store, untimedTasksOfDay(store.data, day), day, rerender)),

@@ -4,10 +4,9 @@ import { dayNameShort, todayKey } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { dayAgendaItems } from '#plan/calendar/day-agenda.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { bindCellKeys } from './cell-keys.ts';
-import { fitInCell } from './cell-room.ts';
+import { cellContent } from './cell-room.ts';
 import { type DayCell, renderDayCell } from './day-cell.ts';
 import { moveCalendarItemToDay } from './move-to-day.ts';
 import { monthDaysShown, weekDaysShown, weekendsShown } from './shown-days.ts';
@@ -42,7 +41,7 @@ export function renderDayCells(store: PlanStore, shape: 'month' | 'week', rerend
         isFirst: index % columns === 0,
         isToday: day === today,
         isOutside: shape === 'month' && day.slice(0, 7) !== cursor.slice(0, 7),
-        ...fitInCell(dayAgendaItems(data, day), room),
+        ...cellContent(data, day, room),
       }),
     );
   });

@@ -75,7 +75,8 @@ function placeOfTask(plan: PlanDocument, task: Task): string | undefined {
   return list && !list.isInbox ? list.name : pillarById(plan, resolveTaskPillar(plan, task))?.name;
 }
 
-function taskItem(plan: PlanDocument, task: Task): AgendaItem {
+/** A task as the calendar shows it. */
+export function taskItem(plan: PlanDocument, task: Task): AgendaItem {
   const { id, title, scheduledStart, status } = task;
   return {
     kind: 'task',
@@ -90,7 +91,8 @@ function taskItem(plan: PlanDocument, task: Task): AgendaItem {
   };
 }
 
-function habitItem(plan: PlanDocument, habit: Habit, day: DayKey): AgendaItem {
+/** A habit as the calendar shows it on a day. */
+export function habitItem(plan: PlanDocument, habit: Habit, day: DayKey): AgendaItem {
   const { id, label, goalId } = habit;
   const result = habitDayResult(plan, habit, day);
   const where =
@@ -112,24 +114,38 @@ function habitItem(plan: PlanDocument, habit: Habit, day: DayKey): AgendaItem {
 const isAllDayEvent = ({ kind, at }: AgendaItem) => kind === 'event' && at === undefined;
 
 /** Events of the whole day lead it, as on the grid of hours; then comes what has a time, then all else by its name. */
-function inOrderOfDay(a: AgendaItem, b: AgendaItem): number {
+export function inOrderOfDay(a: AgendaItem, b: AgendaItem): number {
   const lead = Number(isAllDayEvent(b)) - Number(isAllDayEvent(a)) || Number(b.hasBegun) - Number(a.hasBegun);
   if (lead) return lead;
   // Sorts after every time of day.
   return compareKeys(a.at ?? '~', b.at ?? '~') || (a.at ? 0 : a.title.localeCompare(b.title));
 }
 
+/** The events that the calendar shows on a day. */
+export function eventItems(plan: PlanDocument, day: DayKey): AgendaItem[] {
+  return eventsForView(plan, day, 'calendar').map((event) => eventItem(plan, event));
+}
+
+/** The tasks that the calendar shows on a day: none when the person took them off it. */
+export function calendarTasksOn(plan: PlanDocument, day: DayKey): Task[] {
+  if (plan.settings.calendarTasks === false) return [];
+  return (tasksByDay(plan).get(day) ?? []).filter(
+    (task) => task.status !== 'released' && !isTaskHiddenInView(plan, task, 'calendar'),
+  );
+}
+
+/** The habits planned for a day, without those that rest on it. */
+export function calendarHabitsOn(plan: PlanDocument, day: DayKey): Habit[] {
+  return habitsOfDay(plan, day).filter(
+    (habit) => !isHabitPaused(habit, day) && habitEntryState(plan, habit.id, day) !== 'skipped',
+  );
+}
+
 /** What the calendar shows of a day: its events, and the tasks and habits planned for it. */
 export function dayAgendaItems(plan: PlanDocument, day: DayKey): AgendaItem[] {
-  const events = eventsForView(plan, day, 'calendar').map((event) => eventItem(plan, event));
-  const tasks =
-    plan.settings.calendarTasks === false
-      ? []
-      : (tasksByDay(plan).get(day) ?? [])
-          .filter((task) => task.status !== 'released' && !isTaskHiddenInView(plan, task, 'calendar'))
-          .map((task) => taskItem(plan, task));
-  const habits = habitsOfDay(plan, day)
-    .filter((habit) => !isHabitPaused(habit, day) && habitEntryState(plan, habit.id, day) !== 'skipped')
-    .map((habit) => habitItem(plan, habit, day));
-  return [...events, ...tasks, ...habits].sort(inOrderOfDay);
+  return [
+    ...eventItems(plan, day),
+    ...calendarTasksOn(plan, day).map((task) => taskItem(plan, task)),
+    ...calendarHabitsOn(plan, day).map((habit) => habitItem(plan, habit, day)),
+  ].sort(inOrderOfDay);
 }
