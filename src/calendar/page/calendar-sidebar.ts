@@ -6,7 +6,7 @@ import { zonesSidebarSection } from '#calendar/zones/zones-sidebar-section.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { afterChange } from '#foundation/ui/parts.ts';
+import { afterChange, part } from '#foundation/ui/parts.ts';
 import { googleSources, icsSources, localCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
 import { type FramePieces, registerFramePieces } from '#shell/frame-pieces.ts';
 import { sideHeading } from '#shell/sidebar/section.ts';
@@ -32,15 +32,17 @@ function renderCalendarSidebar({ store, go, rerender, sync, month }: SidebarOpti
   return makeDiv(
     'cal-side',
     month &&
-      renderMiniMonth({
-        data,
-        selected: calendarCursorDay(),
-        rerender: afterChange(rerender),
-        open: (day) => {
-          setCalendarCursor(day);
-          go('calendar');
-        },
-      }),
+      part('month', () =>
+        renderMiniMonth({
+          data,
+          selected: calendarCursorDay(),
+          rerender: afterChange(rerender),
+          open: (day) => {
+            setCalendarCursor(day);
+            go('calendar');
+          },
+        }),
+      ),
     sideHeading('Calendars'),
     makeDiv(
       'cal-side-rows',

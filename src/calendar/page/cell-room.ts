@@ -2,11 +2,11 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import {
   type AgendaItem,
   calendarHabitsOn,
-  calendarTasksOn,
   eventItems,
   habitItem,
+  hasUntimedTasks,
   inOrderOfDay,
-  taskItem,
+  timedTaskItems,
 } from '#plan/calendar/day-agenda.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -39,10 +39,8 @@ function habitMarks(plan: PlanDocument, habits: readonly Habit[], day: DayKey): 
 
 /** Shares the room of a cell between the things of a day, the chip for tasks without a time, and what leads to the rest. */
 export function cellContent(plan: PlanDocument, day: DayKey, room: number): CellContent {
-  const tasks = calendarTasksOn(plan, day);
-  const timed = tasks.filter(({ scheduledStart }) => scheduledStart);
-  const hasTasks = timed.length < tasks.length;
-  const items = [...eventItems(plan, day), ...timed.map((task) => taskItem(plan, task))].sort(inOrderOfDay);
+  const hasTasks = hasUntimedTasks(plan, day);
+  const items = [...eventItems(plan, day), ...timedTaskItems(plan, day)].sort(inOrderOfDay);
   const left = room - (hasTasks ? 1 : 0);
   const chips = items.length <= left ? items : items.slice(0, Math.max(0, left - 1));
   return {

@@ -75,8 +75,7 @@ function placeOfTask(plan: PlanDocument, task: Task): string | undefined {
   return list && !list.isInbox ? list.name : pillarById(plan, resolveTaskPillar(plan, task))?.name;
 }
 
-/** A task as the calendar shows it. */
-export function taskItem(plan: PlanDocument, task: Task): AgendaItem {
+function taskItem(plan: PlanDocument, task: Task): AgendaItem {
   const { id, title, scheduledStart, status } = task;
   return {
     kind: 'task',
@@ -126,12 +125,25 @@ export function eventItems(plan: PlanDocument, day: DayKey): AgendaItem[] {
   return eventsForView(plan, day, 'calendar').map((event) => eventItem(plan, event));
 }
 
-/** The tasks that the calendar shows on a day: none when the person took them off it. */
-export function calendarTasksOn(plan: PlanDocument, day: DayKey): Task[] {
-  if (plan.settings.calendarTasks === false) return [];
-  return (tasksByDay(plan).get(day) ?? []).filter(
-    (task) => task.status !== 'released' && !isTaskHiddenInView(plan, task, 'calendar'),
-  );
+/** The tasks of a day that the calendar may show: none when the person took them off it. */
+function calendarTasksOn(plan: PlanDocument, day: DayKey): readonly Task[] {
+  return plan.settings.calendarTasks === false ? [] : (tasksByDay(plan).get(day) ?? []);
+}
+
+function isShown(plan: PlanDocument, task: Task): boolean {
+  return task.status !== 'released' && !isTaskHiddenInView(plan, task, 'calendar');
+}
+
+/** The tasks that have a time on a day. */
+export function timedTaskItems(plan: PlanDocument, day: DayKey): AgendaItem[] {
+  return calendarTasksOn(plan, day)
+    .filter((task) => task.scheduledStart && isShown(plan, task))
+    .map((task) => taskItem(plan, task));
+}
+
+/** Whether there are tasks without a time on a day. */
+export function hasUntimedTasks(plan: PlanDocument, day: DayKey): boolean {
+  return calendarTasksOn(plan, day).some((task) => !task.scheduledStart && isShown(plan, task));
 }
 
 /** The habits planned for a day, without those that rest on it. */
@@ -145,7 +157,9 @@ export function calendarHabitsOn(plan: PlanDocument, day: DayKey): Habit[] {
 export function dayAgendaItems(plan: PlanDocument, day: DayKey): AgendaItem[] {
   return [
     ...eventItems(plan, day),
-    ...calendarTasksOn(plan, day).map((task) => taskItem(plan, task)),
+    ...calendarTasksOn(plan, day)
+      .filter((task) => isShown(plan, task))
+      .map((task) => taskItem(plan, task)),
     ...calendarHabitsOn(plan, day).map((habit) => habitItem(plan, habit, day)),
   ].sort(inOrderOfDay);
 }
