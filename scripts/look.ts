@@ -12,6 +12,10 @@ const pages = new Map([
   ['terms', '/terms.html'],
   ['privacy', '/privacy.html'],
   ...[...pageCatalog.keys()].map((id): [string, string] => [id, `/?demo#${id}`]),
+  ...['day', 'week', 'month', 'schedule'].map((view): [string, string] => [
+    `calendar-${view}`,
+    '/?demo#calendar',
+  ]),
 ]);
 
 // Pages that the application refuses, since nothing leads to them yet; it goes to Today instead.
@@ -41,6 +45,16 @@ async function openHomeList(page: Page): Promise<void> {
   await page.getByRole('heading', { name: 'Home', level: 1 }).waitFor();
 }
 
+/** On a phone the views of the calendar are folded away. */
+async function showCalendar(page: Page, view: string): Promise<void> {
+  const button = page.getByRole('group', { name: 'View' }).getByText(view, { exact: true });
+  const fold = page.getByRole('button', { name: 'Calendar choices' });
+  if (await fold.isVisible()) await fold.click();
+  await button.click();
+  const unfold = page.getByRole('button', { name: 'Hide calendar choices' });
+  if (await unfold.isVisible()) await unfold.click();
+}
+
 async function picture(device: keyof typeof devices, theme: keyof typeof themes): Promise<void> {
   const { id, colorScheme } = themes[theme];
   const context = await browser.newContext({ ...devices[device], colorScheme, reducedMotion: 'reduce' });
@@ -49,14 +63,18 @@ async function picture(device: keyof typeof devices, theme: keyof typeof themes)
     await page.goto('about:blank');
     await page.goto(new URL(path, site.address).href);
     await page.locator('main').first().waitFor();
-    const shown = path.startsWith('/?demo')
-      ? await page.locator('[data-page]').getAttribute('data-page')
-      : name;
-    if (shown !== name) {
+    const [, asked] = path.split('#');
+    if (asked && (await page.locator('[data-page]').getAttribute('data-page')) !== asked) {
       refused.add(name);
       continue;
     }
     if (name === 'list') await openHomeList(page);
+    const [, view] = name.split('calendar-');
+    if (view)
+      await showCalendar(
+        page,
+        view.replace(/^./, (letter) => letter.toUpperCase()),
+      );
     await page.evaluate(
       async ([id, colorScheme]) => {
         document.documentElement.dataset.theme = id;

@@ -55,7 +55,7 @@ function cellChip(store: PlanStore, item: AgendaItem, rerender: () => void): HTM
       'aria-keyshortcuts': movable && moveKeys,
       onClick: () => openAgendaItem(store, item, chip, rerender),
     },
-    time && makeSpan('cal-chip-time', shortTime),
+    time && [makeSpan('cal-chip-time', shortTime), ' '],
     makeSpan('cal-chip-title', title),
   );
   return movable ? makeDraggable(chip, id, kind) : chip;
