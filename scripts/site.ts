@@ -2,7 +2,15 @@ import { readFileSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
-import { build, type InlineConfig, type Plugin, type PreviewServer, preview, type UserConfig } from 'vite';
+import {
+  build,
+  type InlineConfig,
+  type Plugin,
+  type PreviewServer,
+  preview,
+  type Rolldown,
+  type UserConfig,
+} from 'vite';
 import { standIn } from '../backend/local/plugin.ts';
 import { standInKey } from '../backend/local/stand-in-key.ts';
 import { buildStamp } from './build-stamp.ts';
@@ -15,6 +23,18 @@ const address = { host: '127.0.0.1', port, strictPort: true };
 
 /** The files that import no screen. */
 const rulesAndStore = /\/src\/(store\/|foundation\/[^/]+\.ts$|plan\/)/;
+
+/** Whether the first page needs a file: it leads there without anything that loads later. */
+function isOnFirstPage(
+  id: string,
+  graph: Pick<Rolldown.PluginContext, 'getModuleInfo'>,
+  seen = new Set<string>(),
+): boolean {
+  if (seen.has(id)) return false;
+  seen.add(id);
+  const file = graph.getModuleInfo(id);
+  return file !== null && (file.isEntry || file.importers.some((each) => isOnFirstPage(each, graph, seen)));
+}
 
 /**
  * How the application is built and served, together with the stand-in, which keeps its data in the folder.
@@ -33,7 +53,16 @@ export function siteConfig(dataFolder: string, settings: Record<string, string> 
     build: {
       target: 'es2022',
       // The plan with its rules changes less often than the screens, and loads beside them.
-      rolldownOptions: { output: { codeSplitting: { groups: [{ name: 'plan', test: rulesAndStore }] } } },
+      rolldownOptions: {
+        output: {
+          codeSplitting: {
+            groups: [
+              { test: rulesAndStore, name: (id, graph) => (isOnFirstPage(id, graph) ? 'plan' : null) },
+              { test: rulesAndStore, name: 'rules' },
+            ],
+          },
+        },
+      },
     },
     // In pieces as the page is: a worker loads what it seldom needs when it needs it.
     worker: { format: 'es' },
