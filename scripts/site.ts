@@ -57,7 +57,11 @@ export function siteConfig(dataFolder: string, settings: Record<string, string> 
         output: {
           codeSplitting: {
             groups: [
-              { test: rulesAndStore, name: (id, graph) => (isOnFirstPage(id, graph) ? 'plan' : null) },
+              {
+                debugName: 'plan',
+                test: rulesAndStore,
+                name: (id, graph) => (isOnFirstPage(id, graph) ? 'plan' : null),
+              },
               { test: rulesAndStore, name: 'rules' },
             ],
           },

@@ -38,6 +38,7 @@ const ways = {
     ['tasks', 'Home', 'Home Settings'],
     ['tasks', 'Home', 'Group & Sort', '+ Add smart column'],
     ['tasks', 'Home', 'To do Column Settings'],
+    ['calendar', 'Deep work', 'Edit'],
   ],
   phone: [
     ['tasks', 'Walk after dinner', 'Pick'],
@@ -47,6 +48,7 @@ const ways = {
     ['today', 'You and the app'],
     ['week', 'This page', 'The week Settings'],
     ['today', 'Group & Sort'],
+    ['calendar', 'This page', 'Show the zones', '+ Dedicated zone'],
   ],
 } as const;
 
