@@ -85,10 +85,9 @@ function bindMoves(
       onHold: () => band.classList.add('is-moving'),
       onMove({ clientY }) {
         shift = Math.round((minuteAt(clientY) - minuteAt(press.clientY)) / step) * step;
-        const to = movedZoneTime(zone, shift);
         band.classList.add('is-moving');
         band.style.translate = `0 ${minuteToY(grid, start + shift) - minuteToY(grid, start)}px`;
-        setChildren(name, `${zone.block.name} · ${zoneHoursText(to)}`);
+        setChildren(name, zoneHoursText(movedZoneTime(zone, shift)));
       },
       onEnd(isBegun, isDone) {
         if (isBegun) endGesture();
