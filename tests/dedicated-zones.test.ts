@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { signedIn } from './kit/account.ts';
+import { press, visit } from './kit/visit.ts';
+
+// A Monday morning; the first of these weeks loses an hour in Berlin.
+const monday = new Date('2026-03-23T08:00:00+01:00');
+
+test('evenings are kept free and mornings for work, also after a reload and in the week of the clock change', async () => {
+  const page = await visit('/', {
+    stored: await signedIn('ines@example.org'),
+    viewport: { width: 1440, height: 900 },
+    timezoneId: 'Europe/Berlin',
+  });
+  await page.clock.install({ time: monday });
+  await page.goto('/#calendar');
+  const editor = page.getByRole('dialog');
+
+  await press(page, 'Show the zones');
+  await page.getByText('Do not schedule').hover();
+  await press(page, 'Do not schedule Settings');
+  await editor.getByLabel('Start').fill('17:00');
+  await press(page, 'Save');
+
+  await press(page, '+ Dedicated zone');
+  await page.keyboard.type('Writing');
+  await press(page, 'Every day');
+  await press(page, 'Link to this zone');
+  await editor.getByRole('button', { name: /^Inbox/ }).click();
+  await page.keyboard.press('Escape');
+  await press(page, 'Save');
+
+  await page.keyboard.press('t');
+  await page.keyboard.type('Chapter one');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Writing', exact: true }).first().click();
+  await press(page, 'Fill with tasks');
+  const chapter = page.locator('.tg-task', { hasText: 'Chapter one' });
+  const inTheMorning = /^Chapter one(9|10)(:30)? AM$/;
+  await expect.poll(() => chapter.textContent()).toMatch(inTheMorning);
+
+  await page.reload();
+  await expect.poll(() => chapter.textContent()).toMatch(inTheMorning);
+  const titles = () =>
+    page.locator('.zone-band').evaluateAll((bands) => bands.map((band) => (band as HTMLElement).title));
+  const week = [
+    'Do not schedule · 12 AM–7 AM',
+    'Writing · dedicated zone · 9 AM–11 AM',
+    'Do not schedule · 5 PM–12 AM',
+  ];
+  expect(await titles()).toEqual(Array.from({ length: 7 }, () => week).flat());
+});
