@@ -34,6 +34,7 @@ const ways = {
     ['today', 'Block Settings'],
     ['today', 'Arrange this page', 'Phone'],
     ['week', 'How this page works'],
+    ['calendar', '1 task'],
     ['tasks', 'Find anything in Orvane'],
     ['tasks', 'Home', 'Home Settings'],
     ['tasks', 'Home', 'Group & Sort', '+ Add smart column'],

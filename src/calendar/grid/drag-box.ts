@@ -64,7 +64,9 @@ export function bindGridDrag(grid: GridGeometry, box: GridBox, drag: BoxDrag): v
     const isResize = press.target === handle;
     const days = column.parentElement;
     const putBack = keepPlace(box);
-    const minuteAt = (clientY: number) => yToMinute(grid, clientY - column.getBoundingClientRect().top);
+    // Of the days together: a single one may be drawn anew under the pointer.
+    const yOf = (clientY: number) => clientY - (days ?? column).getBoundingClientRect().top;
+    const minuteAt = (clientY: number) => yToMinute(grid, yOf(clientY));
     const grabbed = minuteAt(press.clientY);
     const links = new LinkTarget();
     let dropOff: HTMLElement | undefined;
@@ -72,8 +74,7 @@ export function bindGridDrag(grid: GridGeometry, box: GridBox, drag: BoxDrag): v
 
     const place = () => placeBox(element, boxExtent(grid, start, clampToGrid(grid, start + length)));
     const resize = (clientY: number) => {
-      const y = clientY - column.getBoundingClientRect().top;
-      length = Math.max(slotMinutes, roundToSlot(grid, y) - start);
+      length = Math.max(slotMinutes, roundToSlot(grid, yOf(clientY)) - start);
       place();
       sayTime(time, clockRange(clockOf(start), clockOf(start + length)));
     };

@@ -21,7 +21,7 @@ export interface GridGesture {
  * rested, because one that moves on scrolls.
  */
 export function followPointer(press: PointerEvent, { begins, onHold, onMove, onEnd }: GridGesture): void {
-  const { pointerId, clientX, clientY, target } = press;
+  const { pointerId, clientX, clientY, target, currentTarget: held } = press;
   const listening = new AbortController();
   const { signal } = listening;
   let hasHold = press.pointerType === 'mouse';
@@ -33,7 +33,8 @@ export function followPointer(press: PointerEvent, { begins, onHold, onMove, onE
     listening.abort();
     clearTimeout(timer);
     cancelAnimationFrame(frame);
-    onEnd(isBegun, isDone);
+    // What a redraw has taken away stands nowhere any more, and so cannot be let go anywhere.
+    onEnd(isBegun, isDone && !(held instanceof Node && !held.isConnected));
   };
   // Near an edge the page goes on under the pointer, which then is over something else.
   const follow = () => {

@@ -58,9 +58,9 @@ const own = (title: string, fields: object = {}) =>
   makeEvent(title, wednesday, { sourceId: localCalendarId, ...fields });
 
 /** Shows three days, each hour 40 px high, from six o'clock on. */
-function show(store: PlanStore, options: TimeGridOptions = {}): void {
+function show(store: PlanStore, options: TimeGridOptions = {}): () => void {
   const days = [tuesday, wednesday, thursday];
-  showInParts(main, (rerender) =>
+  return showInParts(main, (rerender) =>
     renderTimeGrid(store, wednesday, 10, rerender, { days, row: 40, endHour: 22, ...options }),
   );
 }
@@ -254,6 +254,21 @@ describe('moving things by hand', () => {
       [10, 62],
     ]).lift();
     expect(task()).toEqual([wednesday, '09:00', 120]);
+  });
+
+  test('what is drawn anew while it is held stays where it is', () => {
+    const store = makeWeek({
+      tasks: [makeTask('Report', { scheduledFor: wednesday, scheduledStart: '09:00' })],
+    });
+    const redraw = show(store);
+    const held = holdPointer(box('Report'), 'mouse', [
+      [20, 8],
+      [20, 48],
+    ]);
+    redraw();
+    held.move([20, 88]);
+    held.lift();
+    expect(recordById(store.data.tasks, 't-report')?.scheduledStart).toBe('09:00');
   });
 
   test('the keys move it as well, and keep the focus on it', async () => {

@@ -59,7 +59,7 @@ test('the little month marks days that hold something, and leads to them', () =>
   store.scheduleTask('t-call', '2026-04-02');
   press('Next month');
   expect([nav.querySelector('.mm-title')?.textContent, marked()]).toEqual(['April 2026', ['2']]);
-  press('Thursday Apr 2nd');
+  press('Thu Apr 2');
   expect([calendarState().cursor, went]).toEqual(['2026-04-02', ['calendar']]);
   press('Previous month');
 });

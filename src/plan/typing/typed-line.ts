@@ -35,6 +35,8 @@ export interface TypedLineOptions {
   nowMin?: number;
   /** Read no dates, times and repeats. */
   noDates?: boolean;
+  /** From which day on something repeats for which no day was typed; today unless given. */
+  repeatsFrom?: DayKey | undefined;
 }
 
 /** What the reader of typed lines may do, as the person set it. */
@@ -128,9 +130,9 @@ function readSigns(
 }
 
 /** The first day of a repeat for which no day was typed. */
-function firstDayOf({ days }: TypedRepeat, today: DayKey): DayKey {
-  if (!days || days.includes(weekdayOf(today))) return today;
-  return days.map((day) => nextWeekday(day, today)).sort()[0] ?? today;
+function firstDayOf({ days }: TypedRepeat, from: DayKey): DayKey {
+  if (!days || days.includes(weekdayOf(from))) return from;
+  return days.map((day) => nextWeekday(day, from)).sort()[0] ?? from;
 }
 
 /** Whether a clock time without am or pm is meant for the afternoon. */
@@ -142,8 +144,8 @@ function isAfternoon(reading: PhraseReading, hour: number, minutes: number): boo
 }
 
 /** Settles what only the whole line can tell: the day of a repeat, and the time that was meant. */
-function settleDayAndTime(reading: PhraseReading): void {
-  if (reading.repeat) reading.day ??= firstDayOf(reading.repeat, reading.today);
+function settleDayAndTime(reading: PhraseReading, repeatsFrom: DayKey): void {
+  if (reading.repeat) reading.day ??= firstDayOf(reading.repeat, repeatsFrom);
 
   if (reading.clock) {
     const { hh, mm, piece } = reading.clock;
@@ -228,7 +230,7 @@ export function parseTypedLine(
     result.understood.push({ label: filed.dest.name, from: filed.word });
   }
 
-  settleDayAndTime(reading);
+  settleDayAndTime(reading, options.repeatsFrom ?? today);
   if (reading.start && !reading.day) {
     reading.day = today;
     result.understood.push({ label: 'today', from: '' });

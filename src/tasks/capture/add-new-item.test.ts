@@ -48,6 +48,7 @@ test('A new task takes what was picked before what was typed, and that before wh
     ['Sweep #Work', { board }, { listId: 'l-inbox' }, { listId: 'l-inbox' }],
     ['Sweep friday', { board }, { day: null }, { title: 'Sweep friday', scheduledFor: null }],
     ['Sweep at 3pm', { day: '2026-03-07' }, {}, { scheduledFor: '2026-03-07', scheduledStart: '15:00' }],
+    ['Sweep daily', { day: '2026-03-07' }, {}, { title: 'Sweep', scheduledFor: '2026-03-07' }],
     ['Sweep at 3pm', {}, {}, { scheduledFor: '2026-03-03', scheduledStart: '15:00' }],
     ['Sweep', { slot }, {}, { scheduledFor: '2026-03-09', scheduledStart: '15:00', estimateMin: 45 }],
     ['Sweep ~2h', { slot }, { time: '16:00' }, { scheduledStart: '16:00', estimateMin: 120 }],

@@ -170,13 +170,14 @@ export function ownMaker({ kind, options }: NewItem): NewItemOptions['make'] {
 }
 
 /** Reads the title of a new task or event as it is typed now. */
-export function readTitle({ store, kind, title, keptWords, task }: NewItem): SmartAddResult {
+export function readTitle({ store, kind, title, keptWords, task, options }: NewItem): SmartAddResult {
   // An event has no place, impact or short list: such words are part of its title.
   const signs = kind === 'event' ? title.split(/\s+/).filter((word) => /^[#!]/.test(word)) : [];
   return parseTypedLine(store.data, title, todayKey(), {
     keep: [...keptWords, ...signs],
     // Once the day was picked, whatever date stands in the title is about something else.
     noDates: kind === 'task' && task.day !== undefined,
+    repeatsFrom: options.slot?.date ?? options.day ?? undefined,
   });
 }
 

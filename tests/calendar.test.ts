@@ -1,0 +1,83 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { signedIn } from './kit/account.ts';
+import { makePlan, makeTask } from './kit/plans.ts';
+import { type, visit } from './kit/visit.ts';
+
+const wednesday = 'Wednesday Mar 25th';
+const thursday = 'Thursday Mar 26th';
+const friday = 'Friday Mar 27th';
+const sunday = 'Sunday Mar 29th';
+
+const column = (page: Page, day: string) => page.getByRole('group', { name: day, exact: true });
+
+/** What stands on a day, as it reads. */
+const shownOn = (page: Page, day: string) => column(page, day).locator('.tg-open').allTextContents();
+
+/** Where a time of a day lies in the window. */
+async function placeOf(page: Page, day: string, hour: number): Promise<[x: number, y: number]> {
+  const row = page.locator('.tg-hour').nth(Math.floor(hour));
+  for (;;) {
+    const [across, along] = await Promise.all([column(page, day).boundingBox(), row.boundingBox()]);
+    // Otherwise it is just being drawn anew.
+    if (across && along) return [across.x + across.width / 2, along.y + along.height * (hour % 1) + 3];
+  }
+}
+
+/** Takes hold of what the pointer is over, and lets go of it at a time of a day. */
+async function dragTo(page: Page, day: string, hour: number): Promise<void> {
+  await page.mouse.down();
+  await page.mouse.move(...(await placeOf(page, day, hour)), { steps: 8 });
+  await page.mouse.up();
+}
+
+test('a week that somebody has planned is still there, when the clocks change and far from home too', async () => {
+  const plan = makePlan({
+    tasks: [makeTask('Write the offer')],
+    settings: { betaNoticeSeen: true, timeZone: 'Europe/Berlin' },
+  });
+  const page = await visit('/#calendar', {
+    stored: { ...(await signedIn('week@orvane.test')), 'orvane.data.v1': JSON.stringify(plan) },
+    timezoneId: 'America/New_York',
+    reducedMotion: 'reduce',
+    viewport: { width: 1440, height: 1200 },
+  });
+  // The clocks of Berlin change on the Sunday of this week.
+  await page.clock.setFixedTime('2026-03-24T13:00:00Z');
+  await page.reload();
+
+  await page.mouse.move(...(await placeOf(page, thursday, 10)));
+  await dragTo(page, thursday, 11.4);
+  await type(page, 'Meet Mara');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => shownOn(page, thursday)).toEqual(['Meet Mara10 AM–11:30 AM']);
+
+  await page.mouse.click(...(await placeOf(page, wednesday, 9)));
+  await type(page, 'Stand-up every day');
+  await page.keyboard.press('Enter');
+  // What repeats is made in a window of its own.
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect.poll(() => shownOn(page, sunday)).toEqual(['Stand-up9 AM–10 AM']);
+  await page.mouse.move(...(await placeOf(page, friday, 9.1)));
+  await dragTo(page, friday, 14.1);
+  await page.getByRole('button', { name: 'OK' }).click();
+
+  await page.locator('.task', { hasText: 'Write the offer' }).hover();
+  await dragTo(page, sunday, 15);
+  const offer = column(page, sunday).getByRole('button', { name: 'Write the offer 3 PM' });
+  await offer.focus();
+  await page.keyboard.press('Alt+ArrowDown');
+
+  const days = [wednesday, thursday, friday, sunday];
+  const week = () => Promise.all(days.map((day) => shownOn(page, day)));
+  const planned = [
+    ['Stand-up9 AM–10 AM'],
+    ['Stand-up9 AM–10 AM', 'Meet Mara10 AM–11:30 AM'],
+    ['Stand-up2 PM–3 PM'],
+    ['Stand-up9 AM–10 AM', 'Write the offer3:30 PM'],
+  ];
+  await expect.poll(week).toEqual(planned);
+  await page.screenshot({ path: '/tmp/grid/journey.png' });
+  await page.reload();
+  await expect.poll(week).toEqual(planned);
+});
