@@ -3,6 +3,8 @@ import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { NeedsConsentError } from '#plan/calendar/google-access.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
+import { makeLocalCalendarSource } from './own-calendar.ts';
+import { ownCalendarStore } from './own-calendar-store.ts';
 
 /** What is known of an event that is made or changed; only what is there is written. */
 export interface EventFields {
@@ -114,6 +116,9 @@ let client: GoogleCalendarClient | undefined;
 
 /** The client of this page, made on first use. */
 export function googleClient(): GoogleCalendarClient {
-  client ??= new GoogleCalendarClient();
+  if (client) return client;
+  client = new GoogleCalendarClient();
+  const store = ownCalendarStore();
+  if (store) client.useLocal(makeLocalCalendarSource(store));
   return client;
 }

@@ -1,5 +1,5 @@
 import './demo.css';
-import { offerOwnCalendar } from '#cloud/google/offer-own-calendar.ts';
+import { keepOwnCalendarIn } from '#cloud/google/own-calendar-store.ts';
 import { buildConfig, isNewUserDemo } from '#foundation/build-settings.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
@@ -36,8 +36,8 @@ export function startDemo(): void {
   watchSelects();
   document.documentElement.classList.add('is-demo');
   document.body.append(demoBar(start));
+  keepOwnCalendarIn(store);
   const shell = new AppShell(store, app, undefined, undefined, { demo: true, start });
   shell.start();
   followThemeHours(store, shell.rerender);
-  void offerOwnCalendar(store);
 }

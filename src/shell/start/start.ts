@@ -1,6 +1,6 @@
 import { setAccountForAccess } from '#cloud/account-access.ts';
 import { answerCopyToDev, setCopyEmailSource } from '#cloud/developer-copy.ts';
-import { offerOwnCalendar } from '#cloud/google/offer-own-calendar.ts';
+import { keepOwnCalendarIn } from '#cloud/google/own-calendar-store.ts';
 import { startImageStore } from '#cloud/image-store.ts';
 import { openPlan, type PlanScreen } from '#cloud/open-plan.ts';
 import { listenForAuthDeepLink } from '#cloud/phone-sign-in.ts';
@@ -46,10 +46,10 @@ function showPlan(store: PlanStore, sync: SyncEngine): AppShell {
   store.onNameClash = (message) => showLightToast(message, nameClashMs);
   store.onNothingToUndo = () => showLightToast('Can’t undo', nothingToUndoMs);
 
+  keepOwnCalendarIn(store);
   const shell = new AppShell(store, appElement(), sync);
   shell.start();
   followThemeHours(store, shell.rerender);
-  void offerOwnCalendar(store);
   return shell;
 }
 
