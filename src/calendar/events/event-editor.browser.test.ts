@@ -106,7 +106,7 @@ describe('a new event', () => {
     setTime('Start', '22:00');
     expect(field('End').value).toBe('23:30');
     setTime('End', '01:00');
-    expect(field('Last day').value).toBe('2026-01-06');
+    expect(document.querySelector('.ev-hint')?.textContent).toBe('This calendar shows it until midnight');
     press('Save');
     await closed();
     expect(store.events).toMatchObject([{ start: '22:00', end: '23:59' }]);

@@ -27,22 +27,22 @@ function timesRow({ draft, change }: EventFieldsView): HTMLElement {
   const whole = namedCheck('All day', allDay, (on) =>
     change(withOwnLimits({ ...draft.form, allDay: on }, calendarId)),
   );
-  if (allDay) {
-    // The plan's own calendar has whole days only one by one.
-    const ends = !isLocalCalendarId(calendarId) && [makeSpan('', 'Ends'), endDay()];
-    return windowRow('Time', makeDiv('ev-times', ends, whole));
-  }
-  return windowRow(
-    'Time',
+  // The plan's own calendar has whole days only one by one, and ends the others with their day.
+  const isOwn = isLocalCalendarId(calendarId);
+  if (allDay)
+    return windowRow('Time', makeDiv('ev-times', !isOwn && [makeSpan('', 'Ends'), endDay()], whole));
+  const endsLater = endDate !== startDate;
+  return windowRow('Time', [
     makeDiv(
       'ev-times',
       settledField('time', startTime, 'Start', (clock) => clock && change(startingAt(draft.form, clock))),
       makeSpan('', 'to'),
       settledField('time', endTime, 'End', (clock) => clock && change(endingAt(draft.form, clock))),
-      endDate !== startDate && endDay(),
+      endsLater && !isOwn && endDay(),
       whole,
     ),
-  );
+    endsLater && isOwn && makeDiv('ev-hint', 'This calendar shows it until midnight'),
+  ]);
 }
 
 function calendarRow({ store, draft, set }: EventFieldsView): HTMLElement {
