@@ -10,6 +10,7 @@ import { makeStore } from '#kit/stores.ts';
 import type { EventSeed } from '#plan/calendar/event-form.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { closeTaskWindow, openTaskWindow } from '#tasks/window/task-window.ts';
 import { closeEventEditor, offerUnsavedEvent, openEventEditor } from './event-editor.ts';
 
 const rerender = vi.fn();
@@ -139,6 +140,17 @@ describe('an event of the plan', () => {
     await closed();
     expect(store.events).toMatchObject([{ title: 'Choir', date: '2026-01-06', start: '09:00' }]);
     expect(store.data.activity?.at(-1)).toMatchObject({ kind: 'moved', from: monday, to: '2026-01-06' });
+  });
+
+  test('that was opened from another window closes alone', async () => {
+    const store = ownStore();
+    openTaskWindow(store, 't-slides', rerender);
+    await openEvent(store, store.addLocalEvent({ title: 'Talk', ...morning }));
+    pressKey('Escape');
+    pressKey('Escape');
+    await closed();
+    expect(document.querySelector('.tw')?.ariaLabel).toBe('Slides');
+    closeTaskWindow();
   });
 
   test('has its tasks linked at once', async () => {

@@ -90,9 +90,11 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   let isDrawing = false;
   let shownRevision = store.revision;
 
+  /** Another window may have been opened from this one, and lies over it. */
+  const isInFront = () => [...document.querySelectorAll('.tw-scrim')].at(-1) === scrim;
   const onKey = (event: KeyboardEvent) => {
     // Questions and pickers over the window have taken their keys by now.
-    if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented) return;
+    if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented || !isInFront()) return;
     event.preventDefault();
     if (isField(event.target) && dialog.contains(event.target)) leaveFieldFor(dialog);
     else cancel();
@@ -106,7 +108,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     followers.delete(follow);
     scrim.remove();
     closeFloating();
-    document.body.classList.remove('tw-open');
+    document.body.classList.toggle('tw-open', document.querySelector('.tw-scrim') !== null);
     // After the page was drawn anew.
     queueMicrotask(() => {
       if (document.activeElement !== document.body) return;
