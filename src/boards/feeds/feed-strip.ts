@@ -242,7 +242,7 @@ export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[])
   const elements = columns.map((column, at) =>
     nearPart(
       column.key,
-      at < likelyInSight,
+      at < likelyInSight(),
       () => drawColumn(column),
       () => placeOfColumn(`feed-${column.key}`, column.label || '—'),
     ),

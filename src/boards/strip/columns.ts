@@ -98,7 +98,7 @@ export function renderStripColumns(
   const elements = (isSwitched && picked ? [picked] : columns).map((column, at) =>
     nearPart(
       `${bandKey}:${column.id}`,
-      at < likelyInSight,
+      at < likelyInSight(),
       () => drawColumn(column),
       () => placeOfColumn(column.id, column.label),
     ),

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { afterTwoFrames } from '#foundation/ui/frames.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag, dragOver } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
@@ -258,7 +259,7 @@ test('grouped by date, columns take what a day can be set for, and say why other
   expect(document.activeElement?.textContent).toBe('Overdue');
 });
 
-test('columns beside the groups hold what they collect, and keep an order of their own', () => {
+test('columns beside the groups hold what they collect, and keep an order of their own', async () => {
   const store = makeStore({
     lists: [
       makeList('Home', {
@@ -278,7 +279,11 @@ test('columns beside the groups hold what they collect, and keep an order of the
   expect(column('Habits').textContent).toContain('Stretch');
   expect(column('Scheduled').textContent).toContain('Also fits Today');
 
-  drag(column('Today').querySelector('.bcol-head') ?? main, column('Waiting'), { x: 0.1 });
+  const head = await vi.waitFor(() => {
+    column('Today').scrollIntoView();
+    return column('Today').querySelector('.bcol-head') ?? expect.fail('not drawn yet');
+  });
+  drag(head, column('Waiting'), { x: 0.1 });
   expect(labels().slice(-4)).toEqual(['Today', 'Waiting', 'Habits', 'Scheduled']);
   expect(column('Waiting').querySelector('.is-grabbable'), 'no group among groups').toBeNull();
 });
@@ -376,6 +381,7 @@ test('a drop and a range of picked tasks count the rows between that were never 
     return row('Task 190.');
   });
   expect(titlesIn(column('Todo')).length).toBeLessThan(tasks.length);
+  await new Promise<void>(afterTwoFrames);
 
   drag(row('Task 198.'), target, { y: 0.1 });
   const inOrder = store.data.tasks.toSorted((a, b) => a.order - b.order).map(({ title }) => title);

@@ -1,12 +1,13 @@
 import './lane-strip.css';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { standingDiv } from '#foundation/ui/parts.ts';
+import { isWideWindow } from '#foundation/ui/screen-mode.ts';
 
 const manyColumns = 12;
 const manyRows = 120;
 
-/** More columns than these are not in sight at first. */
-export const likelyInSight = 8;
+/** How many columns may be in sight at first. */
+export const likelyInSight = () => (isWideWindow() ? 10 : 6);
 
 /** Shows at the edge of a box whether there is more behind it. */
 function markMore(box: HTMLElement): void {

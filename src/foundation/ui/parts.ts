@@ -212,7 +212,7 @@ class Part {
 }
 
 /** How far from what the window shows something is drawn already; inside of what scrolls by itself as well. */
-const nearness = { rootMargin: '600px', scrollMargin: '600px' };
+const nearness = { rootMargin: '300px', scrollMargin: '300px' };
 const portionMs = 8;
 const watched = new WeakMap<Element, Part>();
 

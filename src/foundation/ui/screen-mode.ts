@@ -5,19 +5,33 @@ export const phoneWidthQuery = '(max-width: 53.75em)';
 
 let forced: ScreenKind | undefined;
 
+// Asked hundreds of times in a drawing: each list is made once, and goes along with the window.
+const asked = new Map<string, MediaQueryList>();
+
+function isWindow(query: string): boolean {
+  const known = asked.get(query) ?? window.matchMedia(query);
+  asked.set(query, known);
+  return known.matches;
+}
+
 /** Whether the window is as narrow as a phone. */
 export function isPhoneWidth(): boolean {
   try {
-    return window.matchMedia(phoneWidthQuery).matches;
+    return isWindow(phoneWidthQuery);
   } catch {
     return false;
   }
 }
 
+/** Whether the window is wider than that of a laptop. */
+export function isWideWindow(): boolean {
+  return isWindow('(min-width: 100em)');
+}
+
 /** Whether the window is so narrow that the days of a week don't fit beside each other. */
 export function isNarrowPhone(): boolean {
   try {
-    return window.matchMedia('(max-width: 31.25em)').matches;
+    return isWindow('(max-width: 31.25em)');
   } catch {
     return false;
   }

@@ -19,12 +19,19 @@ export function bindSidebarLevelDrop(
   folderId: string | undefined,
   itemIds: readonly string[],
 ): void {
-  bindSortableDrop(level, ':scope > .side-item', {
+  const rows = ':scope > .side-item, :scope > .side-stretch > .side-item';
+  /** The place among all entries of a gap among those that are drawn. */
+  const placeOf = (index: number) => {
+    const ids = [...level.querySelectorAll<HTMLElement>(rows)].map(({ dataset }) => dataset.id ?? '');
+    const below = ids[index];
+    return below === undefined ? itemIds.indexOf(ids.at(-1) ?? '') + 1 : itemIds.indexOf(below);
+  };
+  bindSortableDrop(level, rows, {
     kind: placedKinds,
     head: ':scope > .bfolder-head',
     accepts: (item) => fitsInto(shell, item, folderId),
     drop: ({ kind, id }, index) => {
-      shell.store.placeInSidebar(kind, id, folderId ?? null, itemIds, index);
+      shell.store.placeInSidebar(kind, id, folderId ?? null, itemIds, placeOf(index));
       shell.rerender();
     },
   });

@@ -58,17 +58,17 @@ test('a list put into a folder stays there when the folder is closed, and by key
 });
 
 test('of very many lists those far below are drawn as the person scrolls there, and stay in place', async () => {
-  const names = Array.from({ length: 90 }, (_, at) => `List ${at}`);
+  const names = Array.from({ length: 200 }, (_, at) => `List ${at}`);
   const { shell } = openFrame({ lists: names.map((name, order) => makeList(name, { order })) });
   expect(lists(shell)).toEqual(names.slice(0, lists(shell).length));
   expect(lists(shell).length).toBeLessThan(names.length);
   const { scrollHeight } = shell.sidebar;
-  shell.sidebar.querySelector('[data-id="l-list-89"]')?.scrollIntoView();
-  await expect.poll(() => lists(shell).at(-1)).toBe('List 89');
+  shell.sidebar.querySelector('.side-stretch:last-child')?.scrollIntoView();
+  await expect.poll(() => lists(shell).at(-1)).toBe('List 199');
   expect(shell.sidebar.scrollHeight).toBe(scrollHeight);
-  button('List 89').focus();
+  button('List 199').focus();
   pressKey('ArrowUp', { altKey: true });
-  expect(lists(shell).slice(-2)).toEqual(['List 89', 'List 88']);
+  expect(lists(shell).slice(-2)).toEqual(['List 199', 'List 198']);
 });
 
 test('a double click renames a list; a blank name, the same name and Escape leave it as it was', async () => {

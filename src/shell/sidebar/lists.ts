@@ -14,8 +14,27 @@ import { folderIcon } from './folder-icon.ts';
 import { headingButton } from './section.ts';
 import { noteOpened, unfold } from './unfolding.ts';
 
-/** More lists than these are not in sight at first. */
+/** More entries than these are not in sight at first. */
 const likelyInSight = 40;
+const stretchLength = 20;
+
+/** Draws the entries of a long level in stretches, each once it comes near what the window shows. */
+function inStretches<Item>(items: readonly Item[], drawRow: (item: Item) => HTMLElement): HTMLElement[] {
+  return Array.from({ length: Math.ceil(items.length / stretchLength) }, (_, at) => {
+    const some = items.slice(at * stretchLength, (at + 1) * stretchLength);
+    const place = () => {
+      const element = makeDiv('side-stretch is-late');
+      element.style.setProperty('--rows', String(some.length));
+      return element;
+    };
+    return nearPart(
+      `stretch ${at}`,
+      at * stretchLength < likelyInSight,
+      () => makeDiv('side-stretch', some.map(drawRow)),
+      place,
+    );
+  });
+}
 
 /** Marks an entry of a level, so that others can be dropped before and after it. */
 function markSidebarItem(element: HTMLElement, id: string, kind: 'board' | 'folder'): HTMLElement {
@@ -34,22 +53,21 @@ function renderSidebarLevel(shell: ShellCore, folderId: string | undefined, dept
         boardsUnderFolder(plan, item.folder.id).some((board) => isBoardInSidebar(plan, board));
   const items = boardFolderChildren(plan, folderId).filter((item) => answer(() => isShown(item)));
 
+  const drawRow = (item: (typeof items)[number]): HTMLElement => {
+    if (item.kind === 'board') {
+      const { board } = item;
+      return part(`list ${board.id}`, () => markSidebarItem(renderBoardRow(shell, board), board.id, 'board'));
+    }
+    const { folder } = item;
+    const inner = () => renderSidebarLevel(shell, folder.id, depth + 1);
+    return part(`folder ${folder.id}`, () =>
+      markSidebarItem(renderBoardFolder(shell, folder, inner), folder.id, 'folder'),
+    );
+  };
+
   const level = makeDiv(
     depth > 0 ? 'side-level is-inside' : 'side-level',
-    items.map((item, at) => {
-      if (item.kind === 'board') {
-        const { board } = item;
-        const row = () => markSidebarItem(renderBoardRow(shell, board), board.id, 'board');
-        if (items.length <= likelyInSight) return part(`list ${board.id}`, row);
-        const place = () => markSidebarItem(makeDiv('is-late'), board.id, 'board');
-        return nearPart(`list ${board.id}`, at < likelyInSight, row, place);
-      }
-      const { folder } = item;
-      const inner = () => renderSidebarLevel(shell, folder.id, depth + 1);
-      return part(`folder ${folder.id}`, () =>
-        markSidebarItem(renderBoardFolder(shell, folder, inner), folder.id, 'folder'),
-      );
-    }),
+    items.length > likelyInSight ? inStretches(items, drawRow) : items.map(drawRow),
     items.length === 0 &&
       depth > 0 &&
       buildElement('p', { class: 'side-note' }, 'Empty — drag a list or folder in.'),

@@ -2,7 +2,9 @@ import './late-rows.css';
 import { buildElement } from '#foundation/ui/element.ts';
 import { nearPart, standingDiv } from '#foundation/ui/parts.ts';
 
-const stretchLength = 20;
+const stretchLength = 10;
+/** More rows than these are not in sight at first. */
+const likelyInSight = 20;
 const usualRowPx = 56;
 
 /**
@@ -14,7 +16,7 @@ export function drawStretches<Item>(
   items: readonly Item[],
   draw: (items: readonly Item[]) => HTMLElement[],
 ): HTMLElement[] {
-  if (items.length <= 2 * stretchLength) return draw(items);
+  if (items.length <= likelyInSight) return draw(items);
   const longest = stretchLength * stretchLength;
   return items.length <= longest
     ? cutUp(key, items, stretchLength, (some) => standingDiv('row-stretch', draw(some)))
@@ -32,7 +34,7 @@ function cutUp<Item>(
     const part = `${key}:${at}`;
     return nearPart(
       part,
-      at === 0,
+      at * length < likelyInSight,
       () => draw(some, part),
       () => buildElement('div', { class: 'is-late', style: { height: `${some.length * usualRowPx}px` } }),
     );
