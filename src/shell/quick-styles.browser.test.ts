@@ -1,5 +1,8 @@
 import '../rooms.ts';
 import { expect, test } from 'vitest';
+import { makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import { renderTaskRow } from '#tasks/row/task-row.ts';
 
 /** Cuts a selector at what a pattern finds outside of brackets. */
 function cut(selector: string, pattern: RegExp): string[] {
@@ -33,10 +36,19 @@ function selectorsIn(rules: CSSRuleList, around: readonly string[] = []): string
 test('a pointer or focus that moves restyles what is named, not all that lies there', () => {
   const selectors = [...document.styleSheets].flatMap(({ cssRules }) => selectorsIn(cssRules));
   expect(selectors.length).toBeGreaterThan(1000);
-  const broad = selectors.filter((steps) => {
-    const last = steps.at(-1)?.replaceAll(/:not\([^)]*\)/g, '') ?? '';
-    const isMoved = steps.slice(0, -1).some((step) => /:(hover|focus)/.test(step));
-    return isMoved && !/[.#[:]/.test(last);
-  });
+  const lastOf = (steps: readonly string[]) => steps.at(-1)?.replaceAll(/:not\([^)]*\)/g, '') ?? '';
+  const moved = selectors.filter((steps) => steps.slice(0, -1).some((step) => /:(hover|focus)/.test(step)));
+  const broad = moved.filter((steps) => !/[.#[:]/.test(lastOf(steps)));
   expect(broad.map((steps) => steps.join(' '))).toEqual([]);
+
+  // Whatever has the focus, all around it has it within: the browser then asks everything that any rule names so.
+  const task = makeTask('Paint', { note: 'Blue', scheduledFor: '2026-03-04' });
+  const row = renderTaskRow(makeStore({ tasks: [task] }), task);
+  const inEachRow = [row, ...row.querySelectorAll('*')].flatMap(({ classList }) => [...classList]);
+  const asksRows = moved.filter(
+    (steps) =>
+      steps.slice(0, -1).some((step) => step.includes(':focus-within')) &&
+      inEachRow.some((name) => new RegExp(`\\.${name}(?![\\w-])`).test(lastOf(steps))),
+  );
+  expect(asksRows.map((steps) => steps.join(' '))).toEqual([]);
 });

@@ -1,5 +1,5 @@
 import { recordById } from '#foundation/records.ts';
-import { isFocusSeen, showFocus } from '#foundation/ui/focus.ts';
+import { isFocusSeen, keepFocus, showFocus } from '#foundation/ui/focus.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -44,7 +44,11 @@ function glideRows(row: HTMLElement, ms: number, change: () => void): void {
   const topOf = (element: HTMLElement) => element.getBoundingClientRect().top;
   const wasFocusSeen = isFocusSeen();
   const before = new Map(rowsFrom(row).map((each) => [each, topOf(each)]));
-  change();
+  const main = row.closest<HTMLElement>('main');
+  // The row goes: the focus leaves it first, while everything stands. Taken away with the row it would cost a look at all
+  // styles in the middle of the drawing.
+  if (main && row.contains(document.activeElement)) keepFocus(main, change);
+  else change();
   const glide = () => {
     const { task = '' } = row.dataset;
     // The task itself has been drawn anew.
