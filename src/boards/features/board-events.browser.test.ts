@@ -6,7 +6,7 @@ import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeEvent, makeList } from '#kit/plans.ts';
-import { choose, field, press, write } from '#kit/screen.ts';
+import { button, choose, field, press, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -56,6 +56,7 @@ test('a board shows what is linked to it and what its own calendar holds, for th
 test('a new event goes to the own calendar when that of the board can’t be written to', async () => {
   const store = openEvents();
   press('+ Event');
+  await expect.poll(() => document.activeElement).toBe(field('Title'));
   await userEvent.keyboard('{Enter}');
   expect(document.activeElement).toBe(field('Title'));
   await userEvent.keyboard('Late train');
@@ -66,6 +67,7 @@ test('a new event goes to the own calendar when that of the board can’t be wri
   expect(store.events).toMatchObject([
     { title: 'Late train', date: today, start: '23:30', end: '23:59', boardId: 'l-home' },
   ]);
+  await expect.poll(() => document.activeElement).toBe(button('+ Event'));
   expect(store.undo()).toBe('Added an event');
   expect(store.events).toEqual([]);
 });

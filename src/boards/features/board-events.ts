@@ -26,6 +26,15 @@ const lengths = [15, 30, 45, 60, 90, 120, 180].map((minutes) => ({
   label: minutes < 60 ? `${minutes} min` : `${minutes / 60} h`,
 }));
 
+// The board whose form has just been opened or closed: the focus goes to what has come in its place.
+let focusedNext: string | undefined;
+
+function takeFocusAfterDrawing(boardId: string, control: HTMLElement): void {
+  if (focusedNext !== boardId) return;
+  focusedNext = undefined;
+  queueMicrotask(() => control.focus({ preventScroll: true }));
+}
+
 /** What is coming up for a board: events that are linked to it, and all of its own calendar. */
 function comingEvents(store: PlanStore, boardId: string): CalendarEvent[] {
   const calendarId = boardCalendarOf(store, boardId);
@@ -68,7 +77,7 @@ async function addEvent(
   rerender();
   try {
     await store.batch('Added an event', () => googleClient().createEvent(calendarId, fields));
-    closeForm();
+    setForm(boardId, false);
     showCalendarSource(store, calendarId, () => {});
     await afterWrite(store, rerender, calendarId);
   } catch (error) {
@@ -79,9 +88,11 @@ async function addEvent(
   }
 }
 
-function closeForm(): void {
+/** Opens the form for a new event of a board, or closes it. */
+function setForm(boardId: string, isOpen: boolean): void {
+  focusedNext = boardId;
   Object.assign(boardState, {
-    boardEventFormFor: undefined,
+    boardEventFormFor: isOpen ? boardId : undefined,
     boardEventDraft: undefined,
     boardEventError: '',
   });
@@ -96,8 +107,9 @@ function eventForm(store: PlanStore, boardId: string, rerender: () => void): HTM
   title.addEventListener('input', () => {
     draft.title = title.value;
   });
+  takeFocusAfterDrawing(boardId, title);
   const cancel = () => {
-    closeForm();
+    setForm(boardId, false);
     rerender();
   };
   const add = makeButton('mini-btn is-main', null, isSaving ? 'Adding…' : 'Add to calendar');
@@ -134,10 +146,13 @@ function eventForm(store: PlanStore, boardId: string, rerender: () => void): HTM
 /** What is coming up for a board on the calendar, with the way to add more. */
 function renderBoardEvents(store: PlanStore, boardId: string, rerender: () => void): HTMLElement {
   const openForm = () => {
-    closeForm();
-    boardState.boardEventFormFor = boardId;
+    setForm(boardId, true);
     rerender();
-    document.querySelector<HTMLElement>('.board-event-form input')?.focus();
+  };
+  const adder = () => {
+    const button = makeButton('column-add', openForm, '+ Event');
+    takeFocusAfterDrawing(boardId, button);
+    return button;
   };
   const canConnect = googleClient().isConfigured() && !store.calendar.connectedAs;
   const { boardEventError: problem, boardEventFormFor } = boardState;
@@ -152,7 +167,7 @@ function renderBoardEvents(store: PlanStore, boardId: string, rerender: () => vo
       ),
     comingEvents(store, boardId).map((event) => eventRow(store, event, rerender)),
     isFormOpen && problem !== '' && buildElement('p', { class: 'name-error', role: 'alert' }, problem),
-    isFormOpen ? eventForm(store, boardId, rerender) : makeButton('column-add', openForm, '+ Event'),
+    isFormOpen ? eventForm(store, boardId, rerender) : adder(),
   );
 }
 
