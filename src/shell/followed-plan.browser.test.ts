@@ -1,8 +1,11 @@
 import '#foundation/theme.css';
 import '../rooms.ts';
 import '#boards/board-pages.ts';
+import '#calendar/page/calendar-page.ts';
+import '#calendar/page/calendar-sidebar.ts';
 import { afterEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
+import { showOnCalendar } from '#calendar/calendar-state.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
 import { setClock } from '#kit/clock.ts';
@@ -118,12 +121,18 @@ test.for([1200, 400])(
   },
 );
 
-test.for(['today', 'tasks', 'week', 'habits', 'list?q=l-shop', 'goal?q=g-garden', 'tasks?q=milk'])(
+const routes = [
+  ...['today', 'tasks', 'week', 'habits', 'calendar'],
+  ...['list?q=l-shop', 'goal?q=g-garden', 'tasks?q=milk'],
+];
+
+test.for(routes)(
   `a page that follows random changes is the same as one that is drawn from nothing: %s, seed ${seed}`,
   async (route) => {
     setClock('2026-03-04T10:00:00.000Z');
     const next = numbersFrom(seed);
     await page.viewport(next() % 3 ? 1200 : 400, 800);
+    showOnCalendar({ view: (['week', 'month', 'day'] as const)[next() % 3] ?? 'week' });
     const shell = open(route);
     for (let round = 0; round < 80; round += 1) {
       const names = next() % 3 ? usual : operationNames;

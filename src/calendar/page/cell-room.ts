@@ -18,11 +18,17 @@ export interface HabitShare {
   readonly all: number;
 }
 
+/** Something with a chip of its own. */
+export interface CellItem extends AgendaItem {
+  /** Over how many cells of its row its name may go. */
+  readonly cells?: number;
+}
+
 /** What stands in the cell of a day. */
 export interface CellContent {
   /** The habits, as marks beside the day's number: they come back too often to be read each time. */
   readonly habits: readonly AgendaItem[] | HabitShare;
-  readonly chips: readonly AgendaItem[];
+  readonly chips: readonly CellItem[];
   /** Whether there are tasks without a time; they share one chip. */
   readonly hasTasks: boolean;
   /** How many things the cell has no room for. */
@@ -49,4 +55,21 @@ export function cellContent(plan: PlanDocument, day: DayKey, room: number): Cell
     hasTasks,
     more: items.length - chips.length,
   };
+}
+
+/** Lets the names of what lasts several days go over all cells that it has in a row. */
+export function spreadNames<Cell extends CellContent>(cells: readonly Cell[], columns: number): Cell[] {
+  const length = (at: number, { id }: CellItem) => {
+    const [shared] = id.split('::', 1);
+    const isThere = (cell: Cell | undefined) => cell?.chips.some((item) => item.id.startsWith(`${shared}::`));
+    let count = 1;
+    while ((at + count) % columns !== 0 && isThere(cells[at + count])) count += 1;
+    return count;
+  };
+  return cells.map((cell, at) => ({
+    ...cell,
+    chips: cell.chips.map((item) =>
+      item.goesOn && (!item.hasBegun || at % columns === 0) ? { ...item, cells: length(at, item) } : item,
+    ),
+  }));
 }

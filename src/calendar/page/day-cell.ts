@@ -12,7 +12,7 @@ import type { AgendaItem } from '#plan/calendar/day-agenda.ts';
 import { type CreateKind, openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { moveKeys } from './cell-keys.ts';
-import type { CellContent, HabitShare } from './cell-room.ts';
+import type { CellContent, CellItem, HabitShare } from './cell-room.ts';
 import { moveCalendarItemToDay } from './move-to-day.ts';
 import { openAgendaItem } from './open-item.ts';
 
@@ -40,18 +40,18 @@ function itemClass({ kind, at, done, missed, hidden, hasBegun, goesOn }: AgendaI
   );
 }
 
-function cellChip(store: PlanStore, item: AgendaItem, rerender: () => void): HTMLElement {
-  const { kind, id, title, at, colour, movable } = item;
+function cellChip(store: PlanStore, item: CellItem, rerender: () => void): HTMLElement {
+  const { kind, id, title, at, colour, movable, cells } = item;
   const time = clockText(at);
   // Cells are narrow: 3:15p
   const shortTime = time.replace(/ ([AP])M$/, (_, half: string) => half.toLowerCase());
   const chip = buildElement(
     'button',
     {
-      class: `cal-chip ${itemClass(item)}`,
+      class: classOf('cal-chip', itemClass(item), cells !== undefined && 'is-long'),
       type: 'button',
       title: time ? `${time} · ${title}` : title,
-      style: { '--item': colour },
+      style: { '--item': colour, '--cells': cells },
       'aria-keyshortcuts': movable && moveKeys,
       onClick: () => openAgendaItem(store, item, chip, rerender),
     },

@@ -6,7 +6,7 @@ import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { bindCellKeys } from './cell-keys.ts';
-import { cellContent } from './cell-room.ts';
+import { cellContent, spreadNames } from './cell-room.ts';
 import { type DayCell, renderDayCell } from './day-cell.ts';
 import { moveCalendarItemToDay } from './move-to-day.ts';
 import { monthDaysShown, weekDaysShown, weekendsShown } from './shown-days.ts';
@@ -35,7 +35,7 @@ export function renderDayCells(store: PlanStore, shape: 'month' | 'week', rerend
   // Only what the cells are drawn from is gone by: a change elsewhere in the plan draws none of them.
   const cells = answer(() => {
     const room = shape === 'month' ? monthCellRoom() : Number.POSITIVE_INFINITY;
-    return days.map(
+    const single = days.map(
       (day, index): DayCell => ({
         day,
         isFirst: index % columns === 0,
@@ -44,6 +44,7 @@ export function renderDayCells(store: PlanStore, shape: 'month' | 'week', rerend
         ...cellContent(data, day, room),
       }),
     );
+    return spreadNames(single, columns);
   });
   const grid = makeDiv(
     'cal-cell-grid',
