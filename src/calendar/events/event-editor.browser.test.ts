@@ -248,13 +248,15 @@ describe('an event at Google', () => {
     expect([moved?.title, store.data.tasks[0]?.eventId]).toEqual(['Meeting', moved?.id]);
   });
 
-  test('that can’t be saved stays in the window, with the reason', async () => {
+  test('that can’t be saved stays in the window, with the reason, until it is closed again', async () => {
     const { google } = await openMeeting();
     write('Title', 'Review');
     google.refuse('No access');
     press('Save');
     await vi.waitFor(() => expect(document.querySelector('.ev-error')?.textContent).toBe('No access'));
     expect(field('Title').value).toBe('Review');
-    write('Title', 'Meeting');
+    press('Close');
+    await closed();
+    expect(toastText()).toBe('Discarded');
   });
 });

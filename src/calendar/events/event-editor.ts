@@ -9,7 +9,13 @@ import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
 import { actionToast, choicesToast } from '#foundation/ui/toasts.ts';
 import { calendarEventId, isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId, localCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { draftOfEvent, draftOfSeed, type EventDraft, hasDraftChanged } from '#plan/calendar/event-draft.ts';
+import {
+  draftOfEvent,
+  draftOfSeed,
+  draftText,
+  type EventDraft,
+  hasDraftChanged,
+} from '#plan/calendar/event-draft.ts';
 import type { EventSeed } from '#plan/calendar/event-form.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { onLeavePage } from '#shell/cells.ts';
@@ -66,6 +72,8 @@ class EventEditor {
   /** What is typed lies on the device too, since the application was out of sight. */
   #isKept = false;
   #message = '';
+  /** What could not be saved, as it was then. */
+  #refused: string | undefined;
   #window: ItemWindow | undefined;
 
   constructor(store: PlanStore, rerender: () => void, event: CalendarEvent | undefined) {
@@ -125,14 +133,17 @@ class EventEditor {
     if (this.#isKept) forgetUnsavedEvent();
   }
 
-  /** Leaves the editor: what was changed of an event is saved, a new one is discarded and can be had back. */
+  /**
+   * Leaves the editor. What was changed of an event is saved; a new one, and what can't be saved, is let go and can be had
+   * back.
+   */
   async cancel(): Promise<void> {
     const [draft, opened] = [this.#draft, this.#opened];
     if (!draft || !opened || !hasDraftChanged(draft, opened)) this.close();
-    else if (this.#event) await this.#save();
+    else if (this.#event && this.#refused !== draftText(draft)) await this.#save();
     else {
       this.close();
-      const reopen = () => startEditor(this.#store, this.#rerender, undefined).edit(draft, opened);
+      const reopen = () => startEditor(this.#store, this.#rerender, this.#event).edit(draft, opened);
       actionToast('Discarded', 'Undo', reopen);
     }
   }
@@ -147,6 +158,7 @@ class EventEditor {
       isSaved = await saveDraft(store, draft, opened);
     } catch (error) {
       this.#message = errorText(error);
+      this.#refused = draftText(draft);
     }
     this.#isSaving = false;
     if (!isSaved) {

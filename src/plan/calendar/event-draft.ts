@@ -132,9 +132,12 @@ export function changesOfDraft(draft: EventDraft, opened: EventDraft): GoogleEve
   return { ...changes, ...props };
 }
 
+/** All that a draft says, as a text by which two can be compared. */
+export function draftText({ form, calendarId, pillarIds }: EventDraft): string {
+  return JSON.stringify([form, calendarId, pillarIds ?? null]);
+}
+
 /** Whether anything in a draft is not as it was when it was opened. */
 export function hasDraftChanged(draft: EventDraft, opened: EventDraft): boolean {
-  const text = ({ form, calendarId, pillarIds }: EventDraft) =>
-    JSON.stringify([form, calendarId, pillarIds ?? null]);
-  return text(draft) !== text(opened);
+  return draftText(draft) !== draftText(opened);
 }

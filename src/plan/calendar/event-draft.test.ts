@@ -1,0 +1,62 @@
+import { describe, expect, test } from 'vitest';
+import { localCalendarId } from './calendar-sources.ts';
+import { changesOfDraft, draftOfEvent, draftOfSeed, endingAt, onDay, startingAt } from './event-draft.ts';
+import type { GoogleEvent } from './google-event.ts';
+
+const monday = '2026-01-26';
+
+describe('the end of an event', () => {
+  const from = (start: string, end: string) =>
+    draftOfSeed({ date: monday, start, end }, localCalendarId, monday).form;
+  const ends = ({ endDate, endTime }: { endDate: string; endTime: string }) =>
+    `${endDate.slice(8)} ${endTime}`;
+
+  test('moves with its start, within the day', () => {
+    expect(ends(startingAt(from('09:00', '10:00'), '10:30'))).toBe('26 11:30');
+    expect(ends(startingAt(from('09:00', '11:00'), '23:00'))).toBe('26 23:59');
+  });
+
+  test('lies after midnight where it would be before its start, and comes back from there', () => {
+    const late = endingAt(from('22:00', '23:00'), '01:00');
+    expect(ends(late)).toBe('27 01:00');
+    expect(ends(onDay(late, '2026-01-30'))).toBe('31 01:00');
+    expect(ends(endingAt(late, '23:30'))).toBe('26 23:30');
+  });
+});
+
+test('the last Monday of a month is another one on another day', () => {
+  const { form } = draftOfSeed({ date: monday }, localCalendarId, monday);
+  const last = { ...form, freq: 'MONTHLY_LAST' as const };
+  expect(onDay(last, '2026-02-23').freq).toBe('MONTHLY_LAST');
+  expect(onDay(last, '2026-02-02').freq).toBe('MONTHLY_NTH');
+});
+
+describe('the calendar is told', () => {
+  const stored: GoogleEvent = {
+    summary: 'Choir',
+    start: { dateTime: '2026-01-26T19:00:00' },
+    end: { dateTime: '2026-01-26T20:00:00' },
+    recurringEventId: 'choir',
+    extendedProperties: { private: { vindlePillar: 'p-music', orvaneTags: 'fun', other: 'kept' } },
+  };
+
+  test('only what was changed, and nothing of how a series repeats', () => {
+    const opened = draftOfEvent(stored, 'work', { recurrence: ['RRULE:FREQ=WEEKLY'] });
+    const draft = { ...opened, form: { ...opened.form, title: ' Band ', freq: 'DAILY' as const } };
+    expect(changesOfDraft(draft, opened)).toEqual({ summary: 'Band' });
+  });
+
+  test('the pillars beside all else that the event carries', () => {
+    const opened = draftOfEvent(stored, 'work', undefined);
+    expect(opened.pillarIds).toEqual(['p-music']);
+    const privateOf = (pillarIds: string[] | undefined) =>
+      changesOfDraft({ ...opened, pillarIds }, opened).extendedProperties?.private;
+    const others = { orvaneTags: 'fun', other: 'kept' };
+    expect(privateOf([])).toMatchObject({ ...others, orvanePillar: 'none', orvanePillars: '' });
+    expect(privateOf(undefined)).toMatchObject({ ...others, orvanePillar: '', orvanePillars: '' });
+    expect(privateOf(['p-art', 'p-music'])).toMatchObject({
+      orvanePillar: 'p-art',
+      orvanePillars: 'p-art,p-music',
+    });
+  });
+});
