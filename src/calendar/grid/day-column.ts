@@ -94,9 +94,10 @@ export function renderDayColumn(context: TimeGridContext, day: DayKey): HTMLElem
   const boxes = items.map((item, index) => ({ from: item.from, placement: placements[index], item }));
   // Whoever goes through them by keyboard goes through the day.
   boxes.sort((a, b) => a.from - b.from);
+  const taken = boxes.map(({ item }) => [item.from, item.to] as const);
   const column = makeDiv(
     isToday ? 'tg-day is-today' : 'tg-day',
-    context.blocks && zoneBands(context, day),
+    context.blocks && zoneBands(context, day, taken),
     isToday && nowLine(context),
     boxes.map(({ item, placement }) => placement && item.draw(placement)),
   );

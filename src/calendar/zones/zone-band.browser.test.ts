@@ -76,6 +76,9 @@ test('a press on its name leads to filling it, leaving it out and changing it', 
   press('Fill with tasks');
   expect([card(), toastText()]).toEqual([null, 'Placed 1 task in Office']);
   expect(store.data.tasks.map(({ scheduledStart }) => scheduledStart)).toEqual(['09:00', null]);
+  // Its name makes room for what lies over it now.
+  const task = document.querySelector('.tg-task')?.getBoundingClientRect();
+  expect(button('Office').getBoundingClientRect().top).toBeGreaterThanOrEqual(task?.bottom ?? Infinity);
 
   press('Office');
   expect(buttonsNamed('Fill with tasks')).toEqual([]);

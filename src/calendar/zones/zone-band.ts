@@ -13,6 +13,7 @@ import { clockRange, clockText, minutesOf } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
+import { firstGap, type Interval } from '#plan/calendar/free-time.ts';
 import { movedZoneTime } from '#plan/calendar/zone-moves.ts';
 import { windowEndMinutes, type ZoneOccurrence } from '#plan/calendar/zones.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -21,6 +22,7 @@ import { zonesToDraw } from './zones-shown.ts';
 
 const step = 15;
 const dragPx = 4;
+const nameMinutes = 20;
 const leastHeight = 14;
 const leastGreyHeight = 4;
 
@@ -105,17 +107,22 @@ function bindMoves(
   });
 }
 
-/** A dedicated zone as it lies behind the hours of a day, with its name to open and move it by. */
-export function zoneBand(
+/**
+ * A dedicated zone as it lies behind the hours of a day, with its name to open and move it by. The name stands where
+ * nothing of what is taken lies over it, if there is such a place.
+ */
+function zoneBand(
   store: PlanStore,
   zone: ZoneOccurrence,
   rerender: () => void,
   grid: GridGeometry,
+  taken: readonly Interval[],
 ): HTMLElement {
-  const { block, start, end } = zone;
+  const { block } = zone;
   const yOf = (minute: number) => minuteToY(grid, clampToGrid(grid, minute));
-  const top = yOf(minutesOf(start));
-  const height = yOf(windowEndMinutes(start, end)) - top;
+  const [start, end] = [minutesOf(zone.start), windowEndMinutes(zone.start, zone.end)];
+  const top = yOf(start);
+  const height = yOf(end) - top;
   const band = makeDiv(block.dns ? 'zone-band is-dns' : 'zone-band');
   band.style.top = `${top}px`;
   band.style.height = `${Math.max(block.dns ? leastGreyHeight : leastHeight, height)}px`;
@@ -129,15 +136,20 @@ export function zoneBand(
     if (!gridGesture.justDragged) openZoneCard(store, zone, rerender, name);
   };
   const name = makeButton('zone-band-name', open, block.name);
+  name.style.marginTop = `${yOf(firstGap(taken, start, end, nameMinutes) ?? start) - top}px`;
   bindMoves(store, zone, rerender, grid, band, name);
   band.append(name);
   return band;
 }
 
-/** The zones of a day, as far as the grid shows their hours. */
-export function zoneBands({ store, rerender, ...grid }: TimeGridContext, day: DayKey): HTMLElement[] {
+/** The zones of a day, as far as the grid shows their hours. What else the day holds lies over them. */
+export function zoneBands(
+  { store, rerender, ...grid }: TimeGridContext,
+  day: DayKey,
+  taken: readonly Interval[],
+): HTMLElement[] {
   const [first, last] = [grid.startHour * 60, grid.endHour * 60];
   return zonesToDraw(store, day)
     .filter(({ start, end }) => windowEndMinutes(start, end) > first && minutesOf(start) < last)
-    .map((zone) => zoneBand(store, zone, rerender, grid));
+    .map((zone) => zoneBand(store, zone, rerender, grid, taken));
 }
