@@ -29,12 +29,16 @@ function writingOf(store: PlanStore, draft: EventDraft, opened: EventDraft): Wri
   return { store, draft, opened, changes, options: { withMeet, notify: tellsGuests && hasGuests } };
 }
 
-/** Takes an event, or a series, to the calendar that was chosen for it. What the plan ties to it goes along. */
-async function moveToCalendar({ store, draft, opened }: Writing, id: string): Promise<void> {
-  if (draft.calendarId === opened.calendarId) return;
+/**
+ * Takes an event, or a series, to the calendar that was chosen for it, and gives its id there. What the plan ties to it
+ * goes along.
+ */
+async function moveToCalendar({ store, draft, opened }: Writing, id: string): Promise<string> {
+  if (draft.calendarId === opened.calendarId) return id;
   const moved = await googleClient().moveEvent(opened.calendarId, id, draft.calendarId);
   store.succeedEvent(id, moved.id);
   store.succeedSeries({ from: id, to: moved.id, days: 0 });
+  return moved.id;
 }
 
 /** Writes an event that is no part of a series, and gives its id. */
@@ -45,8 +49,7 @@ async function writeSingle(writing: Writing): Promise<string> {
   if (!stored?.id) return (await client.saveRaw(draft.calendarId, null, changes, options)).id;
   if (Object.keys(changes).length) await client.saveRaw(opened.calendarId, stored.id, changes, options);
   // Only now: a calendar may not take the event as it was before.
-  await moveToCalendar(writing, stored.id);
-  return stored.id;
+  return moveToCalendar(writing, stored.id);
 }
 
 /** Writes an event of a series, alone or with others. */
