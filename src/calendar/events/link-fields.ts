@@ -1,6 +1,9 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { compareNames } from '#foundation/ordering.ts';
 import type { LinkChip } from '#foundation/ui/link-chips.ts';
 import { eventTasks } from '#plan/calendar/event-tasks.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { derived } from '#plan/document/derived.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -11,16 +14,16 @@ import { calendarOf, type EventFieldsView } from './fields-view.ts';
 
 const mostTasks = 40;
 
+const openTasksByTitle = derived((plan) =>
+  plan.tasks.filter(({ status }) => status === 'open').sort((a, b) => compareNames(a.title, b.title)),
+);
+
 /** The open tasks that could belong to an event on a day: those of that day first, then those without one. */
-function linkableTasks({ data }: PlanStore, event: CalendarEvent | undefined, day: string) {
+function linkableTasks({ data }: PlanStore, event: CalendarEvent | undefined, day: DayKey) {
   if (!event) return [];
-  const isOfDay = ({ scheduledFor }: { scheduledFor: string | null }) => Number(scheduledFor === day);
-  return data.tasks
-    .filter(
-      ({ status, eventId, scheduledFor }) =>
-        status === 'open' && eventId !== event.id && (!scheduledFor || scheduledFor === day),
-    )
-    .sort((a, b) => isOfDay(b) - isOfDay(a) || a.title.localeCompare(b.title))
+  const others = openTasksByTitle(data).filter(({ eventId }) => eventId !== event.id);
+  const ofDay = others.filter(({ scheduledFor }) => scheduledFor === day);
+  return [...ofDay, ...others.filter(({ scheduledFor }) => !scheduledFor)]
     .slice(0, mostTasks)
     .map(({ id, title }) => ({ key: `task:${id}`, label: title }));
 }
