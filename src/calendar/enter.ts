@@ -15,7 +15,11 @@ const page = aheadOfUse(() => import('./page/calendar-page.ts'));
 registerPages({ calendar: ({ rerender }) => placeFor(page, rerender) });
 
 const sidebar = aheadOfUse(() => import('./page/calendar-sidebar.ts'));
-registerFramePieces({ renderCalendarSidebar: ({ rerender }) => placeFor(sidebar, rerender) });
+const syncing = aheadOfUse(() => import('./events/calendar-sync.ts'));
+registerFramePieces({
+  renderCalendarSidebar: ({ rerender }) => placeFor(sidebar, rerender),
+  syncCalendars: async (store) => (await syncing()).syncCalendars(store, () => {}),
+});
 
 const zoneEditor = aheadOfUse(() => import('./zones/zone-editor.ts'));
 registerOpeners({

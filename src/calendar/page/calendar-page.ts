@@ -1,5 +1,5 @@
 import './calendar-page.css';
-import { calendarCursorDay, calendarState } from '#calendar/calendar-state.ts';
+import { calendarCursorDay, calendarState, setCalendarCursor } from '#calendar/calendar-state.ts';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { minutesNow } from '#foundation/dates.ts';
@@ -7,6 +7,7 @@ import { answer } from '#foundation/reads.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { afterChange, part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { onLeavePage } from '#shell/cells.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderDayCells } from './day-cells.ts';
@@ -75,4 +76,18 @@ export function renderCalendarPage(store: PlanStore, redrawAll: () => void): HTM
   return page;
 }
 
-registerPages({ calendar: ({ store, rerender }) => renderCalendarPage(store, rerender) });
+// The day that the address asks for is gone to once; from there the person goes on by themselves.
+let dayOfAddress = '';
+
+function followAddress(query: string): void {
+  if (query !== dayOfAddress && /^\d{4}-\d{2}-\d{2}$/.test(query)) setCalendarCursor(query);
+  dayOfAddress = query;
+}
+onLeavePage(() => followAddress(''));
+
+registerPages({
+  calendar({ store, query, rerender }) {
+    followAddress(query);
+    return renderCalendarPage(store, rerender);
+  },
+});

@@ -1,15 +1,16 @@
 import type { DayKey } from '#foundation/basic-types.ts';
+import { todayKey } from '#foundation/dates.ts';
 import {
   type AgendaItem,
-  calendarHabitsOn,
   eventItems,
   habitItem,
   hasUntimedTasks,
   inOrderOfDay,
   timedTaskItems,
+  withoutResting,
 } from '#plan/calendar/day-agenda.ts';
-import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { habitsOfDay } from '#plan/habits/habit-day-plan.ts';
 import { habitDayResult } from '#plan/habits/habit-rules.ts';
 
 /** How a day's habits stand, where there are too many to mark each. */
@@ -37,10 +38,14 @@ export interface CellContent {
 
 const mostMarks = 5;
 
-function habitMarks(plan: PlanDocument, habits: readonly Habit[], day: DayKey): CellContent['habits'] {
-  if (habits.length <= mostMarks) return habits.map((habit) => habitItem(plan, habit, day));
-  const done = habits.filter((habit) => habitDayResult(plan, habit, day) === 'done');
-  return { done: done.length, all: habits.length };
+function habitMarks(plan: PlanDocument, day: DayKey): CellContent['habits'] {
+  const habits = habitsOfDay(plan, day);
+  // Of many, there is something to tell only once the day has come.
+  if (habits.length > mostMarks && day > todayKey()) return [];
+  const planned = withoutResting(plan, habits, day);
+  if (planned.length <= mostMarks) return planned.map((habit) => habitItem(plan, habit, day));
+  const done = planned.filter((habit) => habitDayResult(plan, habit, day) === 'done');
+  return { done: done.length, all: planned.length };
 }
 
 /** Shares the room of a cell between the things of a day, the chip for tasks without a time, and what leads to the rest. */
@@ -50,7 +55,7 @@ export function cellContent(plan: PlanDocument, day: DayKey, room: number): Cell
   const left = room - (hasTasks ? 1 : 0);
   const chips = items.length <= left ? items : items.slice(0, Math.max(0, left - 1));
   return {
-    habits: habitMarks(plan, calendarHabitsOn(plan, day), day),
+    habits: habitMarks(plan, day),
     chips,
     hasTasks,
     more: items.length - chips.length,

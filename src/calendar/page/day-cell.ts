@@ -18,6 +18,8 @@ import { openAgendaItem } from './open-item.ts';
 
 /** What a day's cell is drawn from. */
 export interface DayCell extends CellContent {
+  /** Which one of the cells it is. */
+  readonly place: number;
   readonly day: DayKey;
   readonly isToday: boolean;
   /** It belongs to the month before or after. */
@@ -153,5 +155,8 @@ function drawDayCell(store: PlanStore, content: DayCell, rerender: () => void): 
   return cell;
 }
 
-/** A day as a cell: what is on it, and the way to more. Things can be dragged from one to another. */
-export const renderDayCell = kept((_store, { day }) => day, drawDayCell);
+/**
+ * A day as a cell: what is on it, and the way to more. Things can be dragged from one to another. It is known by its
+ * place: another month has the same places.
+ */
+export const renderDayCell = kept((_store, { place }) => String(place), drawDayCell);

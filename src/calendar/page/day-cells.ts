@@ -36,9 +36,10 @@ export function renderDayCells(store: PlanStore, shape: 'month' | 'week', rerend
   const cells = answer(() => {
     const room = shape === 'month' ? monthCellRoom() : Number.POSITIVE_INFINITY;
     const single = days.map(
-      (day, index): DayCell => ({
+      (day, place): DayCell => ({
+        place,
         day,
-        isFirst: index % columns === 0,
+        isFirst: place % columns === 0,
         isToday: day === today,
         isOutside: shape === 'month' && day.slice(0, 7) !== cursor.slice(0, 7),
         ...cellContent(data, day, room),

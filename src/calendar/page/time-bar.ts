@@ -7,8 +7,9 @@ import {
   setCalendarCursor,
   showOnCalendar,
 } from '#calendar/calendar-state.ts';
+import { answer } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { kept, standingDiv } from '#foundation/ui/parts.ts';
+import { kept, part, standingDiv } from '#foundation/ui/parts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderEventSearch } from './event-search.ts';
 import { noteViewChosen } from './fit-view.ts';
@@ -111,7 +112,8 @@ const renderChoices = kept(
  * it is in no plan: `redrawAll` draws it anew all the same.
  */
 export function renderTimeBar(store: PlanStore, rerender: () => void, redrawAll: () => void): HTMLElement {
-  const { view } = calendarState();
+  // A step through time leaves the bar as it is, but for its title.
+  const view = answer(() => calendarState().view);
   const says = isUnfolded ? 'Hide calendar choices' : 'Calendar choices';
   const fold = makeButton(
     'icon-btn cal-unfold',
@@ -128,9 +130,9 @@ export function renderTimeBar(store: PlanStore, rerender: () => void, redrawAll:
     'cal-bar',
     [
       renderSteps(view, rerender),
-      buildElement('h1', { class: 'cal-title' }, viewTitle(view, calendarCursorDay())),
+      part('title', () => buildElement('h1', { class: 'cal-title' }, viewTitle(view, calendarCursorDay()))),
       fold,
-      renderChoices(store, shownChoice(), isUnfolded, rerender),
+      renderChoices(store, answer(shownChoice), isUnfolded, rerender),
       renderCalendarGear(store, redrawAll),
     ],
     noteHeight,

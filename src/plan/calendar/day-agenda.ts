@@ -146,9 +146,9 @@ export function hasUntimedTasks(plan: PlanDocument, day: DayKey): boolean {
   return calendarTasksOn(plan, day).some((task) => !task.scheduledStart && isShown(plan, task));
 }
 
-/** The habits planned for a day, without those that rest on it. */
-export function calendarHabitsOn(plan: PlanDocument, day: DayKey): Habit[] {
-  return habitsOfDay(plan, day).filter(
+/** The habits of a day but for those that rest on it. */
+export function withoutResting(plan: PlanDocument, habits: readonly Habit[], day: DayKey): Habit[] {
+  return habits.filter(
     (habit) => !isHabitPaused(habit, day) && habitEntryState(plan, habit.id, day) !== 'skipped',
   );
 }
@@ -160,6 +160,6 @@ export function dayAgendaItems(plan: PlanDocument, day: DayKey): AgendaItem[] {
     ...calendarTasksOn(plan, day)
       .filter((task) => isShown(plan, task))
       .map((task) => taskItem(plan, task)),
-    ...calendarHabitsOn(plan, day).map((habit) => habitItem(plan, habit, day)),
+    ...withoutResting(plan, habitsOfDay(plan, day), day).map((habit) => habitItem(plan, habit, day)),
   ].sort(inOrderOfDay);
 }
