@@ -3,7 +3,6 @@ import { registerBoardPieces } from '#boards/board-pieces.ts';
 import { boardCalendarOf } from '#boards/board-queries.ts';
 import { type BoardEventDraft, boardState } from '#boards/board-state.ts';
 import { afterWrite } from '#calendar/events/calendar-sync.ts';
-import { showCalendarSource } from '#calendar/sources/source-sync.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { addDays, clockText, relativeDay, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
@@ -17,6 +16,7 @@ import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { offeredCalendars } from '#tasks/capture/event-calendars.ts';
+import { showCalendar } from '#tasks/capture/show-calendar.ts';
 import { settledField } from '#tasks/settled-field.ts';
 
 const daysAhead = 120;
@@ -78,7 +78,7 @@ async function addEvent(
   try {
     await store.batch('Added an event', () => googleClient().createEvent(calendarId, fields));
     setForm(boardId, false);
-    showCalendarSource(store, calendarId, () => {});
+    showCalendar(store, calendarId);
     await afterWrite(store, rerender, calendarId);
   } catch (error) {
     boardState.boardEventError = error instanceof Error ? error.message : String(error);
