@@ -1,5 +1,7 @@
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
 import { surroundings } from '#foundation/reads.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { SearchResult } from '#plan/search/search.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { HeaderBarOptions } from './page-builders.ts';
 
@@ -98,6 +100,10 @@ export interface FramePieces {
     month: boolean;
   }): HTMLElement;
   syncCalendars(store: PlanStore): Promise<unknown>;
+  /** Whether there is anything to set in a section of Global Settings. */
+  hasSettings(plan: PlanDocument, section: string): boolean;
+  /** The settings that answer to what is typed, best first. */
+  findSettings(store: PlanStore, query: string): SearchResult[];
   /** The articles of the help, the first being its index. */
   helpNavItems: readonly { readonly id: string; readonly label: string }[];
   /** The Assistant's panel on a phone. */

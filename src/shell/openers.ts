@@ -122,6 +122,8 @@ export interface Openers {
   presetNewListName(name: string): void;
   /** The settings of this home-screen widget open next. */
   setOpenWidget(widget: number): void;
+  /** Global Settings show this setting next, given by the id under which it was found. */
+  seekSetting(id: string): void;
   /** The notebook opens at this page next. */
   presetNotebookPage(notebookId: string, sectionId: string, pageId: string): void;
 }

@@ -24,12 +24,13 @@ export type SearchResultKind =
   | 'dashboard'
   | 'view'
   | 'help'
-  | 'tag';
+  | 'tag'
+  | 'setting';
 
 /** One thing that answers to a query. */
 export interface SearchResult {
   kind: SearchResultKind;
-  /** The record's id; of a built-in page, a help entry or a tag its own name. */
+  /** The record's id; of a built-in page, a help entry or a tag its own name; of a setting "<section>/<group>/<name>". */
   id: string;
   title: string;
   /** Where it lives, or what it is. */
@@ -277,5 +278,6 @@ const pageOfKind: Readonly<Partial<Record<SearchResultKind, string>>> = {
 /** The address of the page on which a result is found. */
 export function searchResultRoute({ kind, id }: Pick<SearchResult, 'kind' | 'id'>): string {
   if (kind === 'view') return id;
+  if (kind === 'setting') return `settings?q=${id.split('/', 1)[0]}`;
   return pageOfKind[kind] ?? `${kind === 'dashboard' ? 'views' : kind}?q=${encodeURIComponent(id)}`;
 }

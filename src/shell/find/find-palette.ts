@@ -22,6 +22,7 @@ import {
 import { matchSearchFilters, parseSearchFilters, type SearchFilters } from '#plan/search/filter-tokens.ts';
 import { findAnything, type SearchResult } from '#plan/search/search.ts';
 import { cells, onLeavePage } from '#shell/cells.ts';
+import { framePieces } from '#shell/frame-pieces.ts';
 import {
   canShowResult,
   openResult,
@@ -157,9 +158,12 @@ class FindPalette {
     const { data } = this.#shell.store;
     const day = todayKey();
     const only = (task: Task) => matchSearchFilters(data, task, filters, day);
-    return findAnything(data, text, mostResults, isFiltered ? { only } : {}).filter((result) =>
-      canShowResult(this.#shell, result),
-    );
+    const found = findAnything(data, text, mostResults, isFiltered ? { only } : {});
+    const settings = isFiltered ? [] : (framePieces.findSettings?.(this.#shell.store, text) ?? []);
+    return [...found, ...settings]
+      .filter((result) => canShowResult(this.#shell, result))
+      .sort((one, other) => other.score - one.score)
+      .slice(0, mostResults);
   }
 
   #highlight(index: number): void {

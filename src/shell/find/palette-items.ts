@@ -26,6 +26,7 @@ export const paletteKindLabels: Readonly<Record<SearchResultKind, string>> = {
   page: 'Page',
   help: 'Help',
   tag: 'Tag',
+  setting: 'Setting',
 };
 
 /** Begins the ids of the entries that open a tab of the planner. */
@@ -106,7 +107,10 @@ export function openResult(shell: PaletteShell, result: SearchResult): void {
   if (isPlannerTab(tab)) go('planner', tab);
   else if (kind === 'page') goRaw(notebookPageRoute(shell, id));
   else if (kind === 'help') go('start', 'customize');
-  else if (shell.allowed(parseRoute(route).page)) goRaw(route);
+  else if (kind === 'setting') {
+    openScreen('seekSetting', id);
+    goRaw(route);
+  } else if (shell.allowed(parseRoute(route).page)) goRaw(route);
 
   if (kind === 'task') openScreen('openTaskWindow', store, id, rerender);
   else if (kind === 'habit') openScreen('openHabitWindow', store, id, rerender);

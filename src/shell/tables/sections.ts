@@ -4,6 +4,7 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { NavTab, PlanSettings } from '#plan/document/settings-types.ts';
 import { experimentalOn } from '#plan/settings/offered.ts';
+import { framePieces } from '#shell/frame-pieces.ts';
 
 /** A section of the sidebar in Do mode. */
 export type SidebarSectionId = 'views' | 'lists' | 'shared' | 'links' | 'tags';
@@ -145,8 +146,10 @@ export function settingsSectionVisible(id: string, on: boolean): boolean {
   }
 }
 
-/** The sections that Global Settings have here. */
+/** The sections that Global Settings have here: there is none without a setting in it. */
 export function shownSettingsSections(plan: PlanDocument): SettingsSection[] {
   const on = experimentalOn(plan);
-  return settingsSections.filter(({ id }) => settingsSectionVisible(id, on));
+  return settingsSections.filter(
+    ({ id }) => settingsSectionVisible(id, on) && framePieces.hasSettings?.(plan, id) !== false,
+  );
 }

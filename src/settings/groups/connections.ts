@@ -1,0 +1,17 @@
+import { calendarBar } from '#calendar/sources/calendar-bar.ts';
+import { looseOnCard, settingsCard } from '#settings/settings-card.ts';
+import type { SettingsGroup } from '#settings/settings-groups.ts';
+
+/** The calendars that come from Google. */
+export const googleCalendarGroup: SettingsGroup = {
+  id: 'gcal',
+  section: 'connections',
+  label: 'Google Calendar',
+  rows: { 'Connect Google Calendar': 'sync events disconnect' },
+  summary({ store }) {
+    const { connectedAs, lastError, lastSyncedAt } = store.calendar;
+    return lastError && lastSyncedAt ? 'Needs reconnecting' : connectedAs || 'Not connected';
+  },
+  body: ({ store, redraw, googleSync }) =>
+    settingsCard(looseOnCard(calendarBar(store, redraw, { google: googleSync }))),
+};

@@ -1,0 +1,37 @@
+import { renderSmartAddSettings } from '#boards/settings/smart-add-settings.ts';
+import { renderSpacesSettings } from '#boards/spaces/space-settings.ts';
+import { readTypeLetters } from '#plan/typing/type-letters.ts';
+import { readSmartAddPrefs } from '#plan/typing/typed-line.ts';
+import type { SettingsGroup } from '#settings/settings-groups.ts';
+
+/** How a typed line becomes a task, an event or a note, and where it goes. */
+export const smartAddGroup: SettingsGroup = {
+  id: 'smartadd',
+  section: 'smartadd',
+  label: 'Smart add',
+  rows: {
+    'Type letters': 'shortcut t e n task event note',
+    'Understand dates and times': 'natural language tomorrow',
+    'Keep date words in the title': 'natural language',
+    'File by keywords': 'smart keyword list',
+  },
+  summary({ store: { data } }) {
+    const { on, letters } = readTypeLetters(data);
+    const kinds = [letters.task, letters.event, letters.note].join(' · ').toUpperCase();
+    return `${on ? kinds : 'Letters off'} · ${readSmartAddPrefs(data).dates ? 'Dates on' : 'Dates off'}`;
+  },
+  body: ({ store, redraw }) => renderSmartAddSettings(store, redraw),
+};
+
+/** The spaces that keep apart what belongs to a team, a client or nobody else. */
+export const spacesGroup: SettingsGroup = {
+  id: 'spaces',
+  section: 'spaces',
+  label: 'Spaces',
+  rows: { 'New space': 'personal work team client area workspace' },
+  summary({ store }) {
+    const { length } = store.spaces;
+    return length === 0 ? 'None yet' : length === 1 ? '1 space' : `${length} spaces`;
+  },
+  body: ({ store, redraw }) => renderSpacesSettings(store, redraw),
+};

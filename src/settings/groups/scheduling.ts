@@ -1,0 +1,17 @@
+import { doNotScheduleZone } from '#plan/calendar/zones.ts';
+import { looseOnCard, settingsCard } from '#settings/settings-card.ts';
+import type { SettingsGroup } from '#settings/settings-groups.ts';
+import { noScheduleZoneRow } from '#tasks/no-schedule-row.ts';
+
+/** When nothing is ever scheduled. */
+export const schedulingGroup: SettingsGroup = {
+  id: 'scheduling',
+  section: 'plan',
+  label: 'Scheduling',
+  rows: { 'Do not schedule': 'free time off hours evenings windows' },
+  summary({ store }) {
+    const count = doNotScheduleZone(store.data)?.windows?.length ?? 0;
+    return `Do not schedule · ${count} window${count === 1 ? '' : 's'}`;
+  },
+  body: ({ store, redraw }) => settingsCard(looseOnCard(noScheduleZoneRow(store, redraw))),
+};

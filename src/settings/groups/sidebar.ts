@@ -1,0 +1,69 @@
+import { buildSwitchSelect } from '#foundation/ui/choices.ts';
+import { configSectionHead } from '#foundation/ui/setting-rows.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import { looseOnCard, settingsCard } from '#settings/settings-card.ts';
+import type { SettingsContext, SettingsGroup } from '#settings/settings-groups.ts';
+import type { SettingsPage } from '#shell/page-builders.ts';
+import { renderLinksSettingsCard } from '#shell/sidebar/link-settings.ts';
+import { modeOfPage, modeTable } from '#shell/tables/modes.ts';
+import { pagesKeptOffSidebar } from '#shell/tables/pages.ts';
+
+const listedElsewhere: ReadonlySet<string> = new Set(['settings', 'views', 'calendar', 'planner']);
+
+/** The pages that the sidebar can show, by the mode that they belong to. */
+function pagesOfModes({ pages }: SettingsContext): { mode: string; pages: SettingsPage[] }[] {
+  const offered = pages.filter(({ id }) => !listedElsewhere.has(id) && !pagesKeptOffSidebar.has(id));
+  return modeTable
+    .map(({ id: mode, label }) => ({
+      mode: label,
+      pages: offered.filter(({ id }) => (modeOfPage(id) ?? 'do') === mode),
+    }))
+    .filter((group) => group.pages.length > 0);
+}
+
+function pageRow({ store, redraw }: SettingsContext, { id, label }: SettingsPage): HTMLElement {
+  const { openOn = 'today' } = store.data.settings;
+  if (id === 'today' && openOn === 'today') {
+    return settingsRow(label, 'Yes (choose another "Opens on" first)');
+  }
+  const toggle = buildSwitchSelect({
+    label: `${label} in the sidebar`,
+    on: !store.isViewHidden(id),
+    flip: () => {
+      store.toggleViewHidden(id);
+      redraw();
+    },
+  });
+  return settingsRow(label, toggle);
+}
+
+/** Which pages the sidebar lists. */
+export const sidebarPagesGroup: SettingsGroup = {
+  id: 'sidebar',
+  section: 'sidebar',
+  label: 'Pages in the sidebar',
+  summary(context) {
+    const offered = pagesOfModes(context).flatMap(({ pages }) => pages);
+    return offered.some(({ id }) => context.store.isViewHidden(id)) ? 'Some hidden' : 'All shown';
+  },
+  body: (context) =>
+    settingsCard(
+      pagesOfModes(context).map(({ mode, pages }) => [
+        configSectionHead(mode),
+        pages.map((page) => pageRow(context, page)),
+      ]),
+    ),
+};
+
+/** What else the sidebar leads to. */
+export const linksGroup: SettingsGroup = {
+  id: 'pins',
+  section: 'sidebar',
+  label: 'Links',
+  rows: { 'Add a link': 'pin shortcut bookmark web page' },
+  summary: ({ store }) => (store.shortcuts.length > 0 ? 'Added' : 'None'),
+  body({ store, redraw, pages }) {
+    const shown = pages.filter(({ id }) => id !== 'settings' && !store.isViewHidden(id));
+    return settingsCard(looseOnCard(renderLinksSettingsCard(store, redraw, shown)));
+  },
+};

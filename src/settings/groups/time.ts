@@ -1,0 +1,149 @@
+import type { Weekday } from '#foundation/basic-types.ts';
+import {
+  currentTimeZone,
+  deviceTimeZone,
+  isClock12h,
+  padClock,
+  shortDayNames,
+  timeZoneList,
+  weekStartDay,
+} from '#foundation/dates.ts';
+import { selectControl, selectRow } from '#foundation/ui/setting-rows.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import type { PlanSettings } from '#plan/document/settings-types.ts';
+import {
+  dayTimeSlots,
+  dayTimesOf,
+  quickTimeIds,
+  shortClock,
+  storedQuickTimeOrder,
+  toggleQuickTime,
+} from '#plan/tasks/day-times.ts';
+import { explainedRow, settingsCard, toggleButtons } from '#settings/settings-card.ts';
+import type { SettingsContext, SettingsGroup } from '#settings/settings-groups.ts';
+
+const clocks = [
+  { id: '12h', label: '12-hour — 2:30 PM' },
+  { id: '24h', label: '24-hour — 14:30' },
+] as const;
+
+const firstDays = [
+  { id: '1', label: 'Monday' },
+  { id: '0', label: 'Sunday' },
+] as const;
+
+const zoneName = (zone: string) => zone.replaceAll('_', ' ');
+
+function change({ store, redraw }: SettingsContext, changes: Partial<PlanSettings>): void {
+  store.updateSettings(changes);
+  redraw();
+}
+
+/** How the time is written, where the week begins, and the zone in which all of it is read. */
+export const clockGroup: SettingsGroup = {
+  id: 'clock',
+  section: 'time',
+  label: 'Clock and time zone',
+  rows: {
+    Clock: '12-hour 24-hour am pm time format',
+    'Weeks start on': 'first day of the week monday sunday',
+    'Time zone': 'timezone travel',
+  },
+  summary({ store }) {
+    const follows = store.data.settings.timeZone ? '' : ' (this device)';
+    return `${isClock12h() ? '12-hour' : '24-hour'} · ${zoneName(currentTimeZone())}${follows}`;
+  },
+  body(context) {
+    const { timeZone } = context.store.data.settings;
+    const zones = [
+      { id: '', label: `Follow this device — ${zoneName(deviceTimeZone())}` },
+      ...timeZoneList(timeZone).map((zone) => ({ id: zone, label: zoneName(zone) })),
+    ];
+    return settingsCard(
+      selectRow('Clock', isClock12h() ? '12h' : '24h', clocks, (clock) => change(context, { clock })),
+      selectRow('Weeks start on', String(weekStartDay()), firstDays, (day) =>
+        change(context, { weekStartsOn: Number(day) }),
+      ),
+      selectRow('Time zone', timeZone ?? '', zones, (zone) => change(context, { timeZone: zone || null })),
+    );
+  },
+};
+
+const earliest = 5 * 60;
+const latest = 22 * 60;
+
+/** Every half hour of the day's light, and the time that is set if it is none of these. */
+function offeredTimes(current: string): string[] {
+  const times = new Set([current]);
+  for (let minutes = earliest; minutes <= latest; minutes += 30) times.add(padClock(minutes));
+  return [...times].sort();
+}
+
+/** When morning, afternoon and evening begin, and which two of them the rows of a task offer. */
+export const dayTimesGroup: SettingsGroup = {
+  id: 'dayparts',
+  section: 'time',
+  label: 'Times of day',
+  rows: {
+    Morning: 'hour time of day',
+    Afternoon: 'hour time of day',
+    Evening: 'hour time of day',
+    'Quick times on a task': 'time picker',
+  },
+  summary({ store }) {
+    const times = dayTimesOf(store.data.settings);
+    return dayTimeSlots.map(({ id, label }) => `${label} ${shortClock(times[id])}`).join(' · ');
+  },
+  body(context) {
+    const { settings } = context.store.data;
+    const times = dayTimesOf(settings);
+    const quick = quickTimeIds(settings);
+    return settingsCard(
+      dayTimeSlots.map(({ id, label }) => {
+        const choices = offeredTimes(times[id]).map((time) => ({ id: time, label: shortClock(time) }));
+        const pick = (time: string) =>
+          change(context, { dayTimes: { ...context.store.data.settings.dayTimes, [id]: time } });
+        return settingsRow(label, selectControl(`${label} time`, times[id], choices, pick));
+      }),
+      explainedRow(
+        'Quick times on a task',
+        "The two a task's Time row offers, beside Pick.",
+        toggleButtons(
+          'Quick times on a task',
+          dayTimeSlots,
+          (id) => quick.includes(id),
+          (id) => change(context, { quickTimes: toggleQuickTime(storedQuickTimeOrder(settings), id) }),
+        ),
+      ),
+    );
+  },
+};
+
+const weekdays = ([1, 2, 3, 4, 5, 6, 0] as const).map((id) => ({ id, label: shortDayNames[id] }));
+
+/** The days on which the person works. */
+export const workDaysGroup: SettingsGroup = {
+  id: 'work',
+  section: 'time',
+  label: 'Work days',
+  rows: { Days: 'work days weekdays weekend' },
+  summary({ store }) {
+    const { workDays } = store.data.settings;
+    const names = weekdays.flatMap(({ id, label }) => (workDays.includes(id) ? [label] : []));
+    return names.join(' ') || 'No days';
+  },
+  body(context) {
+    const { workDays } = context.store.data.settings;
+    const toggle = (day: Weekday) => {
+      const others = workDays.filter((other) => other !== day);
+      const days = others.length < workDays.length ? others : [...workDays, day];
+      change(context, { workDays: days.sort((one, other) => one - other) });
+    };
+    return settingsCard(
+      settingsRow(
+        'Days',
+        toggleButtons('Work days', weekdays, (day) => workDays.includes(day), toggle),
+      ),
+    );
+  },
+};

@@ -1,0 +1,28 @@
+import type { Child } from '#foundation/ui/element.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { PageContext, SettingsPage } from '#shell/page-builders.ts';
+
+/** What the groups of Global Settings are drawn from. */
+export interface SettingsContext
+  extends Pick<PageContext, 'store' | 'go' | 'toast' | 'sync' | 'googleSync' | 'query'> {
+  /** Draws the page anew: to be called after every change, of the plan or of what a group remembers by itself. */
+  redraw(): void;
+  /** The pages that may be opened, as the person calls them. */
+  readonly pages: readonly SettingsPage[];
+}
+
+/** Settings that belong together: a heading that says what is chosen, and under it the rows that change it. */
+export interface SettingsGroup {
+  /** Unique among all groups. */
+  readonly id: string;
+  /** The section of Global Settings that it stands in. */
+  readonly section: string;
+  readonly label: string;
+  /** What is chosen now, in a few words. Without it the group stands without a heading, and can't be folded. */
+  summary?(context: SettingsContext): string;
+  body(context: SettingsContext): Child;
+  /** Whether there is such a group here; there is unless this says otherwise. */
+  isOffered?(plan: PlanDocument): boolean;
+  /** What its rows are called, each with other words by which people look for it. */
+  readonly rows?: Readonly<Record<string, string>>;
+}

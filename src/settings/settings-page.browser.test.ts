@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { openRoomPage } from '#kit/room-page.ts';
+import { button, choose, press } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { shownSettingsSections } from '#shell/tables/sections.ts';
+import './find-settings.ts';
+import './settings-page.ts';
+
+const title = () => document.querySelector('h1')?.textContent;
+
+test('an address shows its section, and the first one when there is none of that name here', () => {
+  const store = makeStore();
+  const page = openRoomPage(store, 'settings', 'time');
+  expect(title()).toBe('Time');
+  for (const query of ['widgets', 'nothing']) {
+    page.go('settings', query);
+    expect(title()).toBe(shownSettingsSections(store.data)[0]?.label);
+  }
+});
+
+test('a closed group says what is chosen, and stays closed on the way to other sections and back', () => {
+  const page = openRoomPage(makeStore({ settings: { timeZone: 'UTC' } }), 'settings', 'time');
+  choose('Clock', '24-hour — 14:30');
+  press('Clock and time zone24-hour · UTC');
+  page.go('settings', 'about');
+  page.go('settings', 'time');
+  expect(button('Clock and time zone24-hour · UTC').ariaExpanded).toBe('false');
+  expect(document.querySelector('[aria-label="Time zone"]')).toBeNull();
+  press('Clock and time zone24-hour · UTC');
+  choose('Clock', '12-hour — 2:30 PM');
+});

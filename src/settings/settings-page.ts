@@ -1,0 +1,76 @@
+import './settings-page.css';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { part } from '#foundation/ui/parts.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import { type SettingsSection, shownSettingsSections } from '#shell/tables/sections.ts';
+import { settingsGroups } from './group-table.ts';
+import type { SettingsContext, SettingsGroup } from './settings-groups.ts';
+import { bringToSight, isSought } from './sought-setting.ts';
+
+/** The groups that the person has closed; all are open again after a reload. */
+const closedGroups = new Set<string>();
+
+/** The section that an address asks for, or the first when there is none of that name here. */
+function sectionOf({ store, query }: PageContext): SettingsSection | undefined {
+  const asked = query === 'do' ? 'tasks' : query || 'appearance';
+  const sections = shownSettingsSections(store.data);
+  return sections.find(({ id }) => id === asked) ?? sections[0];
+}
+
+function foldButton(group: SettingsGroup, summary: string, redraw: () => void): HTMLElement {
+  const isOpen = !closedGroups.has(group.id);
+  const fold = () => {
+    if (isOpen) closedGroups.add(group.id);
+    else closedGroups.delete(group.id);
+    redraw();
+  };
+  const button = makeButton(
+    'gs-fold',
+    fold,
+    buildIcon(iconPaths.chevron, 14),
+    makeSpan('gs-label', group.label),
+    makeSpan('gs-summary', summary),
+  );
+  button.ariaExpanded = String(isOpen);
+  return buildElement('h2', null, button);
+}
+
+function renderGroup(group: SettingsGroup, context: SettingsContext): HTMLElement {
+  if (isSought(group)) closedGroups.delete(group.id);
+  const element = buildElement(
+    'section',
+    { class: 'gs-group', 'aria-label': group.label },
+    group.summary && foldButton(group, group.summary(context), context.redraw),
+    !closedGroups.has(group.id) && group.body(context),
+  );
+  bringToSight(group, element);
+  return element;
+}
+
+/** What stands above the title: on a phone the way back to the list of sections. */
+function overTitle({ go }: PageContext): Child {
+  if (!isPhoneWidth()) return makeSpan('gs-over', 'Global Settings');
+  return makeButton('gs-over', () => go('settings'), buildIcon(iconPaths.chevron, 16), 'Global Settings');
+}
+
+/** A section of Global Settings, group by group. */
+function renderSettingsPage(page: PageContext): HTMLElement {
+  const section = sectionOf(page);
+  const { store, go, toast, sync, googleSync, query, rerender: redraw } = page;
+  const context: SettingsContext = {
+    ...{ store, go, toast, sync, googleSync, query, redraw },
+    pages: page.settingsPages(),
+  };
+  return makeDiv(
+    'view gs-page',
+    overTitle(page),
+    buildElement('h1', { class: 'page-title' }, section?.label),
+    settingsGroups
+      .filter((group) => group.section === section?.id && group.isOffered?.(store.data) !== false)
+      .map((group) => part(group.id, () => renderGroup(group, context))),
+  );
+}
+
+registerPages({ settings: renderSettingsPage });
