@@ -1,12 +1,13 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { emptyPlan } from '#plan/document/empty-plan.ts';
+import { randomId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
-import { noteAccepted, readStanding } from '#store/plan-standing.ts';
+import { forgetSetAside, noteAccepted, readStanding } from '#store/plan-standing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { PlanMark, PlanOrigin, PlanSave, StoredState } from '#store/stored-plan.ts';
 import { storedSession } from './session.ts';
-import { freshSyncMeta, newPlanId, readSyncMeta, type SyncMeta, writeSyncMeta } from './sync-meta.ts';
+import { freshSyncMeta, nextPlanId, readSyncMeta, type SyncMeta, writeSyncMeta } from './sync-meta.ts';
 
 /** What syncing asks of the tabs that share the plan with this one. */
 export interface PlanTabs {
@@ -224,12 +225,13 @@ export class DevicePlan {
 
   /** Makes room for the plan of another account, or of none: `reset` puts it in place. */
   begin(userId: string | null, reset?: () => void): void {
-    const { deviceId } = readSyncMeta();
-    const planId = newPlanId();
+    const { deviceId, userId: left } = readSyncMeta();
+    const planId = nextPlanId(userId);
     writeSyncMeta({ ...freshSyncMeta, deviceId, userId, planId });
     this.planId = readSyncMeta().planId;
     this.#startAfresh(reset);
     void this.store.forgetRecent();
+    if (left !== null) void forgetSetAside();
     void this.store.flush();
   }
 
@@ -259,7 +261,9 @@ export class DevicePlan {
     this.#withoutEdits(() => {
       // A step that can't hold in the new plan takes all others with it: nothing can be undone from one account
       // into another.
-      this.store.batch('Left the account', () => this.store.updateSettings({ displayName: newPlanId() }));
+      this.store.batch('Left the account', () =>
+        this.store.updateSettings({ displayName: randomId('left') }),
+      );
       reset();
     });
     this.#editedSince = undefined;

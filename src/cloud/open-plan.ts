@@ -8,6 +8,7 @@ import type { LoadResult, PlanRepository } from '#store/repository.ts';
 import type { StoredState } from '#store/stored-plan.ts';
 import { LeftOvers } from './left-overs.ts';
 import { SyncEngine } from './sync-engine.ts';
+import { recallPlan } from './sync-meta.ts';
 import { coordinateTabs, openBetweenSaves } from './tabs.ts';
 
 /** The plan with what keeps it: on the device, between tabs and in the account. */
@@ -37,6 +38,7 @@ export function openPlan(
   return openBetweenSaves(async () => {
     const found = await repository.load();
     if (found.kind === 'unreadable') return found;
+    if (found.kind === 'data') recallPlan(found.state.planId);
     const store =
       found.kind === 'data'
         ? storeOf(found, repository)

@@ -131,7 +131,11 @@ test('a sign-out leaves the next person nothing to read: neither on the device n
   add(laptop, 'Secret');
   await run(laptop);
   add(laptop, 'Another Secret');
-  await Promise.resolve();
+  laptop.do(() => localStorage.setItem('orvane.data.v1.unreadable.1', '{"title":"Secret"'));
+  const aside = await laptop.do(() => openTexts('orvane.plan'));
+  await laptop.do(
+    () => aside && changeTexts(aside, (texts) => texts.put('{"title":"Secret"', 'unreadable.1')),
+  );
   const databases = () => Promise.all(['orvane.recent', 'orvane.plan'].map((name) => textsIn(laptop, name)));
   for (const text of await databases()) expect(text).toContain('Secret');
   const refresh_token = laptop.do((_, sync) => sync.sessionNow?.refreshToken);
@@ -315,7 +319,7 @@ test('a browser that was killed still knows what the account had, so that edits 
   expect((await rowOf(ann)).doc.settings).toMatchObject({ workStart: '07:00', theme: 'night' });
 });
 
-test('who signed in just before the browser was killed is not mixed up with the one before', async () => {
+test('who signed in just before the browser was killed finds their edits, and the one before does not', async () => {
   const [ann, bob] = [await somebody(), await somebody()];
   const laptop = await deviceOf(ann);
   add(laptop, 'Ann’s');
@@ -326,11 +330,14 @@ test('who signed in just before the browser was killed is not mixed up with the 
   add(laptop, 'Bob’s');
   await laptop.do((store) => store.flush());
   const next = await PlanPage.open(kill(laptop, stored));
-  expect(titles(next)).not.toContain('Bob’s');
   await next.started;
-  add(next, 'Ann’s too');
-  await run(next);
-  expect(titlesIn((await rowOf(ann)).doc)).not.toContain('Bob’s');
+  expect(stateOf(next)).toBe('signed-out');
+  await next.signIn(bob.email, password);
+  expect(titlesIn((await rowOf(bob)).doc)).toContain('Bob’s');
+  next.signOut();
+  await next.signIn(ann.email, password);
+  expect(titles(next)).toContain('Ann’s');
+  expect(titles(next)).not.toContain('Bob’s');
 });
 
 test('what is removed stays away when another device has built on a write that had no answer', async () => {

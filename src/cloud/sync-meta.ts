@@ -1,11 +1,12 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
-import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
+import { readStoredJson, removeStoredKey, storedKeys, writeStoredJson } from '#foundation/device-storage.ts';
 import { randomId } from '#plan/document/ids.ts';
 import { schemaVersion } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { shortlyBefore } from '#plan/document/stamps.ts';
 import type { PlanOrigin, StoredState } from '#store/stored-plan.ts';
 import type { PlanWrites } from './backend-client.ts';
+import { sessionKey, storedSession } from './session.ts';
 
 /** How the plan on this device stands to the one in the account. All tabs share it. */
 export interface SyncMeta {
@@ -55,8 +56,27 @@ function newDeviceId(): string {
   return `dev-${letters.join('')}${Date.now().toString(36)}`;
 }
 
-/** Makes the name of a plan's stay on this device. */
-export const newPlanId = (): string => randomId('plan');
+/** Names the next plan that comes to this device: after a random part it tells the how-manyth it is, and whose. */
+export function nextPlanId(userId: string | null): string {
+  return `${randomId('plan')}.${turnOf(readSyncMeta().planId) + 1}.${userId ?? ''}`;
+}
+
+const turnOf = (planId = ''): number => Number(planId.split('.')[1]) || 0;
+
+/** Whose plan it is, by its name; `null` for nobody's. */
+const ownerOf = (planId: string): string | null => planId.split('.')[2] || null;
+
+/**
+ * Goes on with the plan that lies on the device. A browser that was killed may have forgotten that it came there, and
+ * that whoever was signed in before has left.
+ */
+export function recallPlan(planId: string | undefined): void {
+  const { deviceId, planId: known } = readSyncMeta();
+  if (planId === undefined || turnOf(planId) <= turnOf(known)) return;
+  const userId = ownerOf(planId);
+  if (storedSession()?.userId !== userId) removeStoredKey(sessionKey);
+  writeSyncMeta({ ...freshSyncMeta, deviceId, userId, planId });
+}
 
 /** What the tabs last left; a device that keeps nothing gets a new name. */
 export function readSyncMeta(): SyncMeta {
@@ -117,13 +137,7 @@ const keptCopyPrefix = 'orvane.data.v1.kept.';
 
 /** Removes the copies kept at conflicts but the newest few. */
 export function pruneKeptCopies(keep: number): void {
-  try {
-    const keys = Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index) ?? '');
-    const kept = keys.filter((key) => key.startsWith(keptCopyPrefix));
-    for (const key of kept.sort().reverse().slice(keep)) localStorage.removeItem(key);
-  } catch {
-    // Without storage there are no copies.
-  }
+  for (const key of storedKeys(keptCopyPrefix).sort().reverse().slice(keep)) removeStoredKey(key);
 }
 
 /** Removes what the device keeps of a person beside the plan, so that the next one does not find it. */

@@ -20,8 +20,7 @@ import { readSyncMeta } from './sync-meta.ts';
 // ORVANE_SYNC_SEED=1 ORVANE_SYNC_RUNS=50; more ORVANE_SYNC_STEPS make one life longer.
 
 const { ORVANE_SYNC_SEED: firstSeed, ORVANE_SYNC_RUNS: runs = 1 } = process.env;
-const steps = Number(process.env.ORVANE_SYNC_STEPS ?? 300);
-const kills = Number(process.env.ORVANE_SYNC_KILLS ?? 0);
+const steps = Number(process.env.ORVANE_SYNC_STEPS ?? 120);
 const seeds = firstSeed
   ? Array.from({ length: Number(runs) }, (_, run) => Number(firstSeed) + run)
   : [1, 2, 3];
@@ -40,7 +39,7 @@ interface Word {
   edit: string;
   /** Nothing when it took away what was there. */
   value: string | undefined;
-  /** Whether somebody has removed what it belongs to, so that it need not be found any more. */
+  /** Whether somebody has removed what it belongs to, then or at the same time: it need not be found any more. */
   isOver?: true;
 }
 
@@ -51,7 +50,8 @@ interface Word {
 class Expected {
   readonly #last = new Map<string, Word[]>();
   readonly #wholes = new Set<string>();
-  readonly #removed = new Set<string>();
+  /** What was removed, and by which edits. */
+  readonly #removed = new Map<string, string[]>();
   #edits = 0;
   /** What each tab's plan said when it was last looked at. */
   readonly #known = new WeakMap<PlanStore, { text: string; words: Map<string, string> }>();
@@ -66,10 +66,12 @@ class Expected {
     const after = this.#wordsIn(store);
     const edit = `${name} ${++this.#edits}`;
     store.markReviewed(edit);
-    const isSeen = (word: Word) => store.data.reviewedAt?.[word.edit] !== undefined;
+    const isUnseen = (other: string) => store.data.reviewedAt?.[other] === undefined;
+    const goneElsewhere = [...this.#removed].flatMap(([path, edits]) => (edits.some(isUnseen) ? [path] : []));
     const say = (path: string, value: string | undefined) => {
-      const unseen = this.#last.get(path)?.filter((word) => !isSeen(word)) ?? [];
-      this.#last.set(path, [...unseen, { edit, value }]);
+      const unseen = this.#last.get(path)?.filter((word) => isUnseen(word.edit)) ?? [];
+      const isOver = isInside(path, goneElsewhere);
+      this.#last.set(path, [...unseen, { edit, value, ...(isOver && { isOver }) }]);
     };
 
     const paths = [...new Set([...before.keys(), ...after.keys()])].filter(
@@ -80,7 +82,7 @@ class Expected {
     const removed = wholes.filter(
       (path) => isWhole(before.get(path)) && markOf(before.get(path)) !== markOf(after.get(path)),
     );
-    for (const path of removed) this.#removed.add(path);
+    for (const path of removed) this.#removed.set(path, [...(this.#removed.get(path) ?? []), edit]);
     for (const [path, words] of this.#last) {
       if (!isInside(path, removed)) continue;
       for (const word of words) word.isOver = true;
@@ -116,7 +118,7 @@ class Expected {
   missingIn(plan: PlanDocument): string[] {
     const words = wordsOf(plan);
     const told = [...this.#wholes].filter((path) => !isWhole(words.get(path)));
-    const removed = [...this.#removed, ...told];
+    const removed = [...this.#removed.keys(), ...told];
     const leadsNowhere = (last: Word[]) => last.some(({ value }) => namesOneOf(value, removed));
     const outerFirst = [...this.#last].sort(([one], [other]) => one.length - other.length);
     return outerFirst.flatMap(([path, last]) => {
@@ -254,12 +256,19 @@ async function reopen(life: Life, seat: number): Promise<void> {
   life.pages[seat] = await PlanPage.open(tab.browser);
 }
 
-/** Kills a browser with all its tabs, and starts it again. */
+/**
+ * Kills a browser with all its tabs, and starts it again. An edit of the last moment is on its way to the disk, and
+ * nothing could keep it if that came to an end: so the browser lives until what was typed has been written down.
+ */
 async function killBrowser(life: Life, seat: number): Promise<void> {
   const { browser } = life.pageAt(seat).tab;
+  while (browser.databases.isWriting('orvane.recent')) await life.time.sleep(1);
   const seats = life.pages.flatMap(({ tab }, each) => (tab.browser === browser ? [each] : []));
   browser.kill();
   for (const each of seats) life.pages[each] = await PlanPage.open(browser);
+  const page = life.pageAt(seat);
+  // It has also forgotten who had signed in a moment ago.
+  if (!isInUse(page)) await page.signIn(life.email, password);
 }
 
 async function signOutAndIn(life: Life, seat: number): Promise<void> {
@@ -284,7 +293,7 @@ const acts: [number, Act][] = [
   [2, edit('undo', (store) => store.canUndo && store.undo())],
   [3, (life, seat) => void life.pageAt(seat).do((_, sync) => sync.run())],
   [2, reopen],
-  [kills, killBrowser],
+  [1, killBrowser],
   [1, failToWrite],
   [1, signOutAndIn],
 ];

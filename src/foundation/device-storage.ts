@@ -38,6 +38,16 @@ export function writeStoredJson(key: string, value: unknown): boolean {
   return write('localStorage', key, value);
 }
 
+/** The keys that all tabs share and that begin so; none where storage can't be read. */
+export function storedKeys(prefix: string): string[] {
+  try {
+    const keys = Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index) ?? '');
+    return keys.filter((key) => key.startsWith(prefix));
+  } catch {
+    return [];
+  }
+}
+
 /** The plain text under a key that all tabs share. */
 export function readStoredText(key: string): string | undefined {
   try {

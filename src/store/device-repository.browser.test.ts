@@ -125,8 +125,7 @@ describe.each(Object.keys(failures))('a database write that fails %s', (kind) =>
 
     expect(localStorage.getItem(planKey)).toBeNull();
     expect(await new DeviceRepository().load()).toEqual(found('Newer'));
-    // The text that had to make way is set aside.
-    expect((await storedTitles()).sort()).toEqual(['Newer', 'Old']);
+    expect(await storedTitles()).toEqual(['Newer']);
   });
 
   test('is told when local storage is full as well, and the earlier plan stays', async () => {
@@ -170,6 +169,30 @@ test('a database that never answers is not waited for for ever', async () => {
   await vi.advanceTimersByTimeAsync(10_000);
   vi.useRealTimers();
   expect(await loading).toMatchObject({ kind: 'unreadable' });
+});
+
+test('a save that hangs in the database is given up, and the plan kept elsewhere', async () => {
+  refuseWorkers();
+  const page = await visit();
+  await page.save(planWith('Old'));
+  await withDatabase(async (database) => {
+    // As long as this one asks for something, no other can begin.
+    const texts = database.transaction('kv', 'readwrite').objectStore('kv');
+    const goOn = () => {
+      texts.get('data').onsuccess = goOn;
+    };
+    goOn();
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    const saving = page.save(planWith('New'));
+    await vi.waitFor(async () => {
+      await vi.advanceTimersByTimeAsync(30_000);
+      expect(localStorage.getItem(planKey)).toContain('New');
+    });
+    vi.useRealTimers();
+    expect(await saving).toBe('saved');
+    texts.transaction.abort();
+  });
+  expect(await new DeviceRepository().load()).toEqual(found('New'));
 });
 
 test('copies kept by account sync make way when local storage is full, and nothing else does', async () => {

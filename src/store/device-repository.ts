@@ -78,10 +78,15 @@ export class DeviceRepository implements PlanRepository {
   async load(): Promise<LoadResult> {
     await this.#open();
     let readFailed = false;
-    if (this.#database && !newestLocalCopy()) {
+    if (this.#database) {
       try {
         const stored = await this.#withDatabase(readStoredPlan);
-        if (stored) return parseStoredPlan(stored);
+        const passing = newestLocalCopy();
+        if (stored && !(passing && isNewer(passing, stored))) {
+          // A browser that was killed has forgotten that it is outlived.
+          if (passing) noteInDatabase();
+          return parseStoredPlan(stored);
+        }
       } catch {
         readFailed = true;
       }
@@ -122,12 +127,14 @@ export class DeviceRepository implements PlanRepository {
     const local = newestLocalCopy();
     if (!local) return (await this.#saveByWorker(save, whole)) ?? this.#saveInDatabase(save, whole());
     const { answer, store } = saveWhole(local, save, whole());
-    const keepLocally = (error: unknown) => {
+    if (!store) return answer;
+    try {
+      await this.#moveIntoDatabase(store);
+      return answer;
+    } catch (error) {
       if (save.needsText) throw error;
-      if (store) writeLocalCopy(store);
-    };
-    if (store) await this.#moveIntoDatabase(store).catch(keepLocally);
-    return answer;
+      return saveForNow({ answer, store });
+    }
   }
 
   /** Leaves the work to a worker; none where that fails. */
@@ -167,7 +174,7 @@ export class DeviceRepository implements PlanRepository {
         (stored) => saveWhole(stored, save, text),
         () => saveUnread(save, text),
       );
-      return saveLocally(made);
+      return saveForNow(made);
     }
     this.#noteInDatabase();
     if (!made) throw new Error('the database did not answer');
@@ -211,6 +218,17 @@ function saveUnread(save: PlanSave, text: string): Saving<SaveOutcome> {
   // Who chose to go on without what may be stored has said so.
   if (!isLatest && databaseFlag() !== 'no') throw new Error('another tab has saved what can’t be read here');
   return saveWhole(undefined, save, text);
+}
+
+/** Whether a copy in local storage comes after what the database has. */
+function isNewer(local: StoredPlan, { state }: StoredPlan): boolean {
+  return local.state?.age === undefined || local.state.age > (state?.age ?? 0);
+}
+
+/** Saves in local storage until the database works again. */
+function saveForNow(saving: Saving<SaveOutcome>): SaveOutcome {
+  const outcome = saveLocally(saving);
+  return outcome.kind === 'saved' ? { ...outcome, isForgettable: true } : outcome;
 }
 
 function saveLocally({ answer, store }: Saving<SaveOutcome>): SaveOutcome {

@@ -1,3 +1,4 @@
+import { removeStoredKey, storedKeys } from '#foundation/device-storage.ts';
 import { type KnownText, type StoredPlan, type StoredState, stateOf } from './stored-plan.ts';
 
 // Where the browser has no working database, the plan is kept in local storage, which takes some 5 MB.
@@ -8,6 +9,7 @@ const stateKey = `${planKey}.state`;
 const markerKey = `${planKey}.inLocalStorage`;
 const databaseFlagKey = `${planKey}.inDatabase`;
 const keptCopyPrefix = `${planKey}.kept.`;
+const asidePrefix = `${planKey}.unreadable.`;
 
 /** Does something with local storage that may fail without harm. */
 function tryLocally<Result>(work: () => Result): Result | undefined {
@@ -44,7 +46,7 @@ export function writeLocalCopy({ text, state }: KnownText): void {
     try {
       write();
     } catch (error) {
-      const kept = Object.keys(localStorage).filter((key) => key.startsWith(keptCopyPrefix));
+      const kept = storedKeys(keptCopyPrefix);
       if (kept.length === 0) throw error;
       for (const key of kept) localStorage.removeItem(key);
       write();
@@ -103,13 +105,18 @@ export function forgetDatabaseFlag(): void {
   tryLocally(() => localStorage.removeItem(databaseFlagKey));
 }
 
+/** Removes the texts that were set aside. */
+export function removeLocalAside(): void {
+  for (const key of storedKeys(asidePrefix)) removeStoredKey(key);
+}
+
 /** Sets an unreadable text aside, so that it is not taken for the plan any more. */
 export function setLocalCopyAside(text: string): void {
   tryLocally(() => {
     // First, because there may be no room for two of them.
     localStorage.removeItem(planKey);
     try {
-      localStorage.setItem(`${planKey}.unreadable.${Date.now()}`, text);
+      localStorage.setItem(asidePrefix + Date.now(), text);
     } catch {
       localStorage.setItem(planKey, text);
     }

@@ -1,4 +1,11 @@
-import type { KnownText, PlanMark, PlanOrigin, StoredPlan, StoredState } from './stored-plan.ts';
+import {
+  comesFrom,
+  type KnownText,
+  type PlanMark,
+  type PlanOrigin,
+  type StoredPlan,
+  type StoredState,
+} from './stored-plan.ts';
 
 const storeName = 'kv';
 
@@ -32,28 +39,49 @@ export async function openTexts(name: string, store = storeName): Promise<IDBDat
 const planKey = 'data';
 /** Beside the plan: what is known of its text. */
 const stateKey = 'state';
-const asideKey = () => `unreadable.${Date.now()}`;
+const asidePrefix = 'unreadable.';
+const asideKey = () => asidePrefix + Date.now();
 
 /** Opens the database that holds the plan. */
 export const openPlanDatabase = (): Promise<IDBDatabase | undefined> => openTexts('orvane.plan');
 
-/** Reads one text. */
-export function readText(database: IDBDatabase, key: string): Promise<string | undefined> {
+/** Longer than the largest plan takes on the slowest phone. */
+const transactionMs = 30_000;
+
+/** Waits until a transaction has done its work. One that hangs is given up, and fails as others do. */
+function endOf(transaction: IDBTransaction): Promise<void> {
   return new Promise((resolve, reject) => {
-    const reading = database.transaction(storeName).objectStore(storeName).get(key);
-    reading.onsuccess = () => resolve(reading.result);
-    reading.onerror = () => reject(reading.error);
+    const timer = setTimeout(() => {
+      reject(new Error('the database does not answer'));
+      transaction.abort();
+    }, transactionMs);
+    transaction.oncomplete = () => {
+      clearTimeout(timer);
+      resolve();
+    };
+    transaction.onabort = () => {
+      clearTimeout(timer);
+      reject(transaction.error ?? new Error('the save was cancelled'));
+    };
   });
 }
 
+/** Reads one text. */
+export async function readText(database: IDBDatabase, key: string): Promise<string | undefined> {
+  const transaction = database.transaction(storeName);
+  const reading = transaction.objectStore(storeName).get(key);
+  await endOf(transaction);
+  return reading.result;
+}
+
 /** Changes stored texts: all of them or, when anything fails, none. */
-export function changeTexts(database: IDBDatabase, change: (texts: IDBObjectStore) => void): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const transaction = database.transaction(storeName, 'readwrite');
-    transaction.oncomplete = () => resolve();
-    transaction.onabort = () => reject(transaction.error ?? new Error('the save was cancelled'));
-    change(transaction.objectStore(storeName));
-  });
+export async function changeTexts(
+  database: IDBDatabase,
+  change: (texts: IDBObjectStore) => void,
+): Promise<void> {
+  const transaction = database.transaction(storeName, 'readwrite');
+  change(transaction.objectStore(storeName));
+  await endOf(transaction);
 }
 
 /** Changes texts for a page that may be gone in a moment: what is begun here is done by the browser. */
@@ -78,14 +106,12 @@ const storedIn = (text: string | undefined, state: string | undefined): StoredPl
   text === undefined ? undefined : { text, state: stateIn(state) };
 
 /** Reads the stored plan. */
-export function readStoredPlan(database: IDBDatabase): Promise<StoredPlan | undefined> {
-  return new Promise((resolve, reject) => {
-    const transaction = database.transaction(storeName);
-    const texts = transaction.objectStore(storeName);
-    const [text, state] = [texts.get(planKey), texts.get(stateKey)];
-    transaction.oncomplete = () => resolve(storedIn(text.result, state.result));
-    transaction.onabort = () => reject(transaction.error);
-  });
+export async function readStoredPlan(database: IDBDatabase): Promise<StoredPlan | undefined> {
+  const transaction = database.transaction(storeName);
+  const texts = transaction.objectStore(storeName);
+  const [text, state] = [texts.get(planKey), texts.get(stateKey)];
+  await endOf(transaction);
+  return storedIn(text.result, state.result);
 }
 
 /**
@@ -195,23 +221,33 @@ export function putOriginText(
   text: string,
 ): void {
   const kept = [of, ...(origin ? [origin] : []), ...sent].map((one) => originKey(planId, one));
-  const keys = texts.getAllKeys();
-  keys.onsuccess = () => {
-    for (const key of keys.result.map(String))
-      if (key.startsWith(originPrefix) && !kept.includes(key)) texts.delete(key);
-  };
+  removeKeys(texts, (key) => key.startsWith(originPrefix) && !kept.includes(key));
   texts.put(text, originKey(planId, of));
 }
 
-/** Puts a plan in the place of the stored one, which is set aside when it was another. */
+/** Puts a plan in the place of the stored one, which is set aside unless the new one comes from it. */
 export function replaceStoredPlan(database: IDBDatabase, next: KnownText): Promise<void> {
   return changeTexts(database, (texts) => {
-    const old = texts.get(planKey);
-    old.onsuccess = () => {
-      if (old.result !== undefined && old.result !== next.text) texts.put(old.result, asideKey());
+    const state = texts.get(stateKey);
+    const text = texts.get(planKey);
+    text.onsuccess = () => {
+      const old = storedIn(text.result, state.result);
+      if (old && old.text !== next.text && !comesFrom(next, old)) texts.put(old.text, asideKey());
       putStoredPlan(texts, next);
     };
   });
+}
+
+/** Removes the texts that were set aside. */
+export function removeAside(database: IDBDatabase): Promise<void> {
+  return changeTexts(database, (texts) => removeKeys(texts, (key) => key.startsWith(asidePrefix)));
+}
+
+function removeKeys(texts: IDBObjectStore, isGone: (key: string) => boolean): void {
+  const keys = texts.getAllKeys();
+  keys.onsuccess = () => {
+    for (const key of keys.result) if (isGone(String(key))) texts.delete(key);
+  };
 }
 
 /** Removes the stored plan; with `aside` its text is kept under another name. */

@@ -1,4 +1,4 @@
-import { changeLocalState, newestLocalCopy } from './local-copy.ts';
+import { changeLocalState, newestLocalCopy, removeLocalAside } from './local-copy.ts';
 import {
   changeStoredState,
   changeTexts,
@@ -6,6 +6,7 @@ import {
   putOriginText,
   readOriginText,
   readStoredState,
+  removeAside,
   withSent,
 } from './plan-database.ts';
 import { type PlanOrigin, type StoredState, stateOf } from './stored-plan.ts';
@@ -24,6 +25,12 @@ async function inDatabase<Result>(
   }
 }
 
+/** Removes texts that could not be read and were set aside, when a person leaves this device. */
+export async function forgetSetAside(): Promise<void> {
+  removeLocalAside();
+  await inDatabase(removeAside).catch(() => {});
+}
+
 /** What is known of the stored plan. */
 export async function readStanding(): Promise<StoredState | undefined> {
   const local = newestLocalCopy();
@@ -37,17 +44,17 @@ export function textOfOrigin(planId: string | undefined, origin: PlanOrigin): Pr
 
 /** Notes that a text is sent to the account, and keeps it: the plan here may be another by the time of the answer. */
 export async function noteSent(planId: string | undefined, origin: PlanOrigin, text: string): Promise<void> {
-  const isLocal = newestLocalCopy() !== undefined;
-  await inDatabase(async (database) => {
-    if (isLocal) return changeTexts(database, (texts) => putOriginText(texts, { planId }, origin, text));
-    return changeStoredState(database, (state, texts) => {
-      if (state.planId !== planId) return undefined;
-      const next = withSent(state, origin);
-      putOriginText(texts, next, origin, text);
-      return next;
-    });
-  });
-  if (isLocal) changeLocalState((state) => (state.planId === planId ? withSent(state, origin) : undefined));
+  const keep = (state: StoredState, texts: IDBObjectStore): StoredState | undefined => {
+    if (state.planId !== planId) return undefined;
+    const next = withSent(state, origin);
+    putOriginText(texts, next, origin, text);
+    return next;
+  };
+  const local = newestLocalCopy();
+  if (!local) return inDatabase((database) => changeStoredState(database, keep));
+  // Only the database has room for the text.
+  await inDatabase((database) => changeTexts(database, (texts) => void keep(stateOf(local), texts)));
+  changeLocalState((state) => (state.planId === planId ? withSent(state, origin) : undefined));
 }
 
 /** Notes that the account has taken what was sent. */

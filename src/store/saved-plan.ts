@@ -77,6 +77,8 @@ export class SavedPlan {
   protected picture: PlanPicture;
 
   #stored: KnownPlan;
+  /** The plan as a killed browser still has it, while what was saved since lies where it forgets the last seconds. */
+  #lasting: { picture: PlanPicture; lastSave: number } | undefined;
   /** The plan as the save that is under way will leave it. */
   #saving: PlanPicture | undefined;
   #saves = 0;
@@ -135,12 +137,13 @@ export class SavedPlan {
 
   #recentParts(): RecentPart[] {
     const { picture } = this.#stored;
-    const parts = this.#saving
-      ? [
-          { save: this.#saves, changes: changesBetween(picture, this.#saving) },
-          { save: this.#saves + 1, changes: changesBetween(this.#saving, this.picture) },
-        ]
-      : [{ save: this.#saves + 1, changes: changesBetween(picture, this.picture) }];
+    const begun = this.#saving ? this.#saves : this.#saves + 1;
+    const parts = [{ save: begun, changes: changesBetween(picture, this.#saving ?? this.picture) }];
+    if (this.#lasting) {
+      const changes = changesBetween(this.#lasting.picture, picture);
+      parts.unshift({ save: this.#lasting.lastSave, changes });
+    }
+    if (this.#saving) parts.push({ save: begun + 1, changes: changesBetween(this.#saving, this.picture) });
     const due = parts.filter(({ changes }) => Object.keys(changes).length > 0);
     return due.map(({ save, changes }) => ({ save, changes: withoutOldSides(changes) }));
   }
@@ -174,6 +177,7 @@ export class SavedPlan {
 
   /** Notes what the device has now, because another tab has saved it. */
   noteStored(plan: PlanDocument, mark: PlanMark | undefined): void {
+    if (mark === undefined) this.#lasting = undefined;
     // What both plans share has not changed since the last commit.
     this.#stored = { picture: takePicture(plan, this.picture, noneTouched), mark };
     this.noteRecent();
@@ -289,12 +293,18 @@ export class SavedPlan {
       return false;
     }
     const mark = outcome?.mark;
-    this.#stored = { picture, mark };
     this.#saving = undefined;
+    // Another plan may have taken the place of this one meanwhile, and is saved next.
+    if (save.planId === this.nameOfPlan()) {
+      const isForgettable = outcome?.kind === 'saved' && outcome.isForgettable;
+      const lasting = this.#lasting?.picture ?? this.#stored.picture;
+      this.#lasting = isForgettable ? { picture: lasting, lastSave: save.number } : undefined;
+      this.#stored = { picture, mark };
+      this.savedRevision = revision;
+    }
     this.noteRecent();
     const failedBefore = this.saveError !== undefined;
     this.lastSavedAt = at;
-    this.savedRevision = revision;
     this.saveError = undefined;
     this.saveErrorAt = undefined;
     this.onSaved?.({ ...save, mark, at });

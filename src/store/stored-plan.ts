@@ -25,6 +25,8 @@ export interface StoredState {
   mark: PlanMark;
   /** The number of characters. An older build that writes without a mark is noticed by it. */
   length: number;
+  /** How many saves came before it; none where that is not known. */
+  age?: number;
   /** The plan that it is, by the name it has on this device. */
   planId?: string | undefined;
   /** The build that would find nothing to mend in it, so that it starts without looking. */
@@ -74,7 +76,12 @@ export interface PlanSave {
 
 /** What became of a save. */
 export type SaveOutcome =
-  | { kind: 'saved'; mark: PlanMark }
+  | {
+      kind: 'saved';
+      mark: PlanMark;
+      /** Whether it lies where a browser forgets the last seconds when it is killed. */
+      isForgettable?: boolean;
+    }
   /** Another tab has saved since. Nothing was written: what is stored has to be taken in first. */
   | ({ kind: 'moved' } & StoredPlan);
 
@@ -114,6 +121,12 @@ export function saveOf(mark: PlanMark): Pick<PlanSave, 'tab' | 'number'> | undef
   return tab && number ? { tab, number: Number(number) } : undefined;
 }
 
+/** Whether a text was made of an older one, by the saves that went into both. */
+export function comesFrom({ state }: KnownText, old: StoredPlan): boolean {
+  const last = saveOf(stateOf(old).mark);
+  return last !== undefined && (state.saves[last.tab] ?? 0) >= last.number;
+}
+
 /** The answer to a save that needs no writing: another tab has saved since, or the save is stored already. */
 function answerAtOnce(stored: StoredPlan | undefined, save: PlanSave): SaveOutcome | undefined {
   if (!stored) return undefined;
@@ -130,7 +143,8 @@ function saved(stored: StoredPlan | undefined, save: PlanSave, text: string): Sa
   const { [tab]: _, ...others } = known?.saves ?? {};
   const saves = Object.fromEntries([...Object.entries(others).slice(1 - keptSaves), [tab, number]]);
   const mark = markOf(save);
-  const state = { mark, length: text.length, planId, saves, ...standingAfter(known, save) };
+  const age = known && { age: (known.age ?? 0) + 1 };
+  const state = { mark, length: text.length, ...age, planId, saves, ...standingAfter(known, save) };
   return { answer: { kind: 'saved', mark }, store: { text, state, originText: save.originText } };
 }
 
@@ -154,6 +168,7 @@ export function saveWhole(stored: StoredPlan | undefined, save: PlanSave, text: 
 /** A stored text that was read as a plan, so that it need not be read again. */
 export interface ReadPlan {
   mark: PlanMark;
+  text: string;
   plan: PlanDocument;
 }
 
@@ -163,13 +178,17 @@ export function saveChanges(
   save: PlanSave,
   known?: ReadPlan,
 ): Saving<SaveAnswer> & { read?: ReadPlan } {
+  // An older build leaves the state as it was, also that of a text of the same length.
+  if (stored && known && stored.state?.mark === known.mark && stored.text !== known.text)
+    return saveChanges({ ...stored, state: { ...stored.state, length: -1 } }, save);
   const answer = answerAtOnce(stored, save);
   if (answer) return { answer };
   if (!stored || !save.changes || stateOf(stored).mark !== save.base)
     return { answer: { kind: 'incomplete' } };
   const plan = withChanges(known?.mark === save.base ? known.plan : JSON.parse(stored.text), save.changes);
   const saving = saved(stored, save, JSON.stringify(plan));
-  return { ...saving, ...(saving.store && { read: { mark: saving.store.state.mark, plan } }) };
+  const { store } = saving;
+  return { ...saving, ...(store && { read: { mark: store.state.mark, text: store.text, plan } }) };
 }
 
 /** Does the changes to the stored plan, or puts the whole plan there when that does not do. */

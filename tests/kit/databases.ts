@@ -50,6 +50,11 @@ export class Databases {
       if (one === opener && !this.#handedOver.has(transaction)) abort(transaction);
   }
 
+  /** Whether something is on its way into a database. */
+  isWriting(name: string): boolean {
+    return [...this.#begun.keys()].some(({ db, mode }) => db.name === name && mode === 'readwrite');
+  }
+
   /** Ends everything that is under way. */
   kill(): void {
     for (const transaction of this.#begun.keys()) abort(transaction);
