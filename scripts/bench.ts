@@ -1,6 +1,6 @@
 import { chromium } from 'playwright';
+import { frameMs, measureFrames } from './bench/frames.ts';
 import { measurePress, presses } from './bench/presses.ts';
-import { frameMs, measureSketchFrames } from './bench/sketch-frames.ts';
 import { happenings } from './bench/tabs-and-start.ts';
 import { LargePlanVisitor } from './bench/visitor.ts';
 import { requireChromium } from './chromium.mjs';
@@ -38,7 +38,7 @@ for (const { name, atMost, measure } of happenings.filter(isWanted)) {
   const figures = [ratio, atMost].map((figure) => figure.toFixed(2).padStart(7));
   console.log(name.padEnd(56), ...figures, ' '.repeat(7), isSlow ? ' too slow' : '');
 }
-const frames = await measureSketchFrames(browser, visitor, isWanted, rounds);
+const frames = await measureFrames(browser, visitor, isWanted, rounds);
 if (frames.length) console.log(`\nThe longest frame while something moves, of ${frameMs} ms that it has:`);
 for (const { name, longest } of frames) {
   const isSlow = !(longest <= frameMs);

@@ -59,6 +59,9 @@ export function largePlan(): PlanDocument {
     Array.from({ length: count }, (_, i) => make(i));
   const person = { name: 'Ann' };
   const today = todayKey();
+  /** So many half hours after eight in the morning. */
+  const clock = (halfHours: number) =>
+    `${String(8 + Math.floor(halfHours / 2)).padStart(2, '0')}:${halfHours % 2 ? '30' : '00'}`;
   const stamp = (day: string) => `${day}T${String(8 + below(12)).padStart(2, '0')}:15:00.000Z`;
 
   const pillars = many(8, (i) => `p-${i}`);
@@ -77,6 +80,7 @@ export function largePlan(): PlanDocument {
         : { listId: `l-${1 + below(199)}` }),
       order: i,
       scheduledFor: i % 3 ? day : null,
+      scheduledStart: i % 12 === 1 ? clock(below(24)) : null,
       createdAt: stamp(addDays(day, -below(60))),
       updatedAt: changed,
       fieldAt: { title: changed, scheduledFor: changed, status: changed, order: changed },
@@ -90,7 +94,9 @@ export function largePlan(): PlanDocument {
       })),
     });
   });
-  const habits = many(30, (i) => makeHabit(text(3), { id: `hb-${i}`, order: i }));
+  const habits = many(30, (i) =>
+    makeHabit(text(3), { id: `hb-${i}`, order: i, at: i % 10 ? null : clock(i) }),
+  );
   const habitEntries = many(30_000, (i) => {
     const date = addDays(today, -Math.floor(i / habits.length));
     return { habitId: `hb-${i % habits.length}`, date, state: 'done' as const, markedAt: stamp(date) };
@@ -99,10 +105,20 @@ export function largePlan(): PlanDocument {
     const body = text(60);
     return makeNote(text(4), { id: `n-${i}`, body, html: `<p>${body}</p>`, updatedAt: stamp(today) });
   });
-  const events = many(3_000, (i) =>
-    makeEvent(text(3), addDays(today, below(400) - 300), { id: `ev-${i}`, description: text(10) }),
+  const events = many(3_000, (i) => {
+    const start = below(20);
+    return makeEvent(text(3), addDays(today, below(400) - 300), {
+      id: `ev-${i}`,
+      description: text(10),
+      start: clock(start),
+      end: clock(start + 1 + below(4)),
+    });
+  });
+  const work = { id: 'home', name: 'Work', hue: 210, enabled: true, writable: true };
+  const calendar = { connectedAs: null, lastSyncedAt: null, lastError: null, sources: [work] };
+  return upgradePlan(
+    makePlan({ lists, tasks, habits, habitEntries, notes, events, calendar, dashboards: [gathered] }),
   );
-  return upgradePlan(makePlan({ lists, tasks, habits, habitEntries, notes, events, dashboards: [gathered] }));
 }
 
 /** Numbers from 0 to 1 that follow from the seed alone. */

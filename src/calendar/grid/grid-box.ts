@@ -62,7 +62,7 @@ export function placeBox(element: HTMLElement, { top, height, isShort }: BoxExte
 /** Writes when something is; of a stretch, the end is left out where there is no room for it. */
 export function sayTime(element: HTMLElement, text: string): void {
   const [start = '', end] = text.split('–', 2);
-  setChildren(element, makeSpan('', start), end && makeSpan('', `–${end}`));
+  setChildren(element, start, end && makeSpan('', `–${end}`));
 }
 
 /** Makes the box of something that goes from one minute to another, beside what it overlaps. */
@@ -81,7 +81,9 @@ export function gridBox(
   const opener = makeButton('tg-open', press, makeSpan('tg-title', marks, title), time);
   opener.title = tip;
   const handle = resizes ? buildElement('div', { class: 'tg-edge', onClick: press }) : undefined;
-  const element = makeDiv(['tg-box', ...classes].filter(Boolean).join(' '), tick, opener, handle);
+  const share = span / of;
+  const width = share < 0.4 ? 'is-third' : share < 0.7 && 'is-half';
+  const element = makeDiv(['tg-box', width, ...classes].filter(Boolean).join(' '), tick, opener, handle);
   element.dataset.record = record;
   // What it has opened gives it the focus back.
   element.addEventListener('focus', () => opener.focus({ preventScroll: true }));

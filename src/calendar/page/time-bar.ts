@@ -72,7 +72,7 @@ const renderSteps = kept(
   (view: CalendarView, rerender: () => void): HTMLElement => {
     const step = (direction: 1 | -1, mark: string, label: string) => {
       const button = makeButton(
-        'icon-btn cal-step',
+        'cal-step icon-btn',
         () => {
           setCalendarCursor(stepFrom(view, calendarCursorDay(), direction));
           rerender();
@@ -116,7 +116,7 @@ export function renderTimeBar(store: PlanStore, rerender: () => void, redrawAll:
   const view = answer(() => calendarState().view);
   const says = isUnfolded ? 'Hide calendar choices' : 'Calendar choices';
   const fold = makeButton(
-    'icon-btn cal-unfold',
+    'cal-unfold icon-btn',
     () => {
       isUnfolded = !isUnfolded;
       redrawAll();

@@ -1,0 +1,108 @@
+import type { Browser, Page } from 'playwright';
+import { gridScene } from './grid-scene.ts';
+import { sketchScene } from './sketch-scene.ts';
+import type { LargePlanVisitor } from './visitor.ts';
+
+/** What a screen gives the page for one frame, in milliseconds. */
+export const frameMs = 16.7;
+
+/** How many frames a gesture goes on for. */
+export const gestureFrames = 60;
+
+/** What a hand does in each frame, told by its number; it runs in the page, over what is moved. */
+export interface Hand {
+  /** Tells of a pointer at a place, counted from the corner of what it was put down on. */
+  point(type: string, x: number, y: number): void;
+  wheel(more: WheelEventInit): void;
+}
+
+/** A screen on which something moves. */
+export interface Scene {
+  open(visitor: LargePlanVisitor): Promise<void>;
+  pointer: 'pen' | 'mouse';
+  gestures: Readonly<Record<string, { on: string; step: (hand: Hand, frame: number) => void }>>;
+}
+
+/** Makes a gesture with one event in each frame, as a pointer tells them. */
+function move(page: Page, { pointer, gestures }: Scene, name: string): Promise<void> {
+  const { on = '', step } = gestures[name] ?? {};
+  return page.evaluate(
+    async ({ on, step, pointer, frames }) => {
+      const moved = document.querySelector(on);
+      if (!moved) throw new Error(`There is no ${on}.`);
+      const { left, top } = moved.getBoundingClientRect();
+      const at = (x: number, y: number) => ({
+        clientX: left + x,
+        clientY: top + y,
+        bubbles: true,
+        cancelable: true,
+      });
+      const hand: Hand = {
+        wheel: (more) => moved.dispatchEvent(new WheelEvent('wheel', { ...at(700, 400), ...more })),
+        point: (type, x, y) =>
+          moved.dispatchEvent(
+            new PointerEvent(type, {
+              ...at(x, y),
+              pointerId: 9,
+              pointerType: pointer,
+              isPrimary: true,
+              pressure: 0.5,
+              buttons: 1,
+            }),
+          ),
+      };
+      const go = new Function(`return ${step}`)() as (hand: Hand, frame: number) => void;
+      for (let frame = 0; frame < frames; frame += 1) {
+        go(hand, frame);
+        await new Promise(requestAnimationFrame);
+      }
+    },
+    { on, step: String(step), pointer, frames: gestureFrames },
+  );
+}
+
+interface TraceEvent {
+  name: string;
+  pid: number;
+  tid: number;
+  tdur?: number;
+  args?: { name?: string };
+}
+
+/** The longest that the page's own thread worked without a pause, in milliseconds of processor time. */
+function longestTask(trace: Buffer): number {
+  const { traceEvents } = JSON.parse(trace.toString()) as { traceEvents: TraceEvent[] };
+  const mains = new Set(
+    traceEvents
+      .filter(({ name, args }) => name === 'thread_name' && args?.name === 'CrRendererMain')
+      .map(({ pid, tid }) => `${pid} ${tid}`),
+  );
+  const tasks = traceEvents.filter(({ name, pid, tid }) => name === 'RunTask' && mains.has(`${pid} ${tid}`));
+  if (tasks.length < gestureFrames) throw new Error('The browser has told too little of what it did.');
+  return Math.max(...tasks.map(({ tdur = 0 }) => tdur / 1000));
+}
+
+/** Moves things on each screen, and gives how long the longest frame of each gesture takes. */
+export async function measureFrames(
+  browser: Browser,
+  visitor: LargePlanVisitor,
+  isWanted: (line: { name: string }) => boolean,
+  rounds: number,
+): Promise<{ name: string; longest: number }[]> {
+  const lines: { name: string; longest: number }[] = [];
+  for (const scene of [gridScene, sketchScene]) {
+    const names = Object.keys(scene.gestures).filter((name) => isWanted({ name }));
+    if (names.length) await scene.open(visitor);
+    for (const name of names) {
+      const taken: number[] = [];
+      for (let round = 0; round < rounds; round += 1) {
+        await visitor.quiet();
+        await browser.startTracing(visitor.page, { categories: ['disabled-by-default-devtools.timeline'] });
+        await move(visitor.page, scene, name);
+        taken.push(longestTask(await browser.stopTracing()));
+      }
+      lines.push({ name, longest: Math.min(...taken) });
+    }
+  }
+  return lines;
+}
