@@ -77,7 +77,6 @@ test('a week that somebody has planned is still there, when the clocks change an
     ['Stand-up9 AM–10 AM', 'Write the offer3:30 PM'],
   ];
   await expect.poll(week).toEqual(planned);
-  await page.screenshot({ path: '/tmp/grid/journey.png' });
   await page.reload();
   await expect.poll(week).toEqual(planned);
 });
