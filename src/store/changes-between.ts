@@ -6,6 +6,7 @@ import type { KeyChange, PlanChanges, RecordSides, Sides } from '#plan/sync/plan
 import {
   changesOfList,
   hasUniqueIds,
+  keepsOrder,
   type ListPicture,
   noList,
   type PlanPicture,
@@ -66,58 +67,29 @@ type Records = readonly RecordPicture[];
 function changeOfList(by: ElementKey, old: ListPicture, now: ListPicture): KeyChange | 'whole' | undefined {
   const { items: was } = old;
   const { items: is } = now;
-  const records = changesOfList(was, is).flatMap((change): RecordSides[] => {
+  const changes = changesOfList(was, is);
+  const records = changes.flatMap((change): RecordSides[] => {
     const sides = sidesOf(
       change.was && valueOfTrace(change.was.trace),
       change.is && valueOfTrace(change.is.trace),
     );
-    return sides ? [{ id: change.id, at: change.index, ...sides }] : [];
+    return sides ? [{ id: change.id, at: change.was ? change.index : change.place, ...sides }] : [];
   });
   const changed = new Set(records.map(({ id }) => id));
-  const added = new Map(records.flatMap((record) => ('was' in record ? [] : [[record.id, record] as const])));
-  const removed = new Set(records.flatMap((record) => ('is' in record ? [] : [record.id])));
   const haveTwins = () =>
     changed.size < records.length ||
-    countOf(was, changed) !== records.length - added.size ||
-    countOf(is, changed) !== records.length - removed.size;
+    countOf(was, changed) !== records.filter((record) => 'was' in record).length ||
+    countOf(is, changed) !== records.filter((record) => 'is' in record).length;
   if (!(hasUniqueIds(old) && hasUniqueIds(now)) && haveTwins()) return 'whole';
-  if (added.size > 0) {
-    for (const [place, { id }] of is.entries()) {
-      const record = added.get(id);
-      if (record) record.at = place;
-    }
-  }
-  const isInOrder = old.ids === now.ids || keepsOrder(was, is, added, removed);
-  const order = isInOrder ? undefined : { is: idsOf(is), was: idsOf(was) };
+  const order = keepsOrder(old, now, changes) ? undefined : { is: idsOf(is), was: idsOf(was) };
   return records.length > 0 || order ? { kind: 'records', by, records, ...(order && { order }) } : undefined;
 }
 
 const idsOf = (records: Records): string[] => records.map(({ id }) => id);
 
-type Ids = Pick<ReadonlySet<string>, 'has' | 'size'>;
-
 /** How many records have one of the ids. */
-function countOf(records: Records, ids: Ids): number {
-  let count = 0;
-  if (ids.size > 0) for (const { id } of records) if (ids.has(id)) count++;
-  return count;
-}
-
-/** Whether what was neither added nor removed stands as it did. */
-function keepsOrder(was: Records, is: Records, added: Ids, removed: Ids): boolean {
-  let next = 0;
-  for (const record of is) {
-    if (record === was[next]) {
-      next++;
-      continue;
-    }
-    const { id } = record;
-    if (added.size > 0 && added.has(id)) continue;
-    while (removed.size > 0 && removed.has(was[next]?.id ?? '')) next++;
-    if (was[next++]?.id !== id) return false;
-  }
-  return true;
-}
+const countOf = (records: Records, ids: ReadonlySet<string>): number =>
+  records.filter(({ id }) => ids.has(id)).length;
 
 /** The changes as they are written down: of many records only what they are now, with the stamps that they had. */
 export function withoutOldSides(changes: PlanChanges): PlanChanges {

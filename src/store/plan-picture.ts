@@ -1,7 +1,7 @@
 import { matchesTrace, type Trace, traceOf, valueOfTrace } from '#foundation/value-trace.ts';
 import { diffPlan, elementKeyOf, identityOf, sameJson } from '#plan/changes/change-lists.ts';
 import type { ChangeEntry, ElementKey } from '#plan/document/change-types.ts';
-import type { FoundChanges } from '#plan/document/derived.ts';
+import type { FoundChange } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 
 // A picture holds what the plan was at a moment. Taking one after another costs little more than one look at
@@ -34,7 +34,8 @@ export interface ListPicture {
 }
 
 /** The value of one top-level key as it was. */
-export type ValuePicture = ListPicture | { readonly by?: undefined; readonly trace: Trace };
+export type ValuePicture =
+  ListPicture | { readonly by?: undefined; readonly records?: undefined; readonly trace: Trace };
 
 /** The whole plan as it was, by its top-level keys. */
 export type PlanPicture = ReadonlyMap<string, ValuePicture>;
@@ -187,6 +188,8 @@ export interface RecordChange {
   readonly is?: RecordPicture;
   /** Its position before; -1 when it was added. */
   readonly index: number;
+  /** Its position now; -1 when it was removed. */
+  readonly place: number;
 }
 
 /** What happened to a collection's records: first those that are there now, in their order, then the removed. */
@@ -213,22 +216,45 @@ export function changesOfList(was: readonly RecordPicture[], is: readonly Record
   for (; start < oldEnd && start < newEnd; start++) {
     const [old, now] = [was[start], is[start]];
     if (!old || !now || old.id !== now.id) break;
-    if (!isSamePicture(old, now)) changes.push({ id: now.id, was: old, is: now, index: start });
+    if (!isSamePicture(old, now)) changes.push({ id: now.id, was: old, is: now, index: start, place: start });
   }
   // From here on, records were added, removed or moved.
   const gone = new Map(was.slice(start, oldEnd).map((old, offset) => [old.id, start + offset]));
-  for (const now of is.slice(start, newEnd)) {
+  for (const [offset, now] of is.slice(start, newEnd).entries()) {
     const index = gone.get(now.id) ?? -1;
     const old = was[index];
     gone.delete(now.id);
-    if (!old) changes.push({ id: now.id, is: now, index });
-    else if (!isSamePicture(old, now)) changes.push({ id: now.id, was: old, is: now, index });
+    const place = start + offset;
+    if (!old) changes.push({ id: now.id, is: now, index, place });
+    else if (!isSamePicture(old, now)) changes.push({ id: now.id, was: old, is: now, index, place });
   }
   for (const [id, index] of gone) {
     const old = was[index];
-    if (old) changes.push({ id, was: old, index });
+    if (old) changes.push({ id, was: old, index, place: -1 });
   }
   return changes;
+}
+
+/** Whether the records that neither came nor went between two pictures stand as they did. */
+export function keepsOrder(
+  { ids, items: was }: ListPicture,
+  { ids: newIds, items: is }: ListPicture,
+  changes: readonly RecordChange[],
+): boolean {
+  if (ids === newIds) return true;
+  const added = new Set(changes.flatMap((change) => (change.was ? [] : [change.id])));
+  const removed = new Set(changes.flatMap((change) => (change.is ? [] : [change.id])));
+  let next = 0;
+  for (const record of is) {
+    if (record === was[next]) {
+      next++;
+      continue;
+    }
+    if (added.has(record.id)) continue;
+    while (removed.has(was[next]?.id ?? '')) next++;
+    if (was[next++]?.id !== record.id) return false;
+  }
+  return true;
 }
 
 /** The top-level keys whose values are not the same in two pictures. */
@@ -239,16 +265,28 @@ function changedKeys(before: PlanPicture, after: PlanPicture): string[] {
 }
 
 /** What has changed in a plan since a picture, when another was taken just now. */
-export function foundChanges(plan: PlanDocument, before: PlanPicture, now: PlanPicture): FoundChanges {
-  const collections = changedKeys(before, now);
-  const records = collections.flatMap((key): object[] => {
-    if (before.get(key)?.by && now.get(key)?.by)
-      return recordChanges(before, now, key).flatMap(({ is }) => is?.record ?? []);
-    // Its records could not be told apart.
-    const value: unknown = plan[key as keyof PlanDocument];
-    return Array.isArray(value) ? value.filter((each) => typeof each === 'object' && each !== null) : [];
-  });
-  return { collections, records };
+export function foundChanges(
+  plan: PlanDocument,
+  before: PlanPicture,
+  now: PlanPicture,
+): ReadonlyMap<string, FoundChange> {
+  return new Map(
+    changedKeys(before, now).map((key) => {
+      const was = before.get(key) ?? noList;
+      const is = now.get(key) ?? noList;
+      const changes = was.by && is.by ? changesOfList(was.items, is.items) : undefined;
+      if (was.by && is.by && changes && keepsOrder(was, is, changes)) {
+        const records = changes.flatMap((change) =>
+          [change.was, change.is].flatMap((picture) => picture?.record ?? []),
+        );
+        return [key, { records, isInPlace: was.ids === is.ids }];
+      }
+      // Its records stand in another order, or could not be told apart.
+      const value: unknown = plan[key as keyof PlanDocument];
+      const all = [...(was.records ?? []), ...(Array.isArray(value) ? value : [])];
+      return [key, { records: all.filter((each) => typeof each === 'object' && each), isInPlace: false }];
+    }),
+  );
 }
 
 /** What has to be taken back to get from one picture to an earlier one. */
@@ -271,13 +309,15 @@ function listBy(by: ElementKey | undefined, picture: ValuePicture | undefined): 
 }
 
 function diffLists(key: string, by: ElementKey, was: ListPicture, is: ListPicture): ChangeEntry[] {
-  const changes = changesOfList(was.items, is.items).flatMap(({ id, index, ...record }): ChangeEntry[] => {
-    if (!record.was) return [{ k: 'item', key, by, id, index }];
-    const before = valueOfTrace(record.was.trace);
-    if (!record.is) return [{ k: 'item', key, by, id, before, index }];
-    const after = valueOfTrace(record.is.trace);
-    return sameJson(before, after) ? [] : [{ k: 'item', key, by, id, before, after, index }];
-  });
+  const changes = changesOfList(was.items, is.items).flatMap(
+    ({ id, index, place: _, ...record }): ChangeEntry[] => {
+      if (!record.was) return [{ k: 'item', key, by, id, index }];
+      const before = valueOfTrace(record.was.trace);
+      if (!record.is) return [{ k: 'item', key, by, id, before, index }];
+      const after = valueOfTrace(record.is.trace);
+      return sameJson(before, after) ? [] : [{ k: 'item', key, by, id, before, after, index }];
+    },
+  );
   const isInOrder = () =>
     was.ids === is.ids || is.items.every(({ id }, index) => id === was.items[index]?.id);
   if (changes.length > 0 || isInOrder()) return changes;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeList, makePlan, makeTask } from '#kit/plans.ts';
 import { PlanStore } from '#store/plan-store.ts';
-import { derived, derivedInOrder, derivedOfEach } from './derived.ts';
+import { derived, derivedGroups, derivedInOrder, derivedOfEach } from './derived.ts';
 import type { Task } from './task-types.ts';
 
 /** Counts tasks, and how often it had to. */
@@ -97,4 +97,30 @@ test('records are put in order once, and then only those that changed are moved'
   expect(titlesNow()).toEqual(['Dust', 'Eat', 'Mow', 1]);
   store.toggleTaskDone('t-paint');
   expect(titlesNow()).toEqual(['Eat', 'Mow', 1]);
+});
+
+test('records are found by their keys, and only those that changed are looked at again', () => {
+  let looks = 0;
+  const byWord = derivedGroups('tasks', ({ lists }) => ({ title, listId }) => {
+    looks += 1;
+    return lists?.some(({ id }) => id === listId) ? title.split(' ') : [];
+  });
+  const store = new PlanStore(plan(), { save: async () => undefined });
+  for (const title of ['Mow grass', 'Cut grass']) store.addTask(title, { listId: 'l-home' });
+  const withGrass = () => {
+    looks = 0;
+    return [...(byWord(store.data).get('grass') ?? []).map(({ title }) => title), looks];
+  };
+  expect(withGrass()).toEqual(['Cut grass', 'Mow grass', 3]);
+  expect(byWord(store.data).shared).toHaveLength(1);
+
+  store.updateTask('t-paint', { title: 'Water grass' });
+  expect(withGrass()).toEqual(['Cut grass', 'Mow grass', 'Water grass', 1]);
+  store.deleteTask(store.data.tasks[1]?.id ?? '');
+  expect(withGrass()).toEqual(['Cut grass', 'Water grass', 0]);
+  store.data.tasks.reverse();
+  store.commit();
+  expect(withGrass()).toEqual(['Water grass', 'Cut grass', 2]);
+  store.renameList('l-home', 'House');
+  expect(withGrass()).toEqual(['Water grass', 'Cut grass', 2]);
 });

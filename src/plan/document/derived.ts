@@ -1,5 +1,6 @@
 import { Changes, noteRead, Reads } from '#foundation/reads.ts';
 import type { PlanDocument } from './plan-document.ts';
+import { RecordGroups } from './record-groups.ts';
 import {
   fewRecords,
   type InOrder,
@@ -32,6 +33,8 @@ interface HeldPlan {
   readonly ofRecords: Map<unknown, Map<string, OfRecords>>;
   /** Records in order, by what tells the order and by its key. */
   readonly inOrder: Map<unknown, Map<string, Ordered>>;
+  /** Records by their keys, by what tells those and by its own key. */
+  readonly groups: Map<unknown, Map<string, Grouped>>;
 }
 
 /** What was worked out of records, each by itself. */
@@ -45,9 +48,22 @@ interface OfRecords {
 /** The records of a collection in an order of their own. */
 interface Ordered extends InOrder<object, unknown> {
   readonly order: RecordOrder<object, unknown>;
-  /** The collection as it was then. */
+  /** The collection, and a copy of what it was then. */
+  readonly source: readonly object[];
   readonly all: readonly object[];
+  /** Whether records were added to it, removed or moved since. */
+  isMoved: boolean;
   /** What any of them has read beside the record itself. */
+  readonly reads: Reads;
+  /** The records that have changed since. */
+  readonly changed: Set<object>;
+}
+
+/** The records of a collection by their keys. */
+interface Grouped {
+  readonly collection: string;
+  readonly groups: unknown;
+  /** What the keys of any of them were read from beside the record itself. */
   readonly reads: Reads;
   /** The records that have changed since. */
   readonly changed: Set<object>;
@@ -80,6 +96,7 @@ export function holdPlan(plan: PlanDocument): void {
     sinceTouched: undefined,
     ofRecords: new Map(),
     inOrder: new Map(),
+    groups: new Map(),
   };
   heldPlans.set(plan, held);
   heldPlans.set(view, held);
@@ -96,29 +113,38 @@ export function planTouched(plan: PlanDocument): void {
   if (held) held.sinceTouched = new Map();
 }
 
-/** What a commit has found changed. */
-export interface FoundChanges {
-  readonly collections: Iterable<string>;
-  /** The records in them that were added or are no longer what they were. */
-  readonly records: Iterable<object>;
+/** What a commit has found changed in a top-level value of a plan. */
+export interface FoundChange {
+  /** The records that were added, removed, replaced or moved, or are no longer what they were. */
+  readonly records: readonly object[];
+  /** Whether all records stand where they stood. */
+  readonly isInPlace: boolean;
 }
 
-/** Tells what of a plan has changed; without that, that all may have. */
-export function planChanged(plan: PlanDocument, changes?: FoundChanges): void {
+const everyOne = <Kept>(kept: ReadonlyMap<unknown, ReadonlyMap<string, Kept>>): Kept[] =>
+  [...kept.values()].flatMap((byKey) => [...byKey.values()]);
+
+/** Tells what of a plan has changed, by its top-level keys; without that, that all may have. */
+export function planChanged(plan: PlanDocument, changes?: ReadonlyMap<string, FoundChange>): void {
   const held = heldPlans.get(plan);
   if (!held) return;
   held.sinceTouched = undefined;
-  for (const key of changes?.collections ?? held.changes.keys()) held.changes.get(key)?.note();
+  for (const key of changes?.keys() ?? held.changes.keys()) held.changes.get(key)?.note();
   if (!changes) {
-    held.ofRecords.clear();
-    held.inOrder.clear();
+    for (const kept of [held.ofRecords, held.inOrder, held.groups]) kept.clear();
     return;
   }
-  const ofRecords = [...held.ofRecords.values()].flatMap((byKey) => [...byKey.values()]);
-  const inOrder = [...held.inOrder.values()].flatMap((byKey) => [...byKey.values()]);
-  for (const record of changes.records) {
-    for (const { values } of ofRecords) values.delete(record);
-    for (const { changed } of inOrder) if (changed.size <= fewRecords) changed.add(record);
+  const ofRecords = everyOne(held.ofRecords);
+  const inOrder = everyOne(held.inOrder);
+  const groups = everyOne(held.groups);
+  for (const [key, { records, isInPlace }] of changes) {
+    const followers = [...inOrder, ...groups.filter(({ collection }) => collection === key)];
+    for (const record of records) {
+      for (const { values } of ofRecords) values.delete(record);
+      for (const { changed } of followers) if (changed.size <= fewRecords) changed.add(record);
+    }
+    for (const each of inOrder)
+      each.isMoved ||= !isInPlace && each.source === plan[key as keyof PlanDocument];
   }
 }
 
@@ -207,7 +233,8 @@ export function derivedInOrder<Item extends object, Entry, Key extends readonly 
     const { result, reads } = Reads.of(() => {
       last?.reads.noteAll();
       const order = (last?.order as RecordOrder<Item, Entry> | undefined) ?? prepare(held.view, ...key);
-      const moved = last && movedRecords(last.all, all, last.changed);
+      const isInPlace = last?.source === all && !last.isMoved;
+      const moved = last && movedRecords(isInPlace ? all : last.all, all, last.changed);
       return {
         order,
         ...(moved
@@ -216,9 +243,52 @@ export function derivedInOrder<Item extends object, Entry, Key extends readonly 
       };
     });
     const others = last ? made : new Map([...made].filter(([, each]) => each.reads.hold));
-    const ordered = { ...result, all: [...all], reads, changed: new Set<object>() } as unknown as Ordered;
+    const now = { source: all, all: [...all], isMoved: false, reads, changed: new Set<object>() };
+    const ordered = { ...result, ...now } as unknown as Ordered;
     held.inOrder.set(prepare, others.set(name, ordered));
     reads.noteAll();
     return result.entries;
+  };
+}
+
+type RecordIn<Name extends keyof PlanDocument> =
+  NonNullable<PlanDocument[Name]> extends readonly (infer Item)[] ? Item & object : never;
+
+/**
+ * Makes a reader that finds the records of a collection by keys that each of them has. After a change it looks only at the
+ * records that changed, unless something else did that was read for one of them.
+ */
+export function derivedGroups<Name extends keyof PlanDocument, Key, Of extends readonly unknown[] = []>(
+  collection: Name,
+  prepare: (plan: PlanDocument, ...of: Of) => (record: RecordIn<Name>) => readonly Key[],
+): (plan: PlanDocument, ...of: Of) => RecordGroups<Key, RecordIn<Name>> {
+  type Groups = RecordGroups<Key, RecordIn<Name>>;
+  const recordsOf = (plan: PlanDocument) => (plan[collection] ?? []) as unknown as readonly RecordIn<Name>[];
+  const madeAnew = derived(
+    (plan, ...of: Of): Groups => new RecordGroups(recordsOf(plan), prepare(plan, ...of)),
+  );
+  return (plan, ...of) => {
+    const held = heldPlans.get(plan);
+    if (!held || held.sinceTouched) return madeAnew(plan, ...of);
+    const all = recordsOf(held.view);
+    const made = held.groups.get(prepare) ?? new Map<string, Grouped>();
+    const name = JSON.stringify(of);
+    const known = made.get(name);
+    const last = known?.reads.hold && known.changed.size <= fewRecords ? known : undefined;
+    const groups = last?.groups as Groups | undefined;
+    if (groups && last?.changed.size === 0) {
+      last.reads.noteAll();
+      return groups;
+    }
+    const { result, reads } = Reads.of(() => {
+      if (!groups) return new RecordGroups(all, prepare(held.view, ...of));
+      last?.reads.noteAll();
+      groups.move(last?.changed as Set<RecordIn<Name>>, all);
+      return groups;
+    });
+    const others = last ? made : new Map([...made].filter(([, each]) => each.reads.hold));
+    held.groups.set(prepare, others.set(name, { collection, groups: result, reads, changed: new Set() }));
+    reads.noteAll();
+    return result;
   };
 }

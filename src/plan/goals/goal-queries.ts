@@ -1,6 +1,5 @@
-import { groupByEach } from '#foundation/grouping.ts';
 import { recordById } from '#foundation/records.ts';
-import { derived } from '#plan/document/derived.ts';
+import { derivedGroups } from '#plan/document/derived.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -9,14 +8,12 @@ import { goalOfTask } from '#plan/goals/pillars.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { goalsOfHabit, goalsOfTask, goalsServedByList, uniqueIds } from '#plan/links/record-links.ts';
 
-const openTasksByGoal = derived((plan: PlanDocument) => {
+const openTasksByGoal = derivedGroups('tasks', ({ lists = [] }) => {
   const goalsByList = new Map(
-    (plan.lists ?? []).map((list) => [list.id, [...goalsServedByList(list), list.goalId ?? '']]),
+    lists.map((list) => [list.id, [...goalsServedByList(list), list.goalId ?? '']] as const),
   );
-  return groupByEach(
-    plan.tasks.filter((task) => task.status === 'open'),
-    (task) => uniqueIds([...goalsOfTask(task), ...(goalsByList.get(task.listId) ?? [])]),
-  );
+  return (task) =>
+    task.status === 'open' ? uniqueIds([...goalsOfTask(task), ...(goalsByList.get(task.listId) ?? [])]) : [];
 });
 
 /** The open tasks that work towards a goal: linked to it, or on a list that serves it or is its own. */

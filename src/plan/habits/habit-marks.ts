@@ -1,6 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dateKeyOf, daysBetween, todayKey } from '#foundation/dates.ts';
-import { derived } from '#plan/document/derived.ts';
+import { derivedGroups } from '#plan/document/derived.ts';
 import type { HabitEntry, HabitMark } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 
@@ -11,25 +11,30 @@ interface HabitMarks {
   doneDays: DayKey[];
 }
 
-const marksByHabit = derived((plan: PlanDocument) => {
-  const index = new Map<string, HabitMarks>();
-  for (const entry of plan.habitEntries ?? []) {
-    let marks = index.get(entry.habitId);
-    if (!marks) {
-      marks = { byDay: new Map(), doneDays: [] };
-      index.set(entry.habitId, marks);
-    }
+const entriesByHabit = derivedGroups('habitEntries', () => ({ habitId }) => [habitId]);
+
+// A habit's entries come in another list once one of them has changed.
+const marksOfEntries = new WeakMap<readonly HabitEntry[], HabitMarks>();
+
+function marksOf(plan: PlanDocument, habitId: string): HabitMarks | undefined {
+  const entries = entriesByHabit(plan).get(habitId);
+  if (!entries) return undefined;
+  const known = marksOfEntries.get(entries);
+  if (known) return known;
+  const marks: HabitMarks = { byDay: new Map(), doneDays: [] };
+  for (const entry of entries) {
     if (marks.byDay.has(entry.date)) continue;
     marks.byDay.set(entry.date, entry);
     if (entry.state === 'done') marks.doneDays.push(entry.date);
   }
-  for (const { doneDays } of index.values()) doneDays.sort();
-  return index;
-});
+  marks.doneDays.sort();
+  marksOfEntries.set(entries, marks);
+  return marks;
+}
 
 /** The mark of a habit on a day, or none. */
 export function habitEntryOn(plan: PlanDocument, habitId: string, day: DayKey): HabitEntry | undefined {
-  return marksByHabit(plan).get(habitId)?.byDay.get(day);
+  return marksOf(plan, habitId)?.byDay.get(day);
 }
 
 /** What was marked for a habit on a day; "unknown" when nothing was. */
@@ -58,13 +63,13 @@ export function markedLate(plan: PlanDocument, habitId: string, day: DayKey): bo
 
 /** The latest day on or before a day on which a habit was done, or null. */
 export function lastDoneDate(plan: PlanDocument, habitId: string, day: DayKey = todayKey()): DayKey | null {
-  const days = marksByHabit(plan).get(habitId)?.doneDays ?? [];
+  const days = marksOf(plan, habitId)?.doneDays ?? [];
   return days[countUpTo(days, day) - 1] ?? null;
 }
 
 /** On how many days between two days, both included, a habit was done. */
 export function doneDaysBetween(plan: PlanDocument, habitId: string, first: DayKey, last: DayKey): number {
-  const days = marksByHabit(plan).get(habitId)?.doneDays ?? [];
+  const days = marksOf(plan, habitId)?.doneDays ?? [];
   let count = 0;
   for (let index = countUpTo(days, last) - 1; index >= 0 && (days[index] ?? '') >= first; index--) count++;
   return count;
@@ -72,7 +77,7 @@ export function doneDaysBetween(plan: PlanDocument, habitId: string, first: DayK
 
 /** On how many days in a row, up to a day, a habit was marked done. */
 export function doneDaysInRow(plan: PlanDocument, habitId: string, day: DayKey): number {
-  const days = marksByHabit(plan).get(habitId)?.doneDays ?? [];
+  const days = marksOf(plan, habitId)?.doneDays ?? [];
   const last = countUpTo(days, day) - 1;
   if (days[last] !== day) return 0;
   let low = 0;

@@ -1,7 +1,7 @@
 import type { BoardKind, BoardRef } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import type { BoardEntry, BoardFields, PlanList } from '#plan/document/board-types.ts';
-import { derived } from '#plan/document/derived.ts';
+import { derived, derivedGroups } from '#plan/document/derived.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -135,25 +135,33 @@ export function boardShowMode(plan: PlanDocument, board: BoardRef): 'show' | 'hi
   return board.kind === 'list' && recordById(plan.lists, board.id)?.isInbox ? 'auto' : 'show';
 }
 
-const itemCounts = derived((plan): ReadonlyMap<string, number> => {
-  const open = new Map<string, number>();
-  for (const { status, listId } of plan.tasks) {
-    if (status === 'open') open.set(listId, (open.get(listId) ?? 0) + 1);
-  }
-  const counts = new Map<string, number>();
-  const add = (id: string | null | undefined, count = 1) => {
-    if (id) counts.set(id, (counts.get(id) ?? 0) + count);
-  };
-  for (const { id, goalId, projectId } of plan.lists ?? []) {
-    for (const board of [id, goalId, projectId]) add(board, open.get(id) ?? 0);
-  }
-  for (const note of plan.notes) add(note.attachedToId);
-  return counts;
-});
+const openTasksByList = derivedGroups(
+  'tasks',
+  () =>
+    ({ status, listId }) =>
+      status === 'open' ? [listId] : [],
+);
+
+const notesByPlace = derivedGroups(
+  'notes',
+  () =>
+    ({ attachedToId }) =>
+      attachedToId ? [attachedToId] : [],
+);
+
+/** The lists that are part of each board: a list itself, and those of a goal or project. */
+const listsByBoard = derivedGroups('lists', () => ({ id, goalId, projectId }) => [
+  id,
+  ...[goalId, projectId].filter((board) => board !== null && board !== undefined),
+]);
 
 /** How many open tasks and notes a board holds. */
-export function boardItemCount(plan: PlanDocument, board: Pick<BoardRef, 'id'>): number {
-  return itemCounts(plan).get(board.id) ?? 0;
+export function boardItemCount(plan: PlanDocument, { id }: Pick<BoardRef, 'id'>): number {
+  const tasks = openTasksByList(plan);
+  return (listsByBoard(plan).get(id) ?? []).reduce(
+    (count, list) => count + (tasks.get(list.id)?.length ?? 0),
+    notesByPlace(plan).get(id)?.length ?? 0,
+  );
 }
 
 /** Whether the sidebar shows a board. */

@@ -3,7 +3,7 @@ import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { planEvents } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { derived } from '#plan/document/derived.ts';
+import { derived, derivedGroups } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { habitTime } from '#plan/habits/habit-day-plan.ts';
@@ -66,22 +66,13 @@ export function taskReminderTime(
   return start === null ? null : { at: start, exact: false };
 }
 
+const dayOfStamp = (stamp: string | null | undefined) => stamp?.trim().slice(0, 10);
+
 /** The open tasks that may remind on each day, in the order of the plan. */
-const remindingTasks = derived((plan): ReadonlyMap<DayKey, ReadonlySet<Task>> => {
-  const days = new Map<DayKey, Set<Task>>();
-  const add = (day: DayKey | null | undefined, task: Task) => {
-    if (!day) return;
-    const tasks = days.get(day);
-    if (tasks) tasks.add(task);
-    else days.set(day, new Set([task]));
-  };
-  const dayOfStamp = (stamp: string | null | undefined) => stamp?.trim().slice(0, 10);
-  for (const task of plan.tasks) {
-    if (task.status !== 'open') continue;
-    add(task.remindAt ? dayOfStamp(task.remindAt) : task.scheduledStart && task.scheduledFor, task);
-    add(dayOfStamp(task.followUpAt), task);
-  }
-  return days;
+const remindingTasks = derivedGroups('tasks', () => (task) => {
+  if (task.status !== 'open') return [];
+  const day = task.remindAt ? dayOfStamp(task.remindAt) : task.scheduledStart && task.scheduledFor;
+  return [...new Set([day, dayOfStamp(task.followUpAt)])].filter((each) => !!each);
 });
 
 function taskReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] {

@@ -1,9 +1,8 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dateKeyOf, daysBetween, todayKey, weekDates } from '#foundation/dates.ts';
-import { groupBy } from '#foundation/grouping.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
-import { derived } from '#plan/document/derived.ts';
+import { derived, derivedGroups } from '#plan/document/derived.ts';
 import { defaultStages } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Stage, Task } from '#plan/document/task-types.ts';
@@ -86,9 +85,9 @@ export function openTasks(plan: PlanDocument, place = 'tasks'): readonly Task[] 
 }
 
 /** The tasks planned for each day, and under null those without one, in the order of the plan. */
-export const tasksByDay = derived(
-  (plan): ReadonlyMap<DayKey | null, readonly Task[]> => groupBy(plan.tasks, (task) => task.scheduledFor),
-);
+export const tasksByDay = derivedGroups('tasks', () => ({ scheduledFor }): (DayKey | null)[] => [
+  scheduledFor,
+]);
 
 /** The tasks of a day that a place shows, done and released ones too: by their start, then untimed ones in order. */
 export function tasksOfDay(plan: PlanDocument, day: DayKey, place = 'today'): Task[] {

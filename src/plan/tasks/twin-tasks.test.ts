@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { makeTask } from '#kit/plans.ts';
+import { makePlan, makeTask } from '#kit/plans.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { findTwinTasks } from './twin-tasks.ts';
 
 const found = (tasks: Task[]) =>
-  findTwinTasks(tasks).map(({ keep, drop }) => [keep.id, ...drop.map((task) => task.id)]);
+  findTwinTasks(makePlan({ tasks })).map(({ keep, drop }) => [keep.id, ...drop.map((task) => task.id)]);
 
 test('tasks that read the same are twins, and the older one stays unless only the newer is on Google', () => {
   const old = makeTask('Buy milk', { id: 'old', createdAt: '2024-01-01T08:00:00.000Z' });

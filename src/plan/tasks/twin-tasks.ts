@@ -1,4 +1,7 @@
+import { groupBy } from '#foundation/grouping.ts';
 import { foldSpaces, withoutTail } from '#foundation/text.ts';
+import { derivedGroups } from '#plan/document/derived.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { impactOf } from './impact.ts';
 
@@ -9,17 +12,7 @@ export interface TwinGroup {
   drop: Task[];
 }
 
-// Kept with their source: every drawing after a change asks for all of them.
-const plainTitles = new WeakMap<Task, { title: string; plain: string }>();
-
-function plainTitle(task: Task): string {
-  const { title } = task;
-  const kept = plainTitles.get(task);
-  if (kept?.title === title) return kept.plain;
-  const plain = withoutTail(foldSpaces(title), '. ').toLowerCase();
-  plainTitles.set(task, { title, plain });
-  return plain;
-}
+const plainTitle = ({ title }: Task): string => withoutTail(foldSpaces(title), '. ').toLowerCase();
 
 /** Two tasks with the same key say the same in everything that a person would tell them apart by. */
 function twinTaskKey(task: Task): string {
@@ -40,21 +33,6 @@ function twinTaskKey(task: Task): string {
   ]);
 }
 
-/** The tasks that share their key with others, in groups. */
-function sharing(tasks: readonly Task[], keyOf: (task: Task) => string): Task[][] {
-  const firsts = new Map<string, Task>();
-  const groups = new Map<string, Task[]>();
-  for (const task of tasks) {
-    const key = keyOf(task);
-    const first = firsts.get(key);
-    const group = groups.get(key);
-    if (!first) firsts.set(key, task);
-    else if (group) group.push(task);
-    else groups.set(key, [first, task]);
-  }
-  return [...groups.values()];
-}
-
 const compare = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
 
 // Two devices or two syncs made a task each for one Google task: the one changed last says what holds.
@@ -72,35 +50,31 @@ function twinsByContents(group: readonly Task[]): TwinGroup {
   return { keep, drop: oldestFirst.filter((task) => task !== keep) };
 }
 
-// Most titles are there once, so that few tasks need a whole key. Which are not is known until a title changes, and that
-// is seldom: this is asked for after every change.
-let lastTitles: { tasks: readonly Task[]; titles: readonly string[]; alike: Task[][] } | undefined;
+const byGoogleTask = derivedGroups(
+  'tasks',
+  () =>
+    ({ gtaskId, status }) =>
+      gtaskId && status !== 'released' ? [gtaskId] : [],
+);
 
-/** The tasks whose titles read the same, in groups. */
-function alikeByTitle(tasks: readonly Task[]): Task[][] {
-  const last = lastTitles;
-  const isSame = ({ title }: Task, at: number) => last?.tasks[at] === tasks[at] && last?.titles[at] === title;
-  if (last?.tasks.length === tasks.length && tasks.every(isSame)) return last.alike;
-  const alike = sharing(tasks, plainTitle);
-  lastTitles = { tasks: [...tasks], titles: tasks.map(({ title }) => title), alike };
-  return alike;
-}
+// Most titles are there once, so that few tasks need a whole key.
+const byTitle = derivedGroups(
+  'tasks',
+  () => (task) => (task.status === 'released' || task.twinKept ? [] : [plainTitle(task)]),
+);
 
 /**
  * The tasks that are there more than once: linked to one Google task, or with the same contents.
  *
  * A task that the person keeps apart on purpose is no twin by its contents.
  */
-export function findTwinTasks(tasks: readonly Task[]): TwinGroup[] {
-  const isLive = (task: Task) => task.status !== 'released';
-  const linked = tasks.filter((task) => task.gtaskId && isLive(task));
-  const sameGoogleTask = sharing(linked, (task) => task.gtaskId ?? '');
+export function findTwinTasks(plan: PlanDocument): TwinGroup[] {
+  const sameGoogleTask = byGoogleTask(plan).shared;
   const settled = new Set(sameGoogleTask.flat());
-
-  const others = alikeByTitle(tasks)
-    .flat()
-    .filter((task) => isLive(task) && !task.twinKept && !settled.has(task));
-  const sameContents = sharing(others, twinTaskKey);
+  const sameContents = byTitle(plan).shared.flatMap((alike) => {
+    const others = alike.filter((task) => !settled.has(task));
+    return [...groupBy(others, twinTaskKey).values()].filter((group) => group.length > 1);
+  });
   return [...sameGoogleTask.map(googleTwins), ...sameContents.map(twinsByContents)];
 }
 

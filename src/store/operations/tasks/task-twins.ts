@@ -1,7 +1,6 @@
 import type { ItemLink } from '#foundation/basic-types.ts';
 import { sameName } from '#foundation/text.ts';
 import { mergeCommentLists } from '#plan/changes/comments.ts';
-import { derived } from '#plan/document/derived.ts';
 import type { IdMaker } from '#plan/document/ids.ts';
 import { numberRecords } from '#plan/document/neighbours.ts';
 import { assignChanges } from '#plan/document/record-fields.ts';
@@ -9,9 +8,6 @@ import type { Task, TaskStep } from '#plan/document/task-types.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { findTwinTasks, type TwinGroup, twinHasOtherGoogleId } from '#plan/tasks/twin-tasks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-
-// Asked for at every redraw, worked out once after a change.
-const twinGroups = derived((plan) => findTwinTasks(plan.tasks));
 
 const noGoogleTask = { gtaskId: undefined, gtaskSeen: undefined, gtaskList: undefined, gtaskBase: undefined };
 
@@ -85,7 +81,7 @@ function repoint({ data, checkIns }: PlanStore, keptFor: ReadonlyMap<string, str
 export const taskTwinOperations = {
   /** Makes one task of those that say the same, and returns how many went. */
   mergeTwinTasks(this: PlanStore): number {
-    const groups = twinGroups(this.data);
+    const groups = findTwinTasks(this.data);
     if (!groups.length) return 0;
     groups.forEach(keepApart);
     this.commitQuiet();

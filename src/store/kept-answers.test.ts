@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
+import { todayKey, weekDates } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { callOperation, operationNames, planWithAll } from '#kit/random-operations.ts';
 import { WatchfulStore } from '#kit/stores.ts';
@@ -7,6 +8,13 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { evaluateFeed } from '#plan/feeds/feed.ts';
 import { defaultFeedSpec, type FeedSpec } from '#plan/feeds/feed-spec.ts';
 import { allOf, ruleCondition } from '#plan/feeds/ready-feeds.ts';
+import { goalOpenTasks } from '#plan/goals/goal-queries.ts';
+import { habitEntryState, lastDoneDate } from '#plan/habits/habit-marks.ts';
+import { boardItemCount } from '#plan/lists/board-reads.ts';
+import { allTasksBadgeCount } from '#plan/navigation/task-badge.ts';
+import { planReminders } from '#plan/reminders/reminder-rules.ts';
+import { tasksByDay } from '#plan/tasks/task-queries.ts';
+import { findTwinTasks } from '#plan/tasks/twin-tasks.ts';
 
 const numRuns = Number(process.env.ORVANE_RUNS) || 60;
 
@@ -26,7 +34,22 @@ const shownIn = (plan: PlanDocument) =>
     ),
   );
 
-test('after any operations, a Feed Box shows what it would in a plan that nobody has looked at yet', () => {
+const idsOf = (records: readonly { id: string }[] = []) => records.map(({ id }) => id);
+
+/** What is told of tasks, lists, goals and habits all over the application, by ids. */
+const toldOf = (plan: PlanDocument) => ({
+  days: [null, ...weekDates('2026-03-02')].map((day) => idsOf(tasksByDay(plan).get(day))),
+  lists: plan.lists?.map((list) => boardItemCount(plan, list)),
+  goals: plan.goals.map((goal) => [boardItemCount(plan, goal), ...idsOf(goalOpenTasks(plan, goal))]),
+  habits: plan.habits.map(({ id }) => [lastDoneDate(plan, id), habitEntryState(plan, id, todayKey())]),
+  toDecide: allTasksBadgeCount(plan),
+  reminders: planReminders(plan, todayKey()).map(({ key }) => key),
+  twins: findTwinTasks(plan)
+    .map(({ keep, drop }) => [keep.id, ...idsOf(drop)].join())
+    .sort(),
+});
+
+test('after any operations, all that is kept of a plan is what it would be in one that nobody has looked at yet', () => {
   setClock('2026-03-04T10:00:00.000Z');
   const plan = planWithAll();
   const operations = fc.array(
@@ -44,7 +67,9 @@ test('after any operations, a Feed Box shows what it would in a plan that nobody
         vi.setSystemTime(Date.now() + 60_000);
         callOperation(store, name, numbers);
         if (undo) store.undo();
-        expect(shownIn(store.data)).toEqual(shownIn(structuredClone(store.data)));
+        const unseen = structuredClone(store.data);
+        expect(shownIn(store.data)).toEqual(shownIn(unseen));
+        expect(toldOf(store.data)).toEqual(toldOf(unseen));
       }
     }),
     { numRuns },
