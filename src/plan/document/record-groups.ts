@@ -27,6 +27,11 @@ export class RecordGroups<Key, Item> {
     return this.#groups.get(key);
   }
 
+  /** All keys that any record has. */
+  keys(): Iterable<Key> {
+    return this.#groups.keys();
+  }
+
   /** All groups of more than one record. */
   get shared(): (readonly Item[])[] {
     return [...this.#shared].map((key) => this.#groups.get(key) ?? []);
