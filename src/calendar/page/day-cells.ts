@@ -10,7 +10,7 @@ import { cellContent, spreadNames } from './cell-room.ts';
 import { type DayCell, renderDayCell } from './day-cell.ts';
 import { moveCalendarItemToDay } from './move-to-day.ts';
 import { monthDaysShown, weekDaysShown, weekendsShown } from './shown-days.ts';
-import { pageHeight } from './window-height.ts';
+import { pageHeight, withLetters } from './window-height.ts';
 
 // What stands over the cells of a month, what a cell keeps for its number, and the height of a chip, in pixels.
 const aboveCells = 142;
@@ -21,8 +21,8 @@ const weeksOfMonth = 6;
 /** How many things a cell of the month has room for. */
 function monthCellRoom(): number {
   if (isPhoneWidth()) return Number.POSITIVE_INFINITY;
-  const cellHeight = (pageHeight() - aboveCells) / weeksOfMonth;
-  return Math.max(1, Math.floor((cellHeight - dayNumberHeight) / chipHeight));
+  const cellHeight = (pageHeight() - withLetters(aboveCells)) / weeksOfMonth;
+  return Math.max(1, Math.floor((cellHeight - withLetters(dayNumberHeight)) / withLetters(chipHeight)));
 }
 
 /** Days as cells that hold their things: those of a month, or those of a week. */
