@@ -1,12 +1,14 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
+import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { eventTaskProgress } from '#plan/calendar/event-tasks.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { openScreen } from '#shell/openers.ts';
+import { planTask } from '#tasks/change-task.ts';
 import { type AllDayPiece, allDayLanes } from './all-day-lanes.ts';
 import { dayTasksChip, taskCountText, untimedTasksOfDay } from './day-tasks.ts';
 import { openGridCreate } from './draw-to-create.ts';
@@ -79,6 +81,14 @@ function dayCell(
   cell.role = 'group';
   cell.ariaLabel = `All day on ${longDateLabel(day)}`;
   if (!isAddable) return cell;
+  cell.dataset.date = day;
+  bindDropTarget(cell, {
+    kind: 'task',
+    drop: ({ id }) => {
+      planTask(store, id, day, null, 'Put on the calendar');
+      rerender();
+    },
+  });
   cell.classList.add('is-addable');
   cell.title = 'Add an all-day event';
   cell.addEventListener('click', ({ target, clientX: x, clientY: y }) => {

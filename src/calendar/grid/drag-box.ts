@@ -33,8 +33,8 @@ export interface BoxDrag {
   commit: (change: BoxChange) => unknown;
   /** Let go over the left half of an event. */
   link?: (eventBox: HTMLElement) => void;
-  /** Let go over something beside the grid that takes it. */
-  dropOff?: (target: HTMLElement) => void;
+  /** What else takes it when it is let go there: a selector, and what then happens. */
+  dropOff?: { on: string; drop: (target: HTMLElement) => void };
 }
 
 /** Notes where a box stands, and gives what puts it back there, unless a redraw has taken its place. */
@@ -95,7 +95,7 @@ export function bindGridDrag(grid: GridGeometry, box: GridBox, drag: BoxDrag): v
         element.classList.toggle('is-linking', links.box !== undefined);
       }
       if (drag.dropOff) {
-        const target = under?.closest<HTMLElement>('[data-event-drop]') ?? undefined;
+        const target = under?.closest<HTMLElement>(drag.dropOff.on) ?? undefined;
         if (target !== dropOff) dropOff?.classList.remove('drop-on');
         dropOff = target;
         dropOff?.classList.add('drop-on');
@@ -108,7 +108,7 @@ export function bindGridDrag(grid: GridGeometry, box: GridBox, drag: BoxDrag): v
       if (eventBox || dropOff) {
         putBack();
         if (eventBox) drag.link?.(eventBox);
-        else if (dropOff) drag.dropOff?.(dropOff);
+        else if (dropOff) drag.dropOff?.drop(dropOff);
         return;
       }
       const done = drag.commit({ start, length, mode: isResize ? 'resize' : 'move', day });

@@ -18,11 +18,16 @@ export function bindEventBoxDrag(context: TimeGridContext, box: GridBox, event: 
       const end = Math.min(lastMinute, start + length);
       return moveEvent(store, event, { date: day, start: clockOf(start), end: clockOf(end) }, rerender);
     },
-    dropOff: ({ dataset }) => {
-      const listId = dataset.eventDrop?.replace(/^list:/, '') ?? '';
-      const task = store.batch('Made a task from the event', () => store.taskFromEvent(event.id, { listId }));
-      rerender();
-      if (task) undoToast(store, `Made a task from “${event.title}”`, rerender);
+    dropOff: {
+      on: '[data-event-drop]',
+      drop: ({ dataset }) => {
+        const listId = dataset.eventDrop?.replace(/^list:/, '') ?? '';
+        const task = store.batch('Made a task from the event', () =>
+          store.taskFromEvent(event.id, { listId }),
+        );
+        rerender();
+        if (task) undoToast(store, `Made a task from “${event.title}”`, rerender);
+      },
     },
   });
 }

@@ -39,6 +39,14 @@ export function bindTaskBoxDrag(context: TimeGridContext, box: GridBox, task: Ta
       rerender();
     },
     link: (eventBox) => linkToEventBox(context, task, eventBox),
+    // Among what has no time, it loses its own.
+    dropOff: {
+      on: '.tg-allday-cell[data-date]',
+      drop: ({ dataset }) => {
+        planTask(store, task.id, dataset.date ?? null, null, 'Moved the task');
+        rerender();
+      },
+    },
   });
 }
 

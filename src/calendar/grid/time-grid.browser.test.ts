@@ -256,15 +256,40 @@ describe('moving things by hand', () => {
     expect(task()).toEqual([wednesday, '09:00', 120]);
   });
 
-  test('what is drawn anew while it is held stays where it is', () => {
+  test('among what has no time a task loses its own', () => {
+    const store = makeWeek({
+      tasks: [makeTask('Report', { scheduledFor: wednesday, scheduledStart: '07:00' }), makeTask('Call')],
+    });
+    const call = makeDraggable(makeDiv(''), 't-call');
+    document.body.append(call);
+    show(store, { allDayRow: true });
+    const cell = (day: string) =>
+      main.querySelector<HTMLElement>(`.tg-allday-cell[data-date="${day}"]`) ?? main;
+    const [from, to] = [box('Report').getBoundingClientRect(), cell(thursday).getBoundingClientRect()];
+    dragBox('Report', to.left - from.left, to.top + 15 - from.top - 8, 8);
+    drag(call, cell(tuesday));
+    expect(
+      store.data.tasks.map(({ scheduledFor, scheduledStart }) => [scheduledFor, scheduledStart]),
+    ).toEqual([
+      [thursday, null],
+      [tuesday, null],
+    ]);
+  });
+
+  test('Escape leaves it where it was, and so does a redraw while it is held', () => {
     const store = makeWeek({
       tasks: [makeTask('Report', { scheduledFor: wednesday, scheduledStart: '09:00' })],
     });
     const redraw = show(store);
-    const held = holdPointer(box('Report'), 'mouse', [
-      [20, 8],
-      [20, 48],
-    ]);
+    const hold = () =>
+      holdPointer(box('Report'), 'mouse', [
+        [20, 8],
+        [20, 48],
+      ]);
+    const dropped = hold();
+    pressKey('Escape');
+    dropped.lift();
+    const held = hold();
     redraw();
     held.move([20, 88]);
     held.lift();
