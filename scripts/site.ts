@@ -15,6 +15,7 @@ import { standIn } from '../backend/local/plugin.ts';
 import { standInKey } from '../backend/local/stand-in-key.ts';
 import { buildStamp } from './build-stamp.ts';
 import { keptFiles } from './kept-files.ts';
+import { pointerStyles } from './pointer-styles.ts';
 
 export const port = 4173;
 
@@ -50,6 +51,7 @@ export function siteConfig(dataFolder: string, settings: Record<string, string> 
         JSON.stringify(value),
       ]),
     ),
+    css: { postcss: { plugins: [pointerStyles] } },
     build: {
       target: 'es2022',
       // The plan with its rules changes less often than the screens, and loads beside them.

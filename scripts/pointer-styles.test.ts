@@ -1,0 +1,15 @@
+import { preprocessCSS, resolveConfig } from 'vite';
+import { expect, test } from 'vitest';
+import { pointerStyles } from './pointer-styles.ts';
+
+test('what is hovered looks so only where there is a pointer', async () => {
+  const css = { postcss: { plugins: [pointerStyles] } };
+  const config = await resolveConfig({ configFile: false, logLevel: 'silent', css }, 'build');
+  const built = async (style: string) =>
+    (await preprocessCSS(style, 'style.css', config)).code.replaceAll(/\s+/g, ' ').trim();
+  expect(await built('.a { &:hover, &.on { top: 0 } }')).toBe(
+    '.a { &.on { top: 0 } @media (hover: hover) { &:hover { top: 0 } } }',
+  );
+  const others = '.a:not(:hover, :focus) { top: 0 } @media (hover: hover) { .a:hover { top: 0 } }';
+  expect(await built(others)).toBe(others);
+});
