@@ -1,6 +1,7 @@
 import './phone.css';
 import { type Child, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { cells, closePhoneSheet, type PhoneSheet } from '#shell/cells.ts';
 import { openFindPalette } from '#shell/find/find-palette.ts';
@@ -41,6 +42,20 @@ const sheetNames: Readonly<Record<PhoneSheet, string>> = {
 
 // The sheet of the last drawing: one that stays does not arrive again.
 let drawnSheet: PhoneSheet | undefined;
+let releaseBack: (() => void) | undefined;
+
+/** Lets the phone's Back button close the sheet in place of leaving the page. */
+function followBack(shell: ShellCore): void {
+  if (drawnSheet) {
+    releaseBack ??= pushOverlayHistory(() => {
+      releaseBack = undefined;
+      putPhoneSheetAway(shell);
+    });
+    return;
+  }
+  releaseBack?.();
+  releaseBack = undefined;
+}
 
 function buildPhoneSheet(shell: ShellCore, sheet: PhoneSheet, content: Child): HTMLElement {
   const panel = makeDiv(sheet === drawnSheet ? 'psheet' : 'psheet is-arriving', content);
@@ -52,10 +67,14 @@ function buildPhoneSheet(shell: ShellCore, sheet: PhoneSheet, content: Child): H
   return scrim;
 }
 
+/** Closes the sheet, if one is open, for a press that is meant for something beside it. */
+export function putPhoneSheetAway(shell: ShellCore): void {
+  if (closePhoneSheet()) renderPhoneBar(shell);
+}
+
 /** Closes a sheet. Nothing else changes with it, and the button that opened it gets the focus back. */
 function leaveSheet(shell: ShellCore, sheet: PhoneSheet): void {
-  closePhoneSheet();
-  renderPhoneBar(shell);
+  putPhoneSheetAway(shell);
   shell.sidebar.querySelector<HTMLElement>(`[data-sheet="${sheet}"]`)?.focus({ preventScroll: true });
 }
 
@@ -92,7 +111,11 @@ function buildPhoneTopBar(shell: ShellCore): HTMLElement {
   );
   title.title = sheetNames.nav;
   const thisPage = pageSheet(shell);
-  const find = makeButton('pbar-btn', () => openFindPalette(shell), buildIcon(iconPaths.search, 20));
+  const openFind = () => {
+    putPhoneSheetAway(shell);
+    openFindPalette(shell);
+  };
+  const find = makeButton('pbar-btn', openFind, buildIcon(iconPaths.search, 20));
   find.ariaLabel = 'Find anything';
   const hasDot = phoneMenu(shell).some(({ dot }) => dot);
   const bar = makeDiv(
@@ -130,6 +153,7 @@ export function renderPhoneBar(shell: ShellCore): void {
   document.documentElement.classList.toggle('pbar-open', cells.phoneSheetMode !== undefined);
   setChildren(shell.sidebar, buildPhoneTopBar(shell));
   drawnSheet = cells.phoneSheetMode;
+  followBack(shell);
   if (!drawnSheet) return;
   // What stands above the bar, as a warning does, pushes it down, and the sheet with it.
   const bar = shell.sidebar.querySelector('.pbar');

@@ -8,6 +8,7 @@ import { canOpen } from '#shell/openers.ts';
 import { railButton, railModeButton, railToolButton } from '#shell/rail/rail-buttons.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { isModeTab } from '#shell/tables/tabs.ts';
+import { putPhoneSheetAway } from './phone-bar.ts';
 import { type PhoneTabs, phoneTabs } from './phone-tabs.ts';
 
 const tabIconSize = 21;
@@ -39,5 +40,8 @@ export function buildPhoneTabBar(shell: ShellCore): HTMLElement {
   const tabs = phoneTabs(shell);
   const buttons = tabs.bar.map((tab) => tabButton(shell, tabs, tab));
   const add = tabs.center && canOpen('openNew') && addButton(shell, tabs.addCoach);
-  return makeDiv('rail is-phonebar', buttons.slice(0, 2), add, buttons.slice(2));
+  const bar = makeDiv('rail is-phonebar', buttons.slice(0, 2), add, buttons.slice(2));
+  // The bar stays in reach beside an open sheet, which has had its turn then.
+  bar.addEventListener('click', () => putPhoneSheetAway(shell), { capture: true });
+  return bar;
 }
