@@ -60,7 +60,7 @@ test('on a phone all of a window can be reached beside the keyboard, and what wa
   await openKeyboard();
   await expectInSight('Save');
   await page.keyboard.press('Escape');
-  await page.getByRole('button', { name: 'New', exact: true }).click();
+  await page.getByRole('button', { name: /^New\b/ }).click();
   await page.getByRole('dialog', { name: 'New task' }).waitFor();
   await openKeyboard();
   await expectInSight('Save');
@@ -86,4 +86,42 @@ test('on a phone all of a window can be reached beside the keyboard, and what wa
   // The browser goes back in the history meanwhile.
   await page.waitForTimeout(400);
   expect(await end()).toBeLessThan(844 - 60);
+});
+
+test('on a phone Back closes what lies over the page, and only then leaves it', async () => {
+  const page = await visit('/?demo#week', {
+    viewport: { width: 390, height: 844 },
+    isMobile: true,
+    hasTouch: true,
+  });
+  await page.getByRole('button', { name: 'Notes', exact: true }).tap();
+  const thisPage = page.getByRole('button', { name: 'This page' });
+  const row = (name: string) => page.locator('.psheet').getByText(name);
+  const open = {
+    'This page': () => thisPage.tap(),
+    'All notes Settings': async () => {
+      await thisPage.tap();
+      await row('All notes Settings').tap();
+    },
+    'Add a block': async () => {
+      await thisPage.tap();
+      await row('Arrange this page').tap();
+      await page.getByRole('button', { name: '+ Add a block' }).first().tap();
+    },
+  };
+  for (const [name, press] of Object.entries(open)) {
+    await press();
+    const window = page.getByRole('dialog', { name });
+    await window.waitFor();
+    await page.goBack();
+    await window.waitFor({ state: 'detached' });
+    expect(page.url(), name).toContain('#notes');
+  }
+  await page.getByRole('button', { name: 'Discard' }).tap();
+  // A press on the bar is for the bar, also on the page where one is.
+  await page.getByTitle('Go to').tap();
+  await page.getByRole('button', { name: 'Notes', exact: true }).tap();
+  await page.locator('.psheet').waitFor({ state: 'detached' });
+  await page.goBack();
+  await page.getByRole('heading', { name: 'The week', level: 1 }).waitFor({ state: 'attached' });
 });

@@ -1,6 +1,5 @@
 import './ask-sheet.css';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 
 /** One way to go on. */
@@ -38,10 +37,6 @@ export function openAskSheet(
     head: buildElement('h2', null, title),
     body: [text && buildElement('p', { class: 'ask-text' }, text), makeDiv('ask-options', buttons)],
     ...(first && { focus: first }),
-    onClose: () => {
-      releaseBack();
-      chosen?.();
-    },
+    onClose: () => chosen?.(),
   });
-  const releaseBack = pushOverlayHistory(close);
 }

@@ -7,7 +7,6 @@ import { huePicker } from '#foundation/ui/colours.ts';
 import { buildElement, type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
-import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import {
@@ -175,9 +174,7 @@ export function openZoneEditor(
       : makeDiv('zone-head', swatch, name, buildElement('h2', null, 'Dedicated zone')),
     body,
     ...(!zone && { focus: name }),
-    onClose: () => releaseBack(),
   });
-  const releaseBack = pushOverlayHistory(close);
 }
 
 /** Saves a zone and gives its name. */

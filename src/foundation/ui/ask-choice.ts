@@ -1,5 +1,4 @@
 import { buildElement, type Child, makeButton, makeDiv } from './element.ts';
-import { pushOverlayHistory } from './overlay-history.ts';
 import { openSheet } from './sheet.ts';
 
 /** One answer to a question. */
@@ -49,11 +48,9 @@ export function askChoice<Value>(
       ...(focus && { focus }),
       onClose: () => {
         dismissOpen = undefined;
-        releaseBack();
         resolve(answer);
       },
     });
-    const releaseBack = pushOverlayHistory(close);
     dismissOpen = close;
   });
 }

@@ -1,6 +1,7 @@
 import './sheet.css';
 import { buildElement, type Child, makeButton, makeDiv } from './element.ts';
 import { giveFocusBack, holdTab, noteOpener } from './focus.ts';
+import { pushOverlayHistory } from './overlay-history.ts';
 import { onPressBeside } from './pointer-press.ts';
 
 /** What a sheet shows. */
@@ -19,10 +20,15 @@ export interface SheetOptions {
 const backdropClass = 'key-sheet-back';
 let count = 0;
 const closers = new Set<() => void>();
+/** What lets go of the browser's Back button, by the backdrop of the sheet that has it. */
+const backReleases = new WeakMap<Element, () => void>();
 
 /** Takes the sheets of a kind off the page without telling their owner. */
 export function removeSheets(kind = backdropClass): void {
-  for (const backdrop of document.querySelectorAll(`.${kind}`)) backdrop.remove();
+  for (const backdrop of document.querySelectorAll(`.${kind}`)) {
+    backReleases.get(backdrop)?.();
+    backdrop.remove();
+  }
 }
 
 /** Closes all sheets, as the person would. */
@@ -30,7 +36,7 @@ export function closeSheets(): void {
   for (const close of [...closers]) close();
 }
 
-/** Opens a small window over the page, which waits until it is closed. Gives what closes it. */
+/** Opens a small window over the page, which waits until it is closed, by the browser's Back as well. Gives what closes it. */
 export function openSheet({ kind, head, body, focus, onClose }: SheetOptions): () => void {
   removeSheets(kind);
   const opener = noteOpener();
@@ -42,6 +48,7 @@ export function openSheet({ kind, head, body, focus, onClose }: SheetOptions): (
     stopListening();
     backdrop.remove();
     giveFocusBack(opener);
+    backReleases.get(backdrop)?.();
     onClose?.();
   };
   const onKey = (event: KeyboardEvent) => {
@@ -75,6 +82,7 @@ export function openSheet({ kind, head, body, focus, onClose }: SheetOptions): (
 
   document.body.append(backdrop);
   closers.add(close);
+  backReleases.set(backdrop, pushOverlayHistory(close));
   window.addEventListener('keydown', onKey, true);
   (focus ?? sheet).focus();
   return close;

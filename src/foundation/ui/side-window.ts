@@ -1,6 +1,7 @@
 import './side-window.css';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan, setChildren } from './element.ts';
 import { giveFocusBack, holdTab, keepFocus, leaveFieldFor, noteOpener } from './focus.ts';
+import { pushOverlayHistory } from './overlay-history.ts';
 import { afterPointerUp, onPressBeside } from './pointer-press.ts';
 
 /** One page of a side window. It is shown only when there is something in it. */
@@ -44,6 +45,8 @@ interface OpenSideWindow {
   box: HTMLElement;
   redraw: () => void;
   close: () => void;
+  /** Lets go of the browser's Back button. */
+  releaseBack: () => void;
 }
 
 /** The open side window; there is one at most. */
@@ -60,9 +63,10 @@ export function isSideWindowOpen(key?: string): boolean {
 /** Takes the open side window away at once, without telling its owner. */
 export function closeSideWindow(): void {
   if (!sideWindowState) return;
-  const { scrim } = sideWindowState;
+  const { scrim, releaseBack } = sideWindowState;
   sideWindowState = undefined;
   scrim.remove();
+  releaseBack();
   document.body.classList.remove('sw-open');
 }
 
@@ -124,7 +128,7 @@ export function openSideWindow(options: SideWindowOptions): void {
   };
   document.addEventListener('keydown', onKey);
 
-  sideWindowState = { options, scrim, box, redraw, close };
+  sideWindowState = { options, scrim, box, redraw, close, releaseBack: pushOverlayHistory(close) };
   document.body.append(scrim);
   document.body.classList.add('sw-open');
   drawNow();

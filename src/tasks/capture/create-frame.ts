@@ -1,6 +1,5 @@
 import './create-sheet.css';
 import type { Child } from '#foundation/ui/element.ts';
-import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { onLeavePage } from '#shell/cells.ts';
 
@@ -41,12 +40,10 @@ export function openCreateFrame({ head, body, title, onClose }: CreateFrameOptio
     focus: title,
     onClose: () => {
       if (closeOpen === close) closeOpen = undefined;
-      releaseBack();
       onClose();
     },
   });
   closeOpen = close;
-  const releaseBack = pushOverlayHistory(close);
   const sheet = title.closest<HTMLElement>('.key-sheet') ?? title;
   sheet.classList.add('newitem');
   // Pressing a button leaves the caret in the title: on a phone the keyboard would go, and all would move.

@@ -3,7 +3,6 @@ import { cutText } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
-import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
@@ -130,12 +129,10 @@ class QuickAddDialog {
       body: this.#content(),
       focus: this.#title,
       onClose: () => {
-        releaseBack();
         if (!this.#isOver) this.#keepDraft();
         onClose();
       },
     });
-    const releaseBack = pushOverlayHistory(this.close);
     this.#draw();
   }
 
