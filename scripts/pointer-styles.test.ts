@@ -1,10 +1,12 @@
 import { preprocessCSS, resolveConfig } from 'vite';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { pointerStyles } from './pointer-styles.ts';
 
 test('what is hovered looks so only where there is a pointer', async () => {
   const css = { postcss: { plugins: [pointerStyles] } };
-  const config = await resolveConfig({ configFile: false, logLevel: 'silent', css }, 'build');
+  vi.stubEnv('NODE_ENV', 'test');
+  const config = await resolveConfig({ configFile: false, logLevel: 'silent', css }, 'serve', 'test', 'test');
+  vi.unstubAllEnvs();
   const built = async (style: string) =>
     (await preprocessCSS(style, 'style.css', config)).code.replaceAll(/\s+/g, ' ').trim();
   expect(await built('.a { &:hover, &.on { top: 0 } }')).toBe(
