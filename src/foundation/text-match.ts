@@ -15,11 +15,26 @@ export function loweredScore(text: string, query: string, fuzzy = true): number 
   const at = text.indexOf(query);
   if (at === 0) return text === query ? 1000 : 800 - length;
   if (at > 0) {
-    const word = text.split(/[^a-z0-9]+/).findIndex((part) => part.startsWith(query));
+    const word = wordBegunBy(text, query, at);
     // A word far down a long text still counts as much as any place inside.
     return Math.max(400, word < 0 ? 0 : 600 - word) - length;
   }
   return fuzzy && query.length >= 3 && text.length <= 40 ? scoreApart(text, query) : 0;
+}
+
+const isInWord = (code: number): boolean => (code >= 97 && code <= 122) || (code >= 48 && code <= 57);
+
+/** The number of the first word that begins with a query, which is first found at a place; -1 when none does. */
+function wordBegunBy(text: string, query: string, first: number): number {
+  let at = first;
+  while (at > 0 && isInWord(text.charCodeAt(at - 1))) at = text.indexOf(query, at + 1);
+  if (at < 0 || /[^a-z0-9]/.test(query)) return -1;
+  let word = 0;
+  // Each end of a word, or of what is none at the very beginning, leads to the next.
+  for (let place = 1; place <= at; place++) {
+    if (isInWord(text.charCodeAt(place)) && !isInWord(text.charCodeAt(place - 1))) word++;
+  }
+  return word;
 }
 
 function scoreApart(text: string, query: string): number {

@@ -1,8 +1,9 @@
+import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
 import { loweredScore } from '#foundation/text-match.ts';
 import { boxKinds } from '#plan/boards/display-options.ts';
-import { derived } from '#plan/document/derived.ts';
+import { derived, derivedOfEach } from '#plan/document/derived.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -46,13 +47,23 @@ interface Candidate {
   kind: SearchResultKind;
   id: string;
   title: string;
-  detail: string | (() => string);
+  detail: string | ((plan: PlanDocument) => string);
   /** Searched when the title does not answer. */
   body?: string | undefined;
   muted?: boolean;
-  /** Under which the lower-cased texts are kept. */
-  record?: object;
 }
+
+/** A candidate with its texts in lower case. */
+interface Readable extends Candidate {
+  lowTitle: string;
+  lowBody: string;
+}
+
+const readable = (candidate: Candidate): Readable => ({
+  ...candidate,
+  lowTitle: candidate.title.toLowerCase(),
+  lowBody: candidate.body?.toLowerCase() ?? '',
+});
 
 /** The built-in pages that can be found. */
 export const searchableViews: readonly string[] = [
@@ -71,30 +82,10 @@ export const searchableViews: readonly string[] = [
   'settings',
 ];
 
-/** Keeps the lower-cased text of each record for as long as its text stays the same. */
-function makeLowering(): (record: object | undefined, text: string) => string {
-  const kept = new WeakMap<object, { text: string; lowered: string }>();
-  return (record, text) => {
-    const known = record && kept.get(record);
-    if (known?.text === text) return known.lowered;
-    const lowered = text.toLowerCase();
-    if (record) kept.set(record, { text, lowered });
-    return lowered;
-  };
-}
-
-const loweredTitle = makeLowering();
-const loweredBody = makeLowering();
-
-function scoreOf({ title, body, muted, record }: Candidate, query: string): number {
-  const inTitle = loweredScore(loweredTitle(record, title), query);
-  const score =
-    inTitle || (body ? Math.round(loweredScore(loweredBody(record, body), query, false) * 0.55) : 0);
+function scoreOf({ lowTitle, lowBody, muted }: Readable, query: string): number {
+  const inTitle = loweredScore(lowTitle, query);
+  const score = inTitle || Math.round(loweredScore(lowBody, query, false) * 0.55);
   return muted ? Math.round(score * 0.4) : score;
-}
-
-function asResult({ kind, id, title, detail, muted = false }: Candidate, score: number): SearchResult {
-  return { kind, id, title, detail: typeof detail === 'string' ? detail : detail(), score, muted };
 }
 
 function taskDetail(plan: PlanDocument, { status, listId }: Task): string {
@@ -103,32 +94,47 @@ function taskDetail(plan: PlanDocument, { status, listId }: Task): string {
   return list?.name ?? 'Inbox';
 }
 
-function taskCandidate(plan: PlanDocument, task: Task): Candidate {
-  return {
-    kind: 'task',
-    id: task.id,
-    title: task.title,
-    detail: () => taskDetail(plan, task),
-    body: task.steps?.length ? [task.note, ...task.steps.map(({ text }) => text)].join('\n') : task.note,
-    muted: task.status !== 'open',
-    record: task,
-  };
+/** A task that may answer, also by its tags. */
+interface TaskCandidate extends Readable {
+  task: Task;
+  lowTags: readonly string[];
 }
 
-/** A task is also found by its tags; one found so counts a little less. */
-function taskScore(candidate: Candidate, { tags = [] }: Task, query: string): number {
-  if (tags.length && !loweredScore(loweredTitle(candidate.record, candidate.title), query)) {
-    const byTag = Math.max(...tags.map((tag) => loweredScore(tag.toLowerCase(), query)));
-    if (byTag) return Math.round(byTag * (candidate.muted ? 0.4 : 0.9));
+function taskCandidate(task: Task): TaskCandidate {
+  const { id, title, note, steps, status, tags = [] } = task;
+  const candidate = readable({
+    kind: 'task',
+    id,
+    title,
+    detail: (plan) => taskDetail(plan, task),
+    body: steps?.length ? [note, ...steps.map(({ text }) => text)].join('\n') : note,
+    muted: status !== 'open',
+  });
+  return { ...candidate, task, lowTags: tags.map((tag) => tag.toLowerCase()) };
+}
+
+/** A task that is found by a tag counts a little less. */
+function taskScore(candidate: TaskCandidate, query: string): number {
+  const { lowTags, lowTitle, muted } = candidate;
+  if (lowTags.length > 0 && !loweredScore(lowTitle, query)) {
+    const byTag = Math.max(...lowTags.map((tag) => loweredScore(tag, query)));
+    if (byTag) return Math.round(byTag * (muted ? 0.4 : 0.9));
   }
   return scoreOf(candidate, query);
 }
 
+// All of them are gone through at every letter.
+const taskCandidatesOf = derivedOfEach(
+  (task: Task) => task,
+  () => taskCandidate,
+);
+const taskCandidates = derived((plan) => taskCandidatesOf(plan, plan.tasks));
+const otherCandidates = derived((plan) => [...candidatesBesideTasks(plan)].map(readable));
+
 function noteCandidate(plan: PlanDocument, note: Note): Candidate {
   const { id, title, body, notebookId, sectionId } = note;
   const notebook = recordById(plan.notepads, notebookId);
-  if (!notebook)
-    return { kind: 'note', id, title: title || 'Untitled note', detail: 'note', body, record: note };
+  if (!notebook) return { kind: 'note', id, title: title || 'Untitled note', detail: 'note', body };
   const firstLine = () => cutText(body.trim().split('\n')[0]?.trim() ?? '', 60);
   const detail = () => {
     const section = notebook.sections.find((one) => one.id === sectionId);
@@ -140,7 +146,6 @@ function noteCandidate(plan: PlanDocument, note: Note): Candidate {
     title: title.trim() || firstLine() || 'Untitled page',
     detail,
     body,
-    record: note,
   };
 }
 
@@ -154,7 +159,7 @@ const kindAndStatus = (kind: string, status: string, lively: boolean) =>
   lively ? kind : `${kind} · ${status}`;
 
 /** Everything but tasks that can be found. */
-function* otherCandidates(plan: PlanDocument): Generator<Candidate> {
+function* candidatesBesideTasks(plan: PlanDocument): Generator<Candidate> {
   const secluded = secludedNotebookIds(plan);
   for (const note of plan.notes) {
     if (!secluded.has(note.notebookId ?? '')) yield noteCandidate(plan, note);
@@ -162,7 +167,7 @@ function* otherCandidates(plan: PlanDocument): Generator<Candidate> {
   for (const goal of plan.goals) {
     const { id, title, why, status } = goal;
     const detail = kindAndStatus('goal', status, status === 'active');
-    yield { kind: 'goal', id, title, detail, body: why, muted: status !== 'active', record: goal };
+    yield { kind: 'goal', id, title, detail, body: why, muted: status !== 'active' };
   }
   for (const project of plan.projects ?? []) {
     const { id, title, definitionOfDone, status } = project;
@@ -174,7 +179,6 @@ function* otherCandidates(plan: PlanDocument): Generator<Candidate> {
       detail,
       body: definitionOfDone,
       muted: status !== 'active',
-      record: project,
     };
   }
   for (const { id, name, stance, system } of plan.pillars) {
@@ -183,7 +187,7 @@ function* otherCandidates(plan: PlanDocument): Generator<Candidate> {
   for (const habit of plan.habits) {
     const tracking = isHabitTracking(habit);
     const detail = kindAndStatus('habit', habit.status ?? '', tracking);
-    yield { kind: 'habit', id: habit.id, title: habit.label, detail, muted: !tracking, record: habit };
+    yield { kind: 'habit', id: habit.id, title: habit.label, detail, muted: !tracking };
   }
   for (const { id, name, isDefault, isInbox } of plan.lists ?? []) {
     if (isInbox || !isDefault) yield { kind: 'list', id, title: name, detail: 'list' };
@@ -220,14 +224,38 @@ export function resultInSpace(plan: PlanDocument, { kind, id }: Pick<SearchResul
 
 const titleOrder = new Intl.Collator();
 
-/** The best results, best first. Titles are compared only among those that can get in. */
-function bestOf(results: readonly SearchResult[], limit: number): SearchResult[] {
-  const scores = Float64Array.from(results, ({ score }) => score).sort();
+/** A candidate that answers to a query. */
+interface Answer {
+  candidate: Candidate;
+  score: number;
+}
+
+/** The best answers, best first. Titles are compared only among those that can get in. */
+function bestOf(answers: readonly Answer[], limit: number): Answer[] {
+  const scores = Float64Array.from(answers, ({ score }) => score).sort();
   const least = scores.at(-limit) ?? 0;
-  return results
+  return answers
     .filter(({ score }) => score >= least)
-    .sort((one, other) => other.score - one.score || titleOrder.compare(one.title, other.title))
+    .sort(
+      (one, other) =>
+        other.score - one.score || titleOrder.compare(one.candidate.title, other.candidate.title),
+    )
     .slice(0, limit);
+}
+
+/** The answers to a query among tasks, or among everything. */
+function answersTo(plan: PlanDocument, query: string, only?: (task: Task) => boolean): Answer[] {
+  const secluded = secludedListIds(plan);
+  const answers: Answer[] = [];
+  const add = (candidate: Candidate, score: number) => {
+    if (score > 0 && resultInSpace(plan, candidate)) answers.push({ candidate, score });
+  };
+  for (const candidate of taskCandidates(plan)) {
+    const { task } = candidate;
+    if (!secluded.has(task.listId) && (!only || only(task))) add(candidate, taskScore(candidate, query));
+  }
+  if (!only) for (const candidate of otherCandidates(plan)) add(candidate, scoreOf(candidate, query));
+  return answers;
 }
 
 /**
@@ -242,29 +270,24 @@ export function findAnything(
   { only }: { only?: (task: Task) => boolean } = {},
 ): SearchResult[] {
   const wanted = query.trim().toLowerCase();
-  if (!wanted && !only) return [];
-  const secluded = secludedListIds(plan);
-  const tasks = plan.tasks.filter((task) => !secluded.has(task.listId) && (!only || only(task)));
-  if (!wanted) {
-    return tasks
-      .filter((task) => taskInSpace(plan, task))
-      .sort((one, other) => (one.createdAt < other.createdAt ? -1 : Number(one.createdAt > other.createdAt)))
-      .slice(0, limit)
-      .map((task) => asResult(taskCandidate(plan, task), 1));
-  }
+  const found = wanted
+    ? bestOf(answersTo(plan, wanted, only), limit)
+    : only
+      ? oldestOf(plan, only, limit)
+      : [];
+  return found.map(({ candidate, score }) => {
+    const { kind, id, title, detail, muted = false } = candidate;
+    return { kind, id, title, detail: typeof detail === 'string' ? detail : detail(plan), score, muted };
+  });
+}
 
-  const results: SearchResult[] = [];
-  const add = (candidate: Candidate, score: number) => {
-    if (score > 0 && resultInSpace(plan, candidate)) results.push(asResult(candidate, score));
-  };
-  for (const task of tasks) {
-    const candidate = taskCandidate(plan, task);
-    add(candidate, taskScore(candidate, task, wanted));
-  }
-  if (!only) {
-    for (const candidate of otherCandidates(plan)) add(candidate, scoreOf(candidate, wanted));
-  }
-  return bestOf(results, limit);
+function oldestOf(plan: PlanDocument, only: (task: Task) => boolean, limit: number): Answer[] {
+  const secluded = secludedListIds(plan);
+  return plan.tasks
+    .filter((task) => !secluded.has(task.listId) && only(task) && taskInSpace(plan, task))
+    .sort((one, other) => compareKeys(one.createdAt, other.createdAt))
+    .slice(0, limit)
+    .map((task) => ({ candidate: taskCandidate(task), score: 1 }));
 }
 
 const pageOfKind: Readonly<Partial<Record<SearchResultKind, string>>> = {
