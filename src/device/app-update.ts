@@ -19,6 +19,11 @@ interface AppUpdatePlugin {
 }
 
 const apkBucket = `${buildConfig.backendUrl}/storage/v1/object/public/apk`;
+
+/** Where the phone app can be downloaded. */
+export const appDownloadUrl = `${apkBucket}/orvane.apk`;
+
+const publishedPatienceMs = 10_000;
 const skippedKey = 'orvane.appUpdate.skipped';
 const firstCheckMs = 4_000;
 const checkEveryMs = 60 * 60_000;
@@ -40,11 +45,21 @@ export async function installedAppInfo(): Promise<InstalledApp | undefined> {
   }
 }
 
-/** The commit of the phone app that can be downloaded now. */
-export async function publishedAppCommit(): Promise<string | undefined> {
-  const answer = await fetch(`${apkBucket}/version.json?t=${Date.now()}`, { cache: 'no-store' });
-  const commit = answer.ok ? (await answer.json())?.commit : undefined;
-  return typeof commit === 'string' ? commit : undefined;
+/** The phone app that can be downloaded now. */
+export interface PublishedApp {
+  /** The commit that it was built from. */
+  readonly commit: string;
+  readonly builtAt?: unknown;
+}
+
+/** Finds out which phone app can be downloaded now. */
+export async function publishedApp(): Promise<PublishedApp | undefined> {
+  const answer = await fetch(`${apkBucket}/version.json?t=${Date.now()}`, {
+    cache: 'no-store',
+    signal: AbortSignal.timeout(publishedPatienceMs),
+  });
+  const app = answer.ok ? await answer.json() : undefined;
+  return typeof app?.commit === 'string' ? app : undefined;
 }
 
 function skippedCommit(): string | null {
@@ -71,7 +86,7 @@ export async function installAppUpdate(
   if (!plugin) return;
   say('Downloading the update…');
   try {
-    const { status } = await plugin.installApk({ url: `${apkBucket}/orvane.apk` });
+    const { status } = await plugin.installApk({ url: appDownloadUrl });
     if (status === 'needs-permission') say('Allow Orvane to install apps, then tap Update again');
     else if (status === 'busy') say('Already downloading');
   } catch {
@@ -114,9 +129,9 @@ async function checkForAppUpdate(): Promise<void> {
     return;
   }
   try {
-    const [installed, published] = await Promise.all([installedAppInfo(), publishedAppCommit()]);
-    const isNewer = installed?.apkCommit && published && published !== installed.apkCommit;
-    if (isNewer && published !== skippedCommit()) offerAppUpdate(published);
+    const [installed, published] = await Promise.all([installedAppInfo(), publishedApp()]);
+    const isNewer = installed?.apkCommit && published && published.commit !== installed.apkCommit;
+    if (isNewer && published.commit !== skippedCommit()) offerAppUpdate(published.commit);
   } catch {
     // Looked for again when the person comes back after an hour.
   }

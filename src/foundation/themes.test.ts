@@ -6,7 +6,7 @@ function readThemes(): Map<string, Map<string, string>> {
   const themes = new Map<string, Map<string, string>>();
   for (const file of ['theme.css', 'themes.css']) {
     const css = readFileSync(new URL(file, import.meta.url), 'utf8');
-    for (const [, id = 'draft', body = ''] of css.matchAll(/:root(?:\[data-theme="(\w+)"\])? \{([^}]*)\}/g)) {
+    for (const [, id = 'draft', body = ''] of css.matchAll(/(?::root|\[data-theme="(\w+)"\]) \{([^}]*)\}/g)) {
       const colours = themes.get(id) ?? new Map<string, string>();
       for (const [, name = '', value = ''] of body.matchAll(/--([\w-]+): (#[0-9a-f]{6});/g)) {
         colours.set(name, value);

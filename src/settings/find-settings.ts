@@ -29,8 +29,9 @@ export function findSettings(store: PlanStore, query: string): SearchResult[] {
       if (score > 0) found.push({ kind: 'setting', id, title, detail, score, muted: false });
     };
     const isAlone = group.label === section;
-    add(group.label, section, isAlone ? 'Global Settings' : section);
-    for (const [row, words] of Object.entries(group.rows ?? {})) {
+    const { rows = {} } = group;
+    add(group.label, `${section} ${rows[group.label] ?? ''}`, isAlone ? 'Global Settings' : section);
+    for (const [row, words] of Object.entries(rows)) {
       if (row !== group.label) add(row, words, isAlone ? section : `${section} › ${group.label}`);
     }
   }

@@ -1,28 +1,59 @@
 import { legalGroup } from './groups/about.ts';
+import { appIconGroup, dayAndNightGroup, themeGroup } from './groups/appearance.ts';
 import { googleCalendarGroup } from './groups/connections.ts';
 import { smartAddGroup, spacesGroup } from './groups/filing.ts';
+import { mobileAppGroup } from './groups/mobile-app.ts';
+import { reminderPlacesGroup, remindersGroup, soundsGroup } from './groups/notifications.ts';
+import { openingPageGroup } from './groups/opening-page.ts';
+import { recapsGroup } from './groups/recaps.ts';
 import { schedulingGroup } from './groups/scheduling.ts';
 import { linksGroup, sidebarPagesGroup } from './groups/sidebar.ts';
+import { newTasksGroup, quickFiltersGroup, taskRowsGroup } from './groups/tasks.ts';
+import { testFeaturesGroup } from './groups/test-features.ts';
 import { clockGroup, dayTimesGroup, workDaysGroup } from './groups/time.ts';
+import { workflowGroup } from './groups/workflow.ts';
 import type { SettingsGroup } from './settings-groups.ts';
+import { tabsGroup } from './tabs/tabs-group.ts';
 
 /** All groups of Global Settings. A section shows its own in this order, and there is no section without any. */
 export const settingsGroups: readonly SettingsGroup[] = [
+  // General
+  openingPageGroup,
+  // Appearance
+  themeGroup,
+  dayAndNightGroup,
+  appIconGroup,
   // Time
   clockGroup,
   dayTimesGroup,
   workDaysGroup,
+  // Notifications
+  remindersGroup,
+  reminderPlacesGroup,
+  soundsGroup,
+  // Tasks
+  newTasksGroup,
+  taskRowsGroup,
+  quickFiltersGroup,
+  workflowGroup,
   // Smart add
   smartAddGroup,
   // Scheduling
   schedulingGroup,
+  recapsGroup,
   // Spaces
   spacesGroup,
   // Sidebar
   sidebarPagesGroup,
   linksGroup,
+  // Tabs
+  tabsGroup,
   // Connections
   googleCalendarGroup,
+  // Mobile app
+  mobileAppGroup,
   // About
   legalGroup,
+  // Test features
+  testFeaturesGroup,
 ];

@@ -1,5 +1,6 @@
 import './settings-card.css';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import type { SelectChoice } from '#foundation/ui/setting-rows.ts';
 
 /** Rows of settings on a card. */
 export function settingsCard(...rows: Child[]): HTMLElement {
@@ -41,4 +42,16 @@ export function toggleButtons<Id>(
       return button;
     }),
   );
+}
+
+/** The usual numbers to choose from, and the one that is set if it is none of these. */
+export function numberChoices(
+  usual: readonly number[],
+  current: number | null,
+  label: (value: number) => string,
+): SelectChoice[] {
+  const values = new Set(current === null ? usual : [...usual, current]);
+  return [...values]
+    .sort((one, other) => one - other)
+    .map((value) => ({ id: String(value), label: label(value) }));
 }

@@ -1,5 +1,7 @@
 import type { Child } from '#foundation/ui/element.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
+import type { PlanSettings } from '#plan/document/settings-types.ts';
 import type { PageContext, SettingsPage } from '#shell/page-builders.ts';
 
 /** What the groups of Global Settings are drawn from. */
@@ -23,6 +25,15 @@ export interface SettingsGroup {
   body(context: SettingsContext): Child;
   /** Whether there is such a group here; there is unless this says otherwise. */
   isOffered?(plan: PlanDocument): boolean;
-  /** What its rows are called, each with other words by which people look for it. */
+  /**
+   * What its rows are called, each with other words by which people look for it; the group may be among them. Rows that
+   * stand for something of the plan are found by their group.
+   */
   readonly rows?: Readonly<Record<string, string>>;
+}
+
+/** Changes settings of the plan, and shows it. */
+export function changeSettings({ store, redraw }: SettingsContext, changes: Changes<PlanSettings>): void {
+  store.updateSettings(changes);
+  redraw();
 }

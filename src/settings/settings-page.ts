@@ -7,6 +7,7 @@ import { type PageContext, registerPages } from '#shell/page-builders.ts';
 import { type SettingsSection, shownSettingsSections } from '#shell/tables/sections.ts';
 import { settingsGroups } from './group-table.ts';
 import type { SettingsContext, SettingsGroup } from './settings-groups.ts';
+import { settingsIndex } from './settings-index.ts';
 import { bringToSight, isSought } from './sought-setting.ts';
 
 /** The groups that the person has closed; all are open again after a reload. */
@@ -37,13 +38,13 @@ function foldButton(group: SettingsGroup, summary: string, redraw: () => void): 
   return buildElement('h2', null, button);
 }
 
-function renderGroup(group: SettingsGroup, context: SettingsContext): HTMLElement {
+function renderGroup(group: SettingsGroup, context: SettingsContext, hasHead: boolean): HTMLElement {
   if (isSought(group)) closedGroups.delete(group.id);
   const element = buildElement(
     'section',
     { class: 'gs-group', 'aria-label': group.label },
-    group.summary && foldButton(group, group.summary(context), context.redraw),
-    !closedGroups.has(group.id) && group.body(context),
+    hasHead && group.summary && foldButton(group, group.summary(context), context.redraw),
+    !(hasHead && closedGroups.has(group.id)) && group.body(context),
   );
   bringToSight(group, element);
   return element;
@@ -56,21 +57,26 @@ function overTitle({ go }: PageContext): Child {
 }
 
 /** A section of Global Settings, group by group. */
-function renderSettingsPage(page: PageContext): HTMLElement {
+function renderSection(page: PageContext): HTMLElement {
   const section = sectionOf(page);
   const { store, go, toast, sync, googleSync, query, rerender: redraw } = page;
   const context: SettingsContext = {
     ...{ store, go, toast, sync, googleSync, query, redraw },
     pages: page.settingsPages(),
   };
+  const groups = settingsGroups.filter(
+    (group) => group.section === section?.id && group.isOffered?.(store.data) !== false,
+  );
+  // A group that is all there is under a title of the same name needs no heading.
+  const hasHeads = groups.length > 1 || groups[0]?.label !== section?.label;
   return makeDiv(
     'view gs-page',
     overTitle(page),
     buildElement('h1', { class: 'page-title' }, section?.label),
-    settingsGroups
-      .filter((group) => group.section === section?.id && group.isOffered?.(store.data) !== false)
-      .map((group) => part(group.id, () => renderGroup(group, context))),
+    groups.map((group) => part(group.id, () => renderGroup(group, context, hasHeads))),
   );
 }
 
-registerPages({ settings: renderSettingsPage });
+registerPages({
+  settings: (page) => (page.query || !isPhoneWidth() ? renderSection(page) : settingsIndex(page)),
+});

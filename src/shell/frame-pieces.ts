@@ -64,8 +64,6 @@ export interface PageSettingsEntry {
 
 /** What rooms give to the frame around the page. */
 export interface FramePieces {
-  /** Puts the person's picture, or else their initials, into an element. */
-  renderAvatar(element: HTMLElement, store: PlanStore, name: string, textClass: string): void;
   /** Chooses the part of the plan that is shown; nothing while there is only one. */
   renderSpaceSwitcher(
     store: PlanStore,

@@ -18,7 +18,6 @@ import {
   type SettingsPage,
   type ViewHost,
 } from './page-builders.ts';
-import { settingsIndex } from './phone/settings-index.ts';
 import { assignedToday } from './shared-rows.ts';
 import type { ShellCore } from './shell-core.ts';
 import { pageTable, resolveAlias } from './tables/pages.ts';
@@ -147,7 +146,6 @@ function isRoomsOwn(page: string, query: string): boolean {
 function buildView(shell: ShellCore, asked: string, rerender: () => void, query = shell.query): HTMLElement {
   const page = resolveAlias(asked);
   const context = contextOf(shell, page, query, rerender);
-  if (page === 'settings' && !query && isPhoneWidth()) return settingsIndex(context);
   const ownScreen = pageBuilder(page);
   const usual = pagePieces.renderDashboard && !isRoomsOwn(page, query) ? composed[page] : undefined;
   return (usual ?? ownScreen ?? anyOtherPage)(context);

@@ -1,5 +1,5 @@
 import { phonePlugin } from '#foundation/phone-shell.ts';
-import type { PlanSettings } from '#plan/document/settings-types.ts';
+import type { AutoThemePrefs, PlanSettings } from '#plan/document/settings-types.ts';
 
 /** A colour theme. Its colours stand in the style sheet under its id. */
 export interface Theme {
@@ -23,6 +23,15 @@ export const themes: readonly Theme[] = [
   { id: 'executive', name: 'Executive Light', dark: false },
   { id: 'executive_dark', name: 'Executive Dark', dark: true },
 ];
+
+/** When the day's and the night's look begin, and which they are, unless the person says otherwise. */
+export const defaultAutoTheme: Readonly<Required<AutoThemePrefs>> = {
+  on: false,
+  lightFrom: '07:00',
+  darkFrom: '19:00',
+  day: defaultThemeId,
+  night: 'black',
+};
 
 /** Themes that are no longer offered, and the one that stands in for each. */
 export const themeAliases: ReadonlyMap<string, string> = new Map([

@@ -1,4 +1,5 @@
-import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import './no-schedule-row.css';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { doNotScheduleZone } from '#plan/calendar/zones.ts';
 import { canOpen, openScreen } from '#shell/openers.ts';
@@ -12,9 +13,6 @@ export function noScheduleZoneRow(store: PlanStore, redraw: () => void): HTMLEle
     zone &&
     canOpen('openZoneEditor') &&
     makeButton('mini-btn', () => openScreen('openZoneEditor', store, redraw, { block: zone }), 'Edit');
-  return makeDiv(
-    'no-schedule',
-    buildElement('h3', null, 'Do not schedule'),
-    settingsRow(count ? `${count} window${count === 1 ? '' : 's'} a week` : 'None', edit),
-  );
+  const text = count ? `${count} window${count === 1 ? '' : 's'} a week` : 'None';
+  return settingsRow('Do not schedule', makeDiv('no-schedule', text, edit));
 }

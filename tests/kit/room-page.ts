@@ -3,6 +3,7 @@ import { keepFocus } from '#foundation/ui/focus.ts';
 import { leavePage } from '#shell/cells.ts';
 import { parseRoute } from '#shell/hooks.ts';
 import { type PageContext, pageBuilder } from '#shell/page-builders.ts';
+import { pageTable } from '#shell/tables/pages.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** A page that a room draws, alone on the screen. */
@@ -48,7 +49,7 @@ export function openRoomPage(store: PlanStore, page: string, query = ''): RoomPa
       },
       sync: undefined,
       googleSync: undefined,
-      settingsPages: () => [],
+      settingsPages: () => pageTable.map(({ id, label }) => ({ id, label, blurb: '', required: false })),
     };
     const screen = pageBuilder(route.page)?.(context);
     document.body.replaceChildren(...(screen ? [screen] : []));

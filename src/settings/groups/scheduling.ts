@@ -1,5 +1,5 @@
 import { doNotScheduleZone } from '#plan/calendar/zones.ts';
-import { looseOnCard, settingsCard } from '#settings/settings-card.ts';
+import { settingsCard } from '#settings/settings-card.ts';
 import type { SettingsGroup } from '#settings/settings-groups.ts';
 import { noScheduleZoneRow } from '#tasks/no-schedule-row.ts';
 
@@ -13,5 +13,5 @@ export const schedulingGroup: SettingsGroup = {
     const count = doNotScheduleZone(store.data)?.windows?.length ?? 0;
     return `Do not schedule · ${count} window${count === 1 ? '' : 's'}`;
   },
-  body: ({ store, redraw }) => settingsCard(looseOnCard(noScheduleZoneRow(store, redraw))),
+  body: ({ store, redraw }) => settingsCard(noScheduleZoneRow(store, redraw)),
 };

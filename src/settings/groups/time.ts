@@ -10,7 +10,6 @@ import {
 } from '#foundation/dates.ts';
 import { selectControl, selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
-import type { PlanSettings } from '#plan/document/settings-types.ts';
 import {
   dayTimeSlots,
   dayTimesOf,
@@ -20,7 +19,7 @@ import {
   toggleQuickTime,
 } from '#plan/tasks/day-times.ts';
 import { explainedRow, settingsCard, toggleButtons } from '#settings/settings-card.ts';
-import type { SettingsContext, SettingsGroup } from '#settings/settings-groups.ts';
+import { changeSettings, type SettingsGroup } from '#settings/settings-groups.ts';
 
 const clocks = [
   { id: '12h', label: '12-hour — 2:30 PM' },
@@ -33,11 +32,6 @@ const firstDays = [
 ] as const;
 
 const zoneName = (zone: string) => zone.replaceAll('_', ' ');
-
-function change({ store, redraw }: SettingsContext, changes: Partial<PlanSettings>): void {
-  store.updateSettings(changes);
-  redraw();
-}
 
 /** How the time is written, where the week begins, and the zone in which all of it is read. */
 export const clockGroup: SettingsGroup = {
@@ -60,11 +54,13 @@ export const clockGroup: SettingsGroup = {
       ...timeZoneList(timeZone).map((zone) => ({ id: zone, label: zoneName(zone) })),
     ];
     return settingsCard(
-      selectRow('Clock', isClock12h() ? '12h' : '24h', clocks, (clock) => change(context, { clock })),
+      selectRow('Clock', isClock12h() ? '12h' : '24h', clocks, (clock) => changeSettings(context, { clock })),
       selectRow('Weeks start on', String(weekStartDay()), firstDays, (day) =>
-        change(context, { weekStartsOn: Number(day) }),
+        changeSettings(context, { weekStartsOn: Number(day) }),
       ),
-      selectRow('Time zone', timeZone ?? '', zones, (zone) => change(context, { timeZone: zone || null })),
+      selectRow('Time zone', timeZone ?? '', zones, (zone) =>
+        changeSettings(context, { timeZone: zone || null }),
+      ),
     );
   },
 };
@@ -102,7 +98,7 @@ export const dayTimesGroup: SettingsGroup = {
       dayTimeSlots.map(({ id, label }) => {
         const choices = offeredTimes(times[id]).map((time) => ({ id: time, label: shortClock(time) }));
         const pick = (time: string) =>
-          change(context, { dayTimes: { ...context.store.data.settings.dayTimes, [id]: time } });
+          changeSettings(context, { dayTimes: { ...context.store.data.settings.dayTimes, [id]: time } });
         return settingsRow(label, selectControl(`${label} time`, times[id], choices, pick));
       }),
       explainedRow(
@@ -112,7 +108,8 @@ export const dayTimesGroup: SettingsGroup = {
           'Quick times on a task',
           dayTimeSlots,
           (id) => quick.includes(id),
-          (id) => change(context, { quickTimes: toggleQuickTime(storedQuickTimeOrder(settings), id) }),
+          (id) =>
+            changeSettings(context, { quickTimes: toggleQuickTime(storedQuickTimeOrder(settings), id) }),
         ),
       ),
     );
@@ -137,7 +134,7 @@ export const workDaysGroup: SettingsGroup = {
     const toggle = (day: Weekday) => {
       const others = workDays.filter((other) => other !== day);
       const days = others.length < workDays.length ? others : [...workDays, day];
-      change(context, { workDays: days.sort((one, other) => one - other) });
+      changeSettings(context, { workDays: days.sort((one, other) => one - other) });
     };
     return settingsCard(
       settingsRow(

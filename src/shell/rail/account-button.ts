@@ -1,8 +1,8 @@
+import { cachedImageUrl, loadImageUrl } from '#cloud/image-store.ts';
 import { signOutChecked } from '#cloud/sign-out.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
 import { initialsOf } from '#plan/settings/initials.ts';
-import { framePieces } from '#shell/frame-pieces.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -10,9 +10,17 @@ import type { PlanStore } from '#store/plan-store.ts';
 export function buildFace(store: PlanStore, name: string): HTMLSpanElement {
   const face = makeSpan('face');
   face.ariaHidden = 'true';
-  if (framePieces.renderAvatar) framePieces.renderAvatar(face, store, name, 'face-text');
   // A picture of the name, not a text that one could call the button by.
-  else face.dataset.initials = initialsOf(name);
+  face.dataset.initials = initialsOf(name);
+  const show = (src: string | null) => {
+    if (!src) return;
+    delete face.dataset.initials;
+    face.replaceChildren(buildElement('img', { class: 'face-img', src, alt: '' }));
+  };
+  const { avatarImageId } = store.data.settings;
+  const known = avatarImageId && cachedImageUrl(avatarImageId);
+  if (known) show(known);
+  else if (avatarImageId) void loadImageUrl(avatarImageId).then(show);
   return face;
 }
 

@@ -83,10 +83,16 @@ export function railModeButton(shell: ShellCore, id: ModeId, iconSize: number): 
 
 const toolIconSize = 18;
 
-function pageTool(shell: ShellCore, page: string, icon: IconName, label: string): HTMLElement | undefined {
+function pageTool(
+  shell: ShellCore,
+  page: string,
+  icon: IconName,
+  label: string,
+  title = label,
+): HTMLElement | undefined {
   if (!shell.allowed(page)) return undefined;
   const on = shell.current === page;
-  return railButton({ icon, label, on, onClick: () => shell.go(page) }, toolIconSize);
+  return railButton({ icon, label, title, on, onClick: () => shell.go(page) }, toolIconSize);
 }
 
 function trashTool(shell: ShellCore): HTMLElement | undefined {
@@ -134,7 +140,7 @@ const tools: Readonly<Record<string, (shell: ShellCore) => HTMLElement | undefin
   trash: trashTool,
   sync: syncTool,
   alerts: bellButton,
-  settings: (shell) => pageTool(shell, 'settings', 'gear', railItemLabels.settings ?? ''),
+  settings: (shell) => pageTool(shell, 'settings', 'gear', 'Settings', railItemLabels.settings),
   help: (shell) => pageTool(shell, 'start', 'help', 'Help'),
 };
 

@@ -1,8 +1,8 @@
-import './phone.css';
+import '#shell/phone/phone.css';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { PageContext } from '#shell/page-builders.ts';
+import { sheetLine, sheetRow } from '#shell/phone/sheet-rows.ts';
 import { shownSettingsSections } from '#shell/tables/sections.ts';
-import { sheetLine, sheetRow } from './sheet-rows.ts';
 
 /** What a phone shows as Global Settings before a section is chosen: the list of them. */
 export function settingsIndex({ store, go }: Pick<PageContext, 'store' | 'go'>): HTMLElement {

@@ -1,0 +1,55 @@
+import { expect, test, vi } from 'vitest';
+import { openRoomPage } from '#kit/room-page.ts';
+import { makeStore } from '#kit/stores.ts';
+import { openScreen } from '#shell/openers.ts';
+import { findSettings } from './find-settings.ts';
+import { settingsGroups } from './group-table.ts';
+import './settings-page.ts';
+
+const reminders = {
+  enabled: true,
+  tasks: true,
+  recaps: false,
+  leadMinutes: 10,
+  quietBefore: 7,
+  quietAfter: 21,
+};
+
+test('every row of settings is found by its name', () => {
+  const store = makeStore({ settings: { reminders } });
+  const page = openRoomPage(store, 'settings', 'time');
+  const missing: string[] = [];
+  for (const { id, section, label, rows } of settingsGroups) {
+    if (!rows) continue;
+    page.go('settings', section);
+    const group = document.querySelector(`section[aria-label="${label}"]`);
+    const names = [...(group?.querySelectorAll('.sw-row-name') ?? [])].map(({ textContent }) => textContent);
+    for (const name of names) {
+      const found = findSettings(store, name ?? '').map((result) => result.id);
+      if (!found.includes([section, id, name].join('/'))) missing.push(`${label}: ${name}`);
+    }
+  }
+  expect(missing).toEqual([]);
+});
+
+test.each([
+  ['dark mode', 'Dark'],
+  ['quiet', 'Not before'],
+  ['first day', 'Weeks start on'],
+  ['priority', 'Default impact'],
+  ['apk', 'Android'],
+])('“%s” finds “%s”', (typed, title) => {
+  expect(findSettings(makeStore(), typed).map((result) => result.title)).toContain(title);
+});
+
+test('a setting that was found is in sight, marked and in focus, also in a group that was closed', async () => {
+  const page = openRoomPage(makeStore(), 'settings', 'time');
+  const fold = () => document.querySelector<HTMLElement>('[aria-label="Work days"] .gs-fold');
+  fold()?.click();
+  page.go('settings', 'about');
+  openScreen('seekSetting', 'time/work/Days');
+  page.go('settings', 'time');
+  expect(fold()?.ariaExpanded).toBe('true');
+  expect(document.querySelector('.is-sought .sw-row-name')?.textContent).toBe('Days');
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Mon'));
+});

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { openRoomPage } from '#kit/room-page.ts';
+import { buttonsNamed, choose, field, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import '#settings/settings-page.ts';
+import { themeForNow } from '#shell/themes.ts';
+
+test('a theme that is chosen stays, whatever day and night would show', () => {
+  const store = makeStore();
+  const { settings } = store.data;
+  openRoomPage(store, 'settings', 'appearance');
+  expect(field('Night look').disabled).toBe(true);
+  choose('Switch automatically', 'Yes');
+  expect(settings.themeAuto).toEqual({
+    on: true,
+    lightFrom: '07:00',
+    darkFrom: '19:00',
+    day: 'draft',
+    night: 'black',
+  });
+  choose('Day look', 'Frost');
+  choose('Night look', 'Slate');
+  expect(['frost', 'slate']).toContain(themeForNow(settings));
+
+  const [paper] = buttonsNamed('Paper');
+  paper?.click();
+  expect(themeForNow(settings)).toBe('paper');
+  expect(settings.themeAuto).toMatchObject({ on: false, night: 'slate' });
+  expect(toastText()).toMatch(/^Switch automatically is off/);
+  expect(buttonsNamed('Paper')[0]?.ariaPressed).toBe('true');
+});

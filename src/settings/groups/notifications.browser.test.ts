@@ -1,0 +1,37 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { openRoomPage } from '#kit/room-page.ts';
+import { choose, press, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { reminderAllowedOn } from '#plan/reminders/reminder-settings.ts';
+import '#settings/settings-page.ts';
+
+afterEach(() => vi.unstubAllGlobals());
+
+const text = (selector: string) => document.querySelector(selector)?.textContent;
+
+test('reminders are on once they are wanted, and the row says what the browser has against it', async () => {
+  vi.stubGlobal('Notification', { permission: 'denied', requestPermission: async () => 'denied' });
+  const store = makeStore();
+  openRoomPage(store, 'settings', 'notifications');
+  expect(document.querySelector('[aria-label="Warning"]')).toBeNull();
+  choose('Notifications on this device', 'On');
+  await vi.waitFor(() => expect(store.data.settings.reminders?.enabled).toBe(true));
+  expect(toastText()).toMatch(/^Blocked by your browser/);
+  expect(text('.gs-status.is-bad')).toBe(toastText());
+  press('Send a test');
+  await vi.waitFor(() => expect(text('.gs-test .gs-status')).toBe(toastText()));
+  choose('Warning', 'At its time');
+  choose('Not before', '9 AM');
+  expect(store.data.settings.reminders).toMatchObject({ leadMinutes: 0, quietBefore: 9, quietAfter: 21 });
+});
+
+test('a kind of reminder is switched off on one device alone', () => {
+  const store = makeStore();
+  openRoomPage(store, 'settings', 'notifications');
+  choose('Habits on phone', 'No');
+  const allowed = (['phone', 'computer'] as const).map((device) =>
+    reminderAllowedOn(store.data, 'habit', device),
+  );
+  expect(allowed).toEqual([false, true]);
+  expect(text('[aria-label="Where they show"] .gs-summary')).toBe('Custom');
+});

@@ -1,0 +1,185 @@
+import './notifications.css';
+import {
+  askNotificationPermission,
+  blockedNotificationsText,
+  permissionNote,
+  sendTestWebNotification,
+  webNotificationPermission,
+} from '#device/notifications.ts';
+import { clockTextOfHours } from '#foundation/dates.ts';
+import { buildSwitchSelect } from '#foundation/ui/choices.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import { showLightToast } from '#foundation/ui/toasts.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { ReminderPrefs } from '#plan/document/settings-types.ts';
+import {
+  reminderDevices,
+  reminderGroups,
+  reminderOnDevice,
+  reminderSettings,
+  withReminderRoute,
+} from '#plan/reminders/reminder-settings.ts';
+import { experimentalOn } from '#plan/settings/offered.ts';
+import { explainedRow, settingsCard } from '#settings/settings-card.ts';
+import { changeSettings, type SettingsContext, type SettingsGroup } from '#settings/settings-groups.ts';
+
+const leads = [0, 5, 10, 15, 30].map((minutes) => ({
+  id: String(minutes),
+  label: minutes === 0 ? 'At its time' : `${minutes} minutes before`,
+}));
+
+function changeReminders({ store, redraw }: SettingsContext, changes: Partial<ReminderPrefs>): void {
+  store.setReminders(changes);
+  redraw();
+}
+
+/** Switches reminders. What the browser answers changes nothing about the wish: the row says what is in its way. */
+async function switchReminders(context: SettingsContext, on: boolean): Promise<void> {
+  const permission = on && (await askNotificationPermission());
+  changeReminders(context, { enabled: on });
+  if (permission === 'denied') showLightToast(blockedNotificationsText, 9_000, 'is-top');
+}
+
+function reminderSwitch(context: SettingsContext, on: boolean): HTMLElement {
+  const label = 'Notifications on this device';
+  const permission = webNotificationPermission();
+  const note = permissionNote(permission, on);
+  return explainedRow(
+    label,
+    note && makeDiv(permission === 'denied' ? 'gs-status is-bad' : 'gs-status', note),
+    buildSwitchSelect({
+      label,
+      on,
+      onWord: 'On',
+      offWord: 'Off',
+      flip: () => void switchReminders(context, !on),
+    }),
+  );
+}
+
+function testRow(): HTMLElement {
+  const result = makeSpan('gs-status');
+  result.role = 'status';
+  const send = async () => {
+    const sent = await sendTestWebNotification();
+    result.textContent = sent === 'sent' ? 'Sent' : permissionNote(sent, true);
+  };
+  return settingsRow('Test', makeDiv('gs-test', result, makeButton('mini-btn', send, 'Send a test')));
+}
+
+function hourRow(
+  context: SettingsContext,
+  label: string,
+  key: 'quietBefore' | 'quietAfter',
+  hour: number,
+): HTMLElement {
+  const hours = Array.from({ length: 24 }, (_, id) => ({ id: String(id), label: clockTextOfHours(id) }));
+  return selectRow(label, String(hour), hours, (id) => changeReminders(context, { [key]: Number(id) }));
+}
+
+/** Whether and when the person is reminded. */
+export const remindersGroup: SettingsGroup = {
+  id: 'reminders',
+  section: 'notifications',
+  label: 'Reminders',
+  rows: {
+    'Notifications on this device': 'alerts push permission',
+    Test: 'try notification',
+    'Notify tasks with a time': 'alerts reminder',
+    'Recaps at their hour': 'review reminder',
+    Warning: 'lead minutes before early reminder',
+    'Not before': 'quiet hours do not disturb night morning',
+    'Not after': 'quiet hours do not disturb night evening',
+  },
+  summary({ store }) {
+    const { enabled, leadMinutes, quietBefore, quietAfter } = reminderSettings(store.data);
+    if (!enabled) return 'Off';
+    const lead = leadMinutes > 0 ? `${leadMinutes} minutes before` : 'at their time';
+    return `On · ${lead} · ${clockTextOfHours(quietBefore)}–${clockTextOfHours(quietAfter)}`;
+  },
+  body(context) {
+    const { data } = context.store;
+    const { enabled, tasks, recaps, leadMinutes, quietBefore, quietAfter } = reminderSettings(data);
+    const flipRow = (label: string, key: 'tasks' | 'recaps', on: boolean) =>
+      switchRow({ label, on, flip: () => changeReminders(context, { [key]: !on }) });
+    return settingsCard(
+      reminderSwitch(context, enabled),
+      enabled && testRow(),
+      flipRow('Notify tasks with a time', 'tasks', tasks),
+      experimentalOn(data) && flipRow('Recaps at their hour', 'recaps', recaps),
+      enabled && [
+        selectRow('Warning', String(leadMinutes), leads, (minutes) =>
+          changeReminders(context, { leadMinutes: Number(minutes) }),
+        ),
+        hourRow(context, 'Not before', 'quietBefore', quietBefore),
+        hourRow(context, 'Not after', 'quietAfter', quietAfter),
+      ],
+    );
+  },
+};
+
+// A watch shows what the alarms of the phone app pass on to it.
+const devices = reminderDevices.filter(({ id }) => id !== 'watch');
+
+/** The kinds of reminder that there can be: of planning, only recaps remind so far. */
+function groupsIn(plan: PlanDocument) {
+  return reminderGroups.filter(({ id }) => id !== 'assistant' && (id !== 'plan' || experimentalOn(plan)));
+}
+
+/** Which reminders show on which device. */
+export const reminderPlacesGroup: SettingsGroup = {
+  id: 'where',
+  section: 'notifications',
+  label: 'Where they show',
+  rows: { 'Where they show': 'notifications tasks habits events phone computer device' },
+  summary({ store: { data } }) {
+    const isEverywhere = groupsIn(data).every((group) =>
+      devices.every((device) => reminderOnDevice(data, group.id, device.id)),
+    );
+    return isEverywhere ? 'Everywhere' : 'Custom';
+  },
+  body(context) {
+    const { data } = context.store;
+    const rows = groupsIn(data).map((group) =>
+      buildElement(
+        'tr',
+        null,
+        buildElement('th', { scope: 'row' }, group.label),
+        devices.map((device) => {
+          const on = reminderOnDevice(data, group.id, device.id);
+          const flip = () => {
+            const { where } = reminderSettings(context.store.data);
+            changeReminders(context, { where: withReminderRoute(where, group.id, device.id, !on) });
+          };
+          const label = `${group.label} on ${device.label.toLowerCase()}`;
+          return buildElement('td', null, buildSwitchSelect({ label, on, flip }));
+        }),
+      ),
+    );
+    const heads = devices.map(({ label }) => buildElement('th', { scope: 'col' }, label));
+    return settingsCard(
+      buildElement(
+        'table',
+        { class: 'gs-where', 'aria-label': 'Where they show' },
+        buildElement('thead', null, buildElement('tr', null, buildElement('td'), heads)),
+        buildElement('tbody', null, rows),
+      ),
+    );
+  },
+};
+
+/** What is heard. */
+export const soundsGroup: SettingsGroup = {
+  id: 'sounds',
+  section: 'notifications',
+  label: 'Sounds',
+  rows: { 'Sound when a task is done': 'audio mute silent volume' },
+  summary: ({ store }) => (store.data.settings.sounds === false ? 'No' : 'Yes'),
+  body(context) {
+    const on = context.store.data.settings.sounds !== false;
+    const flip = () => changeSettings(context, { sounds: !on });
+    return settingsCard(switchRow({ label: 'Sound when a task is done', on, flip }));
+  },
+};

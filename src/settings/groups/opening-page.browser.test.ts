@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { page as browserPage } from 'vitest/browser';
+import { makeList } from '#kit/plans.ts';
+import { openRoomPage } from '#kit/room-page.ts';
+import { choose, field } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import '#settings/settings-page.ts';
+
+const shown = () =>
+  [field<HTMLSelectElement>('Tab'), field<HTMLSelectElement>('Page or list')].map(
+    (menu) => menu.selectedOptions[0]?.text,
+  );
+
+test('the application opens on what is chosen, and Today comes back to the sidebar with that', async () => {
+  // A phone has no sidebar to choose pages for.
+  await browserPage.viewport(1200, 800);
+  const store = makeStore({ lists: [makeList('Garden'), makeList('Home')] });
+  const page = openRoomPage(store, 'settings', 'general');
+  expect(shown()).toEqual(['Do', 'Today']);
+  choose('Tab', 'Lists');
+  choose('Page or list', 'List · Home');
+  expect(store.data.settings.openOn).toBe('list:l-home');
+
+  page.go('settings', 'sidebar');
+  choose('Today in the sidebar', 'No');
+  page.go('settings', 'general');
+  choose('Tab', 'Do');
+  expect([store.data.settings.openOn, store.isViewHidden('today')]).toEqual([undefined, false]);
+  page.go('settings', 'sidebar');
+  expect(document.querySelector('[aria-label="Today in the sidebar"]')).toBeNull();
+});
+
+test('a page that is gone gives way to Today, and stays stored until another is chosen', () => {
+  const store = makeStore({ settings: { openOn: 'list:l-gone' } });
+  openRoomPage(store, 'settings', 'general');
+  expect([...shown(), store.data.settings.openOn]).toEqual(['Do', 'Today', 'list:l-gone']);
+});

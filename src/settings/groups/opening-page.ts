@@ -1,0 +1,94 @@
+import { selectRow } from '#foundation/ui/setting-rows.ts';
+import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
+import { settingsCard } from '#settings/settings-card.ts';
+import { changeSettings, type SettingsContext, type SettingsGroup } from '#settings/settings-groups.ts';
+import { framePieces } from '#shell/frame-pieces.ts';
+import { type ModeId, modeOfPage } from '#shell/tables/modes.ts';
+
+interface OpeningPage {
+  /** As it is stored: a page, with a colon and its query where it shows one record. */
+  readonly id: string;
+  readonly label: string;
+}
+
+interface OpeningTab {
+  readonly id: string;
+  readonly label: string;
+  readonly pages: readonly OpeningPage[];
+}
+
+const usualPage = 'today';
+
+/** What the application can open on, tab by tab; a tab without pages is left out. */
+function openingTabs({ store, pages }: SettingsContext): OpeningTab[] {
+  const pagesOf = (mode: ModeId): OpeningPage[] =>
+    pages.filter(
+      ({ id }) => modeOfPage(id) === mode && id !== 'views' && (id === usualPage || !store.isViewHidden(id)),
+    );
+  const views = dashboardsFor(store.data, ownViewKey);
+  const tabs: OpeningTab[] = [
+    { id: 'orvane', label: 'Orvane', pages: pagesOf('orvane') },
+    {
+      id: 'do',
+      label: 'Do',
+      pages: [
+        ...pagesOf('do'),
+        ...views.map(({ id, name }) => ({ id: `views:${id}`, label: `View · ${name}` })),
+      ],
+    },
+    {
+      id: 'do-lists',
+      label: 'Lists',
+      pages: store.boards().map(({ route, id, name }) => ({ id: `${route}:${id}`, label: `List · ${name}` })),
+    },
+    { id: 'notes', label: 'Notes', pages: pagesOf('notes') },
+    { id: 'calendar', label: 'Calendar', pages: pagesOf('calendar') },
+  ];
+  if (store.data.settings.openOn?.startsWith('start')) {
+    const [, ...articles] = framePieces.helpNavItems ?? [];
+    const help = articles.map(({ id, label }) => ({ id: `start:${id}`, label }));
+    tabs.unshift({ id: 'start', label: 'Help', pages: [{ id: 'start', label: 'Help' }, ...help] });
+  }
+  return tabs.filter((tab) => tab.pages.length > 0);
+}
+
+/** The tab and the page that are chosen. What is no longer there gives way to Today. */
+function chosenPage(context: SettingsContext, tabs: readonly OpeningTab[]) {
+  const stored = context.store.data.settings.openOn ?? usualPage;
+  for (const tab of tabs) {
+    const page = tab.pages.find(({ id }) => id === stored);
+    if (page) return { tab, page };
+  }
+  const tab = tabs.find(({ id }) => id === 'do');
+  return { tab, page: tab?.pages.find(({ id }) => id === usualPage) };
+}
+
+function choosePage(context: SettingsContext, page: string): void {
+  const { store } = context;
+  if (page === usualPage && store.isViewHidden(page)) store.toggleViewHidden(page);
+  changeSettings(context, { openOn: page === usualPage ? undefined : page });
+}
+
+/** What is seen first when the application opens. */
+export const openingPageGroup: SettingsGroup = {
+  id: 'open',
+  section: 'general',
+  label: 'Opens on',
+  rows: { Tab: 'start page home first', 'Page or list': 'start page home first' },
+  summary(context) {
+    const { tab, page } = chosenPage(context, openingTabs(context));
+    return `${tab?.label ?? 'Do'} › ${page?.label ?? 'Today'}`;
+  },
+  body(context) {
+    const tabs = openingTabs(context);
+    const { tab, page } = chosenPage(context, tabs);
+    const chooseTab = (id: string) => {
+      const [first] = tabs.find((each) => each.id === id)?.pages ?? [];
+      choosePage(context, id === 'do' ? usualPage : (first?.id ?? usualPage));
+    };
+    return settingsCard(
+      selectRow('Tab', tab?.id ?? '', tabs, chooseTab),
+      selectRow('Page or list', page?.id ?? '', tab?.pages ?? [], (id) => choosePage(context, id)),
+    );
+  },
+};

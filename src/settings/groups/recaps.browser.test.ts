@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { openRoomPage } from '#kit/room-page.ts';
+import { button, choose, field, press, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import '#settings/settings-page.ts';
+
+function type(name: string, text: string): void {
+  write(name, text).dispatchEvent(new Event('change', { bubbles: true }));
+}
+
+test('a recap keeps to days that every month has, and to as many things as one finishes', () => {
+  const store = makeStore();
+  openRoomPage(store, 'settings', 'plan');
+  press('+ monthly');
+  const recap = () => store.recaps.at(-1);
+  const name = 'New monthly recap';
+  for (const [typed, day] of [
+    ['40', 28],
+    ['', 1],
+    ['7', 7],
+  ] as const) {
+    type(`${name}: day of the month`, typed);
+    expect([typed, recap()?.anchor]).toEqual([typed, day]);
+  }
+  choose(`${name}: every`, 'Weekly');
+  expect(recap()).toMatchObject({ cadence: 'weekly', anchor: 0 });
+
+  choose(`${name}: add something to review`, 'Habits');
+  for (const [typed, most] of [
+    ['99', 50],
+    ['0', 10],
+  ] as const) {
+    type('Habits: most', typed);
+    expect([typed, recap()?.steps[0]?.limit]).toEqual([typed, most]);
+  }
+  type('Name of the recap', 'Looking back');
+  choose('Looking back: add something to review', 'Goals');
+  press('Move up: Goals');
+  expect(
+    recap()
+      ?.steps.toSorted((a, b) => a.order - b.order)
+      .map(({ scope }) => scope),
+  ).toEqual(['goals', 'habits']);
+  press('Delete Looking back');
+  press('Undo');
+  expect(recap()?.name).toBe('Looking back');
+});
+
+test('a new status comes before the one that ends a task, and the first change keeps the usual ones', () => {
+  const store = makeStore();
+  openRoomPage(store, 'settings', 'tasks');
+  write('New status', ' Blocked ');
+  press('Add status');
+  expect(field('New status').value).toBe('');
+  const stages = store.data.settings.stages ?? [];
+  expect(stages.map(({ label }) => label)).toEqual([
+    ...['Inbox', 'Waiting', 'Active', 'In review'],
+    ...['Blocked', 'Done'],
+  ]);
+  expect(button('Move Done down')).toHaveProperty('disabled', true);
+});

@@ -1,0 +1,146 @@
+import { durationLabel } from '#foundation/dates.ts';
+import { buildSwitchSelect } from '#foundation/ui/choices.ts';
+import { makeButton } from '#foundation/ui/element.ts';
+import { selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { captureList, listBoards } from '#plan/lists/board-reads.ts';
+import { pageLabel } from '#plan/pages/page-labels.ts';
+import { completedKeepChoices, completedSettings, completedSummary } from '#plan/tasks/completed-display.ts';
+import { defaultImpactLevel, impactEnabled, impactLevels } from '#plan/tasks/impact.ts';
+import { defaultEstimate } from '#plan/tasks/task-queries.ts';
+import { numberChoices, settingsCard } from '#settings/settings-card.ts';
+import { changeSettings, type SettingsGroup } from '#settings/settings-groups.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const days = [
+  { id: 'none', label: 'No date' },
+  { id: 'today', label: 'Today' },
+  { id: 'tomorrow', label: 'Tomorrow' },
+] as const;
+
+const usualMinutes = [10, 15, 20, 25, 30, 45, 60, 90, 120];
+
+const dayOf = ({ settings }: PlanDocument) => days.find(({ id }) => id === settings.newTaskDay) ?? days[0];
+
+/** What a new task starts with where its list says nothing else. */
+export const newTasksGroup: SettingsGroup = {
+  id: 'capture',
+  section: 'tasks',
+  label: 'New tasks',
+  rows: {
+    'New tasks go to': 'inbox default list capture',
+    'New task date': 'default day today tomorrow',
+    'Default impact': 'priority importance',
+    'Default duration': 'length estimate minutes',
+  },
+  summary: ({ store: { data } }) => `${captureList(data)?.name ?? 'No list'} · ${dayOf(data).label}`,
+  body(context) {
+    const { store, redraw } = context;
+    const { data } = store;
+    const lists = listBoards(data)
+      .filter(({ kind }) => kind === 'list')
+      .map(({ id, name }) => ({ id, label: name }));
+    const minutes = defaultEstimate(data);
+    const moveCapture = (id: string) => {
+      store.setCaptureBoard(id);
+      redraw();
+    };
+    return settingsCard(
+      selectRow('New tasks go to', captureList(data)?.id ?? '', lists, moveCapture),
+      selectRow('New task date', dayOf(data).id, days, (newTaskDay) =>
+        changeSettings(context, { newTaskDay }),
+      ),
+      impactEnabled(data) &&
+        selectRow(
+          'Default impact',
+          defaultImpactLevel(data),
+          impactLevels.toReversed(),
+          (defaultImpact) => changeSettings(context, { defaultImpact }),
+          'What a new task starts with. A list can set its own.',
+        ),
+      selectRow(
+        'Default duration',
+        String(minutes),
+        numberChoices(usualMinutes, minutes, durationLabel),
+        (length) => changeSettings(context, { defaultEstimateMin: Number(length) }),
+      ),
+    );
+  },
+};
+
+/** What the rows of tasks tell, and how long done ones stay in sight. */
+export const taskRowsGroup: SettingsGroup = {
+  id: 'rows',
+  section: 'tasks',
+  label: 'Task rows',
+  rows: {
+    'Use impact': 'priority importance',
+    'Deadlines on task rows': 'due date',
+    'Done tasks': 'show hide completed finished',
+    'Done tasks stay': 'show hide completed finished',
+  },
+  summary: ({ store }) => completedSummary(completedSettings(store.data)),
+  body(context) {
+    const { data } = context.store;
+    const impactOn = impactEnabled(data);
+    const taskDeadlines = data.settings.taskDeadlines === true;
+    const { show, keep } = completedSettings(data);
+    return settingsCard(
+      switchRow({
+        label: 'Use impact',
+        on: impactOn,
+        flip: () => changeSettings(context, { impactOn: !impactOn }),
+      }),
+      switchRow({
+        label: 'Deadlines on task rows',
+        on: taskDeadlines,
+        flip: () => changeSettings(context, { taskDeadlines: !taskDeadlines }),
+      }),
+      settingsRow(
+        'Done tasks',
+        buildSwitchSelect({
+          label: 'Show done tasks',
+          on: show,
+          flip: () => changeSettings(context, { completed: { show: !show, keep } }),
+        }),
+      ),
+      show &&
+        selectRow('Done tasks stay', keep, completedKeepChoices, (chosen) =>
+          changeSettings(context, { completed: { show: true, keep: chosen } }),
+        ),
+    );
+  },
+};
+
+function pagesWithFilters(store: PlanStore): string[] {
+  const pages = Object.keys(store.data.settings.quickFilters ?? {});
+  return pages.filter((page) => store.quickFiltersFor(page).length > 0);
+}
+
+/** The filters that pages offer at a press. */
+export const quickFiltersGroup: SettingsGroup = {
+  id: 'quick',
+  section: 'tasks',
+  label: 'Quick filters',
+  // Pages get them elsewhere: until one has any, there is nothing to change.
+  isOffered: ({ settings, filters = [] }) =>
+    Object.values(settings.quickFilters ?? {}).some((ids) => filters.some(({ id }) => ids.includes(id))),
+  summary: () => 'On',
+  body: ({ store, redraw }) =>
+    settingsCard(
+      pagesWithFilters(store).map((page) => {
+        const name = store.viewName(page, pageLabel(page));
+        const buttons = store.quickFiltersFor(page).map((filter) => {
+          const remove = () => {
+            store.toggleQuickFilter(page, filter.id);
+            redraw();
+          };
+          const button = makeButton('mini-btn', remove, `${filter.name} ×`);
+          button.title = `Remove from ${name}`;
+          return button;
+        });
+        return settingsRow(name, buttons);
+      }),
+    ),
+};

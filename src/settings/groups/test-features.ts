@@ -1,0 +1,18 @@
+import { switchRow } from '#foundation/ui/setting-rows.ts';
+import { experimentalOn } from '#plan/settings/offered.ts';
+import { settingsCard } from '#settings/settings-card.ts';
+import { changeSettings, type SettingsGroup } from '#settings/settings-groups.ts';
+
+/** What is still being built, for those who may try it. */
+export const testFeaturesGroup: SettingsGroup = {
+  id: 'experimental',
+  section: 'experimental',
+  label: 'Test features',
+  rows: { 'Show test features': 'experimental beta' },
+  summary: ({ store }) => (experimentalOn(store.data) ? 'Yes' : 'No'),
+  body(context) {
+    const on = experimentalOn(context.store.data);
+    const flip = () => changeSettings(context, { experimental: !on });
+    return settingsCard(switchRow({ label: 'Show test features', on, flip }));
+  },
+};

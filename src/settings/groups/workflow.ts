@@ -1,0 +1,92 @@
+import './workflow.css';
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { renameableLabel, textInput } from '#foundation/ui/fields.ts';
+import type { Stage } from '#plan/document/task-types.ts';
+import { stagesOn } from '#plan/settings/offered.ts';
+import { taskStages } from '#plan/tasks/task-queries.ts';
+import { settingsCard } from '#settings/settings-card.ts';
+import type { SettingsContext, SettingsGroup } from '#settings/settings-groups.ts';
+
+const meanings = {
+  done: 'finishes the task',
+  waiting: 'asks who you are waiting on',
+};
+
+function stageRow(
+  { store, redraw }: SettingsContext,
+  { id, label, hue, means }: Stage,
+  at: number,
+  count: number,
+): HTMLElement {
+  const move = (sign: string, way: string, to: number) => {
+    const go = () => {
+      store.moveStage(id, to);
+      redraw();
+    };
+    const button = makeButton('icon-btn', go, sign);
+    button.title = `Move ${way}`;
+    button.ariaLabel = `Move ${label} ${way}`;
+    button.disabled = to < 0 || to >= count;
+    return button;
+  };
+  const rename = (name: string) => {
+    store.updateStage(id, { label: name });
+    redraw();
+  };
+  return makeDiv(
+    'gs-stage',
+    buildElement('span', { class: 'gs-stage-dot', style: { '--hue': hue } }),
+    renameableLabel(label, 'gs-stage-name', rename),
+    makeSpan('gs-stage-means', means && meanings[means]),
+    makeSpan('', move('↑', 'up', at - 1), move('↓', 'down', at + 1)),
+    confirmButton({
+      label: 'Delete',
+      name: `Delete ${label}`,
+      confirm: 'Remove it',
+      key: `stage:${id}`,
+      title:
+        'Anything in this status is left with no status. Nothing is deleted and nothing is moved into another column on your behalf.',
+      onConfirm: () => {
+        store.deleteStage(id);
+        redraw();
+      },
+    }),
+  );
+}
+
+function newStageRow({ store, redraw }: SettingsContext, count: number): HTMLElement {
+  const field = textInput('Another status — Blocked, Scheduled, Shipped…');
+  field.ariaLabel = 'New status';
+  const add = () => {
+    // Far apart on the wheel of colours, however many there are.
+    if (store.addStage(field.value, (count * 67) % 360)) {
+      field.value = '';
+      redraw();
+    } else field.focus();
+  };
+  field.addEventListener('keydown', (event) => {
+    if (event.key === 'Enter' && !event.isComposing) add();
+  });
+  return makeDiv('gs-stage', field, makeButton('mini-btn', add, 'Add status'));
+}
+
+/** The statuses that a task can carry on its way. */
+export const workflowGroup: SettingsGroup = {
+  id: 'stages',
+  section: 'tasks',
+  label: 'Workflow',
+  rows: { Workflow: 'status stages waiting active in review done' },
+  isOffered: stagesOn,
+  summary: ({ store }) =>
+    taskStages(store.data)
+      .map(({ label }) => label)
+      .join(' · '),
+  body(context) {
+    const stages = taskStages(context.store.data);
+    return settingsCard(
+      stages.map((stage, at) => stageRow(context, stage, at, stages.length)),
+      newStageRow(context, stages.length),
+    );
+  },
+};

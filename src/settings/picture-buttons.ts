@@ -1,0 +1,32 @@
+import { releaseImage, saveImage } from '#cloud/image-store.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { pickFiles } from '#foundation/ui/pick-files.ts';
+import { actionToast } from '#foundation/ui/toasts.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** Buttons by which the person gives themselves a face, another one, or none. */
+export function renderPictureButtons(store: PlanStore, redraw: () => void): HTMLElement {
+  const current = store.data.settings.avatarImageId;
+  const show = (id: string | null) => {
+    store.updateSettings({ avatarImageId: id });
+    redraw();
+  };
+  const pick = () =>
+    pickFiles('image/*', false, async ([file]) => {
+      const before = store.data.settings.avatarImageId;
+      const id = file && (await saveImage(file));
+      if (!id) return;
+      releaseImage(before);
+      show(id);
+    });
+  const remove = () => {
+    releaseImage(current);
+    show(null);
+    actionToast('Picture removed', 'Undo', () => show(current ?? null));
+  };
+  return makeDiv(
+    'gs-actions',
+    makeButton('mini-btn', pick, current ? 'Change picture' : 'Upload picture'),
+    current && makeButton('mini-btn', remove, 'Remove'),
+  );
+}

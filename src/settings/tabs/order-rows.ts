@@ -1,0 +1,58 @@
+import './order-rows.css';
+import { buildSwitchSelect } from '#foundation/ui/choices.ts';
+import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { swapWithNeighbour } from '#plan/document/neighbours.ts';
+
+/** Something that has a place in an order and may be hidden. */
+export interface OrderedRow {
+  readonly id: string;
+  readonly label: string;
+  readonly hidden?: boolean | undefined;
+  /** Where it can be found now, in a word. */
+  readonly place?: string;
+  /** Shows or hides it; without this it always shows. */
+  readonly flip?: (() => void) | undefined;
+}
+
+/**
+ * Moves an item past the next one of those that are listed. Others in between are passed over: nobody sees them, and a
+ * press would seem to do nothing.
+ */
+export function stepPast<Item extends { id: string }>(
+  items: readonly Item[],
+  id: string,
+  step: 1 | -1,
+  listed: readonly { id: string }[],
+): Item[] | undefined {
+  const from = items.findIndex((item) => item.id === id);
+  const isPassed = (at: number) => at in items && !listed.some((row) => row.id === items[at]?.id);
+  let to = from + step;
+  while (isPassed(to)) to += step;
+  return swapWithNeighbour(items, id, to - from);
+}
+
+/** Rows that can be moved up and down among each other, and hidden. */
+export function orderRows(
+  rows: readonly OrderedRow[],
+  move: (id: string, step: 1 | -1) => void,
+): HTMLElement[] {
+  return rows.map(({ id, label, hidden, place, flip }, at) => {
+    const arrow = (sign: string, way: string, step: 1 | -1) => {
+      const button = makeButton('icon-btn', () => move(id, step), sign);
+      button.title = `Move ${way}`;
+      button.ariaLabel = `Move ${label} ${way}`;
+      button.disabled = !(at + step in rows);
+      return button;
+    };
+    return makeDiv(
+      hidden ? 'gs-order is-off' : 'gs-order',
+      makeSpan('gs-order-name', label),
+      makeSpan('gs-order-place', place),
+      makeSpan('', arrow('↑', 'up', -1), arrow('↓', 'down', 1)),
+      makeSpan(
+        'gs-order-end',
+        flip ? buildSwitchSelect({ label: `Show ${label}`, on: !hidden, flip }) : 'Yes',
+      ),
+    );
+  });
+}

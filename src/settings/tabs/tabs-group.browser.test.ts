@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { openRoomPage } from '#kit/room-page.ts';
+import { button, buttonsNamed, choose, press } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import '#settings/settings-page.ts';
+import { resolveTabOrder } from '#shell/tables/tabs.ts';
+
+test('a tab moves past the next one that is listed, and its way back is one press', () => {
+  const store = makeStore();
+  openRoomPage(store, 'settings', 'tabs');
+  const shown = (device: 'phone' | 'desktop') =>
+    resolveTabOrder(store.data.settings, device).flatMap(({ id, hidden }) => (hidden ? [] : [id]));
+  const usual = shown('phone');
+  // Between the settings and Find there may be tabs that have nothing behind them yet.
+  press('Move Find up');
+  expect(shown('phone').indexOf('find')).toBeLessThan(shown('phone').indexOf('settings'));
+  choose('Show Find', 'No');
+  expect(shown('phone')).not.toContain('find');
+  expect(shown('desktop')).toContain('find');
+  press('Reset to default');
+  expect([shown('phone'), buttonsNamed('Reset to default')]).toEqual([usual, []]);
+});
+
+test('sections of the sidebar change places, and only what may be missed can be hidden', () => {
+  const store = makeStore();
+  openRoomPage(store, 'settings', 'tabs');
+  press('Move Lists up');
+  expect(store.data.settings.sidebarSections?.slice(0, 2).map(({ id }) => id)).toEqual(['lists', 'views']);
+  expect(document.querySelector('[aria-label="Show Lists"]')).toBeNull();
+  choose('Show Links', 'No');
+  expect(store.data.settings.sidebarSections).toContainEqual({ id: 'links', hidden: true });
+  expect(button('Move Lists up')).toHaveProperty('disabled', true);
+});

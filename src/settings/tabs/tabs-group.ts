@@ -1,0 +1,148 @@
+import { makeButton } from '#foundation/ui/element.ts';
+import { configSectionHead, selectControl } from '#foundation/ui/setting-rows.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import type { NavTab } from '#plan/document/settings-types.ts';
+import { sortedPillars } from '#plan/goals/pillars.ts';
+import { experimentalOn, isViewAllowed, tagsOn } from '#plan/settings/offered.ts';
+import { looseOnCard, settingsCard } from '#settings/settings-card.ts';
+import { changeSettings, type SettingsContext, type SettingsGroup } from '#settings/settings-groups.ts';
+import { framePieces } from '#shell/frame-pieces.ts';
+import { hasScreen } from '#shell/page-builders.ts';
+import { modeOfPage } from '#shell/tables/modes.ts';
+import { pageTable } from '#shell/tables/pages.ts';
+import { sidebarSectionLabels, sidebarSectionOrder } from '#shell/tables/sections.ts';
+import {
+  isModeTab,
+  phoneBarSlotCount,
+  railItemLabels,
+  resolveTabOrder,
+  splitPhoneTabs,
+  type TabDevice,
+} from '#shell/tables/tabs.ts';
+import { type OrderedRow, orderRows, stepPast } from './order-rows.ts';
+
+function sidebarCard(context: SettingsContext): HTMLElement {
+  const order = sidebarSectionOrder(context.store.data.settings);
+  const change = (sections: NavTab[] | undefined) => {
+    if (sections) changeSettings(context, { sidebarSections: sections });
+  };
+  const listed = order.filter(
+    ({ id }) =>
+      (id !== 'tags' || tagsOn(context.store.data)) && (id !== 'shared' || framePieces.sharing !== undefined),
+  );
+  const rows = listed.map(({ id, hidden }): OrderedRow => {
+    const flip = () => change(order.map((each) => (each.id === id ? { id, hidden: !hidden } : each)));
+    const canHide = id === 'links' || id === 'tags';
+    return { id, label: sidebarSectionLabels[id], hidden, flip: canHide ? flip : undefined };
+  });
+  return settingsCard(orderRows(rows, (id, step) => change(stepPast(order, id, step, listed))));
+}
+
+function pillarsCard(context: SettingsContext): HTMLElement | undefined {
+  const { store, redraw } = context;
+  const pillars = sortedPillars(store.data).filter(({ system }) => system !== 'unassigned');
+  if (pillars.length === 0 || !hasScreen('pillars')) return undefined;
+  const { sidebarHiddenPillars = [] } = store.data.settings;
+  const ids = pillars.map(({ id }) => id);
+  const rows = pillars.map(({ id, name }): OrderedRow => {
+    const hidden = sidebarHiddenPillars.includes(id);
+    const others = sidebarHiddenPillars.filter((other) => other !== id);
+    const flip = () => changeSettings(context, { sidebarHiddenPillars: hidden ? others : [...others, id] });
+    return { id, label: name, hidden, flip };
+  });
+  const move = (id: string, step: 1 | -1) => {
+    const at = ids.indexOf(id);
+    store.reorderPillar(ids, id, step > 0 ? at + 2 : at - 1);
+    redraw();
+  };
+  return settingsCard(orderRows(rows, move));
+}
+
+/** Whether there is something behind a tab. */
+function isTabThere({ store, sync }: SettingsContext, id: string): boolean {
+  if (isModeTab(id)) {
+    const hasPage = pageTable.some((page) => modeOfPage(page.id) === id && hasScreen(page.id));
+    return hasPage && isViewAllowed(id, experimentalOn(store.data));
+  }
+  if (id === 'alerts') return sync !== undefined && framePieces.bell !== undefined;
+  if (id === 'sync') return sync !== undefined;
+  const page = { trash: 'trash', help: 'start' }[id];
+  return page === undefined || hasScreen(page);
+}
+
+function tabsCard(context: SettingsContext, device: TabDevice): HTMLElement {
+  const { settings } = context.store.data;
+  const key = device === 'phone' ? 'tabsPhone' : 'tabsDesktop';
+  const order = resolveTabOrder(settings, device);
+  const change = (tabs: NavTab[] | undefined) => {
+    if (tabs) changeSettings(context, { [key]: tabs });
+  };
+  const there = order.filter(({ id }) => isTabThere(context, id));
+  const { bar } = splitPhoneTabs(there, () => true, phoneBarSlotCount(settings.addButton));
+  const placeOf = ({ id, hidden }: NavTab) => (hidden ? '' : bar.includes(id) ? 'Bar' : 'More');
+  const rowsOf = (tabs: readonly NavTab[]) => {
+    const rows = tabs.map((tab): OrderedRow => {
+      const { id, hidden } = tab;
+      const flipped: NavTab = hidden ? { id } : { id, hidden: true };
+      const flip = () => change(order.map((each) => (each.id === id ? flipped : each)));
+      return {
+        ...{ id, hidden, label: railItemLabels[id] ?? id },
+        place: device === 'phone' ? placeOf(tab) : '',
+        flip: id === 'settings' ? undefined : flip,
+      };
+    });
+    return orderRows(rows, (id, step) => change(stepPast(order, id, step, tabs)));
+  };
+  // The rail has modes at its top and tools at its foot, and Global Settings in the account's menu.
+  const groups =
+    device === 'phone'
+      ? [there]
+      : [
+          there.filter(({ id }) => isModeTab(id)),
+          there.filter(({ id }) => !isModeTab(id) && id !== 'settings'),
+        ];
+  const reset = () => changeSettings(context, { [key]: undefined });
+  return settingsCard(
+    groups.map(rowsOf),
+    settings[key] && looseOnCard(makeButton('mini-btn', reset, 'Reset to default')),
+  );
+}
+
+const addButtonPlaces = [
+  { id: 'center', label: 'Middle of the bar' },
+  { id: 'corner', label: 'Bottom-right corner' },
+] as const;
+
+/** What stands in the sidebar, in the rail and in the bar of a phone, and in which order. */
+export const tabsGroup: SettingsGroup = {
+  id: 'tabs',
+  section: 'tabs',
+  label: 'Tabs',
+  rows: {
+    Tabs: 'order hide rail bar navigation desktop phone sidebar sections',
+    'The + button': 'add create button middle corner phone',
+  },
+  summary: ({ store }) =>
+    store.data.settings.addButton === 'corner' ? '+ in the corner' : '+ in the middle',
+  body(context) {
+    const place = context.store.data.settings.addButton === 'corner' ? 'corner' : 'center';
+    const pillars = pillarsCard(context);
+    return [
+      configSectionHead('Sidebar'),
+      sidebarCard(context),
+      pillars && [configSectionHead('Sidebar pillars'), pillars],
+      configSectionHead('Desktop'),
+      tabsCard(context, 'desktop'),
+      configSectionHead('Phone'),
+      settingsCard(
+        settingsRow(
+          'The + button',
+          selectControl('Where + sits', place, addButtonPlaces, (addButton) =>
+            changeSettings(context, { addButton }),
+          ),
+        ),
+      ),
+      tabsCard(context, 'phone'),
+    ];
+  },
+};
