@@ -10,11 +10,12 @@ import type { Task } from '#plan/document/task-types.ts';
 import { openScreen } from '#shell/openers.ts';
 import { planTask } from '#tasks/change-task.ts';
 import { type AllDayPiece, allDayLanes } from './all-day-lanes.ts';
-import { dayTasksChip, taskCountText, untimedTasksOfDay } from './day-tasks.ts';
+import { dayTasksChip } from './day-tasks.ts';
 import { openGridCreate } from './draw-to-create.ts';
 import { pinMark } from './grid-box.ts';
 import { eventItemColor, eventTip, gridEventsOfDay } from './grid-events.ts';
 import { gridGesture, type TimeGridContext } from './time-grid-context.ts';
+import { taskCountText, untimedTasksOfDay } from './untimed-tasks.ts';
 
 /** What a day holds that has no time. */
 interface AllDay {

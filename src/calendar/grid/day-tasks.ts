@@ -2,36 +2,17 @@ import './day-tasks.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { shortDayLabel } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { plural } from '#foundation/text.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { openFieldPopover } from '#foundation/ui/field-popover.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { isTaskHiddenInView } from '#plan/lists/placement.ts';
-import { tasksByDay } from '#plan/tasks/task-queries.ts';
 import { openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { makeTickMark } from '#tasks/row/task-marks.ts';
 import { taskTick } from './item-boxes.ts';
-
-const isUntimedOn = ({ scheduledFor, scheduledStart, status }: Task, day: DayKey) =>
-  scheduledFor === day && !scheduledStart && status !== 'released';
-
-/** The tasks of a day that have no time on it, as a place shows them. */
-export function untimedTasksOfDay(plan: PlanDocument, day: DayKey, place = 'calendar'): Task[] {
-  return (tasksByDay(plan).get(day) ?? []).filter(
-    (task) => isUntimedOn(task, day) && !isTaskHiddenInView(plan, task, place),
-  );
-}
-
-/** How many tasks are still to do, or that all are done. */
-export function taskCountText(tasks: readonly Task[]): string {
-  const open = tasks.filter(({ status }) => status !== 'done').length;
-  return open > 0 ? plural(open, 'task') : `${tasks.length} done`;
-}
+import { isUntimedOn, taskCountText, untimedTasksOfDay } from './untimed-tasks.ts';
 
 /** The tasks of a day that have no time, as one chip that opens them. */
 export function dayTasksChip(
@@ -56,6 +37,32 @@ export function dayTasksChip(
   return chip;
 }
 
+/** What can be done with a task in the list of a day. */
+interface DayTaskActions {
+  open: () => void;
+  /** It was ticked. */
+  changed: () => void;
+  /** It is taken out of the list, and later let go somewhere. */
+  lifted: () => void;
+  dropped: () => void;
+}
+
+function dayTaskRow(store: PlanStore, task: Task, actions: DayTaskActions): HTMLElement {
+  const isDone = task.status === 'done';
+  const tick = taskTick({ store, rerender: actions.changed }, task);
+  tick.title = isDone ? 'Mark not done' : 'Mark done';
+  const row = makeDiv(
+    isDone ? 'day-tasks-row is-done' : 'day-tasks-row',
+    tick,
+    makeButton('day-tasks-open', actions.open, makeSpan('day-tasks-title', task.title)),
+    makeSpan('day-tasks-list', recordById(store.data.lists, task.listId)?.name),
+  );
+  // The browser takes its picture of the row first.
+  row.addEventListener('dragstart', () => setTimeout(actions.lifted));
+  row.addEventListener('dragend', actions.dropped);
+  return makeDraggable(row, task.id);
+}
+
 /** Opens the tasks that a day has without a time: to tick, open or drag them. */
 export function openDayTasksPopup(
   store: PlanStore,
@@ -66,63 +73,41 @@ export function openDayTasksPopup(
   // Those that are there now: what is added meanwhile would move the rows under the pointer.
   const ids = untimedTasksOfDay(store.data, day).map(({ id }) => id);
   const rows = makeDiv('day-tasks-rows');
-  const label = `Tasks on ${shortDayLabel(day)}`;
-  const build = (close: () => void) => {
-    const draw = () => {
-      const tasks = ids
-        .map((id) => recordById(store.data.tasks, id))
-        .filter((task) => task !== undefined && isUntimedOn(task, day));
-      if (tasks.length === 0) {
-        close();
-        return;
-      }
-      const isDone = (task: Task | undefined) => task?.status === 'done';
-      const inOrder = [...tasks.filter((task) => !isDone(task)), ...tasks.filter(isDone)];
-      keepFocus(rows, () =>
-        setChildren(
-          rows,
-          inOrder.map((task) => task && row(task)),
-        ),
-      );
-    };
-    const redraw = () => {
-      rerender();
-      draw();
-    };
-    const row = (task: Task) => {
-      const open = () => {
+  let close = () => {};
+
+  const rowOf = (task: Task) =>
+    dayTaskRow(store, task, {
+      open: () => {
         close();
         openScreen('openTaskWindow', store, task.id, rerender);
-      };
-      const tick = taskTick({ store, rerender: redraw }, task);
-      tick.title = task.status === 'done' ? 'Mark not done' : 'Mark done';
-      const element = makeDiv(
-        task.status === 'done' ? 'day-tasks-row is-done' : 'day-tasks-row',
-        tick,
-        makeButton('day-tasks-open', open, makeSpan('day-tasks-title', task.title)),
-        makeSpan('day-tasks-list', recordById(store.data.lists, task.listId)?.name),
-      );
-      const dialog = () => rows.closest('.field-pop');
-      element.addEventListener('dragstart', () => {
-        // The browser has taken its picture of the row by then.
-        setTimeout(() => dialog()?.classList.add('is-lifted'));
-      });
-      element.addEventListener('dragend', () => {
+      },
+      changed: () => {
+        rerender();
+        draw();
+      },
+      lifted: () => rows.closest('.field-pop')?.classList.add('is-lifted'),
+      dropped: () => {
         close();
         rerender();
-      });
-      return makeDraggable(element, task.id);
-    };
-    const add = () => {
-      close();
-      openScreen('openNew', store, {
-        kind: 'task',
-        order: ['task'],
-        day,
-        rerender,
-        toast: shellToast(store),
-      });
-    };
+      },
+    });
+  const draw = () => {
+    const tasks = ids.flatMap((id) => {
+      const task = recordById(store.data.tasks, id);
+      return task && isUntimedOn(task, day) ? task : [];
+    });
+    tasks.sort((a, b) => Number(a.status === 'done') - Number(b.status === 'done'));
+    if (tasks.length === 0) close();
+    else keepFocus(rows, () => setChildren(rows, tasks.map(rowOf)));
+  };
+  const add = () => {
+    close();
+    const toast = shellToast(store);
+    openScreen('openNew', store, { kind: 'task', order: ['task'], day, rerender, toast });
+  };
+
+  const build = (closePopup: () => void) => {
+    close = closePopup;
     draw();
     const closeButton = makeButton('icon-btn', close, '×');
     closeButton.ariaLabel = 'Close';
@@ -132,5 +117,5 @@ export function openDayTasksPopup(
       makeButton('mini-btn', add, '+ Task'),
     ];
   };
-  openFieldPopover(anchor, build, label, 'left');
+  openFieldPopover(anchor, build, `Tasks on ${shortDayLabel(day)}`, 'left');
 }

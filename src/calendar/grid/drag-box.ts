@@ -1,5 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { clockOf, clockRange, clockText } from '#foundation/dates.ts';
+import { bindBoxKeys } from './box-keys.ts';
 import { followPointer } from './follow-pointer.ts';
 import { type GridBox, placeBox, sayTime } from './grid-box.ts';
 import {
@@ -52,69 +53,126 @@ function keepPlace({ element, time }: GridBox): () => void {
 
 const stateClasses = ['is-lifted', 'is-dragging', 'is-linking'];
 
-/** Lets a box be taken to another time or day, and made longer at its lower edge: by mouse, pen or finger. */
+/** A place in the window, as events tell it. */
+interface Place {
+  clientX: number;
+  clientY: number;
+}
+
+/** A box from when it is taken hold of until it is let go. */
+class HeldBox {
+  readonly #grid: GridGeometry;
+  readonly #box: GridBox;
+  readonly #drag: BoxDrag;
+  readonly #column: HTMLElement;
+  readonly #mode: BoxChange['mode'];
+  readonly #grabbedAt: number;
+  readonly #links = new LinkTarget();
+  readonly #putBack: () => void;
+  #dropOff: HTMLElement | undefined;
+  #start: number;
+  #length: number;
+
+  constructor(grid: GridGeometry, box: GridBox, drag: BoxDrag, column: HTMLElement, press: PointerEvent) {
+    this.#grid = grid;
+    this.#box = box;
+    this.#drag = drag;
+    this.#column = column;
+    this.#mode = press.target === box.handle ? 'resize' : 'move';
+    this.#grabbedAt = this.#minuteAt(press);
+    this.#putBack = keepPlace(box);
+    this.#start = drag.startMin;
+    this.#length = drag.lengthMin;
+  }
+
+  #yOf({ clientY }: Place): number {
+    return clientY - this.#column.getBoundingClientRect().top;
+  }
+
+  #minuteAt(place: Place): number {
+    return yToMinute(this.#grid, this.#yOf(place));
+  }
+
+  #show(says: string): void {
+    const end = clampToGrid(this.#grid, this.#start + this.#length);
+    placeBox(this.#box.element, boxExtent(this.#grid, this.#start, end));
+    sayTime(this.#box.time, says);
+  }
+
+  follow(place: Place): void {
+    if (this.#mode === 'resize') this.#resize(place);
+    else this.#move(place);
+  }
+
+  #resize(place: Place): void {
+    this.#length = Math.max(slotMinutes, roundToSlot(this.#grid, this.#yOf(place)) - this.#start);
+    this.#show(clockRange(clockOf(this.#start), clockOf(this.#start + this.#length)));
+  }
+
+  #move(place: Place): void {
+    const { element } = this.#box;
+    const shift = Math.round((this.#minuteAt(place) - this.#grabbedAt) / slotMinutes) * slotMinutes;
+    this.#start = clampSlotStart(this.#grid, this.#drag.startMin + shift);
+    const under = document.elementFromPoint(place.clientX, place.clientY);
+    const day = under?.closest('.tg-day');
+    if (day && day !== element.parentElement && day.parentElement === this.#column.parentElement) {
+      day.append(element);
+      element.style.left = '2%';
+      element.style.width = '96%';
+    }
+    this.#show(clockText(clockOf(this.#start)));
+    this.#markTargets(under, place.clientX);
+  }
+
+  /** Marks what else would take it here. */
+  #markTargets(under: Element | null, clientX: number): void {
+    const { link, dropOff } = this.#drag;
+    if (link) {
+      this.#links.show(under?.closest<HTMLElement>('.tg-event') ?? undefined, clientX);
+      this.#box.element.classList.toggle('is-linking', this.#links.box !== undefined);
+    }
+    const target = (dropOff && under?.closest<HTMLElement>(dropOff.on)) ?? undefined;
+    if (target === this.#dropOff) return;
+    this.#dropOff?.classList.remove('drop-on');
+    target?.classList.add('drop-on');
+    this.#dropOff = target;
+  }
+
+  /** Gives it to what it is over, or leaves it at its new time. */
+  release(): void {
+    const { element } = this.#box;
+    const day = element.parentElement === this.#column ? undefined : element.parentElement?.dataset.date;
+    const [eventBox, dropOff] = [this.#links.box, this.#dropOff];
+    this.#unmark();
+    if (eventBox || dropOff) {
+      this.#putBack();
+      if (eventBox) this.#drag.link?.(eventBox);
+      else if (dropOff) this.#drag.dropOff?.drop(dropOff);
+      return;
+    }
+    const done = this.#drag.commit({ start: this.#start, length: this.#length, mode: this.#mode, day });
+    void Promise.resolve(done).finally(this.#putBack);
+  }
+
+  cancel(): void {
+    this.#unmark();
+    this.#putBack();
+  }
+
+  #unmark(): void {
+    this.#links.clear();
+    this.#dropOff?.classList.remove('drop-on');
+  }
+}
+
+/** Lets a box be taken to another time or day, and made longer at its lower edge: by mouse, pen, finger or keys. */
 export function bindGridDrag(grid: GridGeometry, box: GridBox, drag: BoxDrag): void {
-  const { element, time, handle } = box;
-  element.classList.add('can-move');
+  const { element } = box;
   element.addEventListener('contextmenu', (event) => event.preventDefault());
   element.addEventListener('pointerdown', (press) => {
-    if (press.button !== 0 || !press.isPrimary) return;
     const column = element.parentElement;
-    if (!column) return;
-    const isResize = press.target === handle;
-    const days = column.parentElement;
-    const putBack = keepPlace(box);
-    // Of the days together: a single one may be drawn anew under the pointer.
-    const yOf = (clientY: number) => clientY - (days ?? column).getBoundingClientRect().top;
-    const minuteAt = (clientY: number) => yToMinute(grid, yOf(clientY));
-    const grabbed = minuteAt(press.clientY);
-    const links = new LinkTarget();
-    let dropOff: HTMLElement | undefined;
-    let [start, length] = [drag.startMin, drag.lengthMin];
-
-    const place = () => placeBox(element, boxExtent(grid, start, clampToGrid(grid, start + length)));
-    const resize = (clientY: number) => {
-      length = Math.max(slotMinutes, roundToSlot(grid, yOf(clientY)) - start);
-      place();
-      sayTime(time, clockRange(clockOf(start), clockOf(start + length)));
-    };
-    const move = ({ clientX, clientY }: { clientX: number; clientY: number }) => {
-      const shift = Math.round((minuteAt(clientY) - grabbed) / slotMinutes) * slotMinutes;
-      start = clampSlotStart(grid, drag.startMin + shift);
-      const under = document.elementFromPoint(clientX, clientY);
-      const day = under?.closest('.tg-day');
-      if (day && day !== element.parentElement && day.parentElement === days) {
-        day.append(element);
-        element.style.left = '2%';
-        element.style.width = '96%';
-      }
-      place();
-      sayTime(time, clockText(clockOf(start)));
-      if (drag.link) {
-        links.show(under?.closest<HTMLElement>('.tg-event') ?? undefined, clientX);
-        element.classList.toggle('is-linking', links.box !== undefined);
-      }
-      if (drag.dropOff) {
-        const target = under?.closest<HTMLElement>(drag.dropOff.on) ?? undefined;
-        if (target !== dropOff) dropOff?.classList.remove('drop-on');
-        dropOff = target;
-        dropOff?.classList.add('drop-on');
-      }
-    };
-    const finish = () => {
-      const day = element.parentElement === column ? undefined : element.parentElement?.dataset.date;
-      const { box: eventBox } = links;
-      links.clear();
-      if (eventBox || dropOff) {
-        putBack();
-        if (eventBox) drag.link?.(eventBox);
-        else if (dropOff) drag.dropOff?.drop(dropOff);
-        return;
-      }
-      const done = drag.commit({ start, length, mode: isResize ? 'resize' : 'move', day });
-      void Promise.resolve(done).finally(putBack);
-    };
-
+    if (press.button !== 0 || !press.isPrimary || !column) return;
+    const held = new HeldBox(grid, box, drag, column, press);
     followPointer(press, {
       begins: (dx, dy) => {
         const isFar = Math.max(Math.abs(dx), Math.abs(dy)) >= dragPx;
@@ -125,53 +183,15 @@ export function bindGridDrag(grid: GridGeometry, box: GridBox, drag: BoxDrag): v
         element.classList.add('is-lifted');
         navigator.vibrate?.(liftMs);
       },
-      onMove: (at) => (isResize ? resize(at.clientY) : move(at)),
+      onMove: (place) => held.follow(place),
       onEnd: (isBegun, isDone) => {
         element.classList.remove(...stateClasses);
-        dropOff?.classList.remove('drop-on');
         if (!isBegun) return;
         endGesture();
-        if (isDone) finish();
-        else {
-          links.clear();
-          putBack();
-        }
+        if (isDone) held.release();
+        else held.cancel();
       },
     });
   });
-  bindKeys(grid, box, drag);
-}
-
-const hours: Readonly<Record<string, number>> = { ArrowUp: -slotMinutes, ArrowDown: slotMinutes };
-const sides: Readonly<Record<string, 'previousElementSibling' | 'nextElementSibling'>> = {
-  ArrowLeft: 'previousElementSibling',
-  ArrowRight: 'nextElementSibling',
-};
-
-/** With Alt and the arrow keys, what has the focus goes to another time or day; with Shift as well, it takes longer. */
-function bindKeys(grid: GridGeometry, { element, handle }: GridBox, drag: BoxDrag): void {
-  const keys = ['Alt+ArrowUp', 'Alt+ArrowDown', 'Alt+ArrowLeft', 'Alt+ArrowRight'];
-  if (handle) keys.push('Alt+Shift+ArrowUp', 'Alt+Shift+ArrowDown');
-  element.querySelector('.tg-open')?.setAttribute('aria-keyshortcuts', keys.join(' '));
-  element.addEventListener('keydown', (event) => {
-    if (!event.altKey || event.ctrlKey || event.metaKey) return;
-    const { startMin: start, lengthMin: length } = drag;
-    const shift = hours[event.key];
-    const side = sides[event.key];
-    if (!shift && !side) return;
-    event.preventDefault();
-    if (shift && event.shiftKey) {
-      const longer = Math.max(slotMinutes, length + shift);
-      if (handle && longer !== length && start + longer <= grid.endHour * 60) {
-        drag.commit({ start, length: longer, mode: 'resize', day: undefined });
-      }
-    } else if (shift) {
-      const moved = clampSlotStart(grid, start + shift);
-      if (moved !== start) drag.commit({ start: moved, length, mode: 'move', day: undefined });
-    } else if (side) {
-      const beside = element.parentElement?.[side];
-      const day = beside instanceof HTMLElement ? beside.dataset.date : undefined;
-      if (day) drag.commit({ start, length, mode: 'move', day });
-    }
-  });
+  bindBoxKeys(grid, box, drag);
 }

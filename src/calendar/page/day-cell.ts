@@ -1,6 +1,7 @@
 import { showOnCalendar } from '#calendar/calendar-state.ts';
-import { dayTasksChip, untimedTasksOfDay } from '#calendar/grid/day-tasks.ts';
+import { dayTasksChip } from '#calendar/grid/day-tasks.ts';
 import { canMakeEvents } from '#calendar/grid/draw-to-create.ts';
+import { untimedTasksOfDay } from '#calendar/grid/untimed-tasks.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { clockText, dayNameShort, dayNumber, dayTitle, monthName } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';

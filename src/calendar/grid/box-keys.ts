@@ -1,0 +1,45 @@
+import type { BoxDrag } from './drag-box.ts';
+import type { GridBox } from './grid-box.ts';
+import { clampSlotStart, slotMinutes } from './grid-geometry.ts';
+import type { GridGeometry } from './time-grid-context.ts';
+
+const hours: Readonly<Record<string, number>> = { ArrowUp: -slotMinutes, ArrowDown: slotMinutes };
+const sides: Readonly<Record<string, 'previousElementSibling' | 'nextElementSibling'>> = {
+  ArrowLeft: 'previousElementSibling',
+  ArrowRight: 'nextElementSibling',
+};
+
+const moveKeys = 'Alt+ArrowUp Alt+ArrowDown Alt+ArrowLeft Alt+ArrowRight';
+const lengthKeys = 'Alt+Shift+ArrowUp Alt+Shift+ArrowDown';
+
+/** With Alt and the arrow keys, what has the focus goes to another time or day; with Shift as well, it takes longer. */
+export function bindBoxKeys(grid: GridGeometry, { element, handle }: GridBox, drag: BoxDrag): void {
+  const { startMin: start, lengthMin: length } = drag;
+  const move = (to: number) => {
+    const moved = clampSlotStart(grid, to);
+    if (moved !== start) drag.commit({ start: moved, length, mode: 'move', day: undefined });
+  };
+  const stretch = (to: number) => {
+    const longer = Math.max(slotMinutes, to);
+    if (!handle || longer === length || start + longer > grid.endHour * 60) return;
+    drag.commit({ start, length: longer, mode: 'resize', day: undefined });
+  };
+  const moveAside = (beside: Element | null | undefined) => {
+    const day = beside instanceof HTMLElement ? beside.dataset.date : undefined;
+    if (day) drag.commit({ start, length, mode: 'move', day });
+  };
+
+  element
+    .querySelector('.tg-open')
+    ?.setAttribute('aria-keyshortcuts', handle ? `${moveKeys} ${lengthKeys}` : moveKeys);
+  element.addEventListener('keydown', (event) => {
+    if (!event.altKey || event.ctrlKey || event.metaKey) return;
+    const shift = hours[event.key];
+    const side = sides[event.key];
+    if (!shift && !side) return;
+    event.preventDefault();
+    if (side) moveAside(element.parentElement?.[side]);
+    else if (shift && event.shiftKey) stretch(length + shift);
+    else if (shift) move(start + shift);
+  });
+}
