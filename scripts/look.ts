@@ -11,6 +11,7 @@ const pages = new Map([
   ['welcome', '/'],
   ['terms', '/terms.html'],
   ['privacy', '/privacy.html'],
+  ['trash', '/?demo#trash'],
   ...[...pageCatalog.keys()].map((id): [string, string] => [id, `/?demo#${id}`]),
   ...['day', 'week', 'month', 'schedule'].map((view): [string, string] => [
     `calendar-${view}`,
@@ -45,6 +46,17 @@ async function openHomeList(page: Page): Promise<void> {
   await page.getByRole('heading', { name: 'Home', level: 1 }).waitFor();
 }
 
+/** The trash of the demo is empty until something is deleted. */
+async function fillTrash(page: Page): Promise<void> {
+  await page.evaluate(() => location.assign('#tasks'));
+  for (const title of ['Walk after dinner', 'Get a kitchen scale']) {
+    await page.getByRole('button', { name: title, exact: true }).click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Delete', exact: true }).click();
+  }
+  await page.evaluate(() => location.assign('#trash'));
+  await page.getByRole('button', { name: 'Empty trash' }).waitFor();
+}
+
 /** On a phone the views of the calendar are folded away. */
 async function showCalendar(page: Page, view: string): Promise<void> {
   const button = page.getByRole('group', { name: 'View' }).getByText(view, { exact: true });
@@ -69,6 +81,7 @@ async function picture(device: keyof typeof devices, theme: keyof typeof themes)
       continue;
     }
     if (name === 'list') await openHomeList(page);
+    if (name === 'trash') await fillTrash(page);
     const [, view] = name.split('calendar-');
     if (view)
       await showCalendar(

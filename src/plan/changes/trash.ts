@@ -1,3 +1,4 @@
+import { plural } from '#foundation/text.ts';
 import type { ChangeEntry, TrashEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { identityOf, isPlainObject } from './change-lists.ts';
@@ -6,18 +7,24 @@ const trashLimit = 300;
 const trashLifeMs = 30 * 86_400_000;
 
 // In order of precedence: the first of them that lost a record gives a trash entry its kind and title.
-const trashKinds: readonly (readonly [collection: keyof PlanDocument, kind: string])[] = [
-  ['notepads', 'notebook'],
-  ['lists', 'board'],
-  ['projects', 'project'],
-  ['goals', 'goal'],
-  ['pillars', 'pillar'],
-  ['pillarVisions', 'vision'],
-  ['habits', 'habit'],
-  ['tasks', 'task'],
-  ['notes', 'note'],
-  ['timeBlocks', 'timeblock'],
+const trashKinds: readonly (readonly [collection: keyof PlanDocument, kind: string, label: string])[] = [
+  ['notepads', 'notebook', 'Notebook'],
+  ['lists', 'board', 'List'],
+  ['projects', 'project', 'Project'],
+  ['goals', 'goal', 'Goal'],
+  ['pillars', 'pillar', 'Pillar'],
+  ['pillarVisions', 'vision', 'Vision'],
+  ['habits', 'habit', 'Habit'],
+  ['tasks', 'task', 'Task'],
+  ['notes', 'note', 'Note'],
+  ['timeBlocks', 'timeblock', 'Dedicated zone'],
 ];
+
+/** What an entry of the trash holds, in a word: Task, or 3 tasks. */
+export function trashKindText({ kind, count }: Pick<TrashEntry, 'kind' | 'count'>): string {
+  const label = trashKinds.find(([, known]) => known === kind)?.[2] ?? 'Item';
+  return count > 1 ? plural(count, label.toLowerCase()) : label;
+}
 
 /** A change that removed a record. */
 export type Removal = Extract<ChangeEntry, { k: 'item' }> & { before: object };

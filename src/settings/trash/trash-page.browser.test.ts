@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { makeDraggable } from '#foundation/ui/drag.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
+import { drag } from '#kit/drag.ts';
+import { makeTask } from '#kit/plans.ts';
+import { openRoomPage } from '#kit/room-page.ts';
+import { button, buttonsNamed, press } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { framePieces } from '#shell/frame-pieces.ts';
+import './trash-drop.ts';
+import './trash-page.ts';
+
+const rows = () => [...document.querySelectorAll('.trash-words')].map(({ textContent }) => textContent);
+
+test('what is dropped on the trash can be restored from its page, or deleted for good', async () => {
+  const series = { repeat: { unit: 'day', n: 1, from: 'scheduled' } as const, seriesId: 's' };
+  const store = makeStore({
+    tasks: [makeTask('Water'), makeTask('Stretch', series), makeTask('Stretch', { ...series, id: 't-next' })],
+  });
+  const [water, stretch] = store.data.tasks;
+  const titles = () => store.data.tasks.map(({ title }) => title);
+  const said: string[] = [];
+  const bin = makeDiv('bin');
+  framePieces.attachTrashDrop?.(bin, store, (message) => said.push(message));
+  const dragged = [
+    makeDraggable(makeDiv('row'), water?.id ?? '', 'task'),
+    makeDraggable(makeDiv('row'), 'l-home', 'list'),
+    makeDraggable(makeDiv('row'), stretch?.id ?? '', 'task'),
+  ];
+  document.body.append(bin, ...dragged);
+  for (const row of dragged) {
+    drag(row, bin);
+    await Promise.resolve();
+  }
+  expect([said, titles()]).toEqual([['Moved to Trash', 'Moved to Trash'], []]);
+
+  openRoomPage(store, 'trash');
+  expect(rows()).toEqual(['Stretch and 1 more2 tasks · today', 'WaterTask · today']);
+  press('Restore');
+  expect([rows(), titles()]).toEqual([['Stretch and 1 more2 tasks · today'], ['Water']]);
+  press('Delete forever');
+  press('Delete for good');
+  expect([document.body.textContent, buttonsNamed('Empty trash')]).toEqual(['TrashTrash is empty.', []]);
+});
+
+test('what left the trash meanwhile is gone from the page after a press', async () => {
+  const store = makeStore({ tasks: [makeTask('Water')] });
+  store.deleteTask(store.data.tasks[0]?.id ?? '');
+  await Promise.resolve();
+  openRoomPage(store, 'trash');
+  const restore = button('Restore');
+  store.emptyTrash();
+  restore.click();
+  expect([rows(), store.data.tasks]).toEqual([[], []]);
+});
