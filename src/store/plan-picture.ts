@@ -64,6 +64,21 @@ export function takePicture(
   return picture;
 }
 
+/** The same picture, but for some values that are as they are now; no record has changed in place. */
+export function retakeValues(
+  plan: PlanDocument,
+  last: PlanPicture,
+  keys: readonly (keyof PlanDocument)[],
+): PlanPicture {
+  const picture = new Map(last);
+  for (const key of keys) {
+    const value = plan[key];
+    if (value === undefined) picture.delete(key);
+    else picture.set(key, pictureOfValue(key, value, last.get(key), noneTouched));
+  }
+  return picture;
+}
+
 /** A collection without records. */
 export const noList: ListPicture = { by: 'id', ids: { areUnique: true }, items: [], records: [] };
 
@@ -202,13 +217,21 @@ export function recordChanges(before: PlanPicture, after: PlanPicture, key: stri
 const isSamePicture = (one: RecordPicture | undefined, other: RecordPicture | undefined): boolean =>
   one === other || one?.trace === other?.trace;
 
+/** Whether two pictures are of the same object, too, and not of another that holds the same. */
+const isSameObject = (one: RecordPicture | undefined, other: RecordPicture | undefined): boolean =>
+  one === other;
+
 /** What happened to the records of a collection between two pictures of it. */
-export function changesOfList(was: readonly RecordPicture[], is: readonly RecordPicture[]): RecordChange[] {
+export function changesOfList(
+  was: readonly RecordPicture[],
+  is: readonly RecordPicture[],
+  isSame = isSamePicture,
+): RecordChange[] {
   let start = 0;
-  while (start < is.length && isSamePicture(was[start], is[start])) start++;
+  while (start < is.length && isSame(was[start], is[start])) start++;
   let oldEnd = was.length;
   let newEnd = is.length;
-  while (oldEnd > start && newEnd > start && isSamePicture(was[oldEnd - 1], is[newEnd - 1])) {
+  while (oldEnd > start && newEnd > start && isSame(was[oldEnd - 1], is[newEnd - 1])) {
     oldEnd--;
     newEnd--;
   }
@@ -216,7 +239,7 @@ export function changesOfList(was: readonly RecordPicture[], is: readonly Record
   for (; start < oldEnd && start < newEnd; start++) {
     const [old, now] = [was[start], is[start]];
     if (!old || !now || old.id !== now.id) break;
-    if (!isSamePicture(old, now)) changes.push({ id: now.id, was: old, is: now, index: start, place: start });
+    if (!isSame(old, now)) changes.push({ id: now.id, was: old, is: now, index: start, place: start });
   }
   // From here on, records were added, removed or moved.
   const gone = new Map(was.slice(start, oldEnd).map((old, offset) => [old.id, start + offset]));
@@ -226,7 +249,7 @@ export function changesOfList(was: readonly RecordPicture[], is: readonly Record
     gone.delete(now.id);
     const place = start + offset;
     if (!old) changes.push({ id: now.id, is: now, index, place });
-    else if (!isSamePicture(old, now)) changes.push({ id: now.id, was: old, is: now, index, place });
+    else if (!isSame(old, now)) changes.push({ id: now.id, was: old, is: now, index, place });
   }
   for (const [id, index] of gone) {
     const old = was[index];
@@ -274,7 +297,7 @@ export function foundChanges(
     changedKeys(before, now).map((key) => {
       const was = before.get(key) ?? noList;
       const is = now.get(key) ?? noList;
-      const changes = was.by && is.by ? changesOfList(was.items, is.items) : undefined;
+      const changes = was.by && is.by ? changesOfList(was.items, is.items, isSameObject) : undefined;
       if (was.by && is.by && changes && keepsOrder(was, is, changes)) {
         const records = changes.flatMap((change) =>
           [change.was, change.is].flatMap((picture) => picture?.record ?? []),

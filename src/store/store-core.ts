@@ -24,7 +24,14 @@ import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { findHomes } from '#plan/lists/homes.ts';
 import { laneFilterTakes } from '#plan/rules/rules.ts';
 import { recordStamp } from '#plan/sync/merge-records.ts';
-import { foundChanges, noneTouched, retakePicture, type Touched, takePicture } from './plan-picture.ts';
+import {
+  foundChanges,
+  noneTouched,
+  retakePicture,
+  retakeValues,
+  type Touched,
+  takePicture,
+} from './plan-picture.ts';
 import {
   followOwnStamp,
   historyKinds,
@@ -40,6 +47,9 @@ import { type UndoStep, UndoSteps } from './undo-steps.ts';
 /** From so many records on, looking at all of them is as quick. */
 const manyRecords = 16;
 const isMany = (touched: Touched): boolean => (touched?.length ?? 0) >= manyRecords;
+
+/** What a commit writes itself, beside the records that have changed. */
+const writtenByCommits = ['activity', 'tombs', 'gtaskGone'] as const;
 
 /** What several operations have touched; nothing is known when one of them has not told it, or none has committed. */
 function touchedByAll(told: readonly Touched[]): Touched {
@@ -269,7 +279,7 @@ export class StoreCore extends SavedPlan {
     this.#writeHistories(changes, withoutHistory || this.#applyingOutside, at);
     // What the commit itself wrote is no change for the next one.
     for (const { picture } of [...changes.values(), restamped].flat()) if (picture) retakePicture(picture);
-    this.picture = takePicture(this.plan, now, noneTouched);
+    this.picture = retakeValues(this.plan, now, writtenByCommits);
     planChanged(this.plan, foundChanges(this.plan, before, this.picture));
     this.noteRecent();
   }

@@ -121,6 +121,9 @@ test('records are found by their keys, and only those that changed are looked at
   store.data.tasks.reverse();
   store.commit();
   expect(withGrass()).toEqual(['Water grass', 'Cut grass', 2]);
+  store.data.tasks = store.data.tasks.map((task) => ({ ...task }));
+  store.commit();
+  expect(byWord(store.data).get('grass')?.[0]).toBe(store.data.tasks[0]);
   store.renameList('l-home', 'House');
   expect(withGrass()).toEqual(['Water grass', 'Cut grass', 2]);
 });
