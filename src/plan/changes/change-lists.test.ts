@@ -68,11 +68,16 @@ test('taking back what was the first of its kind keeps those that were added sin
   const write = (names: string[]) => (plan: PlanDocument) => {
     plan.settings.assignees = names.map(person);
     plan.settings.viewNames = Object.fromEntries(names.map((name) => [name, name]));
+    plan.settings.hiddenViews = names;
     Object.assign(plan.tasks[0] ?? {}, { steps: names.map(step) });
   };
   const start = () => makePlan({ tasks: [makeTask('Task')] });
   const plan = takeBack(start(), write(['Ann']), write(['Ann', 'Bob']));
-  expect(plan.settings).toMatchObject({ assignees: [person('Bob')], viewNames: { Bob: 'Bob' } });
+  expect(plan.settings).toMatchObject({
+    assignees: [person('Bob')],
+    viewNames: { Bob: 'Bob' },
+    hiddenViews: ['Bob'],
+  });
   expect(plan.tasks).toMatchObject([{ steps: [step('Bob')] }]);
 
   const { settings, tasks } = takeBack(start(), write(['Ann']));

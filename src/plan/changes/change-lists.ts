@@ -290,11 +290,20 @@ function putBack(target: Fields, name: string, change: { had: boolean; before?: 
   else delete target[name];
 }
 
+function isTextList(value: unknown): value is string[] {
+  return Array.isArray(value) && value.length > 0 && value.every((text) => typeof text === 'string');
+}
+
 /** What a field of a top-level object is once the change is taken back; nothing when it goes. */
 function fieldTakenBack(current: unknown, change: FieldChange): unknown {
-  if (change.had || !isPlainObject(change.after)) return stepBack(current, change);
+  const { had, after } = change;
   // What the step was the first to write into may hold other things by now.
-  const rest = stepBack(current, { before: {}, after: change.after });
+  if (!had && isTextList(after) && isTextList(current)) {
+    const rest = current.filter((text) => !after.includes(text));
+    return rest.length > 0 ? rest : undefined;
+  }
+  if (had || !isPlainObject(after)) return stepBack(current, change);
+  const rest = stepBack(current, { before: {}, after });
   return sameJson(rest, {}) ? undefined : rest;
 }
 

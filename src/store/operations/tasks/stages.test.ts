@@ -17,6 +17,18 @@ test('statuses can be added before the done one, moved and deleted', () => {
   expect(labels()).toHaveLength(6);
 });
 
+test('a usual status that was removed comes back beside those that were added since', async () => {
+  const store = makeStore();
+  store.deleteStage('stage-review');
+  await Promise.resolve();
+  store.addStage('Blocked', 10);
+  store.undo();
+  expect(store.stages.map(({ label }) => label).sort()).toEqual([
+    ...['Active', 'Blocked', 'Done'],
+    ...['In review', 'Inbox', 'Waiting'],
+  ]);
+});
+
 test('a status makes its task done, open or waiting, and undo takes the status back as well', () => {
   const store = makeStore({ tasks: [makeTask('Write', { stageId: 'stage-active' })] });
   const [write] = store.data.tasks;

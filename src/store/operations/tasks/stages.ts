@@ -44,6 +44,8 @@ export const stageOperations = {
   /** Deletes a status; its tasks then have none. */
   deleteStage(this: PlanStore, id: string): void {
     if (!this.stageById(id)) return;
+    // The usual ones have to be in the plan before the step: taking it back gives what was there.
+    this.ownStages();
     this.checkpoint('Removed the status');
     const others = taskStages(this.data).filter((stage) => stage.id !== id);
     this.data.settings.stages = renumbered(others);
