@@ -6,6 +6,12 @@ import { pageCatalog } from '#plan/pages/page-catalog.ts';
 import { requireChromium } from './chromium.mjs';
 import { serveFresh } from './site.ts';
 
+/** The sections of Global Settings that there are on every device. */
+const settings = [
+  ...['general', 'appearance', 'time', 'notifications', 'tasks', 'smartadd', 'plan'],
+  ...['spaces', 'tabs', 'connections', 'mobile', 'about'],
+];
+
 /** What is pictured: a name for the file, and the address. The demo shows the sample plan. */
 const pages = new Map([
   ['welcome', '/'],
@@ -17,6 +23,7 @@ const pages = new Map([
     `calendar-${view}`,
     '/?demo#calendar',
   ]),
+  ...settings.map((id): [string, string] => [`settings-${id}`, `/?demo#settings?q=${id}`]),
 ]);
 
 // Pages that the application refuses, since nothing leads to them yet; it goes to Today instead.
@@ -75,7 +82,7 @@ async function picture(device: keyof typeof devices, theme: keyof typeof themes)
     await page.goto('about:blank');
     await page.goto(new URL(path, site.address).href);
     await page.locator('main').first().waitFor();
-    const [, asked] = path.split('#');
+    const asked = /#(\w+)/.exec(path)?.[1];
     if (asked && (await page.locator('[data-page]').getAttribute('data-page')) !== asked) {
       refused.add(name);
       continue;

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { pageCatalog } from '#plan/pages/page-catalog.ts';
+import { settingsSections } from '#shell/tables/sections.ts';
 import { expectAccessible, visit } from './kit/visit.ts';
 
 const wide = { viewport: { width: 1280, height: 800 }, reducedMotion: 'reduce' } as const;
@@ -64,6 +65,10 @@ test.each([
     if ((await goTo(page, id)) !== id) continue;
     shown.push(id);
     await expectAccessible(page, `the page ${id}`);
+  }
+  for (const { id } of settingsSections) {
+    await goTo(page, `settings?q=${id}`);
+    await expectAccessible(page, `the settings ${id}`);
   }
   expect(shown).toEqual(expect.arrayContaining(['today', 'week', 'tasks', 'habits', 'notes', 'views']));
 

@@ -43,7 +43,9 @@ function renderGroup(group: SettingsGroup, context: SettingsContext, hasHead: bo
   const element = buildElement(
     'section',
     { class: 'gs-group', 'aria-label': group.label },
-    hasHead && group.summary && foldButton(group, group.summary(context), context.redraw),
+    hasHead && group.summary
+      ? foldButton(group, group.summary(context), context.redraw)
+      : buildElement('h2', { class: 'gs-unseen' }, group.label),
     !(hasHead && closedGroups.has(group.id)) && group.body(context),
   );
   bringToSight(group, element);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { openRoomPage } from '#kit/room-page.ts';
-import { buttonsNamed, choose, field, toastText } from '#kit/screen.ts';
+import { button, choose, field, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import '#settings/settings-page.ts';
 import { themeForNow } from '#shell/themes.ts';
@@ -22,10 +22,9 @@ test('a theme that is chosen stays, whatever day and night would show', () => {
   choose('Night look', 'Slate');
   expect(['frost', 'slate']).toContain(themeForNow(settings));
 
-  const [paper] = buttonsNamed('Paper');
-  paper?.click();
+  press('OrvanePaper');
   expect(themeForNow(settings)).toBe('paper');
   expect(settings.themeAuto).toMatchObject({ on: false, night: 'slate' });
   expect(toastText()).toMatch(/^Switch automatically is off/);
-  expect(buttonsNamed('Paper')[0]?.ariaPressed).toBe('true');
+  expect(button('OrvanePaperIn use').ariaPressed).toBe('true');
 });

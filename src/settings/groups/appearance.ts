@@ -43,7 +43,7 @@ function themeTile(context: SettingsContext, theme: Theme): HTMLElement {
   const isUsed = themeById(context.store.data.settings.theme).id === theme.id;
   const look = buildElement(
     'span',
-    { class: 'gs-theme-look', dataset: { theme: theme.id } },
+    { class: 'gs-theme-look', dataset: { theme: theme.id }, 'aria-hidden': 'true' },
     makeSpan('gs-theme-brand', iconPicture(logoOf(theme)), 'Orvane'),
     makeSpan('gs-theme-card'),
   );
@@ -54,7 +54,6 @@ function themeTile(context: SettingsContext, theme: Theme): HTMLElement {
     theme.name,
     isUsed && makeSpan('gs-theme-used', 'In use'),
   );
-  tile.ariaLabel = theme.name;
   tile.ariaPressed = String(isUsed);
   return tile;
 }
