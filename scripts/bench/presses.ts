@@ -130,6 +130,13 @@ export const presses: readonly Press[] = [
   { name: 'The next week', atMost: 0.6, route: 'calendar', ready: stepInCalendar('Week', 'Next week') },
   { name: 'The next day', atMost: 0.6, route: 'calendar', ready: stepInCalendar('Day', 'Next day') },
   {
+    name: 'The next month of the little one beside it',
+    atMost: 0.5,
+    route: 'calendar',
+    ready: (page) => clickOn(page, '.sidebar [aria-label="Next month"]'),
+  },
+  { name: 'Ticking a task beside the calendar', atMost: 1, route: 'calendar', ready: tick },
+  {
     name: 'Saving a change',
     atMost: 0.2,
     route: 'tasks',
