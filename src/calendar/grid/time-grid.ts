@@ -5,7 +5,7 @@ import { zonesShown } from '#calendar/zones/zones-shown.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { clockTextOfHours, dayNameShort, dayNumber, todayKey } from '#foundation/dates.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { afterChange, part } from '#foundation/ui/parts.ts';
+import { afterChange, kept, part } from '#foundation/ui/parts.ts';
 import { calendarSources } from '#plan/calendar/calendar-sources.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { allDayBand } from './all-day-band.ts';
@@ -22,21 +22,23 @@ function dayHead(day: DayKey): HTMLElement {
   );
 }
 
-/** The hours with their lines, which go through all days. */
-function hourRows({ startHour, endHour, rowAt }: TimeGridContext, isNightLow: boolean): HTMLElement {
-  const hours = Array.from({ length: endHour - startHour }, (_, index) => startHour + index);
-  return makeDiv(
-    'tg-hours',
-    hours.map((hour) => {
-      const row = makeDiv(
-        isNightLow && isNightHour(hour) ? 'tg-hour is-night' : 'tg-hour',
-        makeSpan('tg-hour-label', clockTextOfHours(hour)),
-      );
-      row.style.height = `${rowAt(hour)}px`;
-      return row;
-    }),
-  );
-}
+/** The hours with their lines, which go through all days. They stay while the days change. */
+const hourRows = kept(
+  () => 'hours',
+  (heights: readonly number[], startHour: number, isNightLow: boolean): HTMLElement =>
+    makeDiv(
+      'tg-hours',
+      heights.map((height, index) => {
+        const hour = startHour + index;
+        const row = makeDiv(
+          isNightLow && isNightHour(hour) ? 'tg-hour is-night' : 'tg-hour',
+          makeSpan('tg-hour-label', clockTextOfHours(hour)),
+        );
+        row.style.height = `${height}px`;
+        return row;
+      }),
+    ),
+);
 
 /** Draws one day or several side by side, with all that happens on them at its time. */
 export function renderTimeGrid(
@@ -60,6 +62,8 @@ export function renderTimeGrid(
     nowHour,
     blocks: options.blocks ?? zonesShown(store),
   };
+  const { startHour, endHour, rowAt } = context;
+  const heights = Array.from({ length: endHour - startHour }, (_, index) => rowAt(startHour + index));
   const { heads = days.length > 1, foot = days.length === 1 } = options;
   const columns = makeDiv(
     'tg-days',
@@ -80,7 +84,7 @@ export function renderTimeGrid(
         ),
       part('all day', () => allDayBand(context, days, allDayRow)),
     ),
-    makeDiv('tg-body', hourRows(context, allHours), columns),
+    makeDiv('tg-body', hourRows(heights, startHour, allHours), columns),
     foot && makeDiv('tg-foot', 'Click an empty stretch to put something there, or drag to draw how long.'),
   );
   grid.style.setProperty('--days', String(days.length));

@@ -5,7 +5,7 @@ import { todayKey } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { part } from '#foundation/ui/parts.ts';
+import { nearPart, part } from '#foundation/ui/parts.ts';
 import { derived } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -18,6 +18,10 @@ import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { columnsOf } from './shown-days.ts';
 
 const mostUndated = 15;
+
+// What the window has room for, and the height of a row for as long as it is not drawn.
+const rowsInSight = 12;
+const usualRowPx = 56;
 
 type Rows = readonly Task[];
 
@@ -44,12 +48,13 @@ function comingTasks(plan: PlanDocument): Task[] {
   return days.filter((day) => day > today).flatMap((day) => openOn(plan, day).filter(isUntimed));
 }
 
-/** Tasks under a heading; without any, only today's stand there. */
+/** Tasks under a heading; without any, only today's stand there. Their rows are drawn once they come into sight. */
 function renderSection(
   store: PlanStore,
   name: string,
   tasks: Rows,
   rerender: () => void,
+  isInSight: boolean,
 ): HTMLElement | undefined {
   const isToday = name === 'Today';
   if (tasks.length === 0 && !isToday) return undefined;
@@ -60,9 +65,15 @@ function renderSection(
     { class: 'cal-tasks-part', 'aria-label': name },
     buildElement('h3', null, name, tasks.length > 0 && makeSpan('cal-tasks-count', tasks.length)),
     tasks.length === 0 && makeDiv('cal-tasks-none', 'None'),
-    makeDiv(
-      'task-rows',
-      drawStretches(name, tasks, (some) => some.map(row)),
+    nearPart(
+      'rows',
+      isInSight,
+      () =>
+        makeDiv(
+          'task-rows',
+          drawStretches(name, tasks, (some) => some.map(row)),
+        ),
+      () => buildElement('div', { style: { height: `${tasks.length * usualRowPx}px` } }),
     ),
   );
 }
@@ -85,7 +96,12 @@ export function renderTaskPanel(store: PlanStore, rerender: () => void): HTMLEle
     },
     'Hide',
   );
-  const section = (name: string, tasks: Rows) => renderSection(store, name, tasks, rerender);
+  const today = () => openOn(data, todayKey()).filter(isUntimed);
+  const overdue = () => overdueTasks(data, todayKey());
+  const section = (name: string, tasks: Rows, isInSight = true) =>
+    renderSection(store, name, tasks, rerender, isInSight);
+  const isSecondInSight = () => answer(() => today().length < rowsInSight);
+  const isRestInSight = () => answer(() => today().length + overdue().length < rowsInSight);
   return buildElement(
     'aside',
     {
@@ -94,11 +110,12 @@ export function renderTaskPanel(store: PlanStore, rerender: () => void): HTMLEle
       dataset: { eventDrop: answer(() => `list:${store.taskHome().id}`) },
     },
     makeDiv('cal-tasks-head', buildElement('h2', null, 'Tasks'), add, hide),
-    part('today', () => section('Today', openOn(data, todayKey()).filter(isUntimed))),
-    part('overdue', () => section('Overdue', overdueTasks(data, todayKey()))),
-    part('coming', () =>
-      section(calendarState().view === 'week' ? 'This week' : 'Next days', comingTasks(data)),
-    ),
-    part('undated', () => section('No date', undatedTasks(data))),
+    part('today', () => section('Today', today())),
+    part('overdue', () => section('Overdue', overdue(), isSecondInSight())),
+    part('coming', () => {
+      const name = calendarState().view === 'week' ? 'This week' : 'Next days';
+      return section(name, comingTasks(data), isRestInSight());
+    }),
+    part('undated', () => section('No date', undatedTasks(data), isRestInSight())),
   );
 }
