@@ -40,7 +40,7 @@ function head(view: NoteView): HTMLElement {
   const pin = priorityPinButton(store, 'note', note.id, Boolean(note.pinned || note.starred), changed);
   return makeDiv(
     'tw-head',
-    buildElement('h2', { class: 'tw-name-line' }, noteTitle(view)),
+    makeDiv('tw-name-line', noteTitle(view)),
     makeDiv(
       'tw-head-acts',
       sketchButton(view),
