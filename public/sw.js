@@ -10,7 +10,7 @@ const patienceMs = 2_000;
 /** Where a build notes which pages were open when it was replaced. */
 const openPagesKey = '/open-pages';
 
-/** The pages that came from what is kept: all their files do, so that they are of one build. */
+/** The pages of the build that is kept: all their files come from there. */
 const keptPages = new Set();
 
 self.addEventListener('install', (event) => {
@@ -75,11 +75,13 @@ async function openPage({ request, resultingClientId }) {
   const coming = fetch(request);
   const late = new Promise((resolve) => setTimeout(resolve, patienceMs));
   const answer = await Promise.race([coming, late]).catch(() => undefined);
-  if (answer && answer.status < 500) return answer;
   const kept = await findKept('/');
-  if (!kept) return coming;
-  keptPages.add(resultingClientId);
-  return kept;
+  const isAnswered = answer && answer.status < 500;
+  if (!kept) return isAnswered ? answer : coming;
+  // The same page means the same build, whose files are all here: nothing more has to be asked for.
+  const isSame = isAnswered && (await answer.clone().text()) === (await kept.clone().text());
+  if (isSame || !isAnswered) keptPages.add(resultingClientId);
+  return isAnswered ? answer : kept;
 }
 
 async function findOfAnyBuild(request) {
