@@ -10,9 +10,9 @@ import { seekSetting } from './sought-setting.ts';
 // A plan may hold much that answers to the same word.
 const mostFound = 4;
 
-/** Synonyms count less than what is written on the page. */
+/** Other words for it count less than what is written on the page. */
 const scoreOf = (query: string, label: string, words: string) =>
-  matchScore(label, query) || Math.round(matchScore(words, query, false) * 0.55);
+  matchScore(label, query, false) || Math.round(matchScore(words, query, false) * 0.55);
 
 /** The settings that answer to what is typed, best first. */
 export function findSettings(store: PlanStore, query: string): SearchResult[] {

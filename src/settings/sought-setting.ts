@@ -28,14 +28,16 @@ export function bringToSight(group: SettingsGroup, element: HTMLElement): void {
   if (asked?.group !== group.id) return;
   const names = [...element.querySelectorAll<HTMLElement>('.sw-row-name')];
   const row = names.find(({ textContent }) => textContent === asked.row)?.closest<HTMLElement>('.sw-row');
-  const target = row ?? element;
-  target.classList.add('is-sought');
+  // What only shows with other choices is found at its group.
+  const target = row ?? element.querySelector<HTMLElement>('.gs-fold');
+  target?.classList.add('is-sought');
   if (asked.isInSight) return;
   asked.isInSight = true;
   // It stands on the page only after this drawing.
   requestAnimationFrame(() => {
-    target.scrollIntoView({ block: row ? 'center' : 'start' });
-    row?.querySelector<HTMLElement>('button, input, select:not(.seg-src)')?.focus({ preventScroll: true });
+    target?.scrollIntoView({ block: 'nearest' });
+    const control = row?.querySelector<HTMLElement>('button, input, select:not(.seg-src)') ?? target;
+    control?.focus({ preventScroll: true });
   });
   setTimeout(() => {
     if (sought === asked) sought = undefined;
