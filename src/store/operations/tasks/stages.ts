@@ -46,6 +46,7 @@ export const stageOperations = {
     if (!this.stageById(id)) return;
     // The usual ones have to be in the plan before the step: taking it back gives what was there.
     this.ownStages();
+    this.commit([]);
     this.checkpoint('Removed the status');
     const others = taskStages(this.data).filter((stage) => stage.id !== id);
     this.data.settings.stages = renumbered(others);
