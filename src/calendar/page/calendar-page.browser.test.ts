@@ -1,5 +1,5 @@
 import '#foundation/theme.css';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import { setCalendarCursor, showOnCalendar } from '#calendar/calendar-state.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
@@ -239,4 +239,17 @@ test('a search finds events of all calendars and leads to their week', async () 
   await expect.poll(() => textsOf(document, '.cal-hits')).toEqual(['Nothing found']);
   pressKey('Escape');
   expect(document.querySelector<HTMLElement>('.cal-hits')?.hidden).toBe(true);
+});
+
+test('whether to connect Google Calendar is asked once, where it can be', async () => {
+  const canConnect = vi.spyOn(googleClient(), 'isConfigured').mockReturnValue(true);
+  onTestFinished(() => canConnect.mockRestore());
+  const store = makeCalendar();
+  const rerender = open(store);
+  await expect.poll(() => document.activeElement?.textContent).toBe('Connect Google Calendar');
+  press('Not now');
+  await expect.poll(() => store.data.settings.calendarInviteSeen).toBe(true);
+  rerender();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(buttonsNamed('Not now')).toEqual([]);
 });
