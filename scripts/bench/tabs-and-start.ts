@@ -79,7 +79,10 @@ async function waitUntilReady(page: Page): Promise<void> {
 /** A start is short, and what it takes varies. */
 const starts = 7;
 
-/** What a page works until it asks who is there: it has opened the plan then, and drawn nothing of it. */
+/**
+ * What a page works until it asks who is there: it has opened the plan then, and drawn nothing of it. What it prepares in
+ * the rest that follows is not part of that.
+ */
 async function workUntilAsked(visitor: LargePlanVisitor): Promise<number> {
   const taken: number[] = [];
   for (let round = 0; round < starts; round++) {

@@ -5,6 +5,7 @@ import { takePicture } from '#store/plan-picture.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { RecentList, type RecentPlace } from '#store/recent-list.ts';
 import type { LoadResult, PlanRepository } from '#store/repository.ts';
+import { pictureOfStored } from '#store/stored-picture.ts';
 import type { StoredState } from '#store/stored-plan.ts';
 import { LeftOvers } from './left-overs.ts';
 import { SyncEngine } from './sync-engine.ts';
@@ -67,11 +68,11 @@ const isOfOther = ({ planId }: StoredState, known: string | undefined): boolean 
 
 /** The store of a plan that was found on the device. */
 function storeOf(
-  { data, state }: Extract<LoadResult, { kind: 'data' }>,
+  { data, text, state }: Extract<LoadResult, { kind: 'data' }>,
   repository: PlanRepository,
 ): PlanStore {
-  const picture = takePicture(data);
   const isCurrent = state.currentFor !== undefined && state.currentFor === buildConfig.builtAt;
+  const picture = isCurrent ? pictureOfStored(data, text) : takePicture(data);
   return new PlanStore(isCurrent ? data : upgradePlan(data), repository, {
     picture,
     mark: state.mark,

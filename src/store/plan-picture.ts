@@ -93,7 +93,7 @@ function pictureOfValue(
     const touched = touchedAnywhere?.filter((record) => value.includes(record));
     // The start and the end of a collection are nearly always all of it.
     const start = sameAtStart(value, kept, touched);
-    if (last?.by && start === value.length && start === kept.items.length) return last;
+    if (last?.by && start === value.length && start === kept.records.length) return last;
     const end = sameAtEnd(value, kept, touched, start);
     const between = value.slice(start, value.length - end);
     const by = elementKeyOf(key, between);
@@ -182,7 +182,8 @@ function picturesOf(
   });
 }
 
-function pictureOfRecord(id: string, record: object, old: RecordPicture | undefined): RecordPicture {
+/** Writes down what a record is now; `old` is an earlier picture of it. */
+export function pictureOfRecord(id: string, record: object, old?: RecordPicture): RecordPicture {
   const serial = old?.serial ?? serials++;
   // Another object can still hold what the old one did.
   const trace = old && matchesTrace(record, old.trace) ? old.trace : traceOf(record);

@@ -10,6 +10,7 @@ import { stampedCollections } from '#plan/document/stamped-collections.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { takePicture } from './plan-picture.ts';
 import { MemoryRepository } from './repository.ts';
+import { pictureOfStored } from './stored-picture.ts';
 import type { PlanSave, SaveOutcome } from './stored-plan.ts';
 
 // ORVANE_RUNS=1000 looks longer. What fails is printed with its seed and the fewest operations that show it.
@@ -93,8 +94,12 @@ test(
           if (found.kind === 'empty') continue;
           if (found.kind !== 'data') throw new Error(found.reason);
           expect(shown).toContainEqual(withoutEmpty(found.data));
-          const stored = { picture: takePicture(found.data), mark: found.state.mark };
-          store = new WatchfulStore(upgradePlan(found.data), repository, stored);
+          // Mostly, somebody has seen that there is nothing to mend.
+          const mended = JSON.stringify(upgradePlan(structuredClone(found.data)));
+          const isCurrent = mended === found.text && numbers[0] !== 0;
+          const picture = isCurrent ? pictureOfStored(found.data, found.text) : takePicture(found.data);
+          const plan = isCurrent ? found.data : upgradePlan(found.data);
+          store = new WatchfulStore(plan, repository, { picture, mark: found.state.mark, isCurrent });
         }
       }),
       { numRuns },
