@@ -120,8 +120,12 @@ function isStillTrue(record: unknown, last: Pictures, place: number, touched: To
 }
 
 function sameAtStart(records: readonly unknown[], last: Pictures, touched: Touched): number {
+  const { records: old } = last;
+  const most = Math.min(records.length, old.length);
   let count = 0;
-  while (count < records.length && isStillTrue(records[count], last, count, touched)) count++;
+  // Gone through for every change.
+  if (touched?.length === 0) while (count < most && records[count] === old[count]) count++;
+  else while (count < most && isStillTrue(records[count], last, count, touched)) count++;
   return count;
 }
 

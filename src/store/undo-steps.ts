@@ -2,7 +2,7 @@ import { recordById } from '#foundation/records.ts';
 import { applyChanges, changesStillHold } from '#plan/changes/change-lists.ts';
 import type { ChangeEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { diffPictures, type PlanPicture, takePicture } from './plan-picture.ts';
+import { diffPictures, noneTouched, type PlanPicture, takePicture } from './plan-picture.ts';
 
 /** One operation that the person can take back. */
 export interface UndoStep {
@@ -17,8 +17,9 @@ export interface UndoStep {
 
 /** A step whose changes are not known yet. */
 interface OpenStep {
-  /** The plan at the last commit before it. */
+  /** The plan when the step opened, and at the last commit before that. */
   before: PlanPicture;
+  committed: PlanPicture;
   /** Told once the step's changes are known. */
   settled: (step: UndoStep) => void;
 }
@@ -76,7 +77,8 @@ export class UndoSteps {
   open(label: string, settled: OpenStep['settled'], isHeld = false): UndoStep {
     if (this.last) this.settle(this.last);
     const step: UndoStep = { label, changes: [] };
-    this.#open.set(step, { before: this.#committed(), settled });
+    const committed = this.#committed();
+    this.#open.set(step, { before: takePicture(this.#plan, committed, noneTouched), committed, settled });
     this.#steps.push(step);
     if (!isHeld) queueMicrotask(() => this.settle(step));
     return step;
@@ -89,7 +91,7 @@ export class UndoSteps {
     this.#open.delete(step);
     const committed = this.#committed();
     // Without a commit since, nobody has looked at the records yet.
-    const now = committed === open.before ? takePicture(this.#plan, committed) : committed;
+    const now = committed === open.committed ? takePicture(this.#plan, committed) : committed;
     step.changes = diffPictures(open.before, now);
     if (step.changes.length === 0) {
       this.#steps = this.#steps.filter((other) => other !== step);
