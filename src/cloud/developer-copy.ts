@@ -1,7 +1,7 @@
 import { buildConfig, isDevBuild } from '#foundation/build-settings.ts';
 import { downloadJson } from '#foundation/ui/download.ts';
+import { backupFileName, makeBackup } from '#plan/backup/backup.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { backupFileName } from '#plan/upgrade/backup.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -65,7 +65,10 @@ export function copyFromLive(store: PlanStore, report: (message: string) => void
       report(`Live sent ${message.email}'s data, not yours (${email}). Nothing was copied.`);
       return;
     }
-    const fileName = downloadJson(store.data, backupFileName().replace('.json', '-dev-before-copy.json'));
+    const fileName = downloadJson(
+      makeBackup(store.data),
+      backupFileName().replace('.json', '-dev-before-copy.json'),
+    );
     const plan = upgradePlan(message.data);
     delete plan.settings.experimental;
     store.replaceAll(plan);

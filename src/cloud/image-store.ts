@@ -129,6 +129,19 @@ export async function saveImage(file: Blob): Promise<string | null> {
   return null;
 }
 
+/** Puts pictures of a restored plan where it looks for them, and tells how many could not be kept. */
+export async function restoreImages(pictures: ReadonlyMap<string, Blob>): Promise<number> {
+  let lost = 0;
+  for (const [id, picture] of pictures) {
+    await keepHere(id, picture).catch(() => {
+      lost += 1;
+    });
+  }
+  // The account gets them while the person goes on.
+  void retryPendingPhotos([...pictures.keys()], readHere);
+  return lost;
+}
+
 async function forgetImage(id: string): Promise<void> {
   const address = addresses.get(id);
   if (address) URL.revokeObjectURL(address);

@@ -1,3 +1,4 @@
+import { exportGroup } from './data/data-card.ts';
 import { legalGroup } from './groups/about.ts';
 import { appIconGroup, dayAndNightGroup, themeGroup } from './groups/appearance.ts';
 import { googleCalendarGroup } from './groups/connections.ts';
@@ -19,6 +20,7 @@ import { tabsGroup } from './tabs/tabs-group.ts';
 export const settingsGroups: readonly SettingsGroup[] = [
   // General
   openingPageGroup,
+  exportGroup,
   // Appearance
   themeGroup,
   dayAndNightGroup,

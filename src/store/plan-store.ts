@@ -34,6 +34,7 @@ import { ownEventOperations } from './operations/calendar/own-events.ts';
 import { zoneOperations } from './operations/calendar/zones.ts';
 import { activityLogOperations } from './operations/changes/activity-log.ts';
 import { agentChangeOperations } from './operations/changes/agent-changes.ts';
+import { backupOperations } from './operations/changes/backups.ts';
 import { commentOperations } from './operations/changes/comments.ts';
 import { trashOperations } from './operations/changes/trash.ts';
 import { goalShelfOperations } from './operations/goals/goal-shelves.ts';
@@ -93,6 +94,7 @@ const operations = {
   ...assigneeOperations,
   ...blockOperations,
   ...boardConversionOperations,
+  ...backupOperations,
   ...boardFeatureOperations,
   ...boardFolderOperations,
   ...boardLaneOperations,

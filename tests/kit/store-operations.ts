@@ -380,6 +380,14 @@ export const storeOperations: Calls = {
     },
   ],
   restoreEvents: (pick) => [[makeEvent(pick.text(), pick.day(), { id: 'ev-back' })]],
+  restorePlan: (pick) => {
+    const backup = structuredClone(pick.plan);
+    const [task] = backup.tasks.splice(pick.below(2), 2);
+    if (task) backup.tasks.push({ ...task, id: 't-kept' }, { ...task, title: pick.text() });
+    backup.notes.reverse();
+    backup.habitEntries = [];
+    return [backup];
+  },
   restoreFromTrash: (pick) => [pick.id('trash')],
   restoreIcsSource: (pick) => {
     const source = { id: 'ics-back', name: 'Club', hue: 0, enabled: true, ics: 'https://example.com/club' };

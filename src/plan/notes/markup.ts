@@ -265,8 +265,8 @@ class PlainLines {
   }
 }
 
-/** The words of any markup as plain text: a line for each block, "- " before list items, "[x] " before ticked ones. */
-export function htmlToPlainText(markup: string | null | undefined): string {
+/** The words of any markup as plain text: a line for each block, a sign before list items, "[x] " before ticked ones. */
+export function htmlToPlainText(markup: string | null | undefined, bullet = '- '): string {
   const lines = new PlainLines();
   const checklists: boolean[] = [];
   for (const token of readMarkup(sanitizeRichHtml(markup))) {
@@ -280,7 +280,7 @@ export function htmlToPlainText(markup: string | null | undefined): string {
       checklists.push(token.attributes.get('class') === 'chk');
     } else if (token.name === 'li') {
       const ticked = token.attributes.get('class') === 'done';
-      lines.begin(checklists.at(-1) ? (ticked ? '[x] ' : '[ ] ') : '- ');
+      lines.begin(checklists.at(-1) ? (ticked ? '[x] ' : '[ ] ') : bullet);
     } else if (token.name === 'br') {
       lines.end();
     } else if (token.name === 'hr') {

@@ -3,6 +3,7 @@ import { localDateKey } from '#foundation/dates.ts';
 import { isPlainObject } from '#plan/changes/change-lists.ts';
 import { schemaVersion } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { PlanSettings } from '#plan/document/settings-types.ts';
 
 const countedCollections = [
   'pillars',
@@ -74,14 +75,21 @@ export function backupSummaryText(counts: Partial<BackupSummary>): string {
   return parts.join(', ') || 'nothing at all';
 }
 
-/** Wraps a plan for a file; the plan itself is in it, so it is to be written at once. */
+/**
+ * Settings that open other services to whoever has them. They stay out of every file, and a plan that is restored keeps
+ * those in force.
+ */
+export const secretSettings: readonly string[] = ['googleLink', 'calendarFeeds'];
+
+/** Wraps a plan for a file; the records themselves are in it, so it is to be written at once. */
 export function makeBackup(plan: PlanDocument): BackupEnvelope {
+  const settings = Object.entries(plan.settings).filter(([key]) => !secretSettings.includes(key));
   return {
     orvane: 'backup',
     version: schemaVersion,
     exportedAt: new Date().toISOString(),
     summary: backupSummary(plan),
-    data: plan,
+    data: { ...plan, settings: Object.fromEntries(settings) as unknown as PlanSettings },
   };
 }
 

@@ -1,0 +1,56 @@
+import { recordById } from '#foundation/records.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { pillarIdsOf } from '#plan/links/record-links.ts';
+
+interface Column {
+  readonly name: string;
+  value(task: Task, plan: PlanDocument): string | null | undefined;
+  /** Holds what people have typed, which may begin like a formula. */
+  readonly isTyped?: true;
+}
+
+const capitalized = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+
+const columns: readonly Column[] = [
+  { name: 'Title', isTyped: true, value: ({ title }) => title },
+  { name: 'List', isTyped: true, value: ({ listId }, { lists }) => recordById(lists, listId)?.name },
+  { name: 'Status', value: ({ status }) => (status === 'done' ? 'Done' : 'Open') },
+  { name: 'Scheduled', value: ({ scheduledFor }) => scheduledFor },
+  { name: 'Time', value: ({ scheduledStart }) => scheduledStart },
+  { name: 'Deadline', value: ({ deadline }) => deadline },
+  { name: 'Impact', value: ({ impact, priority }) => capitalized(impact ?? priority ?? '') },
+  { name: 'Priority Pin', value: ({ starred }) => (starred ? 'Yes' : '') },
+  {
+    name: 'Pillars',
+    isTyped: true,
+    value: (task, { pillars }) =>
+      pillarIdsOf(task)
+        .flatMap((id) => recordById(pillars, id)?.name ?? [])
+        .join('; '),
+  },
+  { name: 'Goal', isTyped: true, value: ({ goalId }, { goals }) => recordById(goals, goalId ?? '')?.title },
+  { name: 'Description', isTyped: true, value: ({ note }) => note },
+  { name: 'Created', value: ({ createdAt }) => createdAt },
+  { name: 'Done', value: ({ doneAt }) => doneAt },
+];
+
+/** A spreadsheet runs what begins like a formula, whoever wrote it. */
+const asText = (value: string) => (/^[=+\-@\t\r]/.test(value) ? `'${value}` : value);
+
+const quoted = (value: string) => (/[",\r\n]/.test(value) ? `"${value.replaceAll('"', '""')}"` : value);
+
+/** All tasks that are open or done, as a table that spreadsheets open. */
+export function tasksCsv(plan: PlanDocument): string {
+  const rows = plan.tasks
+    .filter(({ status }) => status !== 'released')
+    .map((task) =>
+      columns.map(({ value, isTyped }) => {
+        const text = value(task, plan) || '';
+        return quoted(isTyped ? asText(text) : text);
+      }),
+    );
+  const lines = [columns.map(({ name }) => name), ...rows].map((cells) => `${cells.join(',')}\r\n`);
+  // By the mark at its beginning, spreadsheets know that the letters are in UTF-8.
+  return `\ufeff${lines.join('')}`;
+}

@@ -1,0 +1,190 @@
+import './data-card.css';
+import { loadImageBlob, restoreImages } from '#cloud/image-store.ts';
+import { plural } from '#foundation/text.ts';
+import { downloadFile, downloadJson } from '#foundation/ui/download.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { pickFiles } from '#foundation/ui/pick-files.ts';
+import {
+  type BackupSummary,
+  backupFileName,
+  backupSummary,
+  backupSummaryText,
+  makeBackup,
+  parseBackup,
+} from '#plan/backup/backup.ts';
+import { buildExport, exportFileName, photosOf, readBackupFile } from '#plan/backup/export.ts';
+import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import { explainedRow, looseOnCard, settingsCard } from '#settings/settings-card.ts';
+import type { SettingsGroup } from '#settings/settings-groups.ts';
+import { onLeavePage } from '#shell/cells.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** A backup that the person has chosen and not yet restored. */
+interface ChosenBackup {
+  readonly plan: PlanDocument;
+  readonly summary: BackupSummary;
+  readonly photos: ReadonlyMap<string, Blob>;
+}
+
+const restorable = '.json,application/json,.zip,application/zip';
+
+/** What the card says of the last thing that was done with it. */
+let status = { text: '', isWarning: false };
+let chosen: ChosenBackup | undefined;
+let isBusy = false;
+
+onLeavePage(() => {
+  if (!isBusy) status = { text: '', isWarning: false };
+  chosen = undefined;
+});
+
+/** Does something that takes a while, and says how it went; `failure` is said when it fails without a word of its own. */
+async function run(
+  doing: string,
+  work: () => Promise<string>,
+  failure: (error: unknown) => string,
+  redraw: () => void,
+): Promise<void> {
+  if (isBusy) return;
+  isBusy = true;
+  status = { text: doing, isWarning: false };
+  redraw();
+  try {
+    status = { text: await work(), isWarning: false };
+  } catch (error) {
+    status = { text: failure(error), isWarning: true };
+  }
+  isBusy = false;
+  redraw();
+}
+
+async function download({ data }: PlanStore): Promise<string> {
+  const { archive, missing } = await buildExport(data, collectImageIdsInUse(data), loadImageBlob);
+  const name = downloadFile(new Blob([archive], { type: 'application/zip' }), exportFileName());
+  const lost = missing > 0 ? ` ${plural(missing, 'photo')} couldn’t be read and aren’t in it.` : '';
+  return `Saved ${name} to your downloads.${lost}`;
+}
+
+/** A reason not to take a file, in the words that the person reads. */
+class Refusal extends Error {}
+
+async function read(file: File): Promise<string> {
+  const found = await readBackupFile(file);
+  if (!found) throw new Refusal('There is no Orvane backup in that archive.');
+  const check = parseBackup(found.text);
+  if (!check.ok) throw new Refusal(check.error);
+  const plan = upgradePlan(check.data);
+  chosen = { plan, summary: check.summary, photos: photosOf(plan, found) };
+  // Below the rows, the question may stand beyond the end of a small window.
+  requestAnimationFrame(() =>
+    document.querySelector('.restore-confirm')?.scrollIntoView({ block: 'center' }),
+  );
+  return '';
+}
+
+async function restore(store: PlanStore, { plan, photos }: ChosenBackup): Promise<string> {
+  const copy = backupFileName().replace('.json', '-before-restore.json');
+  downloadJson(makeBackup(store.data), copy);
+  const lost = await restoreImages(photos);
+  store.restorePlan(plan);
+  const without = lost > 0 ? ` ${plural(lost, 'photo')} couldn’t be saved on this device.` : '';
+  return `Restored. Your previous data was saved as ${copy}.${without}`;
+}
+
+function confirmation(store: PlanStore, backup: ChosenBackup, redraw: () => void): HTMLElement {
+  const close = () => {
+    chosen = undefined;
+  };
+  const replace = () => {
+    close();
+    void run(
+      'Restoring…',
+      () => restore(store, backup),
+      () => 'That file could not be restored.',
+      redraw,
+    );
+  };
+  const cancel = () => {
+    close();
+    redraw();
+  };
+  return buildElement(
+    'div',
+    { class: 'restore-confirm gs-loose', role: 'group', 'aria-label': 'Restore from a file' },
+    buildElement('p', null, `That file holds ${backupSummaryText(backup.summary)}.`),
+    buildElement('p', null, `Orvane currently holds ${backupSummaryText(backupSummary(store.data))}.`),
+    buildElement(
+      'p',
+      { class: 'gs-blurb' },
+      'This replaces everything. A copy of what is here is downloaded first.',
+    ),
+    makeDiv(
+      'restore-ways',
+      makeButton('mini-btn is-danger', replace, 'Replace everything'),
+      makeButton('mini-btn', cancel, 'Cancel'),
+    ),
+  );
+}
+
+/** Lets the person take everything along in one file, and bring it back from there. */
+export function renderDataCard(store: PlanStore, redraw: () => void): HTMLElement {
+  const save = () =>
+    run(
+      'Preparing…',
+      () => download(store),
+      () => 'The export couldn’t be made. Try again.',
+      redraw,
+    );
+  const choose = () =>
+    pickFiles(restorable, false, ([file]) => {
+      if (!file) return;
+      chosen = undefined;
+      void run(
+        'Reading…',
+        () => read(file),
+        (error) => (error instanceof Refusal ? error.message : 'That file could not be read.'),
+        redraw,
+      );
+    });
+  const button = (label: string, press: () => void) => {
+    const element = makeButton('mini-btn', press, label);
+    element.disabled = isBusy;
+    return element;
+  };
+  return settingsCard(
+    explainedRow(
+      'Download everything',
+      backupSummaryText(backupSummary(store.data)),
+      button('Download', save),
+    ),
+    explainedRow(
+      'Restore from a file',
+      'The .zip file from here, or the .json file in it. Photos come back only with the .zip.',
+      button('Choose a file…', choose),
+    ),
+    status.text &&
+      looseOnCard(
+        buildElement(
+          'p',
+          { class: status.isWarning ? 'data-status is-warn' : 'data-status', role: 'status' },
+          status.text,
+        ),
+      ),
+    chosen && confirmation(store, chosen, redraw),
+  );
+}
+
+/** Taking everything along, and bringing it back. */
+export const exportGroup: SettingsGroup = {
+  id: 'export',
+  section: 'general',
+  label: 'Export',
+  rows: {
+    'Download everything': 'export backup save my data zip csv spreadsheet photos',
+    'Restore from a file': 'import backup replace my data',
+  },
+  summary: () => 'Download everything',
+  body: ({ store, redraw }) => renderDataCard(store, redraw),
+};

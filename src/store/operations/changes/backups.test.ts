@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { planContents } from '#kit/plan-contents.ts';
+import { makeNote, makePlan, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import { mergeDocuments } from '#plan/sync/merge-documents.ts';
+
+test('a restored plan holds on other devices, and can be taken back', () => {
+  setClock('2026-03-01T10:00:00.000Z');
+  const writtenAt = ['2026-02-01', '2026-02-03', '2026-02-02'].map((day) => ({
+    updatedAt: `${day}T10:00:00.000Z`,
+  }));
+  const notes = ['First', 'Last', 'Second'].map((title, index) => makeNote(title, writtenAt[index]));
+  const backup = makePlan({ tasks: [makeTask('Milk'), makeTask('Bread')], notes });
+  const wanted = planContents(backup);
+
+  const store = makeStore({ tasks: [makeTask('Milk')] });
+  store.updateTask('t-milk', { title: 'Oat milk' });
+  store.addTask('Honey', {});
+  const before = planContents(store.data);
+  const elsewhere = structuredClone(store.data);
+  setClock('2026-03-04T10:00:00.000Z');
+  store.restorePlan(structuredClone(backup));
+  expect(planContents(store.data)).toEqual(wanted);
+
+  const merged = mergeDocuments(store.data, elsewhere, '2026-03-02T10:00:00.000Z');
+  expect(merged.tasks.map(({ title }) => title).sort()).toEqual(['Bread', 'Milk']);
+  const order = merged.notes.toSorted((a, b) => ((a.updatedAt ?? '') < (b.updatedAt ?? '') ? -1 : 1));
+  expect(order.map(({ title }) => title)).toEqual(['First', 'Second', 'Last']);
+
+  store.undo();
+  expect(planContents(store.data)).toEqual(before);
+});
+
+test('the connections to other services stay as they are', () => {
+  const store = makeStore();
+  Object.assign(store.data.settings, { googleLink: 'mine' });
+  const backup = makePlan();
+  Object.assign(backup.settings, { googleLink: 'old', calendarFeeds: ['old'], displayName: 'Ann' });
+  store.restorePlan(backup);
+  expect(store.data.settings).toMatchObject({ googleLink: 'mine', displayName: 'Ann' });
+  expect(store.data.settings).not.toHaveProperty('calendarFeeds');
+});

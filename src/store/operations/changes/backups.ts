@@ -1,0 +1,44 @@
+import { compareKeys } from '#foundation/ordering.ts';
+import { secretSettings } from '#plan/backup/backup.ts';
+import { applyChanges, diffPlan, elementKeyOf, identityOf } from '#plan/changes/change-lists.ts';
+import type { ChangeEntry } from '#plan/document/change-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { stampAfter } from '#plan/document/stamps.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** What a restored plan does not bring back: other devices hold to the tombs, and the person to their connections. */
+const isKept = (change: ChangeEntry): boolean =>
+  change.key === 'tombs' || (change.k === 'field' && secretSettings.includes(change.sub));
+
+/** The order of the records in each collection of a plan. */
+function ordersIn(plan: PlanDocument): ChangeEntry[] {
+  return Object.entries(plan).flatMap(([key, value]): ChangeEntry[] => {
+    const by = Array.isArray(value) && elementKeyOf(key, value);
+    return by ? [{ k: 'order', key, by, ids: value.map((element) => identityOf(by, element)) }] : [];
+  });
+}
+
+/** Going back to a plan that was kept elsewhere. */
+export const backupOperations = {
+  /**
+   * Makes the plan what a backup says it was. That is a change like any other: it can be taken back, and other devices
+   * follow it. The backup has to be upgraded, and becomes part of the plan.
+   */
+  restorePlan(this: PlanStore, backup: PlanDocument): void {
+    this.checkpoint('Restored a backup');
+    const orders = ordersIn(backup);
+    const notes = backup.notes.toSorted((one, other) =>
+      compareKeys(one.updatedAt ?? one.createdAt, other.updatedAt ?? other.createdAt),
+    );
+    const changes = diffPlan(backup, this.data).filter((change) => !isKept(change));
+    applyChanges(this.data, [...changes, ...orders]);
+    // All that came back counts as changed now; what was written last stays the last.
+    let last: string | undefined;
+    for (const note of notes) {
+      last = stampAfter(last, note.updatedAt ?? note.createdAt);
+      note.updatedAt = last;
+    }
+    this.quietActivity = true;
+    this.commit();
+  },
+};
