@@ -80,3 +80,45 @@ test('a week that somebody has planned is still there, when the clocks change an
   await page.reload();
   await expect.poll(week).toEqual(planned);
 });
+
+test('a finger that moves on scrolls the day, and one that rests first takes things along', async () => {
+  const tasks = [makeTask('Call Tom', { scheduledFor: '2026-03-24', scheduledStart: '14:00' })];
+  const plan = makePlan({ tasks, settings: { betaNoticeSeen: true, timeZone: 'Europe/Berlin' } });
+  const page = await visit('/#calendar', {
+    stored: { ...(await signedIn('finger@orvane.test')), 'orvane.data.v1': JSON.stringify(plan) },
+    reducedMotion: 'reduce',
+    viewport: { width: 390, height: 844 },
+    isMobile: true,
+    hasTouch: true,
+  });
+  await page.clock.setFixedTime('2026-03-24T13:00:00Z');
+  await page.reload();
+  const call = page.locator('.tg-task', { hasText: 'Call Tom' });
+  const scrolled = () => page.evaluate(() => document.documentElement.scrollTop);
+  const finger = await page.context().newCDPSession(page);
+  const tell = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: { x: number; y: number }[]) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints });
+
+  /** Draws a finger upwards from the task, after it has rested there or at once. */
+  const draw = async (rests: boolean, height: number) => {
+    const { x, y } = (await call.boundingBox()) ?? { x: 0, y: 0 };
+    await tell('touchStart', [{ x: x + 150, y: y + 8 }]);
+    if (rests) await page.locator('.tg-task.is-lifted').waitFor();
+    for (const part of [0.25, 0.5, 0.75, 1])
+      await tell('touchMove', [{ x: x + 150, y: y + 8 - height * part }]);
+    await tell('touchEnd', []);
+  };
+  await call.waitFor();
+  const before = await scrolled();
+  await draw(false, 80);
+  let last = before;
+  const goesOn = async () => {
+    const at = last;
+    last = await scrolled();
+    return last !== at || last === before;
+  };
+  await expect.poll(goesOn, { interval: 200 }).toBe(false);
+  expect(await call.innerText()).toContain('2 PM');
+  await draw(true, 92);
+  await expect.poll(() => call.innerText()).toContain('12 PM');
+});

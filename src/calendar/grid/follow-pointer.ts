@@ -76,6 +76,9 @@ export function followPointer(press: PointerEvent, { begins, onHold, onMove, onE
     },
     { signal, capture: true },
   );
+  // A finger that stops a page on its way scrolls it on: the browser no longer lets anybody else have it.
+  const yieldToScrolling = (event: Event) => event.cancelable || end(false);
+  target?.addEventListener('touchstart', yieldToScrolling, { signal, passive: true });
   // Once it has hold of something, the page stands still under the finger.
   const keepStill = (event: Event) => {
     if (hasHold && event.cancelable) event.preventDefault();

@@ -8,18 +8,15 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TimeGridContext } from './time-grid-context.ts';
 
 /** The pages for which the person chooses which calendars they show. */
-const viewOfPage: Readonly<Record<string, string>> = {
-  '': 'today',
-  today: 'today',
-  dashboard: 'today',
-  released: 'today',
-  week: 'week',
-  calendar: 'calendar',
-};
+const viewOfPage: ReadonlyMap<string, string> = new Map([
+  ...['', 'today', 'dashboard', 'released'].map((page) => [page, 'today'] as const),
+  ['week', 'week'],
+  ['calendar', 'calendar'],
+]);
 
 function shownView(): string | undefined {
   const [page = ''] = location.hash.replace(/^#/, '').split('?', 1);
-  return viewOfPage[page];
+  return viewOfPage.get(page);
 }
 
 /** The events of a day that a grid shows on the page that is open. */

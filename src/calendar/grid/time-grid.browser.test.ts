@@ -331,6 +331,20 @@ describe('moving things by hand', () => {
     expect(event()).toEqual([wednesday, '09:00', '10:00']);
   });
 
+  test('what its calendar does not take is told, and stays moved until the calendar says otherwise', async () => {
+    const calendar = { connectedAs: null, lastSyncedAt: null, lastError: null };
+    const store = makeWeek({
+      events: [own('Review', { sourceId: 'home' })],
+      calendar: { ...calendar, sources: [{ ...family, writable: true }] },
+    });
+    show(store);
+    dragBox('Review', 0, 40);
+    await vi.waitFor(() => expect(document.querySelector('.calendar-problem')).not.toBeNull());
+    press('Dismiss');
+    expect(document.querySelector('.calendar-problem')).toBeNull();
+    expect(recordById(store.events, 'ev-review')).toMatchObject({ start: '10:00', end: '11:00' });
+  });
+
   test.each([
     ['This event', ['09:00', '10:30', '09:00']],
     ['This and following events', ['09:00', '10:30', '10:30']],
