@@ -3,9 +3,15 @@ import { emptyPlan } from '#plan/document/empty-plan.ts';
 import { randomId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
-import { forgetSetAside, noteAccepted, readStanding } from '#store/plan-standing.ts';
+import { forgetSetAside, noteAccepted } from '#store/plan-standing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { PlanMark, PlanOrigin, PlanSave, StoredState } from '#store/stored-plan.ts';
+import {
+  type PlanMark,
+  type PlanOrigin,
+  type PlanSave,
+  type StoredState,
+  saveOf,
+} from '#store/stored-plan.ts';
 import { storedSession } from './session.ts';
 import { freshSyncMeta, nextPlanId, readSyncMeta, type SyncMeta, writeSyncMeta } from './sync-meta.ts';
 
@@ -18,6 +24,8 @@ export interface PlanTabs {
   hold<Result>(work: (save: () => Promise<boolean>) => Promise<Result>): Promise<Result>;
   /** Whether this tab has taken in everything that was saved. */
   hasAll(): boolean;
+  /** What is known of the stored plan. */
+  stored(): Promise<StoredState | undefined>;
   /**
    * Stores what syncing has made of the stored plan, and takes it in as if another tab had done that. Gives false when
    * something else is stored by now.
@@ -58,6 +66,7 @@ export class DevicePlan {
   tabs: PlanTabs = {
     hold: (work) => work(async () => false),
     hasAll: () => true,
+    stored: async () => undefined,
     put: async () => false,
     startOver: () => {},
   };
@@ -126,10 +135,12 @@ export class DevicePlan {
   /** How the stored plan stands to the account. */
   async standing(): Promise<Standing> {
     if (this.#unstored) return this.#unstored;
-    const state = await readStanding().catch(() => undefined);
-    // Older builds leave no more than what the tabs share.
-    const isKnown = state?.origin && state.planId === this.planId && state.mark === this.store.storedMark;
-    return isKnown ? state : { isAhead: this.meta.dirty };
+    const state = await this.tabs.stored();
+    const { storedMark } = this.store;
+    if (state?.origin && state.mark === storedMark && state.planId === this.planId) return state;
+    if (state && storedMark !== undefined && saveOf(storedMark)) throw new Error('another tab is saving');
+    // Older builds leave no more than what the tabs share, and a fresh plan is not stored yet.
+    return { isAhead: this.meta.dirty };
   }
 
   /** Brings the plan to the device, to be sent to the account. */

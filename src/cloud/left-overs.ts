@@ -33,32 +33,37 @@ export class LeftOvers {
 
   /** Does to the plan what a tab has left, or every tab. What it gives can go once the plan is saved. */
   async takeIn(ofTab?: string): Promise<LeftOver[]> {
-    const found = await this.#recent.leftOvers();
+    const left = await this.#recent.leftOvers();
+    const found = left.filter(({ tab }) => ofTab === undefined || tab === ofTab);
+    const due = found.flatMap((leftOver) => {
+      const saved = this.#saves.get(leftOver.tab) ?? 0;
+      return leftOver.recent.parts
+        .filter(({ save }) => save > saved)
+        .map(({ at = '', changes }) => ({ leftOver, at, changes }));
+    });
+    const unreadable = new Set<LeftOver>();
     let plan = this.#store.data;
-    const taken = found.filter(({ tab, recent }) => {
-      if (ofTab !== undefined && tab !== ofTab) return false;
-      const due = recent.parts.filter(({ save }) => save > (this.#saves.get(tab) ?? 0));
+    // One tab may have gone on from what another did.
+    for (const { leftOver, changes } of due.sort((one, other) => (one.at < other.at ? -1 : 1))) {
+      if (unreadable.has(leftOver)) continue;
       try {
-        if (due.length > 0) {
-          plan = upgradePlan(due.reduce((old, { changes }) => takeInChanges(old, changes), plan));
-        }
-        return true;
+        plan = upgradePlan(takeInChanges(plan, changes));
       } catch (error) {
         // The plan is worth more than its last change, which stays for a build that can read it.
         console.error(error);
-        return false;
+        unreadable.add(leftOver);
       }
-    });
+    }
     if (plan !== this.#store.data) {
       this.#store.takeOver(plan, true);
       // The account lacks it as well.
       this.#plan.noteEdit();
     }
-    return taken;
+    return found.filter((leftOver) => !unreadable.has(leftOver));
   }
 
-  /** Removes what was taken in and saved. */
-  drop(taken: readonly LeftOver[]): Promise<void> {
-    return this.#recent.drop(taken);
+  /** Removes what was taken in, once it is saved for good. */
+  async drop(taken: readonly LeftOver[]): Promise<void> {
+    if (this.#store.isLasting) await this.#recent.drop(taken);
   }
 }

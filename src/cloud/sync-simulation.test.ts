@@ -157,11 +157,15 @@ const isInside = (path: string, records: readonly string[]): boolean =>
 /** What a plan says once it has been read anew, which puts some things right. */
 const settledWords = (plan: PlanDocument) => wordsOf(upgradePlan(JSON.parse(JSON.stringify(plan))));
 
-/** A copy of a plan to be compared: an empty collection is an absent one, and shown reminders wait for the next edit. */
+/**
+ * A copy of a plan to be compared, as the next start makes it. An empty collection is an absent one, and shown reminders
+ * wait for the next edit.
+ */
 const toCompare = (plan: PlanDocument): PlanDocument => {
   const isSaid = (key: string, value: unknown) =>
     key !== 'notified' && !(Array.isArray(value) && !value.length);
-  return JSON.parse(JSON.stringify(plan, (key, value) => (isSaid(key, value) ? value : undefined)));
+  const started = upgradePlan(structuredClone(plan));
+  return JSON.parse(JSON.stringify(started, (key, value) => (isSaid(key, value) ? value : undefined)));
 };
 
 /** The person with their devices. A seat is one of the six tabs; whoever closes it opens another in its place. */
@@ -295,6 +299,7 @@ const acts: [number, Act][] = [
   [2, reopen],
   [1, killBrowser],
   [1, failToWrite],
+  [1, (life, seat) => life.pageAt(seat).tab.setHidden(life.random() < 0.5)],
   [1, signOutAndIn],
 ];
 const weightedActs = acts.flatMap(([weight, act]) => Array.from({ length: weight }, () => act));

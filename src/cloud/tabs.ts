@@ -8,7 +8,7 @@ import { type NewestSave, newestSaveKey, readNewestSave } from '#store/newest-sa
 import type { PlanStore } from '#store/plan-store.ts';
 import { type LoadResult, type PlanRepository, parseStoredPlan } from '#store/repository.ts';
 import type { GoodSave } from '#store/saved-plan.ts';
-import type { PlanMark } from '#store/stored-plan.ts';
+import type { PlanMark, StoredState } from '#store/stored-plan.ts';
 import type { NewStanding, PlanTabs } from './device-plan.ts';
 import type { LeftOvers } from './left-overs.ts';
 import { withLock, withLockSoon } from './named-locks.ts';
@@ -148,7 +148,11 @@ class Tabs implements PlanTabs {
   hold<Result>(work: (save: () => Promise<boolean>) => Promise<Result>): Promise<Result> {
     return whileNoTabSaves(async () => {
       this.#sync.followTabs();
-      if (this.#takeNews() || (await this.#takeNewest())) this.#render();
+      // What others have noted in the small storage may not have come here yet.
+      const state = await this.stored().catch(() => undefined);
+      const isBehind = () =>
+        state?.planId === this.#sync.plan.planId && state?.mark !== this.#store.storedMark;
+      if (this.#takeNews() || ((isBehind() || !this.hasAll()) && (await this.#takeNewest()))) this.#render();
       return work(() => this.#store.saveHeld());
     });
   }
@@ -162,6 +166,10 @@ class Tabs implements PlanTabs {
     if (!newest || newest.planId !== this.#sync.plan.planId) return true;
     // A save that can't be read is not waited for.
     return [this.#store.storedMark, this.#tried].includes(nameOfSave(newest));
+  }
+
+  stored(): Promise<StoredState | undefined> {
+    return this.#repository.state();
   }
 
   async put(plan: PlanDocument, standing: NewStanding): Promise<boolean> {
@@ -215,11 +223,10 @@ class Tabs implements PlanTabs {
 
   /** Reads what another tab has saved; false when there was nothing. */
   async #takeNewest(): Promise<boolean> {
-    if (this.hasAll()) return false;
     const newest = readNewestSave();
     const found = await this.#repository.load();
     this.#tried = nameOfSave(newest);
-    if (found.kind !== 'data' || newest?.planId !== this.#sync.plan.planId) return false;
+    if (found.kind !== 'data' || found.state.planId !== this.#sync.plan.planId) return false;
     if (found.state.mark === this.#store.storedMark) return false;
     this.#takeStored(found);
     return true;

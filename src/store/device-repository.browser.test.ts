@@ -183,13 +183,14 @@ test('a save that hangs in the database is given up, and the plan kept elsewhere
     };
     goOn();
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-    const saving = page.save(planWith('New'));
+    const saved = vi.fn();
+    void page.save(planWith('New')).then(saved);
     await vi.waitFor(async () => {
       await vi.advanceTimersByTimeAsync(30_000);
-      expect(localStorage.getItem(planKey)).toContain('New');
+      expect(saved).toHaveBeenCalledWith('saved');
     });
     vi.useRealTimers();
-    expect(await saving).toBe('saved');
+    expect(localStorage.getItem(planKey)).toContain('New');
     texts.transaction.abort();
   });
   expect(await new DeviceRepository().load()).toEqual(found('New'));

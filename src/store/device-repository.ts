@@ -16,22 +16,26 @@ import {
   changeStoredPlan,
   openPlanDatabase,
   readStoredPlan,
+  readStoredState,
   removeStoredPlan,
-  replaceStoredPlan,
 } from './plan-database.ts';
 import { because, type LoadResult, type PlanRepository, parseStoredPlan } from './repository.ts';
 import type { LookAhead, SaveRequest } from './save-worker.ts';
 import {
-  type KnownText,
+  inPlaceOf,
   type PlanSave,
   type SaveAnswer,
   type SaveOutcome,
   type Saving,
   type StoredPlan,
+  type StoredState,
   saveWhole,
+  stateOf,
 } from './stored-plan.ts';
 
 const restMs = 5_000;
+/** After so long every tab has heard what another has put into local storage. */
+const spreadMs = 100;
 const quietMs = 10_000;
 /** Longer than the largest plan takes on the slowest phone. */
 const patienceMs = 60_000;
@@ -105,36 +109,59 @@ export class DeviceRepository implements PlanRepository {
     }
     const result = parseStoredPlan(local);
     if (result.kind === 'data' && this.#database && !readFailed) {
-      await this.#moveIntoDatabase({ text: local.text, state: result.state }).catch(() => {});
+      const { text, state } = result;
+      const move = (database: IDBDatabase) =>
+        changeStoredPlan(database, (stored) => inPlaceOf(stored, { text, state }));
+      await this.#withDatabase(move).then(noteInDatabase, () => {});
     }
     return result;
   }
 
-  /** Brings the plan from local storage back to where there is room for it. */
-  async #moveIntoDatabase(local: KnownText): Promise<void> {
-    await this.#withDatabase((database) => replaceStoredPlan(database, local));
-    this.#tidied = false;
-    this.#noteInDatabase();
+  async state(): Promise<StoredState | undefined> {
+    const local = newestLocalCopy();
+    return local ? stateOf(local) : this.#withDatabase(readStoredState);
   }
 
   async save(save: PlanSave, whole: () => string): Promise<SaveOutcome> {
+    const local = newestLocalCopy();
+    const outcome = await this.#saveSomewhere(local, save, whole);
+    // Other tabs would look for the plan where it was.
+    if (local || newestLocalCopy()) await new Promise((done) => setTimeout(done, spreadMs));
+    return outcome;
+  }
+
+  async #saveSomewhere(
+    local: StoredPlan | undefined,
+    save: PlanSave,
+    whole: () => string,
+  ): Promise<SaveOutcome> {
     const { saveSync } = this;
     if (saveSync) {
       // It may be there for the next save.
       void this.#open();
       return saveSync(save, whole);
     }
-    const local = newestLocalCopy();
-    if (!local) return (await this.#saveByWorker(save, whole)) ?? this.#saveInDatabase(save, whole());
-    const { answer, store } = saveWhole(local, save, whole());
-    if (!store) return answer;
+    if (local) return this.#saveAfter(local, save, whole());
+    return (await this.#saveByWorker(save, whole)) ?? this.#saveInDatabase(save, whole());
+  }
+
+  /** Saves what follows on a copy in local storage, and brings it back to where there is room for it. */
+  async #saveAfter(local: StoredPlan, save: PlanSave, text: string): Promise<SaveOutcome> {
+    let made: Saving<SaveOutcome> | undefined;
+    const saveOver = (database: IDBDatabase) =>
+      changeStoredPlan(database, (stored) => {
+        made = saveWhole(stored && !isNewer(local, stored) ? stored : local, save, text);
+        return made.store && inPlaceOf(stored, made.store);
+      });
     try {
-      await this.#moveIntoDatabase(store);
-      return answer;
+      await this.#withDatabase(saveOver);
     } catch (error) {
       if (save.needsText) throw error;
-      return saveForNow({ answer, store });
+      return saveForNow(saveWhole(local, save, text));
     }
+    if (!made) throw new Error('the database did not answer');
+    if (made.store) noteInDatabase();
+    return made.answer;
   }
 
   /** Leaves the work to a worker; none where that fails. */

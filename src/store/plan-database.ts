@@ -1,11 +1,4 @@
-import {
-  comesFrom,
-  type KnownText,
-  type PlanMark,
-  type PlanOrigin,
-  type StoredPlan,
-  type StoredState,
-} from './stored-plan.ts';
+import type { KnownText, PlanMark, PlanOrigin, StoredPlan, StoredState } from './stored-plan.ts';
 
 const storeName = 'kv';
 
@@ -225,19 +218,6 @@ export function putOriginText(
   texts.put(text, originKey(planId, of));
 }
 
-/** Puts a plan in the place of the stored one, which is set aside unless the new one comes from it. */
-export function replaceStoredPlan(database: IDBDatabase, next: KnownText): Promise<void> {
-  return changeTexts(database, (texts) => {
-    const state = texts.get(stateKey);
-    const text = texts.get(planKey);
-    text.onsuccess = () => {
-      const old = storedIn(text.result, state.result);
-      if (old && old.text !== next.text && !comesFrom(next, old)) texts.put(old.text, asideKey());
-      putStoredPlan(texts, next);
-    };
-  });
-}
-
 /** Removes the texts that were set aside. */
 export function removeAside(database: IDBDatabase): Promise<void> {
   return changeTexts(database, (texts) => removeKeys(texts, (key) => key.startsWith(asidePrefix)));
@@ -259,7 +239,8 @@ export function removeStoredPlan(database: IDBDatabase, aside?: string): Promise
   });
 }
 
-function putStoredPlan(texts: IDBObjectStore, { text, state, originText }: KnownText): void {
+function putStoredPlan(texts: IDBObjectStore, { text, state, originText, aside }: KnownText): void {
+  if (aside !== undefined) texts.put(aside, asideKey());
   texts.put(text, planKey);
   texts.put(JSON.stringify(state), stateKey);
   if (originText !== undefined && state.origin) putOriginText(texts, state, state.origin, originText);

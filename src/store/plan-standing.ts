@@ -5,7 +5,6 @@ import {
   openPlanDatabase,
   putOriginText,
   readOriginText,
-  readStoredState,
   removeAside,
   withSent,
 } from './plan-database.ts';
@@ -29,12 +28,6 @@ async function inDatabase<Result>(
 export async function forgetSetAside(): Promise<void> {
   removeLocalAside();
   await inDatabase(removeAside).catch(() => {});
-}
-
-/** What is known of the stored plan. */
-export async function readStanding(): Promise<StoredState | undefined> {
-  const local = newestLocalCopy();
-  return local ? stateOf(local) : inDatabase(readStoredState);
 }
 
 /** The text that a plan goes on from, as far as the device has it. */

@@ -1,3 +1,4 @@
+import type { IsoTime } from '#foundation/basic-types.ts';
 import { schemaVersion } from '#plan/document/plan-constants.ts';
 import type { PlanChanges } from '#plan/sync/plan-changes.ts';
 import { changeTexts, changeTextsAtOnce, eachText, openTexts } from './plan-database.ts';
@@ -9,6 +10,8 @@ import { changeTexts, changeTextsAtOnce, eachText, openTexts } from './plan-data
 export interface RecentPart {
   /** The number of that save among the saves of the tab. */
   save: number;
+  /** When they were written down, or saved. */
+  at: IsoTime;
   changes: PlanChanges;
 }
 

@@ -28,6 +28,8 @@ export type LoadResult =
 /** Keeps the plan between visits. */
 export interface PlanRepository {
   load(): Promise<LoadResult>;
+  /** What is known of the stored plan, without reading it. */
+  state(): Promise<StoredState | undefined>;
   /** Saves, unless another tab has saved since; `whole` gives the plan as JSON. */
   save(save: PlanSave, whole: () => string): Promise<SaveOutcome>;
   /** Saves before it returns, where that is possible; for a page that may be gone in a moment. */
@@ -71,6 +73,10 @@ export class MemoryRepository implements PlanRepository {
 
   async load(): Promise<LoadResult> {
     return this.#stored ? parseStoredPlan(this.#stored) : { kind: 'empty' };
+  }
+
+  async state(): Promise<StoredState | undefined> {
+    return this.#stored && stateOf(this.#stored);
   }
 
   async save(save: PlanSave, whole: () => string): Promise<SaveOutcome> {

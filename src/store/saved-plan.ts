@@ -77,8 +77,8 @@ export class SavedPlan {
   protected picture: PlanPicture;
 
   #stored: KnownPlan;
-  /** The plan as a killed browser still has it, while what was saved since lies where it forgets the last seconds. */
-  #lasting: { picture: PlanPicture; lastSave: number } | undefined;
+  /** What the last saves have brought only to where a killed browser forgets it. */
+  #forgettable: RecentPart[] = [];
   /** The plan as the save that is under way will leave it. */
   #saving: PlanPicture | undefined;
   #saves = 0;
@@ -138,14 +138,16 @@ export class SavedPlan {
   #recentParts(): RecentPart[] {
     const { picture } = this.#stored;
     const begun = this.#saving ? this.#saves : this.#saves + 1;
-    const parts = [{ save: begun, changes: changesBetween(picture, this.#saving ?? this.picture) }];
-    if (this.#lasting) {
-      const changes = changesBetween(this.#lasting.picture, picture);
-      parts.unshift({ save: this.#lasting.lastSave, changes });
+    const at = new Date().toISOString();
+    const parts = [{ save: begun, at, changes: changesBetween(picture, this.#saving ?? this.picture) }];
+    if (this.#saving) {
+      parts.push({ save: begun + 1, at, changes: changesBetween(this.#saving, this.picture) });
     }
-    if (this.#saving) parts.push({ save: begun + 1, changes: changesBetween(this.#saving, this.picture) });
     const due = parts.filter(({ changes }) => Object.keys(changes).length > 0);
-    return due.map(({ save, changes }) => ({ save, changes: withoutOldSides(changes) }));
+    return [
+      ...this.#forgettable,
+      ...due.map((part) => ({ ...part, changes: withoutOldSides(part.changes) })),
+    ];
   }
 
   /** The stored text that this tab knows. */
@@ -177,7 +179,7 @@ export class SavedPlan {
 
   /** Notes what the device has now, because another tab has saved it. */
   noteStored(plan: PlanDocument, mark: PlanMark | undefined): void {
-    if (mark === undefined) this.#lasting = undefined;
+    if (mark === undefined) this.#forgettable = [];
     // What both plans share has not changed since the last commit.
     this.#stored = { picture: takePicture(plan, this.picture, noneTouched), mark };
     this.noteRecent();
@@ -196,6 +198,11 @@ export class SavedPlan {
   /** Whether there are commits that no save has written yet. */
   get hasUnsaved(): boolean {
     return this.revision !== this.savedRevision;
+  }
+
+  /** Whether the last save outlives the browser. */
+  get isLasting(): boolean {
+    return this.#forgettable.length === 0;
   }
 
   protected scheduleSave(): void {
@@ -297,8 +304,8 @@ export class SavedPlan {
     // Another plan may have taken the place of this one meanwhile, and is saved next.
     if (save.planId === this.nameOfPlan()) {
       const isForgettable = outcome?.kind === 'saved' && outcome.isForgettable;
-      const lasting = this.#lasting?.picture ?? this.#stored.picture;
-      this.#lasting = isForgettable ? { picture: lasting, lastSave: save.number } : undefined;
+      const part = { save: save.number, at, changes: withoutOldSides(save.changes ?? {}) };
+      this.#forgettable = isForgettable ? [...this.#forgettable, part] : [];
       this.#stored = { picture, mark };
       this.savedRevision = revision;
     }

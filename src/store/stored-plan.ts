@@ -52,6 +52,8 @@ export interface KnownText extends StoredPlan {
   state: StoredState;
   /** The text of its origin, where that is not stored yet. */
   originText?: string | undefined;
+  /** Another plan that makes way for it, and is to be set aside. */
+  aside?: string | undefined;
 }
 
 /** One save of a tab. */
@@ -121,10 +123,12 @@ export function saveOf(mark: PlanMark): Pick<PlanSave, 'tab' | 'number'> | undef
   return tab && number ? { tab, number: Number(number) } : undefined;
 }
 
-/** Whether a text was made of an older one, by the saves that went into both. */
-export function comesFrom({ state }: KnownText, old: StoredPlan): boolean {
+/** Puts a text in the place of another, which is set aside unless the new one was made of it. */
+export function inPlaceOf(old: StoredPlan | undefined, next: KnownText): KnownText {
+  if (!old || old.text === next.text) return next;
   const last = saveOf(stateOf(old).mark);
-  return last !== undefined && (state.saves[last.tab] ?? 0) >= last.number;
+  const isMadeOfIt = last !== undefined && (next.state.saves[last.tab] ?? 0) >= last.number;
+  return isMadeOfIt ? next : { ...next, aside: old.text };
 }
 
 /** The answer to a save that needs no writing: another tab has saved since, or the save is stored already. */

@@ -127,9 +127,18 @@ export class Tab extends EventTarget {
   closed = false;
   isHidden = false;
 
+  /**
+   * The small storage as this tab knows it. Tabs are processes of their own, so that one hears a moment later what
+   * another has put there; where time is real they know it at once.
+   */
+  readonly stored: Map<string, string>;
+  /** How many changes of each key are on their way from here. */
+  readonly #unheard = new Map<string, number>();
+
   constructor(browser: Browser) {
     super();
     this.browser = browser;
+    this.stored = time ? new Map(browser.stored) : browser.stored;
     browser.tabs.add(this);
     allTabs.add(this);
   }
@@ -143,6 +152,35 @@ export class Tab extends EventTarget {
   send(event: Event): void {
     soon(`${this.name} ${event.type}`, 5, () => {
       if (!this.closed) this.run(() => this.dispatchEvent(event));
+    });
+  }
+
+  /** Changes the small storage. */
+  store(key: string, value: string | undefined): void {
+    const { browser } = this;
+    const tell = () => {
+      for (const tab of browser.tabs) if (tab !== this) tab.#hear(key, value);
+    };
+    put(this.stored, key, value);
+    if (!time) {
+      tell();
+      return;
+    }
+    this.#unheard.set(key, (this.#unheard.get(key) ?? 0) + 1);
+    soon(`storage of ${browser.name}`, 2, () => {
+      put(browser.stored, key, value);
+      browser.noteStored();
+      this.#unheard.set(key, (this.#unheard.get(key) ?? 0) - 1);
+      tell();
+    });
+  }
+
+  #hear(key: string, value: string | undefined): void {
+    soon(`storage to ${this.name}`, 2, () => {
+      if (this.closed) return;
+      // What is on its way from here comes after it.
+      if (time && !this.#unheard.get(key)) put(this.stored, key, value);
+      this.run(() => this.dispatchEvent(Object.assign(new Event('storage'), { key })));
     });
   }
 
@@ -169,7 +207,15 @@ export class Tab extends EventTarget {
   }
 }
 
-function storageOf(entries: () => Map<string, string>, onChange = (_key: string): void => {}) {
+const put = (entries: Map<string, string>, key: string, value: string | undefined) =>
+  value === undefined ? entries.delete(key) : entries.set(key, value);
+
+function storageOf(
+  entries: () => Map<string, string>,
+  change: (key: string, value: string | undefined) => void = (key, value) => {
+    put(entries(), key, value);
+  },
+) {
   return {
     get length() {
       return entries().size;
@@ -179,20 +225,12 @@ function storageOf(entries: () => Map<string, string>, onChange = (_key: string)
     setItem(key: string, value: string) {
       if (tabNow().closed) return;
       if (value.length > tabNow().browser.room) throw new Error('Storage is full.');
-      entries().set(key, value);
-      onChange(key);
+      change(key, value);
     },
     removeItem(key: string) {
-      if (!tabNow().closed && entries().delete(key)) onChange(key);
+      if (!tabNow().closed && entries().has(key)) change(key, undefined);
     },
   };
-}
-
-function tellOtherTabs(key: string): void {
-  tabNow().browser.noteStored();
-  for (const tab of tabNow().browser.tabs) {
-    if (tab !== tabNow()) tab.send(Object.assign(new Event('storage'), { key }));
-  }
 }
 
 class TabDate extends real.Date {
@@ -319,7 +357,10 @@ export function openBrowsers(passing: number | SimulatedTime = 1): void {
       },
       addEventListener: listen,
     },
-    localStorage: storageOf(() => tabNow().browser.stored, tellOtherTabs),
+    localStorage: storageOf(
+      () => tabNow().stored,
+      (key, value) => tabNow().store(key, value),
+    ),
     sessionStorage: storageOf(() => tabNow().session),
     indexedDB: {
       open: (name: string, version: number) => tabNow().browser.databases.open(tabNow(), name, version),
