@@ -3,6 +3,9 @@ import { registerScrollKeeper } from '#shell/layers.ts';
 /** What scrolls a grid of hours within a page; whoever puts a grid into a box that scrolls names it so. */
 const scrollers = '.tg-scroll';
 
+/** How much of a phone's screen is free of the bar at its foot. */
+const seenOnPhone = 0.8;
+
 /** The places to which the grids in an element are scrolled, in their order. */
 export function saveGridScrolls(container: HTMLElement): number[] {
   return [...container.querySelectorAll(scrollers)].map(({ scrollTop }) => scrollTop);
@@ -37,6 +40,10 @@ export function placeGridScrolls(
   });
   const isOwnGrid = container.querySelector(`.tg:not(${scrollers} *)`) !== null;
   if (!toNow || !isOwnGrid || page.scrollHeight <= page.clientHeight + 4) return;
+  // On a phone the bar above the page goes away with scrolling: that is worth it only for what is out of sight.
+  const isPhone = page === document.documentElement;
+  const now = container.querySelector('.tg-now')?.getBoundingClientRect();
+  if (isPhone && now && now.bottom < page.clientHeight * seenOnPhone) return;
   page.scrollTop = nowScrollTop(page, page.clientHeight * 0.4) ?? page.scrollTop;
 }
 

@@ -17,6 +17,7 @@ import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { placeGridScrolls, saveGridScrolls } from './grid-scrolls.ts';
 import { renderTimeGrid } from './time-grid.ts';
 import type { TimeGridOptions } from './time-grid-context.ts';
 
@@ -158,6 +159,25 @@ describe('what the days show', () => {
     press('Mark not done: Shop');
     expect(document.querySelector('.field-pop')).toBeNull();
   });
+});
+
+test('a grid in a box begins at the present time, and stays where it was scrolled to', () => {
+  const store = makeWeek({});
+  const scroller = () => {
+    const grid = renderTimeGrid(store, wednesday, 15, () => {}, { row: 40 });
+    const box = makeDiv('tg-scroll', grid);
+    box.style.cssText = 'height: 300px; overflow: auto';
+    main.replaceChildren(box);
+    return box;
+  };
+  const first = scroller();
+  placeGridScrolls(main, main, true);
+  expect(first.scrollTop).toBe(hourY(15) - 40);
+  first.scrollTop = 100;
+  const places = saveGridScrolls(main);
+  const next = scroller();
+  placeGridScrolls(main, main, false, places);
+  expect(next.scrollTop).toBe(100);
 });
 
 describe('making something on an empty stretch', () => {
