@@ -72,7 +72,8 @@ export const presses: readonly Press[] = [
     route: 'tasks',
     async ready(page) {
       await (await clickOn(page, '[aria-label="Add a task"]'))();
-      await page.keyboard.type('Call the plumber tomorrow');
+      // Another each time: the same again would be taken for a twin, and merged.
+      await page.keyboard.type(`Call plumber ${String(Math.random()).slice(2, 7)} tomorrow`);
       return () => page.keyboard.press('Enter');
     },
   },
