@@ -25,6 +25,7 @@ import {
 } from './drops.ts';
 import { laneControls } from './lane-controls.ts';
 import { renderListColumnDecor } from './list-columns.ts';
+import { drawAroundRows } from './scroll.ts';
 
 /** The lane that a column stands for, if it stands for one. */
 function laneBehind({ isByColumn, lanes }: Strip, column: BoardColumn): Lane | undefined {
@@ -154,7 +155,7 @@ export function renderStripColumn(
 
   const frame: ColumnFrame = { ...drawn, drop, zone, count, taskIds, isEmpty: content.isEmpty };
   return settledPart('frame', [factsOf(strip, frame), columnIds], () => {
-    const element = renderFrame(strip, frame);
+    const element = drawAroundRows(zone, () => renderFrame(strip, frame));
     bind(element);
     return element;
   });

@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { afterTwoFrames } from '#foundation/ui/frames.ts';
+import { afterChange } from '#foundation/ui/parts.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { keepScrollPlaces } from '#shell/layers.ts';
@@ -50,6 +53,31 @@ test('columns are as tall as the window has room for, and a redraw leaves them w
   window.dispatchEvent(new Event('resize'));
   await vi.waitFor(() => expect(body().parentElement?.offsetHeight, 'never lower than this').toBe(240));
   Object.assign(main.style, { height: '600px' });
+});
+
+test('a column stays scrolled to where it was when what stands around its rows is drawn anew', async () => {
+  const lanes = ['Ideas', 'Doing'].map((name, order) => ({ id: name, name, order }));
+  const tasks = Array.from({ length: 30 }, (_, order) =>
+    makeTask(`Task ${order}`, { listId: 'l-home', laneId: 'Ideas', order }),
+  );
+  const store = makeStore({ lists: [makeList('Home', { lanes })], tasks });
+  let follow = () => {};
+  showInParts(main, (rerender) => {
+    follow = afterChange(rerender);
+    return renderLaneStrip({ store, board: { kind: 'list', id: 'l-home' }, rerender });
+  });
+  const body = () => main.querySelector('[data-column="Ideas"] .bcol-body') ?? main;
+  await vi.waitFor(() => expect(body().scrollHeight).toBeGreaterThan(body().clientHeight + 200));
+  const first = body();
+  first.scrollTop = 200;
+  await new Promise<void>(afterTwoFrames);
+  for (const name of ['Plans', 'Dreams']) {
+    store.renameLane('list', 'l-home', 'Ideas', name);
+    follow();
+    await Promise.resolve();
+    expect(body().scrollTop).toBe(200);
+  }
+  expect(body()).not.toBe(first);
 });
 
 test('a redraw leaves a page of many columns where it was scrolled to', async () => {

@@ -59,6 +59,22 @@ if (typeof document !== 'undefined') {
   document.addEventListener('scroll', notePlace, { capture: true, passive: true });
 }
 
+/** Draws a column anew around its rows, which stay, and leaves it scrolled to where it was. */
+export function drawAroundRows(rows: HTMLElement, draw: () => HTMLElement): HTMLElement {
+  const last = rows.closest(scrolling);
+  const place = last && places.get(last);
+  const column = draw();
+  const body = rows.closest(scrolling);
+  if (body && place?.top) {
+    places.set(body, place);
+    // It stands on the page by then.
+    queueMicrotask(() => {
+      body.scrollTop = place.top;
+    });
+  }
+  return column;
+}
+
 /** Notes how far all strips and columns are scrolled, before they are drawn anew. */
 export function saveColumnScroll(root: ParentNode): ScrollPlace[] {
   return [...root.querySelectorAll(scrolling)].map((part) => places.get(part) ?? { left: 0, top: 0 });
