@@ -1,5 +1,6 @@
 import { chromium } from 'playwright';
 import { frameMs, measureFrames } from './bench/frames.ts';
+import { memory } from './bench/memory.ts';
 import { measurePress, presses } from './bench/presses.ts';
 import { happenings } from './bench/tabs-and-start.ts';
 import { LargePlanVisitor } from './bench/visitor.ts';
@@ -31,7 +32,7 @@ for (const press of presses.filter(isWanted)) {
     isSlow ? ' too slow' : '',
   );
 }
-for (const { name, atMost, measure } of happenings.filter(isWanted)) {
+for (const { name, atMost, measure } of [...happenings, ...memory].filter(isWanted)) {
   const ratio = await measure(visitor);
   const isSlow = !(ratio <= atMost);
   if (isSlow) slow += 1;

@@ -1,4 +1,5 @@
 import type { Browser, Page } from 'playwright';
+import { boardScene } from './board-scene.ts';
 import { gridScene } from './grid-scene.ts';
 import { sketchScene } from './sketch-scene.ts';
 import type { LargePlanVisitor } from './visitor.ts';
@@ -14,6 +15,8 @@ export interface Hand {
   /** Tells of a pointer at a place, counted from the corner of what it was put down on. */
   point(type: string, x: number, y: number): void;
   wheel(more: WheelEventInit): void;
+  /** Tells what lies at a place of the window of something that is dragged; its beginning and end, what is dragged. */
+  drag(type: string, x: number, y: number): void;
 }
 
 /** A screen on which something moves. */
@@ -37,7 +40,13 @@ function move(page: Page, { pointer, gestures }: Scene, name: string): Promise<v
         bubbles: true,
         cancelable: true,
       });
+      const dataTransfer = new DataTransfer();
       const hand: Hand = {
+        drag: (type, clientX, clientY) => {
+          const told = type === 'dragover' ? document.elementFromPoint(clientX, clientY) : moved;
+          const event = { clientX, clientY, dataTransfer, bubbles: true, cancelable: true };
+          told?.dispatchEvent(new DragEvent(type, event));
+        },
         wheel: (more) => moved.dispatchEvent(new WheelEvent('wheel', { ...at(700, 400), ...more })),
         point: (type, x, y) =>
           moved.dispatchEvent(
@@ -90,7 +99,7 @@ export async function measureFrames(
   rounds: number,
 ): Promise<{ name: string; longest: number }[]> {
   const lines: { name: string; longest: number }[] = [];
-  for (const scene of [gridScene, sketchScene]) {
+  for (const scene of [boardScene, gridScene, sketchScene]) {
     const names = Object.keys(scene.gestures).filter((name) => isWanted({ name }));
     if (names.length) await scene.open(visitor);
     for (const name of names) {

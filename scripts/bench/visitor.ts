@@ -122,6 +122,16 @@ export class LargePlanVisitor {
     return { ...last, longest };
   }
 
+  /** What the page still holds once all that nobody uses is gone: its objects in bytes, and its nodes. */
+  async held(): Promise<{ bytes: number; nodes: number }> {
+    await this.quiet();
+    // What was only held by something that has gone goes the next time.
+    for (let time = 0; time < 3; time += 1) await this.#inside.send('HeapProfiler.collectGarbage');
+    const { metrics } = await this.#inside.send('Performance.getMetrics');
+    const of = (wanted: string) => metrics.find(({ name }) => name === wanted)?.value ?? Number.NaN;
+    return { bytes: of('JSHeapUsedSize'), nodes: of('Nodes') };
+  }
+
   /** What the page works from a press until all that follows from it is drawn and stored. */
   async workOf(press: () => Promise<unknown>): Promise<Work> {
     const { spent } = await this.quiet();

@@ -186,9 +186,14 @@ export class AppShell extends ShellCore {
     this.render();
   }
 
+  #beginPage(): void {
+    this.#page.end();
+    this.#page = new Screen(this.main, this.follow);
+  }
+
   /** Draws the screen from nothing: what its parts were is forgotten. */
   renderAnew(): void {
-    this.#page = new Screen(this.main, this.follow);
+    this.#beginPage();
     this.render();
   }
 
@@ -317,7 +322,7 @@ export class AppShell extends ShellCore {
     const placeParts = isArriving ? placeFirstTime : keepScrollPlaces(main);
 
     // Another page has other parts.
-    if (isArriving) this.#page = new Screen(main, this.follow);
+    if (isArriving) this.#beginPage();
     const screen = this.#page.draw(() => {
       const drawn = buildScreen(this);
       addPageHelpButton(current, drawn);

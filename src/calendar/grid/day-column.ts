@@ -69,21 +69,26 @@ function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
   return items;
 }
 
-/** A line across today at the present time; it goes on with the minutes for as long as it is shown. */
+/** Goes on with the minutes for as long as a line is shown. One that is not any more is let go at once. */
+function followMinutes(line: WeakRef<HTMLElement>, place: (line: HTMLElement) => void): void {
+  setTimeout(() => {
+    const shown = line.deref();
+    if (!shown?.isConnected) return;
+    place(shown);
+    followMinutes(line, place);
+  }, minuteMs);
+}
+
+/** A line across today at the present time. */
 function nowLine(context: TimeGridContext): HTMLElement {
-  const line = makeDiv('tg-now');
-  const place = (minute: number) => {
+  const placeAt = (line: HTMLElement, minute: number) => {
     line.hidden = minute < context.startHour * 60 || minute > context.endHour * 60;
     line.style.top = `${minuteToY(context, minute)}px`;
   };
-  const follow = () => {
-    if (!line.isConnected) return;
-    place(minutesNow());
-    setTimeout(follow, minuteMs);
-  };
-  place(context.nowHour * 60);
-  setTimeout(follow, minuteMs);
-  return line;
+  const made = makeDiv('tg-now');
+  placeAt(made, context.nowHour * 60);
+  followMinutes(new WeakRef(made), (line) => placeAt(line, minutesNow()));
+  return made;
 }
 
 /** One day of the grid with all that has a time on it. */

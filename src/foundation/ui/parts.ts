@@ -66,11 +66,18 @@ class Part {
       return this.#within(draw);
     });
     this.#reads = [reads];
+    for (const [name, part] of this.#lastParts) if (this.#parts.get(name) !== part) part.#leave();
     this.#lastParts.clear();
     this.#lastStanding.clear();
     this.element = result;
     this.#noteOutline();
     return result;
+  }
+
+  /** Nobody draws it any more, nor anything in it. */
+  #leave(): void {
+    this.screen.unwatch(this);
+    for (const part of this.#parts.values()) part.#leave();
   }
 
   #noteOutline(): void {
@@ -261,6 +268,18 @@ export class Screen {
     if (!part.element) return;
     watched.set(part.element, part);
     this.#observer.observe(part.element);
+  }
+
+  unwatch(part: Part): void {
+    if (!part.element || watched.get(part.element) !== part) return;
+    this.#observer.unobserve(part.element);
+    this.#due.delete(part);
+  }
+
+  /** Ends it: the browser would keep all that it has drawn for as long as it is watched. */
+  end(): void {
+    this.#observer.disconnect();
+    this.#due.clear();
   }
 
   #note(entries: readonly IntersectionObserverEntry[]): void {

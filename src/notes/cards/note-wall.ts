@@ -95,23 +95,25 @@ export function renderNoteWall<Item>(
   deal(likelyWidth());
   drawMore(Math.max(portion, drawnBefore.get(key) ?? 0));
 
+  let watcher: IntersectionObserver | undefined;
   const followScrolling = () => {
     // Also when the person has jumped past all that is drawn, and it lies far above.
     const near = { root: scrollerOf(wall), rootMargin: `${farPixels}px 0px ${nearPixels}px` };
-    const watcher = new IntersectionObserver((entries) => {
+    watcher = new IntersectionObserver((entries) => {
       if (!entries.some(({ isIntersecting }) => isIntersecting)) return;
-      watcher.disconnect();
+      watcher?.disconnect();
       drawMore(portion);
       watchLast();
     }, near);
     const watchLast = () => {
       const last = cards.at(-1);
-      if (last && drawn < items.length) watcher.observe(last.element);
+      if (last && drawn < items.length) watcher?.observe(last.element);
     };
     watchLast();
   };
   let isFollowing = false;
   const settle = (width: number) => {
+    if (!wall.isConnected) return;
     lastSeen = { window: innerWidth, wall: width };
     deal(width);
     if (!isFollowing && drawn < items.length) followScrolling();
@@ -121,6 +123,8 @@ export function renderNoteWall<Item>(
   new ResizeObserver(([entry]) => {
     const { width = 0 } = entry?.contentRect ?? {};
     if (width) requestAnimationFrame(() => settle(width));
+    // The browser keeps what is watched; a wall that has left the page is let go.
+    else if (!wall.isConnected) watcher?.disconnect();
   }).observe(wall);
   return wall;
 }
