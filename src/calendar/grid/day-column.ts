@@ -1,9 +1,11 @@
 import { zoneBands } from '#calendar/zones/zone-band.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel, minutesNow, minutesOf, todayKey } from '#foundation/dates.ts';
+import { answer } from '#foundation/reads.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { followsEventTime } from '#plan/calendar/event-tasks.ts';
 import { type GridPlacement, layoutOverlaps, type TimeSpan } from '#plan/calendar/overlaps.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { isTaskHiddenInView } from '#plan/lists/placement.ts';
 import { habitInSpace } from '#plan/lists/spaces.ts';
@@ -21,6 +23,15 @@ const minuteMs = 60_000;
 /** Something that has a time on a day. */
 interface TimedItem extends TimeSpan {
   draw: (placement: GridPlacement) => HTMLElement | undefined;
+}
+
+/** The tasks that have a time on a day: the day is drawn anew when one of these changes, not for any task. */
+function timedTasks({ store: { data }, place }: TimeGridContext, day: DayKey): readonly Task[] {
+  return answer(() =>
+    (tasksByDay(data).get(day) ?? []).filter(
+      (task) => task.scheduledStart && task.status !== 'released' && !isTaskHiddenInView(data, task, place),
+    ),
+  );
 }
 
 function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
@@ -41,9 +52,9 @@ function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
   if (!context.withTasks) return items;
 
   const eventIds = new Set(events.map(({ id }) => id));
-  for (const task of tasksByDay(data).get(day) ?? []) {
-    const { scheduledStart: start, status, eventId } = task;
-    if (!start || status === 'released' || isTaskHiddenInView(data, task, context.place)) continue;
+  for (const task of timedTasks(context, day)) {
+    const { scheduledStart: start, eventId } = task;
+    if (!start) continue;
     // The check box of its event stands for it.
     if (eventId && eventIds.has(eventId) && followsEventTime(task)) continue;
     const from = minutesOf(start);

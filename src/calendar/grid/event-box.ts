@@ -1,10 +1,12 @@
 import { clockRange, minutesOf } from '#foundation/dates.ts';
+import { answer } from '#foundation/reads.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { isBusyTimed, isEventHidden, isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { eventTaskProgress, eventTasks, followsEventTime } from '#plan/calendar/event-tasks.ts';
 import type { GridPlacement } from '#plan/calendar/overlaps.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 import { bindEventBoxDrag } from './drag-event.ts';
 import { bindTaskThroughEvent } from './drag-items.ts';
 import { gridBox, pinMark } from './grid-box.ts';
@@ -12,13 +14,18 @@ import { eventItemColor, eventTip } from './grid-events.ts';
 import { clampToGrid, leastItemMinutes } from './grid-geometry.ts';
 import type { TimeGridContext } from './time-grid-context.ts';
 
+/** How far the tasks of an event are done; its day is drawn anew only when that is another. */
+function progressOf({ data }: PlanStore, { id }: CalendarEvent): ReturnType<typeof eventTaskProgress> {
+  return answer(() => eventTaskProgress(data, id));
+}
+
 /** The check box of an event: it ticks the one task that follows the event, or shows how far several are done. */
 function eventCheck(
   { store, rerender }: TimeGridContext,
   event: CalendarEvent,
   open: () => void,
 ): HTMLButtonElement | undefined {
-  const { total, done, all } = eventTaskProgress(store.data, event.id);
+  const { total, done, all } = progressOf(store, event);
   const isMarked = total === 0 && store.isEventDone(event.id);
   if (total === 0 && !isMarked) return undefined;
   const isDone = all || isMarked;
@@ -55,7 +62,7 @@ export function renderEventBox(
 
   const isMine = writable.has(event.sourceId);
   const isPinned = isEventPinned(data, event);
-  const { total, all } = eventTaskProgress(data, event.id);
+  const { total, all } = progressOf(store, event);
   const open = () => {
     openScreen('openEventPopover', store, event, { el: box.element, rerender });
   };
@@ -85,8 +92,8 @@ export function renderEventBox(
     open,
   });
   box.element.dataset.event = event.id;
-  const [task, ...others] = eventTasks(data, event.id).filter(
-    (each) => each.status === 'open' && followsEventTime(each),
+  const [task, ...others] = answer(() =>
+    eventTasks(data, event.id).filter((each) => each.status === 'open' && followsEventTime(each)),
   );
   if (isMine) bindEventBoxDrag(context, box, event);
   else if (task && others.length === 0) bindTaskThroughEvent(context, box, event, task);
