@@ -1,16 +1,23 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
+import { saveImage } from '#cloud/image-store.ts';
 import { press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { buildFace } from '#shell/rail/account-button.ts';
 import { renderPictureButtons } from './picture-buttons.ts';
 
 afterEach(() => document.body.replaceChildren());
 
-test('a picture that was removed comes back with Undo', () => {
-  const store = makeStore({ settings: { avatarImageId: 'im-1' } });
+test('a face is the chosen picture, else initials; a picture that was removed comes back with Undo', async () => {
+  const id = await saveImage(new Blob(['a picture'], { type: 'image/gif' }));
+  const store = makeStore({ settings: { avatarImageId: id } });
+  const face = () => buildFace(store, 'ann.lee@example.org');
+  expect(face().dataset.initials).toBe('AL');
+  await vi.waitFor(() => expect(face().querySelector('img')?.src).toMatch(/^blob:/));
+
   const draw = () => document.body.prepend(renderPictureButtons(store, draw));
   draw();
   press('Remove');
-  expect(store.data.settings.avatarImageId).toBeNull();
+  expect([store.data.settings.avatarImageId, face().dataset.initials]).toEqual([null, 'AL']);
   press('Undo');
-  expect(store.data.settings.avatarImageId).toBe('im-1');
+  expect(store.data.settings.avatarImageId).toBe(id);
 });

@@ -159,14 +159,13 @@ export const reminderPlacesGroup: SettingsGroup = {
       ),
     );
     const heads = devices.map(({ label }) => buildElement('th', { scope: 'col' }, label));
-    return settingsCard(
-      buildElement(
-        'table',
-        { class: 'gs-where', 'aria-label': 'Where they show' },
-        buildElement('thead', null, buildElement('tr', null, buildElement('td'), heads)),
-        buildElement('tbody', null, rows),
-      ),
+    const table = buildElement(
+      'table',
+      { class: 'gs-where', 'aria-label': 'Where they show' },
+      buildElement('thead', null, buildElement('tr', null, buildElement('td'), heads)),
+      buildElement('tbody', null, rows),
     );
+    return settingsCard(makeDiv('gs-scroll', table));
   },
 };
 
