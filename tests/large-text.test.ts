@@ -42,4 +42,8 @@ test.each([1440, 390])('text twice as large has room in a window %d pixels wide'
   await page.getByRole('button', { name: 'Pick up the kids', exact: true }).click();
   await page.getByRole('dialog', { name: 'Pick up the kids' }).waitFor();
   expect(await crowdedWords(page)).toEqual([]);
+
+  await page.goto('/?demo#calendar');
+  await page.locator('.tg-open').first().waitFor();
+  expect(await crowdedWords(page)).toEqual([]);
 });

@@ -35,9 +35,9 @@ function timedTasks({ store: { data }, place }: TimeGridContext, day: DayKey): r
 }
 
 function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
-  const { store, row, startHour, endHour } = context;
+  const { store, startHour, endHour } = context;
   const { data } = store;
-  const least = leastPlacedMinutes(row);
+  const least = leastPlacedMinutes(context);
   const isShown = (from: number) => from >= startHour * 60 && from < endHour * 60;
   const events = gridEventsOfDay(context, day).filter(({ allDay, start, end }) => !allDay && start && end);
   const items = events.map((event): TimedItem => {

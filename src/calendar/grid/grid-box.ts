@@ -11,9 +11,6 @@ import type { GridPlacement } from '#plan/calendar/overlaps.ts';
 import { type BoxExtent, boxExtent } from './grid-geometry.ts';
 import { type GridGeometry, gridGesture } from './time-grid-context.ts';
 
-const lineHeight = 15;
-const boxPadding = 5;
-
 /** What a box on the grid is made of. */
 export interface GridBoxOptions {
   /** What it shows, as "event:<id>". */
@@ -51,11 +48,10 @@ export function pinMark(): HTMLSpanElement {
 }
 
 /** Puts a box to the minutes that it shows. */
-export function placeBox(element: HTMLElement, { top, height, isShort }: BoxExtent): void {
-  const lines = Math.floor((height - boxPadding) / lineHeight);
+export function placeBox(element: HTMLElement, { top, height, isShort, lines }: BoxExtent): void {
   element.style.top = `${top}px`;
   element.style.height = `${height}px`;
-  element.style.setProperty('--lines', String(Math.max(1, lines)));
+  element.style.setProperty('--lines', String(lines));
   element.classList.toggle('is-short', isShort);
 }
 

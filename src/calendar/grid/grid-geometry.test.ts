@@ -26,6 +26,13 @@ test('a place on the grid and its minute lead to each other', () => {
   }
 });
 
+test('the hours make room for text that is drawn larger', () => {
+  const large = gridGeometry({ allHours: true }, 2);
+  expect([large.rowAt(12), large.rowAt(3)]).toEqual([92, 46]);
+  expect(boxExtent(large, 540, 600)).toMatchObject({ isShort: false, lines: 2 });
+  expect(leastPlacedMinutes(large)).toBe(23);
+});
+
 test('nothing begins where half an hour has no room left', () => {
   expect([floorToSlot(day, 828), clampSlotStart(day, floorToSlot(day, 828))]).toEqual([1440, 1410]);
   expect(clampSlotStart(gridGeometry({ endHour: 22 }), 1320)).toBe(1290);
@@ -33,7 +40,9 @@ test('nothing begins where half an hour has no room left', () => {
 });
 
 test('a short event still has a box that can be read', () => {
-  expect(boxExtent(day, 540, 555)).toEqual({ top: 140, height: 16, isShort: true });
-  expect(boxExtent(day, 540, 600)).toEqual({ top: 140, height: 43, isShort: false });
-  expect([46, 48, 44, 40, 38, 20].map(leastPlacedMinutes)).toEqual([25, 24, 26, 29, 30, 30]);
+  expect(boxExtent(day, 540, 555)).toEqual({ top: 140, height: 16, isShort: true, lines: 1 });
+  expect(boxExtent(day, 540, 600)).toEqual({ top: 140, height: 43, isShort: false, lines: 2 });
+  expect([46, 48, 44, 40, 38, 20].map((row) => leastPlacedMinutes({ row, textScale: 1 }))).toEqual([
+    25, 24, 26, 29, 30, 30,
+  ]);
 });

@@ -20,6 +20,8 @@ const leastNightRow = 14;
 const leastBox = 16;
 const shortBox = 34;
 const leastPreview = 20;
+const lineHeight = 15;
+const boxPadding = 5;
 /** Boxes begin a little below their line and end a little before the next one. */
 const boxInset = 2;
 const boxGap = 3;
@@ -31,11 +33,16 @@ export function isNightHour(hour: number): boolean {
 }
 
 /** The hours of a grid and their heights; where all 24 are shown, the night takes half the room. */
-export function gridGeometry({ allHours, row = 46, ...hours }: TimeGridOptions): GridGeometry {
+export function gridGeometry(
+  { allHours, row: usualRow = 46, ...hours }: TimeGridOptions,
+  textScale = 1,
+): GridGeometry {
+  const row = usualRow * textScale;
   const startHour = allHours ? 0 : (hours.startHour ?? 6);
   const endHour = allHours ? 24 : Math.max(startHour + 1, hours.endHour ?? 24);
-  const nightRow = Math.max(leastNightRow, Math.round(row * nightRowScale));
-  return { startHour, endHour, row, rowAt: (hour) => (allHours && isNightHour(hour) ? nightRow : row) };
+  const nightRow = Math.max(leastNightRow * textScale, Math.round(row * nightRowScale));
+  const rowAt = (hour: number) => (allHours && isNightHour(hour) ? nightRow : row);
+  return { startHour, endHour, row, rowAt, textScale };
 }
 
 /** How far below the top of the grid a minute lies. */
@@ -79,8 +86,8 @@ export function roundToSlot(grid: GridGeometry, y: number): number {
 }
 
 /** What anything counts for at least when boxes are placed side by side: no less than the lowest box covers. */
-export function leastPlacedMinutes(row: number): number {
-  return Math.min(slotMinutes, Math.ceil(((leastBox + boxGap) / row) * 60));
+export function leastPlacedMinutes({ row, textScale }: Pick<GridGeometry, 'row' | 'textScale'>): number {
+  return Math.min(slotMinutes, Math.ceil(((leastBox * textScale + boxGap) / row) * 60));
 }
 
 /** Where a box stands in its column, from top to bottom. */
@@ -89,17 +96,27 @@ export interface BoxExtent {
   height: number;
   /** There is room for one line only. */
   isShort: boolean;
+  /** How many lines there is room for. */
+  lines: number;
 }
 
 /** Where the box of something stands that goes from one minute to another. */
 export function boxExtent(grid: GridGeometry, from: number, to: number): BoxExtent {
   const top = minuteToY(grid, from);
-  const height = Math.max(leastBox, minuteToY(grid, to) - top - boxGap);
-  return { top: top + boxInset, height, isShort: height < shortBox };
+  const height = Math.max(leastBox * grid.textScale, minuteToY(grid, to) - top - boxGap);
+  const lines = Math.max(1, Math.floor((height - boxPadding) / (lineHeight * grid.textScale)));
+  return { top: top + boxInset, height, isShort: height < shortBox * grid.textScale, lines };
 }
 
 /** Where the box stands that shows what will be there. */
-export function previewExtent(grid: GridGeometry, from: number, to: number): Omit<BoxExtent, 'isShort'> {
+export function previewExtent(
+  grid: GridGeometry,
+  from: number,
+  to: number,
+): Pick<BoxExtent, 'top' | 'height'> {
   const top = minuteToY(grid, from);
-  return { top: top + boxInset, height: Math.max(leastPreview, minuteToY(grid, to) - top - previewGap) };
+  return {
+    top: top + boxInset,
+    height: Math.max(leastPreview * grid.textScale, minuteToY(grid, to) - top - previewGap),
+  };
 }

@@ -11,6 +11,8 @@ export interface GridGeometry {
   readonly row: number;
   /** The height of the hour that begins at this one. */
   rowAt(hour: number): number;
+  /** How large text is drawn beside its usual size; the hours make room for it. */
+  readonly textScale: number;
 }
 
 /** What a caller chooses about a time grid. */

@@ -6,6 +6,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { clockTextOfHours, dayNameShort, dayNumber, todayKey } from '#foundation/dates.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { afterChange, kept, part } from '#foundation/ui/parts.ts';
+import { textScale } from '#foundation/ui/text-scale.ts';
 import { calendarSources } from '#plan/calendar/calendar-sources.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { allDayBand } from './all-day-band.ts';
@@ -51,7 +52,7 @@ export function renderTimeGrid(
   refreshEventPopover(store);
   const { days = [day], allDayRow = false, allHours = false, sources } = options;
   const context: TimeGridContext = {
-    ...gridGeometry(options),
+    ...gridGeometry(options, textScale()),
     store,
     rerender: afterChange(rerender),
     withTasks: options.withTasks !== false,
