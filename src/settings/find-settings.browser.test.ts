@@ -34,6 +34,7 @@ test('every row of settings is found by its name', () => {
 
 test.each([
   ['dark mode', 'Dark'],
+  ['dark theme', 'Dark'],
   ['quiet', 'Not before'],
   ['first day', 'Weeks start on'],
   ['priority', 'Default impact'],

@@ -4,44 +4,66 @@ import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { shownSettingsSections } from '#shell/tables/sections.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { settingsGroups } from './group-table.ts';
+import { groupsOf } from './group-table.ts';
+import type { SettingsGroup } from './settings-groups.ts';
 import { seekSetting } from './sought-setting.ts';
 
 // A plan may hold much that answers to the same word.
 const mostFound = 4;
 
-/** Other words for it count less than what is written on the page. */
-const scoreOf = (query: string, label: string, words: string) =>
-  matchScore(label, query, false) || Math.round(matchScore(words, query, false) * 0.55);
+/** Something to be found: a row of settings or a group, where it is, and other words for it. */
+interface Entry {
+  readonly title: string;
+  readonly place: string;
+  readonly words: string;
+}
+
+function entriesOf({ label, rows = {} }: SettingsGroup, section: string): Entry[] {
+  const isAlone = label === section;
+  return [
+    { title: label, place: isAlone ? 'Global Settings' : section, words: rows[label] ?? '' },
+    ...Object.entries(rows)
+      .filter(([row]) => row !== label)
+      .map(([row, words]) => ({
+        title: row,
+        place: isAlone ? section : `${section} › ${label}`,
+        words,
+      })),
+  ];
+}
+
+/** What is written on the page counts most, then other words for it, then words that stand apart: "dark theme". */
+function scoreOf({ title, place, words }: Entry, typed: string): number {
+  const inTitle = matchScore(title, typed, false);
+  const elsewhere = inTitle || Math.round(matchScore(words, typed, false) * 0.55);
+  if (elsewhere) return elsewhere;
+  const all = `${title} ${words} ${place}`;
+  const scores = typed.split(/\s+/).map((word) => matchScore(all, word, false));
+  return Math.round(Math.min(...scores) * 0.4);
+}
 
 /** The settings that answer to what is typed, best first. */
-export function findSettings(store: PlanStore, query: string): SearchResult[] {
-  const wanted = query.trim();
-  if (!wanted) return [];
-  const sections = new Map(shownSettingsSections(store.data).map(({ id, label }) => [id, label]));
-  const found: SearchResult[] = [];
-  for (const group of settingsGroups) {
-    const section = sections.get(group.section);
-    if (section === undefined || group.isOffered?.(store.data) === false) continue;
-    const add = (title: string, words: string, detail: string) => {
-      const score = scoreOf(wanted, title, words);
-      const id = [group.section, group.id, title].join('/');
-      if (score > 0) found.push({ kind: 'setting', id, title, detail, score, muted: false });
-    };
-    const isAlone = group.label === section;
-    const { rows = {} } = group;
-    add(group.label, `${section} ${rows[group.label] ?? ''}`, isAlone ? 'Global Settings' : section);
-    for (const [row, words] of Object.entries(rows)) {
-      if (row !== group.label) add(row, words, isAlone ? section : `${section} › ${group.label}`);
-    }
-  }
-  return found.sort((one, other) => other.score - one.score).slice(0, mostFound);
+export function findSettings({ data }: PlanStore, query: string): SearchResult[] {
+  const typed = query.trim();
+  if (!typed) return [];
+  const found = shownSettingsSections(data).flatMap((section) =>
+    groupsOf(data, section.id).flatMap((group) =>
+      entriesOf(group, section.label).map((entry): SearchResult => {
+        const { title, place: detail } = entry;
+        const id = [section.id, group.id, title].join('/');
+        return { kind: 'setting', id, title, detail, score: scoreOf(entry, typed), muted: false };
+      }),
+    ),
+  );
+  return found
+    .filter(({ score }) => score > 0)
+    .sort((one, other) => other.score - one.score)
+    .slice(0, mostFound);
 }
 
 registerFramePieces({
   findSettings,
-  hasSettings: (plan, section) =>
-    settingsGroups.some((group) => group.section === section && group.isOffered?.(plan) !== false),
+  hasSettings: (plan, section) => groupsOf(plan, section).length > 0,
 });
 registerOpeners({
   seekSetting(id) {

@@ -1,3 +1,4 @@
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { exportGroup } from './data/data-card.ts';
 import { legalGroup } from './groups/about.ts';
 import { appIconGroup, dayAndNightGroup, themeGroup } from './groups/appearance.ts';
@@ -59,3 +60,8 @@ export const settingsGroups: readonly SettingsGroup[] = [
   // Test features
   testFeaturesGroup,
 ];
+
+/** The groups that a section has here. */
+export function groupsOf(plan: PlanDocument, section: string | undefined): SettingsGroup[] {
+  return settingsGroups.filter((group) => group.section === section && group.isOffered?.(plan) !== false);
+}

@@ -5,8 +5,7 @@ import type { PlanSettings } from '#plan/document/settings-types.ts';
 import type { PageContext, SettingsPage } from '#shell/page-builders.ts';
 
 /** What the groups of Global Settings are drawn from. */
-export interface SettingsContext
-  extends Pick<PageContext, 'store' | 'go' | 'toast' | 'sync' | 'googleSync' | 'query'> {
+export interface SettingsContext extends Pick<PageContext, 'store' | 'go' | 'sync' | 'googleSync'> {
   /** Draws the page anew: to be called after every change, of the plan or of what a group remembers by itself. */
   redraw(): void;
   /** The pages that may be opened, as the person calls them. */

@@ -5,7 +5,7 @@ import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
 import { type SettingsSection, shownSettingsSections } from '#shell/tables/sections.ts';
-import { settingsGroups } from './group-table.ts';
+import { groupsOf } from './group-table.ts';
 import type { SettingsContext, SettingsGroup } from './settings-groups.ts';
 import { settingsIndex } from './settings-index.ts';
 import { bringToSight, isSought } from './sought-setting.ts';
@@ -61,14 +61,9 @@ function overTitle({ go }: PageContext): Child {
 /** A section of Global Settings, group by group. */
 function renderSection(page: PageContext): HTMLElement {
   const section = sectionOf(page);
-  const { store, go, toast, sync, googleSync, query, rerender: redraw } = page;
-  const context: SettingsContext = {
-    ...{ store, go, toast, sync, googleSync, query, redraw },
-    pages: page.settingsPages(),
-  };
-  const groups = settingsGroups.filter(
-    (group) => group.section === section?.id && group.isOffered?.(store.data) !== false,
-  );
+  const { store, go, sync, googleSync, rerender: redraw } = page;
+  const context: SettingsContext = { store, go, sync, googleSync, redraw, pages: page.settingsPages() };
+  const groups = groupsOf(store.data, section?.id);
   // A group that is all there is under a title of the same name needs no heading.
   const hasHeads = groups.length > 1 || groups[0]?.label !== section?.label;
   return makeDiv(

@@ -45,7 +45,7 @@ function mentionPicker(field: HTMLTextAreaElement, names: readonly string[]) {
     setChildren(
       list,
       isEmpty
-        ? makeDiv('th-none', 'No one to mention · add custom assignees in Global Settings')
+        ? makeDiv('th-none', 'No one to mention')
         : offered.map((name) => makeButton('th-mention', () => pick(name), name)),
     );
     list.hidden = !isEmpty && offered.length === 0;
