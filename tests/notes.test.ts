@@ -44,7 +44,7 @@ test('notes of a meeting go into a notebook with a picture, and are found and re
     hasTouch: true,
   });
   await card(phone, 'The roof').waitFor();
-  await press(phone, 'Find');
+  await press(phone, 'Find anything');
   await phone.keyboard.type('tiles');
   await phone.getByRole('grid').getByText('The roof').click();
   await phone.getByText('Three tiles are loose.').first().waitFor();

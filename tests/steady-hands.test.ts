@@ -39,6 +39,17 @@ test('keys and presses go to what they are meant for, also when the page was dra
   expect(await sheet.getByLabel('Title').inputValue()).toBe('Call Bob');
   await page.mouse.click(5, 400);
   await sheet.waitFor({ state: 'detached' });
+
+  // Who goes along a menu by keys has chosen nothing on the way.
+  await page.getByRole('button', { name: 'New link' }).click();
+  await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('SELECT');
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter']) {
+    await page.keyboard.press(key);
+    await page.waitForTimeout(100);
+  }
+  const links = page.getByTitle('view · a link in your sidebar');
+  await links.waitFor();
+  expect(await links.allTextContents()).toEqual(['Calendar']);
 });
 
 test('on a phone all of a window can be reached beside the keyboard, and what was added is in sight', async () => {

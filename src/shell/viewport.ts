@@ -46,3 +46,26 @@ export function openTimePickerOnClick(): void {
     }
   });
 }
+
+/** Keys that would choose in a closed menu: those that move along it, and letters. */
+const choosingKey = /^(Arrow(Up|Down|Left|Right)|Home|End|PageUp|PageDown|\S)$/;
+
+/**
+ * Opens a menu by the keys that would otherwise choose in it unseen. Each choice is taken at once, so that whoever
+ * looks for the third entry would have had the first two as well.
+ */
+export function openMenusByKey(): void {
+  // Without knowing whether a menu is open, its own keys would be taken from it.
+  if (!CSS.supports('selector(:open)')) return;
+  document.addEventListener('keydown', (event) => {
+    const { target, key, metaKey, ctrlKey, altKey } = event;
+    if (!(target instanceof HTMLSelectElement) || target.multiple || target.size > 1) return;
+    if (metaKey || ctrlKey || altKey || !choosingKey.test(key) || target.matches(':open')) return;
+    event.preventDefault();
+    try {
+      target.showPicker();
+    } catch {
+      // A menu that cannot open now stays as it is.
+    }
+  });
+}

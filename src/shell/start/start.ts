@@ -19,7 +19,7 @@ import { captureErrors } from '#shell/usage/error-capture.ts';
 import { ensureFirstTouch } from '#shell/usage/first-touch.ts';
 import { startSiteAnalytics } from '#shell/usage/site-analytics.ts';
 import { startUsageEvents } from '#shell/usage/usage-events.ts';
-import { openTimePickerOnClick, trackVisualViewport } from '#shell/viewport.ts';
+import { openMenusByKey, openTimePickerOnClick, trackVisualViewport } from '#shell/viewport.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { RecentDatabase } from '#store/recent-list.ts';
@@ -65,6 +65,7 @@ async function showFailure(repo: DeviceRepository, error: unknown): Promise<void
 export async function startApp(): Promise<void> {
   trackVisualViewport();
   openTimePickerOnClick();
+  openMenusByKey();
   if (isDemoHost()) {
     const { startDemo } = await import('./demo.ts');
     startDemo();
