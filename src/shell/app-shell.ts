@@ -329,7 +329,6 @@ export class AppShell extends ShellCore {
       if (isPhoneWidth()) hideRepeatedTitle(drawn, phoneTitle(this));
       return drawn;
     });
-    screen.classList.toggle('is-arriving', isArriving);
     setChildren(main, screen);
     this.drawnRoute = route;
 

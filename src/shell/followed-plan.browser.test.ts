@@ -48,7 +48,7 @@ function linesOf({ root }: AppShell): string[] {
   for (const { style } of root.querySelectorAll<HTMLElement>('[style]')) {
     for (const passing of ['min-height', 'contain-intrinsic-height']) style.removeProperty(passing);
   }
-  return root.innerHTML.replaceAll(/ is-arriving| (style|class)=""/g, '').split(/(?=<[^/])/);
+  return root.innerHTML.replaceAll(/ (style|class)=""/g, '').split(/(?=<[^/])/);
 }
 
 // What pages are mostly made of.
