@@ -86,15 +86,13 @@ function pictureOfValue(
   key: string,
   value: unknown,
   last: ValuePicture | undefined,
-  touchedAnywhere: Touched,
+  touched: Touched,
 ): ValuePicture {
   if (Array.isArray(value)) {
     const kept = last?.by ? last : noList;
-    const touched = touchedAnywhere?.filter((record) => value.includes(record));
     // The start and the end of a collection are nearly always all of it.
-    const start = sameAtStart(value, kept, touched);
+    const { start, end } = sameEnds(value, kept, touched);
     if (last?.by && start === value.length && start === kept.records.length) return last;
-    const end = sameAtEnd(value, kept, touched, start);
     const between = value.slice(start, value.length - end);
     const by = elementKeyOf(key, between);
     if (by) {
@@ -119,25 +117,37 @@ function isStillTrue(record: unknown, last: Pictures, place: number, touched: To
   return matchesTrace(record, last.items[place]?.trace ?? []);
 }
 
-function sameAtStart(records: readonly unknown[], last: Pictures, touched: Touched): number {
+/** How many records at the start and at the end of a collection are what they were; all may be at the start. */
+function sameEnds(
+  records: readonly unknown[],
+  last: Pictures,
+  touched: Touched,
+): { start: number; end: number } {
   const { records: old } = last;
+  const [lastPlace, lastOldPlace] = [records.length - 1, old.length - 1];
   const most = Math.min(records.length, old.length);
-  let count = 0;
-  // Gone through for every change.
-  if (touched?.length === 0) while (count < most && records[count] === old[count]) count++;
-  else while (count < most && isStillTrue(records[count], last, count, touched)) count++;
-  return count;
-}
-
-function sameAtEnd(records: readonly unknown[], last: Pictures, touched: Touched, start: number): number {
-  const most = Math.min(records.length, last.records.length) - start;
-  let count = 0;
-  while (
-    count < most &&
-    isStillTrue(records[records.length - 1 - count], last, last.records.length - 1 - count, touched)
-  )
-    count++;
-  return count;
+  let [start, end] = [0, 0];
+  if (!touched) {
+    while (start < most && isStillTrue(records[start], last, start, touched)) start++;
+    while (end < most - start && isStillTrue(records[lastPlace - end], last, lastOldPlace - end, touched))
+      end++;
+    return { start, end };
+  }
+  // Gone through for every change: nothing but places is looked at, and then the few records that were touched.
+  while (start < most && records[start] === old[start]) start++;
+  while (end < most - start && records[lastPlace - end] === old[lastOldPlace - end]) end++;
+  const isWhole = start === records.length && start === old.length;
+  const changed = touched
+    .map((record) => records.indexOf(record))
+    .filter((place) => {
+      const was = last.items[place < start ? place : place - lastPlace + lastOldPlace];
+      return place >= 0 && !matchesTrace(records[place], was?.trace ?? []);
+    });
+  if (isWhole && changed.length > 0) end = lastPlace - Math.max(...changed);
+  return {
+    start: Math.min(start, ...changed),
+    end: Math.min(end, ...changed.map((place) => lastPlace - place)),
+  };
 }
 
 /** The order of ids after some records of a collection took the place of others. */

@@ -88,7 +88,7 @@ test('records are put in order once, and then only those that changed are moved'
   store.addTask('Mow', { listId: 'l-home' });
   const titlesNow = () => {
     times = 0;
-    return [...openByTitle(store.data, store.data.tasks), times];
+    return [...openByTitle(store.data, store.data.tasks).entries, times];
   };
   expect(titlesNow()).toEqual(['Mow', 'Paint', 2]);
   store.updateTask('t-paint', { title: 'Dust' });

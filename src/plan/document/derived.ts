@@ -222,10 +222,14 @@ export function derivedOfEach<Item, Value, Key extends readonly unknown[]>(
  */
 export function derivedInOrder<Item extends object, Entry, Key extends readonly unknown[]>(
   prepare: (plan: PlanDocument, ...key: Key) => RecordOrder<Item, Entry>,
-): (plan: PlanDocument, all: readonly Item[], ...key: Key) => readonly Entry[] {
+): (
+  plan: PlanDocument,
+  all: readonly Item[],
+  ...key: Key
+) => Pick<InOrder<Item, Entry>, 'entries' | 'groups'> {
   return (plan, all, ...key) => {
     const held = heldPlans.get(plan);
-    if (!held || held.sinceTouched) return putInOrder(all, prepare(plan, ...key)).entries;
+    if (!held || held.sinceTouched) return putInOrder(all, prepare(plan, ...key));
     const made = held.inOrder.get(prepare) ?? new Map<string, Ordered>();
     const name = JSON.stringify(key);
     const known = made.get(name);
@@ -247,7 +251,7 @@ export function derivedInOrder<Item extends object, Entry, Key extends readonly 
     const ordered = { ...result, ...now } as unknown as Ordered;
     held.inOrder.set(prepare, others.set(name, ordered));
     reads.noteAll();
-    return result.entries;
+    return result;
   };
 }
 

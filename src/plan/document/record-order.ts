@@ -1,3 +1,5 @@
+import { RecordGroups } from './record-groups.ts';
+
 // A collection of thousands of records is put in order once. After that only those that changed are moved, by looking at
 // places in lists: opening every record costs more than all the rest.
 
@@ -6,6 +8,8 @@ export interface RecordOrder<Item, Entry> {
   /** What is worked out of a record; nothing leaves it out. */
   entryOf(record: Item): Entry | undefined;
   compare(a: Entry, b: Entry): number;
+  /** The keys under which it is found; none, if nobody asks for that. */
+  keysOf?(entry: Entry): readonly string[];
 }
 
 /** The records of a collection in such an order. */
@@ -14,7 +18,10 @@ export interface InOrder<Item, Entry> {
   readonly records: readonly Item[];
   /** What was worked out of them, in the same places. */
   readonly entries: readonly Entry[];
+  readonly groups: RecordGroups<string, Entry>;
 }
+
+const noKeys = (): readonly string[] => [];
 
 /** From more changes on, putting all in order anew is no slower. */
 export const fewRecords = 50;
@@ -50,7 +57,9 @@ export function putInOrder<Item, Entry>(
     return entry === undefined ? [] : [{ record, entry }];
   });
   found.sort((a, b) => order.compare(a.entry, b.entry));
-  return { records: found.map(({ record }) => record), entries: found.map(({ entry }) => entry) };
+  const entries = found.map(({ entry }): Entry => entry);
+  const groups = new RecordGroups(entries, order.keysOf ?? noKeys);
+  return { records: found.map(({ record }) => record), entries, groups };
 }
 
 /** The same, when everything but some records stands in order already. */
@@ -62,11 +71,12 @@ export function moveInOrder<Item, Entry>(
 ): InOrder<Item, Entry> {
   const records = [...last.records];
   const entries = [...last.entries];
+  const changed: Entry[] = [];
   for (const record of moved) {
     const at = records.indexOf(record);
     if (at < 0) continue;
     records.splice(at, 1);
-    entries.splice(at, 1);
+    changed.push(...entries.splice(at, 1));
   }
   for (const record of moved) {
     const place = all.indexOf(record);
@@ -83,6 +93,8 @@ export function moveInOrder<Item, Entry>(
     }
     records.splice(from, 0, record);
     entries.splice(from, 0, entry);
+    changed.push(entry);
   }
-  return { records, entries };
+  last.groups.move(changed, entries);
+  return { records, entries, groups: last.groups };
 }

@@ -1,6 +1,4 @@
-import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
-import { groupBy, groupByEach } from '#foundation/grouping.ts';
 import { compareKeys, compareNames } from '#foundation/ordering.ts';
 import {
   columnNamer,
@@ -10,10 +8,10 @@ import {
   type PlanToday,
 } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch, firstMatchingColumn } from '#plan/boards/column-rules.ts';
-import { derivedOfEach } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { RecordGroups } from '#plan/document/record-groups.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
-import { type FeedItem, feedItemRecord } from './feed-item.ts';
+import type { FeedItem } from './feed-item.ts';
 import { feedTimeKey, isPinnedItem, pillarPlaces } from './feed-sorting.ts';
 import {
   defaultFeedColumns,
@@ -28,13 +26,15 @@ import {
 export interface FeedColumn {
   key: string;
   label: string;
-  items: FeedItem[];
+  items: readonly FeedItem[];
   /** A drop on it can file a thing there. */
   droppable: boolean;
 }
 
 /** The column of things without a value. */
 const noKey = '~';
+/** The one column of a box without any. */
+const wholeKey = 'all';
 /** The column of things whose pillar no longer exists. */
 export const goneKey = '~gone';
 /** The column of tasks that fit none of the box's own columns. */
@@ -47,47 +47,67 @@ function orderFeedColumns(columns: readonly FeedColumn[], order: Order): FeedCol
   return order === 'count' ? [...columns].sort((a, b) => b.items.length - a.items.length) : [...columns];
 }
 
-function ownColumns(items: readonly FeedItem[], order: Order, own: readonly FeedOwnColumn[]): FeedColumn[] {
+/** The things of each column. */
+type ColumnItems = Pick<RecordGroups<string, FeedItem>, 'get' | 'keys'>;
+
+/** Makes the test of which columns a thing stands in; a thing with two values stands in both. */
+export function feedColumnFinder(
+  plan: PlanDocument,
+  group: string,
+  own: readonly FeedOwnColumn[] = [],
+): (item: FeedItem) => readonly string[] {
   const today = todayKey();
-  const fallback = own.find((column) => column.rule === 'default');
-  const byKey = groupBy(
-    items.filter((item) => item.kind === 'task'),
-    (item) => (firstMatchingColumn(own, item.task, today) ?? fallback)?.id ?? nofitKey,
-  );
+  if (group === 'columns') {
+    const columns = own.length > 0 ? own : defaultFeedColumns;
+    const fallback = columns.find((column) => column.rule === 'default');
+    return (item) =>
+      item.kind === 'task'
+        ? [(firstMatchingColumn(columns, item.task, today) ?? fallback)?.id ?? nofitKey]
+        : [];
+  }
+  const grouping = feedGrouping(group);
+  if (!grouping) return () => [wholeKey];
+  const valuesOf = (item: FeedItem) => grouping.valuesOf(item, { plan, today });
+  // Things that no column is for are left out.
+  if (standingGroups.includes(group)) return valuesOf;
+  const nameOf = columnNamer(grouping, plan);
+  return (item) => {
+    const values = valuesOf(item);
+    if (values.length === 0) return [withoutValueKey(group)];
+    return group === 'pillar'
+      ? [...new Set(values.map((id) => (nameOf(id) === undefined ? goneKey : id)))]
+      : values;
+  };
+}
+
+function ownColumns(held: ColumnItems, order: Order, own: readonly FeedOwnColumn[]): FeedColumn[] {
+  const today = todayKey();
   const columns = own.map(({ id, name, rule }) => ({
     key: id,
     label: name,
-    items: byKey.get(id) ?? [],
+    items: held.get(id) ?? [],
     droppable: rule !== 'default' && columnDropPatch(rule, { scheduledFor: null }, today) !== null,
   }));
-  const unfit = byKey.get(nofitKey);
+  const unfit = held.get(nofitKey);
   return [
     ...orderFeedColumns(columns, order),
     ...(unfit ? [{ key: nofitKey, label: "Doesn't fit", items: unfit, droppable: false }] : []),
   ];
 }
 
-/** The values of a grouping that each thing has. */
-const valuesOfEach = derivedOfEach(feedItemRecord, (plan, group: string, today: DayKey) => {
-  const grouping = groupingById(group);
-  return (item) => grouping?.valuesOf(item, { plan, today }) ?? [];
-});
-
-/** Columns that are all there, whatever they hold; things that no column is for are left out. */
+/** Columns that are all there, whatever they hold. */
 function standingColumns(
-  items: readonly FeedItem[],
-  values: readonly (readonly string[])[],
+  held: ColumnItems,
   { columns, drop }: Grouping,
   at: PlanToday,
   order: Order,
 ): FeedColumn[] {
-  const byKey = groupByEach(items, (_item, place) => values[place] ?? []);
   const headings = columns?.(at.plan) ?? [];
   return orderFeedColumns(
     headings.map(({ id, label }) => ({
       key: id,
       label,
-      items: byKey.get(id) ?? [],
+      items: held.get(id) ?? [],
       droppable: drop?.(id, at) !== undefined,
     })),
     order,
@@ -104,6 +124,15 @@ const catalogNames: Readonly<Record<string, keyof typeof groupings>> = {
   type: 'itemKind',
   visionStage: 'goalCategory',
 };
+
+/** The groupings whose columns are all there, whatever they hold. */
+const standingGroups: readonly string[] = ['day', 'deadline', 'timeOfDay'];
+
+const feedGrouping = (group: string): Grouping | undefined =>
+  feedGroupOptions.some(({ id }) => id === group) ? groupingById(catalogNames[group] ?? group) : undefined;
+
+// Stored under this key, and things can be put there.
+const withoutValueKey = (group: string): string => (group === 'impact' ? 'none' : noKey);
 
 /** The places of the columns among those of their grouping. */
 function columnPlaces(plan: PlanDocument, group: string, { columns }: Grouping): (key: string) => number {
@@ -142,34 +171,27 @@ function chosenOrder(columns: readonly FeedColumn[], order: Order): Compare {
   return (a, b) => compareKeys(keys.get(a) ?? 0, keys.get(b) ?? 0);
 }
 
-/** Columns made as things need them; a thing with two values stands in both. */
+/** Columns made as things need them. */
 function foundColumns(
   plan: PlanDocument,
-  items: readonly FeedItem[],
-  valuesOfItems: readonly (readonly string[])[],
+  held: ColumnItems,
   { id: group, droppable }: FeedGroupOption,
   grouping: Grouping,
   order: Order | undefined,
 ): FeedColumn[] {
   const nameOf = columnNamer(grouping, plan);
-  // Stored under this key, and things can be put there.
-  const withoutKey = group === 'impact' ? 'none' : noKey;
-  const byKey = groupByEach(items, (_item, place) => {
-    const values = valuesOfItems[place] ?? [];
-    if (values.length === 0) return [withoutKey];
-    return group === 'pillar'
-      ? new Set(values.map((id) => (nameOf(id) === undefined ? goneKey : id)))
-      : values;
-  });
-  const columns = [...byKey].map(([key, held]) => ({
+  const withoutKey = withoutValueKey(group);
+  const columns = [...held.keys()].map((key) => ({
     key,
     label: (key === withoutKey ? grouping.none : (nameOf(key) ?? grouping.gone)) ?? '',
-    items: held,
+    items: held.get(key) ?? [],
     droppable: droppable && keyClass(key) === 0,
   }));
   const placeOf = columnPlaces(plan, group, grouping);
   const natural: Compare = (a, b) =>
-    compareKeys(placeOf(a.key), placeOf(b.key)) || compareNames(a.label, b.label);
+    compareKeys(placeOf(a.key), placeOf(b.key)) ||
+    compareNames(a.label, b.label) ||
+    compareKeys(a.key, b.key);
   if (!order) return columns.sort(natural);
   const chosen = chosenOrder(columns, order);
   return columns.sort(
@@ -177,24 +199,33 @@ function foundColumns(
   );
 }
 
-/** The columns of a Feed Box; the columns of dates are those of today. */
-export function groupFeedItems(
+/** The columns of a Feed Box, given what stands in each; the columns of dates are those of today. */
+export function feedColumns(
   plan: PlanDocument,
-  items: readonly FeedItem[],
+  held: ColumnItems,
   group: string,
   groupOrder: Order = 'yours',
   own: readonly FeedOwnColumn[] = [],
 ): FeedColumn[] {
-  if (group === 'columns') return ownColumns(items, groupOrder, own.length > 0 ? own : defaultFeedColumns);
+  if (group === 'columns') return ownColumns(held, groupOrder, own.length > 0 ? own : defaultFeedColumns);
   const option = feedGroupOptions.find(({ id }) => id === group);
-  const name = catalogNames[group] ?? group;
-  const grouping = option && groupingById(name);
-  if (!grouping) return [{ key: 'all', label: '', items: [...items], droppable: false }];
-  const today = todayKey();
-  const values = valuesOfEach(plan, items, name, today);
-  if (['day', 'deadline', 'timeOfDay'].includes(group)) {
-    return standingColumns(items, values, grouping, { plan, today }, groupOrder);
+  const grouping = feedGrouping(group);
+  if (!option || !grouping) {
+    return [{ key: wholeKey, label: '', items: held.get(wholeKey) ?? [], droppable: false }];
+  }
+  if (standingGroups.includes(group)) {
+    return standingColumns(held, grouping, { plan, today: todayKey() }, groupOrder);
   }
   const order = feedOrderedGroups.includes(group) ? groupOrder : undefined;
-  return foundColumns(plan, items, values, option, grouping, order);
+  return foundColumns(plan, held, option, grouping, order);
+}
+
+/** Puts things into the columns of a grouping. */
+export function groupFeedItems(
+  plan: PlanDocument,
+  items: readonly FeedItem[],
+  group: string,
+  groupOrder?: Order,
+): FeedColumn[] {
+  return feedColumns(plan, new RecordGroups(items, feedColumnFinder(plan, group)), group, groupOrder);
 }

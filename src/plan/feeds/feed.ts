@@ -3,6 +3,7 @@ import { currentTimeZone, todayKey, weekStartDay } from '#foundation/dates.ts';
 import { derivedInOrder } from '#plan/document/derived.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { RecordGroups } from '#plan/document/record-groups.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { sortedGoals } from '#plan/goals/goal-categories.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
@@ -18,7 +19,7 @@ import { isRuleGroup, type RuleNode } from '#plan/rules/rule-nodes.ts';
 import { boardOfItem } from '#plan/rules/rule-values.ts';
 import { compileRule, isEmptyRule, type RuleTest } from '#plan/rules/rules.ts';
 import { type CompletedDisplay, shownWithDoneTest } from '#plan/tasks/completed-display.ts';
-import { type FeedColumn, groupFeedItems } from './feed-columns.ts';
+import { type FeedColumn, feedColumnFinder, feedColumns } from './feed-columns.ts';
 import { type FeedItem, type FeedKind, habitItem, noteItem, taskItem } from './feed-item.ts';
 import { feedSorting, type SortKey } from './feed-sorting.ts';
 import { type FeedSource, type FeedSpec, repairFeedSpec } from './feed-spec.ts';
@@ -143,7 +144,7 @@ function goesFirst(item: FeedItem, { pinnedFirst }: Asked): boolean {
 
 /** What of a Feed Box and its surroundings decides what it shows, and in which order. */
 interface Asked
-  extends Pick<FeedSpec, 'rules' | 'pullFrom' | 'sort' | 'desc'>,
+  extends Pick<FeedSpec, 'rules' | 'pullFrom' | 'sort' | 'desc' | 'group' | 'cols'>,
     Pick<FeedOptions, 'wrap' | 'place'> {
   putAway: boolean;
   pinnedFirst: boolean;
@@ -169,20 +170,24 @@ function askedTest(plan: PlanDocument, asked: Asked, day: DayKey): RuleTest {
   return (item) => tests.every((test) => test(item));
 }
 
-/** An item with what it is sorted by. */
-interface SortedItem {
-  item: FeedItem;
+/** An item with what it is sorted by, and the columns that it stands in. */
+type SortedItem = FeedItem & {
   /** What goes first is before the others, and done tasks come after those that are not. */
   rank: number;
   key: SortKey;
-}
+  columns: readonly string[];
+};
+
+const columnsOf = ({ columns }: SortedItem): readonly string[] => columns;
 
 function feedOrder(plan: PlanDocument, asked: Asked, today: DayKey) {
   const { keyOf, compare } = feedSorting(plan, asked.sort, asked.desc, today);
+  const columnsOfItem = feedColumnFinder(plan, asked.group, asked.cols);
   return {
     sorted: (item: FeedItem): SortedItem => {
       const isDone = item.kind === 'task' && item.task.status === 'done';
-      return { item, rank: (goesFirst(item, asked) ? 0 : 2) + (isDone ? 1 : 0), key: keyOf(item) };
+      const rank = (goesFirst(item, asked) ? 0 : 2) + (isDone ? 1 : 0);
+      return { ...item, rank, key: keyOf(item), columns: columnsOfItem(item) };
     },
     compare: (a: SortedItem, b: SortedItem) => a.rank - b.rank || compare(a.key, b.key),
   };
@@ -197,7 +202,7 @@ const foundOfKind = derivedInOrder(
       const item = itemOf(record);
       return passes(item) ? sorted(item) : undefined;
     };
-    return { entryOf, compare };
+    return { entryOf, compare, keysOf: columnsOf };
   },
 );
 
@@ -207,29 +212,41 @@ function findItems(
   kinds: readonly FeedKind[],
   asked: Asked,
   day: DayKey,
-): readonly SortedItem[] {
+): ReturnType<typeof foundOfKind> {
   const clock = clockNow();
   const found = kindOrder
     .filter((kind) => kinds.includes(kind))
     .map((kind) => foundOfKind(plan, sources[kind].recordsOf(plan), kind, asked, day, ...clock))
-    .filter((items) => items.length > 0);
-  const [first = []] = found;
-  return found.length < 2 ? first : found.flat().sort(feedOrder(plan, asked, clock[0]).compare);
+    .filter(({ entries }) => entries.length > 0);
+  const [first] = found;
+  if (first && found.length === 1) return first;
+  const entries = found.flatMap((each) => each.entries).sort(feedOrder(plan, asked, clock[0]).compare);
+  return { entries, groups: new RecordGroups(entries, columnsOf) };
 }
 
 /** Works out what a Feed Box shows. */
 export function evaluateFeed(plan: PlanDocument, wanted: FeedSpec, options: FeedOptions = {}): FeedResult {
   const { spec } = repairFeedSpec(wanted);
   const openOnly = !rulesMention(spec.rules, 'status');
-  const { rules, sort, desc, putAway = false, pullFrom = {}, pinnedFirst = true } = spec;
+  const {
+    rules,
+    sort,
+    desc,
+    group,
+    cols = [],
+    limit,
+    putAway = false,
+    pullFrom = {},
+    pinnedFirst = true,
+  } = spec;
   const { when = todayKey(), wrap, place, done = { show: false, keep: 'day' } } = options;
-  const asked = { rules, sort, desc, putAway, pullFrom, pinnedFirst, wrap, place };
+  const asked = { rules, sort, desc, group, cols, putAway, pullFrom, pinnedFirst, wrap, place };
   const kinds: readonly FeedKind[] = spec.kinds.length > 0 ? spec.kinds : ['task'];
-  const found = findItems(plan, kinds, { ...asked, done: openOnly ? done : undefined }, when);
-  const ordered = found.map(({ item }) => item);
-  const shown = spec.limit > 0 ? ordered.slice(0, spec.limit) : ordered;
-  const columns = groupFeedItems(plan, shown, spec.group, spec.groupOrder, spec.cols);
-  return { columns, total: found.length, shown: shown.length, openOnly };
+  const { entries, groups } = findItems(plan, kinds, { ...asked, done: openOnly ? done : undefined }, when);
+  const isCut = limit > 0 && limit < entries.length;
+  const shown = isCut ? new RecordGroups(entries.slice(0, limit), columnsOf) : groups;
+  const columns = feedColumns(plan, shown, group, spec.groupOrder, cols);
+  return { columns, total: entries.length, shown: isCut ? limit : entries.length, openOnly };
 }
 
 /** Whether the rules of a Feed Box and the lens of its page let one item through, wherever it lives. */
