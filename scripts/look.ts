@@ -18,6 +18,8 @@ const pages = new Map([
   ['terms', '/terms.html'],
   ['privacy', '/privacy.html'],
   ['trash', '/?demo#trash'],
+  ['help', '/?demo#start'],
+  ['help-article', '/?demo#start?q=smartadd'],
   ...[...pageCatalog.keys()].map((id): [string, string] => [id, `/?demo#${id}`]),
   ...['day', 'week', 'month', 'schedule'].map((view): [string, string] => [
     `calendar-${view}`,

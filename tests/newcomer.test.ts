@@ -29,6 +29,9 @@ async function signUp(page: Page, email: string): Promise<void> {
   await expectAccessible(page);
   await page.getByRole('checkbox').check();
   await press(page, 'Continue');
+  await page.getByRole('heading', { name: 'Welcome to the Orvane beta' }).waitFor();
+  await expectAccessible(page);
+  await press(page, 'Get started');
 }
 
 async function signOut(page: Page, email: string): Promise<void> {

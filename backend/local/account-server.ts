@@ -1,11 +1,30 @@
 import type { Database } from './database.ts';
 import { type Call, json, Refusal, type Routes, readJson } from './exchange.ts';
+import { sendMessage } from './outbox.ts';
 import type { Sessions } from './sessions.ts';
 import { requireSecondStep } from './two-step.ts';
 
-/** What the application's own server does for an account. */
+const longestMessage = 5000;
+
+/** What the application's own server does for a person. */
 export function accountServerRoutes(database: Database, sessions: Sessions): Routes {
   return {
+    'POST /api/feedback': async (call) => {
+      const { kind, message, replyTo, page, host, agent } = readJson(call);
+      const text = typeof message === 'string' ? message.trim() : '';
+      if (!text || text.length > longestMessage) {
+        throw new Refusal(400, { error: 'That message is empty or too long.' });
+      }
+      const sender = call.headers.authorization ? (await sessions.require(call)).email : 'someone signed out';
+      await database.asHost((sql) =>
+        sendMessage(sql, {
+          to: 'support@orvane.example',
+          subject: `${kind} from ${sender}`,
+          text: `${text} — Reply to: ${replyTo || 'nobody'}. Written on ${host}/${page} with ${agent}.`,
+        }),
+      );
+      return json({ ok: true });
+    },
     'POST /api/account/delete': async (call) => {
       const claims = await sessions.require(call);
       if (typedEmail(call) !== claims.email) throw new Refusal(400, { error: 'Type your email exactly.' });

@@ -145,3 +145,17 @@ test('deleting an account takes the typed address, everything it stored and its 
   ).toBe(400);
   expect((await bea.signIn()).status).toBe(400);
 });
+
+test('a message to those who make the application reaches them with its sender, unless it is empty', async () => {
+  const eva = await Visitor.arrive(standIn, 'eva@example.com');
+  const write = (message: string) => eva.ask('POST', '/api/feedback', { kind: 'Idea', message, replyTo: '' });
+  expect(await write(' ')).toMatchObject({ status: 400, body: { error: expect.any(String) } });
+  expect((await write('More trees')).status).toBe(200);
+  const { body } = await eva.ask('GET', '/outbox.json');
+  expect(body).toContainEqual(
+    expect.objectContaining({
+      subject: 'Idea from eva@example.com',
+      text: expect.stringContaining('More trees'),
+    }),
+  );
+});

@@ -1,4 +1,5 @@
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
+import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { placeFor } from '#shell/place-for.ts';
 import './install-prompt.ts';
@@ -11,7 +12,13 @@ const settings = aheadOfUse(async () => {
   return import('./settings-page.ts');
 });
 const trash = aheadOfUse(() => import('./trash/trash-page.ts'));
+const help = aheadOfUse(() => import('./help/help-page.ts'));
+const feedback = aheadOfUse(() => import('./help/feedback-sheet.ts'));
 registerPages({
   settings: ({ rerender }) => placeFor(settings, rerender),
   trash: ({ rerender }) => placeFor(trash, rerender),
+  start: ({ rerender }) => placeFor(help, rerender),
+});
+registerOpeners({
+  openFeedbackSheet: async (options) => (await feedback()).openFeedbackSheet(options),
 });

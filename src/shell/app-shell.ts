@@ -25,7 +25,7 @@ import { showBetaWelcome } from './gates/beta-welcome.ts';
 import { brandMark } from './gates/brand-marks.ts';
 import { Gates } from './gates/gates.ts';
 import { routeText } from './hooks.ts';
-import { listenToKeys } from './keyboard.ts';
+import { listenToKeys, overlayOpen } from './keyboard.ts';
 import { drawLayers, keepScrollPlaces, meetShell, placeFirstTime } from './layers.ts';
 import { noteMove } from './moves.ts';
 import { canOpen } from './openers.ts';
@@ -41,7 +41,7 @@ import { redrawOnReturn } from './start/resume.ts';
 import { watchForNewBuild } from './start/web-update.ts';
 import { markWelcomed, wasWelcomed } from './start/welcome.ts';
 import { pageTable, soloPages } from './tables/pages.ts';
-import { drawBetweenTexts, leaveFieldWithPage } from './typing.ts';
+import { drawBetweenTexts, isField, leaveFieldWithPage } from './typing.ts';
 
 const afterSignInKey = 'orvane.after-signin';
 const retiredModeKey = 'orvane.localmode.v1';
@@ -264,14 +264,15 @@ export class AppShell extends ShellCore {
     this.chooseStartRoute();
   }
 
-  /** Greets a newcomer once the plan that they may have elsewhere is here. */
+  /** Greets a newcomer once the plan that they may have elsewhere is here, and they are not in the middle of something. */
   #greetSoon(): void {
     const { store, sync, options } = this;
     if (this.#isGreeting || store.data.settings.betaNoticeSeen || !canOpen('openFeedbackSheet')) return;
     this.#isGreeting = true;
     let triesLeft = 60;
     const greet = () => {
-      const isWaiting = Boolean(sync?.configured && !sync.facts.lastSyncedAt);
+      const isBehind = Boolean(sync?.configured && !sync.facts.lastSyncedAt);
+      const isWaiting = isBehind || isField(document.activeElement) || overlayOpen();
       if (isWaiting && !this.#isGated && triesLeft-- > 0) {
         setTimeout(greet, 500);
         return;

@@ -49,7 +49,7 @@ const overlaySelectors = [
 ].join(',');
 
 /** Whether a window lies over the page; keys then belong to it. */
-function overlayOpen(): boolean {
+export function overlayOpen(): boolean {
   return document.querySelector(overlaySelectors) !== null;
 }
 

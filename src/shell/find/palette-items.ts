@@ -106,7 +106,7 @@ export function openResult(shell: PaletteShell, result: SearchResult): void {
   const route = searchResultRoute(result);
   if (isPlannerTab(tab)) go('planner', tab);
   else if (kind === 'page') goRaw(notebookPageRoute(shell, id));
-  else if (kind === 'help') go('start', 'customize');
+  else if (kind === 'help') go('start', 'arrange');
   else if (kind === 'setting') {
     openScreen('seekSetting', id);
     goRaw(route);

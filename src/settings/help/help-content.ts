@@ -1,0 +1,240 @@
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import { buildConfig } from '#foundation/build-settings.ts';
+import { boxKinds } from '#plan/boards/display-options.ts';
+import { hasScreen } from '#shell/page-builders.ts';
+
+/** One article of the help; `renderHelpText` tells how its text is written. */
+export interface HelpArticle {
+  /** Stands in its address, and is unique among all articles. */
+  readonly id: string;
+  readonly title: string;
+  readonly text: string;
+  /** Whether what it tells of is there; it is unless this says otherwise. */
+  isOffered?(): boolean;
+}
+
+/** Articles under one heading. */
+export interface HelpShelf {
+  readonly label: string;
+  readonly articles: readonly HelpArticle[];
+}
+
+const { supportEmail } = buildConfig;
+const mailLink = `[${supportEmail}](mailto:${supportEmail})`;
+
+const gettingStarted: readonly HelpArticle[] = [
+  {
+    id: 'welcome',
+    title: 'Welcome to Orvane',
+    text: `
+      Orvane keeps what you want to do, get used to and remember in one place: tasks on lists, habits, events and notes.
+
+      Start on [Today](#today). It shows what you have planned for the day. Everything else waits on its list until its
+      day comes.
+
+      - **Do** has Today, the week, your lists and your habits.
+      - **Notes** has what you write down, in notebooks if you like.
+      - **Calendar** has your events, and the tasks that have a time.
+
+      Orvane works without a network, too: what you change is kept on your device, and reaches your other devices later.
+      What you delete waits in the [Trash](#trash) for 30 days.`,
+  },
+  {
+    id: 'create',
+    title: 'Add a task, event, note or habit',
+    text: `
+      Press **Create**, or **+** on a phone, and write what it is. The word at the top says what you make: press it for an
+      event, a note, a habit, a list and more. On a computer, the keys **T** and **E** begin a task and an event from
+      anywhere.
+
+      A name and **Save** are enough. If you want, choose a list, a day, a time, a reminder and how much it matters.
+      **+ Link** ties it to what it belongs to, and **More options** opens everything else.
+
+      A new task lands on the list whose page you are on, and otherwise in the **Inbox**.`,
+  },
+  {
+    id: 'smartadd',
+    title: 'Smart add',
+    text: `
+      Write a line the way you would say it. Orvane takes the day, the time and the rest out of it, and shows below what
+      it has understood. Press one of those to keep its words in the name instead.
+
+      - Call the plumber **tomorrow at 7pm**
+      - Gym **every mon and wed**
+      - Write the report **by friday** **!high**
+      - Read **for 30m**
+      - Fix the tap **#home** puts it on the list Home
+      - **Remind me to** call the bank **tomorrow at 9**
+      - **e** Lunch with Ann **friday noon** makes an event, **n** Gift ideas a note
+
+      [Global Settings › Smart add](#settings?q=smartadd) has the letters, and words by which tasks find their list by
+      themselves.`,
+  },
+  {
+    id: 'lists',
+    title: 'Lists',
+    text: `
+      Make a list with **+** beside **Lists** in the sidebar, or with **Create**. A **Kanban** has its tasks in columns, a
+      **List** in rows; you can change that later.
+
+      **Group & Sort** puts the tasks in another order, or into columns by day, impact and more. **+ Column** adds a column
+      of your own. Drag tasks from one to the other.
+
+      The gear at the top opens the settings of the list: its name and icon, what new tasks on it start with, how it looks,
+      and under **Manage** how to copy it, put it away or delete it.`,
+  },
+  {
+    id: 'plan',
+    title: 'Plan your day',
+    text: `
+      Give a task a day, and it stands on [Today](#today) when that day comes. The day is the first thing under its name:
+      press it to choose another.
+
+      Give it a time, and it stands on the [Calendar](#calendar) as well. There you can also drag a task onto an hour.
+
+      The pin on a task is the **Priority Pin**. Pin the few that matter most, and do them first.`,
+  },
+  {
+    id: 'arrange',
+    title: 'Arrange a page',
+    text: `
+      Pages are made of blocks: tasks, habits, notes, events and many more. Press **Arrange this page** at the top
+      right, beside the gear or under **⋯**.
+
+      - **+ Add a block** offers all there are.
+      - Drag a block to move it, and pull at the edge between two to make one wider.
+      - **Edit** on a block says what it shows.
+      - **Desktop** and **Phone** say for which screen you arrange.
+
+      **Save** keeps it, and **Discard** leaves the page as it was.
+
+      Tasks stand in one of two kinds of boxes:
+
+      ${boxKinds.map(({ name, long }) => `- **${name}**: ${long}`).join('\n')}
+
+      [Global Settings › Tabs](#settings?q=tabs) says which tabs lead to the pages, on a computer and on a phone.`,
+  },
+  {
+    id: 'notes',
+    title: 'Notes and notebooks',
+    text: `
+      Write into **Take a note…** on the [Notes](#notes) page, or draw with the pencil beside it. A note can have pictures
+      and PDFs, a color, and links to tasks and events.
+
+      **New notebook** in the sidebar makes a place for notes that belong together. Its gear says whether it shows them as
+      cards or as pages in sections. **All notes** has what lies in any of them.`,
+  },
+  {
+    id: 'google',
+    title: 'Google Calendar',
+    isOffered: () => googleClient().isConfigured(),
+    text: `
+      Press **Connect Google Calendar** in [Global Settings › Connections](#settings?q=connections) and choose your
+      account. Your events then stand on the Calendar and on Today, and what you change here changes there.
+
+      **Disconnect** in the same place takes them out of Orvane. Nothing in Google is changed by that.`,
+  },
+];
+
+const questions: readonly HelpArticle[] = [
+  {
+    id: 'faq-beta',
+    title: 'What does beta mean?',
+    text: `
+      Orvane is new, and still being built. Things may change or move, and you may run into a bug. Your tasks, notes and
+      events stay safe through every update.`,
+  },
+  {
+    id: 'faq-comments',
+    title: 'How do comments and History work?',
+    text: `
+      Open a task, a habit or a note: beside **Details** it has **Comments** and **History**. Comments are for what comes up
+      on the way, and stay with it.
+
+      **History** writes itself. It says what was changed, when, and by whom.`,
+  },
+  {
+    id: 'faq-private',
+    title: 'Who can see my plan?',
+    text: `
+      You. It lies on your devices and in your account, and no other account can read it there. It is not encrypted against
+      those who run the service, who could technically reach it.
+
+      The [privacy policy](/privacy) says it in full.`,
+  },
+  {
+    id: 'faq-google',
+    title: 'Does it work without Google?',
+    text: `
+      Yes. Orvane has a calendar of its own, and everything else works without Google, too.`,
+  },
+  {
+    id: 'faq-android',
+    title: 'How do I get the Android app?',
+    text: `
+      [Global Settings › Mobile app](#settings?q=mobile) has the app and the steps to install it. It also tells how to put
+      Orvane on the home screen of an iPhone, or into a window of its own on a computer.`,
+  },
+  {
+    id: 'faq-export',
+    title: 'How do I export my data?',
+    text: `
+      Press **Download** in [Global Settings › General › Export](#settings?q=general). You get one .zip file with a backup,
+      your tasks as a spreadsheet, your notes as text files, and your photos.
+
+      To bring it all back, here or in another account, press **Choose a file…** below and pick that .zip.`,
+  },
+  {
+    id: 'faq-twostep',
+    title: 'How do I turn on two-step sign-in?',
+    isOffered: () => hasScreen('profile'),
+    text: `
+      Open [your account](#profile), press **Turn on** beside **Two-step sign-in**, and scan the code with an authenticator
+      app. From then on, Orvane asks for the code of that app when you sign in on a new device.`,
+  },
+  {
+    id: 'faq-delete',
+    title: 'How do I delete my account?',
+    isOffered: () => hasScreen('profile'),
+    text: `
+      Open [your account](#profile) and press **Delete account** at the end of the page.
+      ${supportEmail && `If you can’t sign in, write to ${mailLink}.`}
+
+      That deletes everything that is kept for you, and can’t be undone. Export your data first if you want to keep it.`,
+  },
+  {
+    id: 'faq-reminders',
+    title: 'Why didn’t a reminder reach me?',
+    text: `
+      Look into [Global Settings › Notifications](#settings?q=notifications):
+
+      - **Notifications on this device** has to be on, and your browser or phone has to allow them.
+      - **Where they show** can leave out phones or computers.
+      - Between **Not after** and **Not before**, nothing is said.
+
+      In a browser, reminders come only while it is running. The Android app brings them at any time.`,
+  },
+  {
+    id: 'faq-feedback',
+    title: 'How do I report a problem?',
+    text: `
+      Write to us under **Contact** on the [Help](#start) page${supportEmail && `, or to ${mailLink}`}. Tell us what you did,
+      what you saw, and what you had expected.`,
+  },
+];
+
+/** The whole help, as its first page lists it. */
+export const helpShelves: readonly HelpShelf[] = [
+  { label: 'Getting started', articles: gettingStarted },
+  { label: 'Questions', articles: questions },
+];
+
+/** The articles of a shelf that tell of what is there. */
+export function offeredArticles({ articles }: HelpShelf): HelpArticle[] {
+  return articles.filter(({ isOffered }) => isOffered?.() !== false);
+}
+
+/** The article that an address asks for, if there is one. */
+export function helpArticle(id: string): HelpArticle | undefined {
+  return helpShelves.flatMap(offeredArticles).find((article) => article.id === id);
+}

@@ -1,0 +1,78 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { removeSheets } from '#foundation/ui/sheet.ts';
+import { openRoomPage } from '#kit/room-page.ts';
+import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { openFeedbackSheet } from './feedback-sheet.ts';
+import { helpArticle, helpShelves } from './help-content.ts';
+import './help-page.ts';
+
+const title = () => document.querySelector('h1')?.textContent;
+const status = () => document.querySelector('.fb-status')?.textContent;
+const sent: { headers: Headers; body: Record<string, unknown> }[] = [];
+let answer = () => new Response('{}');
+
+beforeEach(() => {
+  sent.length = 0;
+  answer = () => new Response('{}');
+  vi.spyOn(window, 'fetch').mockImplementation(async (_address, { headers, body } = {}) => {
+    sent.push({ headers: new Headers(headers), body: JSON.parse(String(body)) });
+    return answer();
+  });
+});
+
+test('an article stands alone with the way back, and its links lead to others or to pages', () => {
+  const page = openRoomPage(makeStore(), 'start', 'faq-export');
+  expect(title()).toBe('How do I export my data?');
+  press('‹ Help');
+  expect([page.at, title()]).toEqual(['start?', 'Help']);
+  page.go('start', 'gone');
+  expect(title()).toBe('Help');
+  press('Smart add›');
+  expect(page.at).toBe('start?smartadd');
+
+  const texts = helpShelves.flatMap(({ articles }) => articles.map(({ text }) => text)).join('\n');
+  for (const [, id = ''] of texts.matchAll(/\(#start\?q=([^)]+)\)/g))
+    expect(helpArticle(id), id).toBeDefined();
+});
+
+test.each([
+  ['{"error":"Too many messages today."}', 429, 'Too many messages today.'],
+  ['', 502, 'Could not send (502)'],
+])('what could not be sent stays, and the person is told why: %s', async (body, status_, reason) => {
+  const page = openRoomPage(makeStore(), 'start');
+  if (isPhoneWidth()) press('Contact');
+  write('Message', '  ');
+  press('Send');
+  expect([status(), sent]).toEqual(['Write a message first.', []]);
+
+  answer = () => new Response(body, { status: status_ });
+  write('Message', 'The tap drips');
+  press('Idea');
+  press('Send');
+  expect([status(), button('Send').matches(':disabled')]).toEqual(['Sending…', true]);
+  page.rerender();
+  await vi.waitFor(() => expect(status()).toBe(reason));
+  expect(field<HTMLTextAreaElement>('Message').value).toBe('The tap drips');
+
+  answer = () => new Response('{}');
+  press('Send');
+  await vi.waitFor(() => press('Send another'));
+  expect(sent.at(-1)?.body).toMatchObject({ kind: 'Idea', message: 'The tap drips', replyTo: '', page: '#' });
+  expect(field<HTMLTextAreaElement>('Message').value).toBe('');
+});
+
+test('the sheet sends in the name of who is signed in, and says thanks', async () => {
+  const options = { email: 'ann@example.org', token: async () => 'token', help: false, guide: vi.fn() };
+  openFeedbackSheet(options);
+  openFeedbackSheet(options);
+  expect(buttonsNamed('Send')).toHaveLength(1);
+  write('Message', 'Hello');
+  pressKey('Enter', { ctrlKey: true });
+  await vi.waitFor(() => expect(document.querySelector('.fb-back h2')?.textContent).toBe('Sent'));
+  expect(sent.map(({ headers, body }) => [headers.get('authorization'), body.replyTo])).toEqual([
+    ['Bearer token', 'ann@example.org'],
+  ]);
+  removeSheets();
+});

@@ -1,0 +1,131 @@
+import './help-page.css';
+import { buildConfig } from '#foundation/build-settings.ts';
+import {
+  buildElement,
+  type Child,
+  makeButton,
+  makeDiv,
+  makeSpan,
+  setChildren,
+} from '#foundation/ui/element.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { registerFramePieces } from '#shell/frame-pieces.ts';
+import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import { feedbackForm, feedbackThanks, type Writer } from './feedback-form.ts';
+import { type HelpArticle, helpArticle, helpShelves, offeredArticles } from './help-content.ts';
+import { renderHelpText } from './help-text.ts';
+
+type Column = 'start' | 'contact';
+
+/** The column that a phone shows, for as long as the application runs. */
+let shownColumn: Column = 'start';
+
+const columnLabels: Readonly<Record<Column, string>> = { start: 'Getting started', contact: 'Contact' };
+
+/** On a phone, the tab has said it already. */
+function columnHead(label: string): Child {
+  const isSaid = isPhoneWidth() && Object.values(columnLabels).includes(label);
+  return !isSaid && buildElement('h2', null, label);
+}
+
+function articleLinks({ go }: PageContext): Child {
+  return helpShelves.map((shelf) => [
+    columnHead(shelf.label),
+    makeDiv(
+      'help-links',
+      offeredArticles(shelf).map(({ id, title }) =>
+        makeButton('help-link', () => go('start', id), makeSpan('', title), makeSpan('help-link-mark', '›')),
+      ),
+    ),
+  ]);
+}
+
+/** The form with its thanks. It stays through redraws of the page, with all that is typed in it. */
+let contact: { readonly email: string; readonly element: HTMLElement } | undefined;
+
+function contactForm(writer: Writer): HTMLElement {
+  if (contact?.email === writer.email) return contact.element;
+  const element = makeDiv('help-contact');
+  const showForm = () => setChildren(element, feedbackForm(writer, 8, showThanks));
+  const showThanks = () =>
+    setChildren(
+      element,
+      buildElement('p', { role: 'status' }, feedbackThanks),
+      makeButton('mini-btn', showForm, 'Send another'),
+    );
+  showForm();
+  contact = { email: writer.email, element };
+  return element;
+}
+
+function mailLine(): Child {
+  const { supportEmail } = buildConfig;
+  if (!supportEmail) return null;
+  const link = buildElement('a', { href: `mailto:${supportEmail}` }, supportEmail);
+  return buildElement('p', { class: 'help-mail' }, 'Or email ', link);
+}
+
+function renderColumn(column: Column, context: PageContext): HTMLElement {
+  if (column === 'start') return makeDiv('help-column', articleLinks(context));
+  const { sync } = context;
+  return makeDiv(
+    'help-column',
+    columnHead(columnLabels.contact),
+    contactForm({ email: sync?.email ?? '', token: async () => sync?.accessToken() }),
+    mailLine(),
+  );
+}
+
+function columnTabs({ rerender }: PageContext): HTMLElement {
+  const tabs = (Object.keys(columnLabels) as Column[]).map((column) => {
+    const show = () => {
+      shownColumn = column;
+      rerender();
+    };
+    const tab = makeButton(column === shownColumn ? 'seg-b on' : 'seg-b', show, columnLabels[column]);
+    tab.role = 'tab';
+    tab.ariaSelected = String(column === shownColumn);
+    return tab;
+  });
+  const strip = makeDiv('seg-toggle help-tabs', tabs);
+  strip.role = 'tablist';
+  return strip;
+}
+
+function renderIndex(context: PageContext): HTMLElement {
+  const isPhone = isPhoneWidth();
+  const columns: readonly Column[] = isPhone ? [shownColumn] : ['start', 'contact'];
+  return makeDiv(
+    'view help-page',
+    buildElement('h1', { class: 'page-title' }, 'Help'),
+    isPhone && columnTabs(context),
+    makeDiv(
+      'help-columns',
+      columns.map((column) => renderColumn(column, context)),
+    ),
+  );
+}
+
+function renderArticle({ title, text }: HelpArticle, { go }: PageContext): HTMLElement {
+  return makeDiv(
+    'view help-page',
+    buildElement('h1', { class: 'page-title' }, title),
+    buildElement('article', { class: 'help-text' }, renderHelpText(text)),
+    makeButton('mini-btn', () => go('start'), '‹ Help'),
+  );
+}
+
+registerPages({
+  start(context) {
+    const article = helpArticle(context.query);
+    return article ? renderArticle(article, context) : renderIndex(context);
+  },
+});
+
+const [gettingStarted] = helpShelves;
+registerFramePieces({
+  helpNavItems: [
+    { id: '', label: 'Help' },
+    ...(gettingStarted ? offeredArticles(gettingStarted) : []).map(({ id, title }) => ({ id, label: title })),
+  ],
+});
