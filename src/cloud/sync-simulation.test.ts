@@ -127,7 +127,13 @@ class Expected {
       // Of two things in the same place one has gone with all that was in it.
       if (new Set(last.map(({ value }) => value)).size > 1) told.push(path);
       const isSaid = last.some(({ value }) => value === found) || isText(path, last);
-      if (isSaid || leadsNowhere(last) || last.every(({ isOver }) => isOver)) return [];
+      if (
+        isSaid ||
+        isGivenByList(path, found, last) ||
+        leadsNowhere(last) ||
+        last.every(({ isOver }) => isOver)
+      )
+        return [];
       // What leads only to something that has gone, goes with it.
       if (!found && [...this.#last].some(([part, said]) => isInside(part, [path]) && leadsNowhere(said)))
         return [];
@@ -146,6 +152,12 @@ class Expected {
 const isWhole = (word: string | undefined): boolean => /^[@=]/.test(word ?? '');
 /** A word without the time at which a record was changed. */
 const markOf = (word: string | undefined): string | undefined => (word?.[0] === '@' ? '@' : word);
+
+/** Whether a task that had no goal has got one with its list, which somebody has put into it. */
+const isGivenByList = (path: string, found: string | undefined, last: readonly Word[]): boolean =>
+  /^\.tasks\/[^.]+\.goalId$/.test(path) &&
+  Boolean(found) &&
+  last.some(({ value = 'null' }) => value === 'null');
 
 /** Whether people have written there apart: their words come together. */
 const isText = (path: string, last: readonly Word[]): boolean =>
