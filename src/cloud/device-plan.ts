@@ -147,9 +147,9 @@ export class DevicePlan {
   prepare(): Promise<PreparedPlan> {
     return this.tabs.hold(async (save) => {
       const { changes, store } = this;
-      const text = store.textNow();
       const isSaved = !store.hasUnsaved || (await save());
       const mark = isSaved ? store.storedMark : undefined;
+      const text = isSaved ? store.textStored() : store.textNow();
       const standing = await this.standing();
       // A browser that was killed has forgotten it.
       if (standing.isAhead && !this.meta.dirty)

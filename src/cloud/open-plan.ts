@@ -1,6 +1,7 @@
 import { buildConfig } from '#foundation/build-settings.ts';
 import { emptyPlan } from '#plan/document/empty-plan.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import { readNewestSave } from '#store/newest-save.ts';
 import { takePicture } from '#store/plan-picture.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { RecentList, type RecentPlace } from '#store/recent-list.ts';
@@ -63,8 +64,10 @@ export function openPlan(
   });
 }
 
-const isOfOther = ({ planId }: StoredState, known: string | undefined): boolean =>
-  planId !== undefined && planId !== known;
+/** Whether a stored plan has another name than the one that is known here. Older builds name it only beside it. */
+function isOfOther({ planId = readNewestSave()?.planId }: StoredState, known: string | undefined): boolean {
+  return planId !== undefined && planId !== known;
+}
 
 /** The store of a plan that was found on the device. */
 function storeOf(

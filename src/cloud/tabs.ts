@@ -103,8 +103,6 @@ class Tabs implements PlanTabs {
     const { plan } = this.#sync;
     plan.tabs = this;
     store.nameOfPlan = () => plan.planId;
-    const newest = readNewestSave();
-    if (newest && newest.planId !== plan.planId) plan.abandon();
     store.saveLock = whileNoTabSaves;
     store.beforeSave = () => {
       this.#sync.followTabs();
@@ -152,7 +150,9 @@ class Tabs implements PlanTabs {
       const state = await this.stored().catch(() => undefined);
       const isBehind = () =>
         state?.planId === this.#sync.plan.planId && state?.mark !== this.#store.storedMark;
-      if (this.#takeNews() || ((isBehind() || !this.hasAll()) && (await this.#takeNewest()))) this.#render();
+      const hasNews = this.#takeNews();
+      const hasMore = (isBehind() || !this.hasAll()) && (await this.#takeNewest());
+      if (hasNews || hasMore) this.#render();
       return work(() => this.#store.saveHeld());
     });
   }

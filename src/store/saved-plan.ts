@@ -177,6 +177,12 @@ export class SavedPlan {
     return () => planText(picture);
   }
 
+  /** Gives what the device has now as JSON, whenever that is asked for. */
+  textStored(): () => string {
+    const { picture } = this.#stored;
+    return () => planText(picture);
+  }
+
   /** Notes what the device has now, because another tab has saved it. */
   noteStored(plan: PlanDocument, mark: PlanMark | undefined): void {
     if (mark === undefined) this.#forgettable = [];
