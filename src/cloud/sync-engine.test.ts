@@ -273,11 +273,8 @@ test('a device that has lost its plan takes the account’s, and does not empty 
 
 /** Kills a browser that had not written down yet what was put into its small storage since `stored`. */
 function kill({ tab }: PlanPage, stored: ReadonlyMap<string, string>): Browser {
-  const { browser } = tab;
-  for (const each of [...browser.tabs]) each.close({ crash: true });
-  browser.stored.clear();
-  for (const [key, value] of stored) browser.stored.set(key, value);
-  return browser;
+  tab.browser.kill(stored);
+  return tab.browser;
 }
 
 test('an edit that was saved just before the browser was killed reaches the account', async () => {
@@ -356,6 +353,30 @@ test('what is removed stays away when another device has built on a write that h
   await run(phone);
   for (const page of [laptop, phone]) {
     expect(titles(page)).toEqual(expect.arrayContaining(['Milk', 'Bread']));
+    expect(page.store.data.filters).toEqual([]);
+  }
+});
+
+test('a device that could not keep what the account has does not take it for older than it is', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const phone = await deviceOf(ann);
+  phone.do((store) => store.saveFilter('Soon', 'soon'));
+  await run(phone);
+  laptop.tab.browser.databases.failing = 5;
+  await run(laptop);
+  expect(detailOf(laptop)).toMatch(/^Sync stopped/);
+  await vi.waitFor(async () => {
+    await run(laptop);
+    expect(stateOf(laptop)).toBe('synced');
+  });
+  laptop.do((store) => store.deleteFilter(store.data.filters?.[0]?.id ?? ''));
+  add(phone, 'Milk');
+  await run(phone);
+  await run(laptop);
+  await run(phone);
+  for (const page of [laptop, phone]) {
+    expect(titles(page)).toContain('Milk');
     expect(page.store.data.filters).toEqual([]);
   }
 });

@@ -61,6 +61,28 @@ test('what a closed tab could not save shows in the others', async () => {
   expect(await second.do(() => new RecentDatabase().readAll())).toEqual(new Map());
 });
 
+test('while the database fails, a killed browser neither loses what was saved nor brings back what is older', async () => {
+  openBrowsers(20);
+  const browser = new Browser();
+  const add = async (page: PlanPage, title: string) => {
+    page.do((store) => store.addTask(title));
+    await page.do((store) => store.flush());
+  };
+  const page = await PlanPage.open(browser);
+  const before = new Map(browser.stored);
+  browser.databases.failing = 3;
+  await add(page, 'Milk');
+  const copied = new Map(browser.stored);
+  expect([...copied.values()].join()).toContain('Milk');
+  browser.kill(before);
+  const second = await PlanPage.open(browser);
+  expect(titles(second)).toContain('Milk');
+
+  await add(second, 'Bread');
+  browser.kill(copied);
+  expect(titles(await PlanPage.open(browser))).toEqual(expect.arrayContaining(['Milk', 'Bread']));
+});
+
 test('what a closed tab had saved is not done again over what came after it', async () => {
   // The others hear at once that it has gone, and look after a second what it has left.
   openBrowsers(2);
