@@ -67,6 +67,8 @@ test('while the database fails, a killed browser neither loses what was saved no
   const add = async (page: PlanPage, title: string) => {
     page.do((store) => store.addTask(title));
     await page.do((store) => store.flush());
+    // What was written down of it is gone by then, unless it is still needed.
+    await new Promise((done) => setTimeout(done, 100));
   };
   const page = await PlanPage.open(browser);
   const before = new Map(browser.stored);
