@@ -7,10 +7,7 @@ import './trash/trash-drop.ts';
 
 // Global Settings and what else stands above all rooms. Its screens load ahead of their use.
 
-const settings = aheadOfUse(async () => {
-  await import('./find-settings.ts');
-  return import('./settings-page.ts');
-});
+const settings = aheadOfUse(() => import('./settings-page.ts'));
 const trash = aheadOfUse(() => import('./trash/trash-page.ts'));
 const help = aheadOfUse(() => import('./help/help-page.ts'));
 const feedback = aheadOfUse(() => import('./help/feedback-sheet.ts'));

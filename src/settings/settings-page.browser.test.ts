@@ -3,7 +3,6 @@ import { openRoomPage } from '#kit/room-page.ts';
 import { button, choose, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { shownSettingsSections } from '#shell/tables/sections.ts';
-import './find-settings.ts';
 import './settings-page.ts';
 
 const title = () => document.querySelector('h1')?.textContent;

@@ -5,6 +5,7 @@ import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
 import { type SettingsSection, shownSettingsSections } from '#shell/tables/sections.ts';
+import './find-settings.ts';
 import { groupsOf } from './group-table.ts';
 import type { SettingsContext, SettingsGroup } from './settings-groups.ts';
 import { settingsIndex } from './settings-index.ts';

@@ -150,6 +150,6 @@ export function settingsSectionVisible(id: string, on: boolean): boolean {
 export function shownSettingsSections(plan: PlanDocument): SettingsSection[] {
   const on = experimentalOn(plan);
   return settingsSections.filter(
-    ({ id }) => settingsSectionVisible(id, on) && framePieces.hasSettings?.(plan, id) !== false,
+    ({ id }) => settingsSectionVisible(id, on) && framePieces.hasSettings?.(plan, id) === true,
   );
 }
