@@ -16,7 +16,11 @@ export function recordById<T extends Identified>(
 ): T | undefined {
   if (!records || !id) return undefined;
   const position = positions.get(records)?.get(id);
-  if (position !== undefined && records[position]?.id === id) return records[position];
+  if (position !== undefined) {
+    // One record may have come or gone before it since.
+    for (const near of [position, position + 1, position - 1])
+      if (records[near]?.id === id) return records[near];
+  }
   const found = records.findIndex((record) => record.id === id);
   if (found < 0) return undefined;
   positions.set(records, new Map(records.map((record, index) => [record.id, index])));

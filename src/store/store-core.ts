@@ -1,4 +1,5 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
 import { sameName } from '#foundation/text.ts';
 import { setFilterLaneTest } from '#plan/boards/column-rules.ts';
 import { goneInGoogle } from '#plan/calendar/google-removals.ts';
@@ -50,6 +51,21 @@ const isMany = (touched: Touched): boolean => (touched?.length ?? 0) >= manyReco
 
 /** What a commit writes itself, beside the records that have changed. */
 const writtenByCommits = ['activity', 'tombs', 'gtaskGone'] as const;
+
+const placesOfOthers: ReadonlySet<string> = new Set(['lists', 'goals', 'notepads']);
+
+/** What may lie on something that is gone after some changes were taken back; everything when a place may have gone. */
+function homeSeekers(
+  plan: PlanDocument,
+  changes: readonly ChangeEntry[],
+): Pick<PlanDocument, 'tasks' | 'notes'> {
+  if (changes.some(({ key }) => placesOfOthers.has(key))) return plan;
+  const among = <Item extends { id: string }>(collection: string, records: readonly Item[]): Item[] =>
+    changes.flatMap((change) =>
+      change.k === 'item' && change.key === collection ? (recordById(records, change.id) ?? []) : [],
+    );
+  return { tasks: among('tasks', plan.tasks), notes: among('notes', plan.notes) };
+}
 
 /** What several operations have touched; nothing is known when one of them has not told it, or none has committed. */
 function touchedByAll(told: readonly Touched[]): Touched {
@@ -336,7 +352,7 @@ export class StoreCore extends SavedPlan {
       this.onNothingToUndo?.();
       return undefined;
     }
-    const moved = findHomes(this.data);
+    const moved = findHomes(this.data, homeSeekers(this.data, step.changes));
     this.#putInTrash(work);
     if (step.trashId) this.data.trash = this.data.trash?.filter((entry) => entry.id !== step.trashId) ?? [];
     this.quietActivity = true;

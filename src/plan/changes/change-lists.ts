@@ -254,18 +254,21 @@ export function applyChanges(plan: PlanDocument, changes: readonly ChangeEntry[]
   const tombs = { ...plan.tombs };
   const assignees = assigneeIds(plan);
   const collections = new Map<string, Map<string, unknown>>();
+  const byId = ({ key, by }: ItemChange) => {
+    const known = collections.get(key) ?? elementsById(by, arrayOf(fields[key]));
+    collections.set(key, known);
+    return known;
+  };
   for (const change of changes) {
     const { key } = change;
     if (change.k === 'item') {
       if (!Array.isArray(fields[key])) fields[key] = [];
       const elements = fields[key] as unknown[];
-      const byId = collections.get(key) ?? elementsById(change.by, elements);
-      collections.set(key, byId);
-      const current = byId.get(change.id);
+      const current = standingWhereExpected(elements, change) ?? byId(change).get(change.id);
       const restored = takenBack(change, current, stampAfter(tombs[change.id], now), sent);
       if (restored === current) continue;
       putElement(elements, change.index, current, restored);
-      if (restored !== undefined) byId.set(change.id, restored);
+      if (restored !== undefined) collections.get(key)?.set(change.id, restored);
       else if (needsOwnTomb(key, current)) buried.push(change.id);
     } else if (change.k === 'order') {
       if (Array.isArray(fields[key])) sortByIds(fields[key], change.by, change.ids);
@@ -310,6 +313,13 @@ function fieldTakenBack(current: unknown, change: FieldChange): unknown {
 /** What a value was before a change, with what happened to it since. */
 function stepBack(current: unknown, { before, after }: { before?: unknown; after?: unknown }): unknown {
   return current === undefined || after === undefined ? before : mergeThreeWay(current, before, after);
+}
+
+/** The element that a change is about, if it still stands where it stood, or where new ones are put. */
+function standingWhereExpected(elements: readonly unknown[], { by, id, index }: ItemChange): unknown {
+  return [elements[index], elements[0], elements.at(-1)].find(
+    (element) => element !== undefined && identityOf(by, element) === id,
+  );
 }
 
 /** Puts one element in the place of another; either may be missing. */

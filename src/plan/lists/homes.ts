@@ -14,13 +14,16 @@ export function unfile(note: Note): void {
 /**
  * Gives a place where it is seen to all that lies on something that is gone: tasks move to the capture list, pages
  * become notes of their own. A record can come back, from the trash or from another device, after its place went.
- * Returns what has moved.
+ * Returns what has moved. Where no place has gone, only what came back needs to be looked at.
  */
-export function findHomes(plan: PlanDocument): (Task | Note)[] {
+export function findHomes(
+  plan: PlanDocument,
+  { tasks, notes }: Pick<PlanDocument, 'tasks' | 'notes'> = plan,
+): (Task | Note)[] {
   const moved: (Task | Note)[] = [];
   const lists = new Set(plan.lists?.map(({ id }) => id));
   const goals = new Set(plan.goals.map(({ id }) => id));
-  for (const task of plan.tasks) {
+  for (const task of tasks) {
     const isHomeless = !lists.has(task.listId);
     const hasLostGoal = task.goalId && !goals.has(task.goalId);
     if (isHomeless) task.listId = (captureList(plan) ?? ensureInbox(plan)).id;
@@ -29,7 +32,7 @@ export function findHomes(plan: PlanDocument): (Task | Note)[] {
   }
   // A page whose section alone is gone shows in the first one of its notebook.
   const notebooks = new Set(plan.notepads?.map(({ id }) => id));
-  for (const note of plan.notes) {
+  for (const note of notes) {
     if (!note.notebookId || notebooks.has(note.notebookId)) continue;
     unfile(note);
     moved.push(note);
