@@ -97,6 +97,7 @@ export async function tickTaskAnimated(
     after();
   };
   row.classList.add('is-ticking');
+  row.classList.toggle('is-fading', doneVisible);
   if (isMotionReduced()) {
     finish();
     return;
