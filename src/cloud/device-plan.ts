@@ -137,8 +137,11 @@ export class DevicePlan {
     if (this.#unstored) return this.#unstored;
     const state = await this.tabs.stored();
     const { storedMark } = this.store;
-    if (state?.origin && state.mark === storedMark && state.planId === this.planId) return state;
-    if (state && storedMark !== undefined && saveOf(storedMark)) throw new Error('another tab is saving');
+    const isKnown = state?.mark === storedMark && state?.planId === this.planId;
+    if (state?.origin && isKnown) return state;
+    if (state && !isKnown && storedMark !== undefined && saveOf(storedMark)) {
+      throw new Error('another tab is saving');
+    }
     // Older builds leave no more than what the tabs share, and a fresh plan is not stored yet.
     return { isAhead: this.meta.dirty };
   }
