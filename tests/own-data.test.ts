@@ -6,7 +6,7 @@ import { parseBackup } from '#plan/backup/backup.ts';
 import { readBackupFile } from '#plan/backup/export.ts';
 import { signedIn } from './kit/account.ts';
 import { planContents } from './kit/plan-contents.ts';
-import { expectAccessible, press, visit } from './kit/visit.ts';
+import { expectAccessible, press, visit, waitForAccount } from './kit/visit.ts';
 
 const dot = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -56,7 +56,8 @@ test('what a person takes along from one account comes back in another, pictures
   const unzip = spawnSync('unzip', ['-tq', archive], { encoding: 'utf8' });
   if (!unzip.error) expect([unzip.stdout, unzip.status]).toEqual([expect.stringContaining('No errors'), 0]);
 
-  const other = await visit('/#settings?q=general', { stored: await signedIn('arriving@example.org') });
+  const stored = await signedIn('arriving@example.org');
+  const other = await visit('/#settings?q=general', { stored });
   const choosing = other.waitForEvent('filechooser');
   await press(other, 'Choose a file…');
   await (await choosing).setFiles(archive);
@@ -67,4 +68,9 @@ test('what a person takes along from one account comes back in another, pictures
   expect((await copying).suggestedFilename()).toMatch(/^orvane-backup-.*-before-restore\.json$/);
   await other.getByText(/^Restored\. Your previous data was saved as/).waitFor();
   expect(await contentsOf(await takeAlong(other))).toEqual(taken);
+
+  await waitForAccount(other);
+  const third = await visit('/#notes', { stored });
+  await third.locator('.note-card', { hasText: 'The roof' }).waitFor();
+  expect(await contentsOf(await takeAlong(third))).toEqual(taken);
 });
