@@ -39,11 +39,11 @@ export function bindTaskBoxDrag(context: TimeGridContext, box: GridBox, task: Ta
       rerender();
     },
     link: (eventBox) => linkToEventBox(context, task, eventBox),
-    // Among what has no time, it loses its own.
+    // Among what has no time, it loses its own. The tasks beside the calendar leave it its day.
     dropOff: {
-      on: '.tg-allday-cell[data-date]',
+      on: '.tg-allday-cell[data-date], .cal-tasks',
       drop: ({ dataset }) => {
-        planTask(store, task.id, dataset.date ?? null, null, 'Moved the task');
+        planTask(store, task.id, dataset.date ?? task.scheduledFor, null, 'Moved the task');
         rerender();
       },
     },

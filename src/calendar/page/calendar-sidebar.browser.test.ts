@@ -11,6 +11,7 @@ import { makeStore } from '#kit/stores.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { endLeafing } from './mini-month.ts';
 
 const today = '2026-03-04';
 const family: CalendarSource = { id: 'home', name: 'Family', hue: 140, enabled: true };
@@ -22,6 +23,7 @@ const went: string[] = [];
 beforeEach(() => {
   setClock(`${today}T10:00:00Z`);
   showOnCalendar({ cursor: undefined });
+  endLeafing();
   document.body.append(nav);
   went.length = 0;
 });
@@ -61,7 +63,19 @@ test('the little month marks days that hold something, and leads to them', () =>
   expect([nav.querySelector('.mm-title')?.textContent, marked()]).toEqual(['April 2026', ['2']]);
   press('Thu Apr 2');
   expect([calendarState().cursor, went]).toEqual(['2026-04-02', ['calendar']]);
-  press('Previous month');
+});
+
+test('the little month goes along with the calendar', () => {
+  const months = [undefined, '2026-07-01', undefined].map((cursor) => {
+    showOnCalendar({ cursor });
+    openSidebar();
+    const month = () => nav.querySelector('.mm-title')?.textContent;
+    const shown = month();
+    press('Next month');
+    return [shown, month()];
+  });
+  const march = ['March 2026', 'April 2026'];
+  expect(months).toEqual([march, ['July 2026', 'August 2026'], march]);
 });
 
 test('the box of a calendar hides it, and turns on one that is off', () => {

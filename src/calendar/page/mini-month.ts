@@ -21,13 +21,13 @@ import { monthTitle } from './shown-days.ts';
 
 const daysShown = 42;
 
-// The month that was leafed to, or none for that of today.
-let leafedTo: DayKey | undefined;
+// The month that somebody leafed to, and the day that was chosen then: the next one that is chosen brings its own month.
+let leafed: { to: DayKey; from: DayKey } | undefined;
 const leafings = new Changes();
 
-/** Has the little month show the month of a day. */
-export function showMiniMonthOf(day: DayKey): void {
-  leafedTo = day;
+/** Has the little month show the month of the chosen day again. */
+export function endLeafing(): void {
+  leafed = undefined;
   leafings.note();
 }
 
@@ -55,7 +55,8 @@ export interface MiniMonthOptions {
 export function renderMiniMonth({ data, selected, rerender, open }: MiniMonthOptions): HTMLElement {
   noteRead(leafings);
   const today = todayKey();
-  const shown = leafedTo ?? today;
+  if (leafed?.from !== selected) leafed = undefined;
+  const shown = leafed?.to ?? selected;
   const first = weekStart(monthStart(shown));
   const days = Array.from({ length: daysShown }, (_, index) => addDays(first, index));
   // Only the marks are gone by, not the tasks and events behind them.
@@ -65,7 +66,8 @@ export function renderMiniMonth({ data, selected, rerender, open }: MiniMonthOpt
     const button = makeButton(
       'icon-btn',
       () => {
-        showMiniMonthOf(addMonths(shown, months));
+        leafed = { to: addMonths(shown, months), from: selected };
+        leafings.note();
         rerender();
       },
       mark,

@@ -13,6 +13,7 @@ import { kept, part, standingDiv } from '#foundation/ui/parts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderEventSearch } from './event-search.ts';
 import { noteViewChosen } from './fit-view.ts';
+import { endLeafing } from './mini-month.ts';
 import { renderCalendarGear } from './page-settings.ts';
 import { stepFrom, viewTitle } from './shown-days.ts';
 
@@ -85,6 +86,7 @@ const renderSteps = kept(
     };
     const toToday = () => {
       resetCalendarCursor();
+      endLeafing();
       rerender();
     };
     return makeDiv(
