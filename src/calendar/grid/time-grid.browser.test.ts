@@ -278,11 +278,18 @@ describe('moving things by hand', () => {
 
   test('among what has no time a task loses its own', () => {
     const store = makeWeek({
-      tasks: [makeTask('Report', { scheduledFor: wednesday, scheduledStart: '07:00' }), makeTask('Call')],
+      tasks: [
+        makeTask('Report', { scheduledFor: wednesday, scheduledStart: '07:00' }),
+        makeTask('Call'),
+        makeTask('Read', { scheduledFor: wednesday, scheduledStart: '09:00' }),
+      ],
     });
     const call = makeDraggable(makeDiv(''), 't-call');
-    document.body.append(call);
+    const panel = makeDiv('cal-tasks', 'Tasks');
+    document.body.append(call, panel);
     show(store, { allDayRow: true });
+    const [read, beside] = [box('Read').getBoundingClientRect(), panel.getBoundingClientRect()];
+    dragBox('Read', beside.left - read.left, beside.top + 2 - read.top - 8, 8);
     const cell = (day: string) =>
       main.querySelector<HTMLElement>(`.tg-allday-cell[data-date="${day}"]`) ?? main;
     const [from, to] = [box('Report').getBoundingClientRect(), cell(thursday).getBoundingClientRect()];
@@ -293,6 +300,7 @@ describe('moving things by hand', () => {
     ).toEqual([
       [thursday, null],
       [tuesday, null],
+      [wednesday, null],
     ]);
   });
 
