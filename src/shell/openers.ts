@@ -44,8 +44,8 @@ export interface NewItemOptions {
   fromNote?: string;
   /** Makes the record itself from the title. */
   make?: (title: string) => void;
-  /** The point near which it opens on wide screens. */
-  anchor?: { x: number; y: number };
+  /** The point near which it opens on wide screens, or the left edge of something that it is not to cover. */
+  anchor?: { x: number; y: number; width?: number };
   rerender: ShellHooks['rerender'];
   toast: ShellHooks['toast'];
   go?: ShellHooks['go'];

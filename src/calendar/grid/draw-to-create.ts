@@ -57,16 +57,14 @@ export function canMakeEvents(plan: PlanDocument): boolean {
 }
 
 const narrowDayPx = 320;
-const sheetRoomPx = 520;
 
 /** Where the sheet for something new opens: beside a narrow day, which it would cover; else where the pointer is. */
 function anchorBeside(
   column: HTMLElement | undefined,
   pointer: { x: number; y: number } | undefined,
-): { x: number; y: number } | undefined {
-  const { left = 0, right = 0, width = innerWidth } = column?.getBoundingClientRect() ?? {};
-  if (!pointer || width > narrowDayPx) return pointer;
-  return { x: innerWidth - right > sheetRoomPx ? right : left, y: pointer.y };
+): { x: number; y: number; width?: number } | undefined {
+  const { left: x = 0, width = innerWidth } = column?.getBoundingClientRect() ?? {};
+  return !pointer || width > narrowDayPx ? pointer : { x, y: pointer.y, width };
 }
 
 /**

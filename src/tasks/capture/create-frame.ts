@@ -54,15 +54,18 @@ export function openCreateFrame({ head, body, title, onClose }: CreateFrameOptio
   return { sheet, close };
 }
 
-/** Places a sheet beside the point that was pressed, where there is room for that, and keeps it there. */
-export function anchorSheetNear(sheet: HTMLElement, { x, y }: { x: number; y: number }): void {
+/** Places a sheet beside what was pressed, where there is room for that, and keeps it there. */
+export function anchorSheetNear(
+  sheet: HTMLElement,
+  { x, y, width: covered = 0 }: { x: number; y: number; width?: number },
+): void {
   if (!matchMedia(wideEnough).matches) return;
   sheet.parentElement?.classList.add('is-anchored');
   const place = () => {
     const { offsetWidth: width, offsetHeight: height } = sheet;
     const within = (wanted: number, room: number) =>
       Math.round(Math.max(edge, Math.min(wanted, room - edge)));
-    const right = x + besidePoint;
+    const right = x + covered + besidePoint;
     const left = right + width > innerWidth - edge ? x - besidePoint - width : right;
     sheet.style.left = `${within(left, innerWidth - width)}px`;
     sheet.style.top = `${within(y - abovePoint, innerHeight - height)}px`;

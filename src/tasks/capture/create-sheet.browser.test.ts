@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { makeList, makeNote, makePillar } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText } from '#kit/screen.ts';
@@ -235,6 +235,13 @@ test('Nothing is added twice while its files are being stored', async () => {
   stored();
   await vi.waitFor(() => expect(isOpen()).toBe(false));
   expect(store.data.notes).toHaveLength(1);
+});
+
+test.for([100, 500, 800])('It opens beside a day at %i px, not over it', async (x) => {
+  await page.viewport(1200, 800);
+  open(makeStore(), { anchor: { x, y: 300, width: 100 } });
+  const { left, right } = document.querySelector('.newitem')?.getBoundingClientRect() ?? new DOMRect();
+  expect(right <= x || left >= x + 100).toBe(true);
 });
 
 test('An event that its calendar refuses stays in the sheet', async () => {
