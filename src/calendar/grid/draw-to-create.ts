@@ -20,6 +20,12 @@ const usualMinutes = 60;
 
 const draftClass = 'tg-draft';
 
+/**
+ * The stretch of a day that the keys have come to. It outlasts a redraw, goes along to another day, and is moved on by
+ * what is made, which it would cover otherwise.
+ */
+export const keyMark = { start: 9 * 60, length: slotMinutes };
+
 /** Takes what stands for something that is being made off the page. */
 export function clearGridPlaceholders(): void {
   for (const draft of document.querySelectorAll(`.${draftClass}`)) draft.remove();
@@ -100,7 +106,11 @@ export function openGridCreate(
     rerender,
     // What was made shows on the grid.
     toast() {},
-    onClose: () => {
+    onClose: (hasAdded) => {
+      if (hasAdded && !allDayCell) {
+        keyMark.start = start + (lengthMin ?? usualMinutes);
+        keyMark.length = slotMinutes;
+      }
       clearGridPlaceholders();
       rerender();
     },

@@ -1,4 +1,4 @@
-import { openGridCreate, previewBox, stretchText } from './draw-to-create.ts';
+import { keyMark, openGridCreate, previewBox, stretchText } from './draw-to-create.ts';
 import { clampSlotStart, slotMinutes } from './grid-geometry.ts';
 import { gridGesture, type TimeGridContext } from './time-grid-context.ts';
 
@@ -6,8 +6,8 @@ type Step = -1 | 1;
 
 const steps: Readonly<Record<string, Step>> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 };
 
-/** The stretch of a day that the keys have come to. It outlasts a redraw, and goes along to another day. */
-const marked = { start: 9 * 60, length: slotMinutes };
+/** The grid was last touched with the pointer: the focus that comes back to it marks nothing. */
+let isByPointer = false;
 
 const openersIn = (day: Element) => [...day.querySelectorAll<HTMLElement>('.tg-open')];
 
@@ -38,10 +38,10 @@ export function bindGridKeys(context: TimeGridContext, days: HTMLElement): void 
   const clearMark = () => days.querySelector('.tg-mark')?.remove();
   const showMark = (day: HTMLElement) => {
     clearMark();
-    marked.start = clampSlotStart(context, marked.start);
-    marked.length = Math.min(marked.length, context.endHour * 60 - marked.start);
-    const end = marked.start + marked.length;
-    const mark = previewBox(context, marked.start, end, stretchText(marked.start, end));
+    keyMark.start = clampSlotStart(context, keyMark.start);
+    keyMark.length = Math.min(keyMark.length, context.endHour * 60 - keyMark.start);
+    const end = keyMark.start + keyMark.length;
+    const mark = previewBox(context, keyMark.start, end, stretchText(keyMark.start, end));
     mark.classList.add('tg-mark');
     mark.ariaLive = 'polite';
     day.append(mark);
@@ -50,23 +50,32 @@ export function bindGridKeys(context: TimeGridContext, days: HTMLElement): void 
 
   const onDayKey = (day: HTMLElement, event: KeyboardEvent, step: Step | undefined): boolean => {
     if (event.key === 'Enter' || event.key === ' ') {
-      const { left, top, width } = day.querySelector('.tg-mark')?.getBoundingClientRect() ?? new DOMRect();
+      const mark = day.querySelector('.tg-mark');
+      if (!mark) {
+        showMark(day);
+        return true;
+      }
+      const { left, top, width } = mark.getBoundingClientRect();
       gridGesture.draftAnchor = { x: left + width, y: top };
-      const length = marked.length > slotMinutes ? marked.length : undefined;
-      openGridCreate(context, day, day.dataset.date ?? '', marked.start, length);
+      const length = keyMark.length > slotMinutes ? keyMark.length : undefined;
+      openGridCreate(context, day, day.dataset.date ?? '', keyMark.start, length);
       return true;
     }
     if (!step) return false;
     if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') nextTo(day, step)?.focus();
     else {
-      if (event.shiftKey) marked.length = Math.max(slotMinutes, marked.length + step * slotMinutes);
-      else marked.start += step * slotMinutes;
+      if (event.shiftKey) keyMark.length = Math.max(slotMinutes, keyMark.length + step * slotMinutes);
+      else keyMark.start += step * slotMinutes;
       showMark(day);
     }
     return true;
   };
 
+  days.addEventListener('pointerdown', () => {
+    isByPointer = true;
+  });
   days.addEventListener('keydown', (event) => {
+    isByPointer = false;
     const { target } = event;
     if (!(target instanceof HTMLElement) || event.altKey || event.ctrlKey || event.metaKey) return;
     const day = target.closest<HTMLElement>('.tg-day');
@@ -82,8 +91,9 @@ export function bindGridKeys(context: TimeGridContext, days: HTMLElement): void 
     event.stopPropagation();
   });
   days.addEventListener('focusin', ({ target }) => {
-    // Whoever presses a day with the pointer sees where that was.
-    if (target instanceof HTMLElement && target.matches('.tg-day:focus-visible')) showMark(target);
+    // Whoever presses a day with the pointer sees where that was, also when a title was typed in between.
+    if (!isByPointer && target instanceof HTMLElement && target.matches('.tg-day:focus-visible'))
+      showMark(target);
   });
   days.addEventListener('focusout', clearMark);
 }

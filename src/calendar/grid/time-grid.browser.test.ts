@@ -244,6 +244,19 @@ test('the arrows go about the days and their boxes, and Enter makes something', 
   pressKey('ArrowDown', { shiftKey: true });
   pressKey('Enter');
   expect(openNew.mock.lastCall?.[1].slot).toEqual({ date: wednesday, start: '09:30', lengthMin: 60 });
+
+  // What marks the next stretch does not cover what was made, and whoever uses a pointer needs none.
+  openNew.mock.lastCall?.[1].onClose(true);
+  column(thursday).focus();
+  pressKey('Enter');
+  expect(openNew.mock.lastCall?.[1].slot).toEqual({ date: thursday, start: '10:30' });
+  holdPointer(column(thursday), 'mouse', [
+    [30, hourY(16)],
+    [30, hourY(17)],
+  ]).lift();
+  openNew.mock.lastCall?.[1].onClose(true);
+  column(tuesday).focus();
+  expect(main.querySelector('.tg-mark')).toBeNull();
 });
 
 describe('moving things by hand', () => {

@@ -71,7 +71,9 @@ export function isFocusSeen(control = document.activeElement): boolean {
 /** Scrolls to where the focus is, as far as it takes to see it. */
 export function showFocus(): void {
   const { activeElement, body } = document;
-  if (activeElement !== body) activeElement?.scrollIntoView({ block: 'nearest' });
+  // Something as tall as a day of the calendar is in sight anyway; to have more of it there would only move the page.
+  if (!activeElement || activeElement === body || activeElement.clientHeight > window.innerHeight / 2) return;
+  activeElement.scrollIntoView({ block: 'nearest' });
 }
 
 /** Gives the focus to what took the place of a control, once the drawing is whole; what was in sight stays so. */
