@@ -3,6 +3,7 @@ import { buildIcon } from '#foundation/ui/icons.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import type { FeedbackOptions } from '#shell/openers.ts';
 import { feedbackForm, feedbackThanks } from './feedback-form.ts';
+import { hasAllSteps, renderHowItWorks } from './how-it-works.ts';
 
 const kind = 'fb-back';
 const thanksMs = 2_500;
@@ -23,7 +24,7 @@ function openThanks(): void {
 }
 
 /** Opens the sheet in which a person writes to those who make the application. */
-export function openFeedbackSheet({ email, token, guide }: FeedbackOptions): void {
+export function openFeedbackSheet({ email, token, help, guide }: FeedbackOptions): void {
   if (document.querySelector(`.${kind}`)) return;
   const openGuide = () => {
     close();
@@ -38,8 +39,11 @@ export function openFeedbackSheet({ email, token, guide }: FeedbackOptions): voi
     head: heading('Help & feedback'),
     body: [
       makeButton('mini-btn fb-guide', openGuide, buildIcon(mapIcon, 16), 'Getting started'),
-      buildElement('h3', null, 'Send feedback'),
-      form,
+      makeDiv(
+        'fb-columns',
+        help && hasAllSteps() && renderHowItWorks(),
+        makeDiv('', buildElement('h3', null, 'Send feedback'), form),
+      ),
     ],
     focus: form.querySelector('textarea') ?? form,
   });

@@ -4,6 +4,7 @@ import { removeSheets } from '#foundation/ui/sheet.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { registerPages } from '#shell/page-builders.ts';
 import { openFeedbackSheet } from './feedback-sheet.ts';
 import { helpArticle, helpShelves } from './help-content.ts';
 import './help-page.ts';
@@ -64,8 +65,16 @@ test.each([
 });
 
 test('the sheet sends in the name of who is signed in, and says thanks', async () => {
-  const options = { email: 'ann@example.org', token: async () => 'token', help: false, guide: vi.fn() };
+  const options = { email: 'ann@example.org', token: async () => 'token', help: true, guide: vi.fn() };
+  const hasSteps = () => document.querySelector('.how') !== null;
   openFeedbackSheet(options);
+  expect(hasSteps()).toBe(false);
+  removeSheets();
+  // It tells of pages, and so waits for them.
+  const page = () => document.createElement('div');
+  registerPages({ vision: page, planner: page, matrix: page });
+  openFeedbackSheet(options);
+  expect(hasSteps()).toBe(true);
   openFeedbackSheet(options);
   expect(buttonsNamed('Send')).toHaveLength(1);
   write('Message', 'Hello');

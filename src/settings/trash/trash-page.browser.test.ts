@@ -53,3 +53,23 @@ test('what left the trash meanwhile is gone from the page after a press', async 
   restore.click();
   expect([rows(), store.data.tasks]).toEqual([[], []]);
 });
+
+test('with what is deleted for good go the pictures that nothing else shows', async () => {
+  const picture = (id: string) => [
+    { id: `at-${id}`, imageId: id, name: '', type: 'image/png', size: 1, addedAt: '' },
+  ];
+  const store = makeStore({
+    tasks: [
+      makeTask('Roof', { attachments: [...picture('im-tiles'), ...picture('im-house')] }),
+      makeTask('Paint', { attachments: picture('im-house') }),
+    ],
+  });
+  store.deleteTask('t-roof');
+  await Promise.resolve();
+  openRoomPage(store, 'trash');
+  press('Empty trash');
+  press('Delete all for good');
+  const released = JSON.parse(localStorage.getItem('orvane.photos.released.v1') ?? '{}');
+  expect(Object.keys(released)).toEqual(['im-tiles']);
+  localStorage.clear();
+});

@@ -1,22 +1,30 @@
 import './trash-page.css';
+import { releaseImage } from '#cloud/image-store.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import { trashKindText } from '#plan/changes/trash.ts';
 import type { TrashEntry } from '#plan/document/change-types.ts';
+import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
 
-function entryRow(entry: TrashEntry, { store, toast, rerender }: PageContext): HTMLElement {
+/** Deletes things for good, and with them the pictures that nothing shows any more. */
+function deleteForGood({ store, rerender }: PageContext, remove: () => void): void {
+  const shown = collectImageIdsInUse(store.data);
+  remove();
+  const left = new Set(collectImageIdsInUse(store.data));
+  for (const id of shown) if (!left.has(id)) releaseImage(id);
+  rerender();
+}
+
+function entryRow(entry: TrashEntry, context: PageContext): HTMLElement {
+  const { store, toast, rerender } = context;
   const { id, title, count, deletedAt } = entry;
   const restore = () => {
     const isBack = store.restoreFromTrash(id);
     rerender();
     if (isBack) toast(`${trashKindText(entry)} restored`);
-  };
-  const remove = () => {
-    store.deleteFromTrash(id);
-    rerender();
   };
   return buildElement(
     'li',
@@ -34,7 +42,7 @@ function entryRow(entry: TrashEntry, { store, toast, rerender }: PageContext): H
         confirm: 'Delete for good',
         className: 'trash-forever',
         key: `trash:${id}`,
-        onConfirm: remove,
+        onConfirm: () => deleteForGood(context, () => store.deleteFromTrash(id)),
       }),
     ),
   );
@@ -42,17 +50,14 @@ function entryRow(entry: TrashEntry, { store, toast, rerender }: PageContext): H
 
 /** What was deleted in the last 30 days, each with the way back. */
 function renderTrashPage(context: PageContext): HTMLElement {
-  const { store, rerender } = context;
+  const { store } = context;
   const entries = store.trash;
   const emptyButton = () =>
     confirmButton({
       label: 'Empty trash',
       confirm: 'Delete all for good',
       title: 'Everything here is deleted for good.',
-      onConfirm: () => {
-        store.emptyTrash();
-        rerender();
-      },
+      onConfirm: () => deleteForGood(context, () => store.emptyTrash()),
     });
   return makeDiv(
     'view trash-page',
