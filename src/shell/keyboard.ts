@@ -84,9 +84,9 @@ function actionOf(shell: ShellCore, event: KeyboardEvent): (() => void) | undefi
   if (isUndoKey(event)) {
     return () => undoNewest(shell);
   }
-  if (overlayOpen()) return undefined;
-  if (event.key === 'Escape' && letGoOnEscape()) return shell.rerender;
   const target = letterKeyTarget(event);
+  if ((!target && event.key !== 'Escape') || overlayOpen()) return undefined;
+  if (event.key === 'Escape' && letGoOnEscape()) return shell.rerender;
   return target && (() => openByLetter(shell, target));
 }
 
@@ -120,7 +120,8 @@ export function listenToKeys(shell: ShellCore): void {
     if (isField(event.target) && !(isUndoKey(event) && hasNoWords(event.target))) return;
     const isPlain = !event.metaKey && !event.ctrlKey && !event.altKey;
     if (isPlain && mayStillType()) return;
-    if (!overlayOpen() && openNextLine(event)) return;
+    // A look for windows goes through the whole page: not for a key that is only held.
+    if (isPlain && event.key.length === 1 && !overlayOpen() && openNextLine(event)) return;
     const act = actionOf(shell, event);
     if (!act) return;
     event.preventDefault();

@@ -128,8 +128,9 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
       keepCaret(dialog, () => {
         const places = [...dialog.querySelectorAll(columnSelector)].map((column) => column.scrollTop);
         setChildren(dialog, content);
+        // A new column begins at its top; told so, the browser would have to lay it out first.
         dialog.querySelectorAll(columnSelector).forEach((column, index) => {
-          column.scrollTop = places[index] ?? 0;
+          if (places[index]) column.scrollTop = places[index];
         });
       });
     }
