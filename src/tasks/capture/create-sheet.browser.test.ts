@@ -160,6 +160,17 @@ describe('what was typed and not added', () => {
     expect(store.data.tasks).toMatchObject([{ title: 'Call Ann', note: 'About the roof' }]);
   });
 
+  test('of an event keeps the time for which it was typed', async () => {
+    const store = makeStore();
+    open(store, { kind: 'event', slot: { date: '2026-03-05', start: '15:00', lengthMin: 90 } });
+    await type('Dentist');
+    pressKey('Escape');
+    open(store, { anyKind: true });
+    press('Save');
+    const dentist = { title: 'Dentist', date: '2026-03-05', start: '15:00', end: '16:30' };
+    await vi.waitFor(() => expect(store.events).toMatchObject([dentist]));
+  });
+
   test('is kept when Back closes the sheet', async () => {
     open(makeStore());
     await type('Call Ann');

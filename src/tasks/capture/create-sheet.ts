@@ -104,6 +104,7 @@ class CreateSheet implements SavingSheet {
     if (isOffered) {
       Object.assign(this.item, { kind: stored.kind, title: stored.title });
       this.item.task.note = stored.description;
+      Object.assign(this.item.event, stored.time);
     }
     this.#draft = new DraftKeeper(this.item, stored, isOffered);
     this.#line = readTitle(this.item);
@@ -276,6 +277,7 @@ class CreateSheet implements SavingSheet {
     this.item.title = this.#title.value = '';
     Object.assign(this.item.note, { html: '', text: '' });
     this.item.task.note = '';
+    for (const name of ['day', 'start', 'minutes', 'allDay'] as const) delete this.item.event[name];
     clearCaptureDraft();
     this.#oldDraft.remove();
     this.#line = readTitle(this.item);

@@ -1,6 +1,6 @@
 import type { CreateKind } from '#shell/openers.ts';
 import { type CaptureDraft, clearCaptureDraft, draftOwner, saveCaptureDraft } from './drafts.ts';
-import type { NewItem } from './new-item.ts';
+import { chosenEventTime, type NewItem } from './new-item.ts';
 
 /**
  * Keeps what is typed in a sheet for the next time. A sheet that did not offer the stored draft back leaves that alone,
@@ -21,7 +21,8 @@ export class DraftKeeper {
 
   #write(kind: CreateKind, title: string, description = ''): void {
     const { html, text } = this.#item.note;
-    saveCaptureDraft({ kind, title, noteHtml: html, noteText: text, description });
+    const time = kind === 'event' ? chosenEventTime(this.#item) : undefined;
+    saveCaptureDraft({ kind, title, noteHtml: html, noteText: text, description, time });
     this.#isOwn = true;
   }
 

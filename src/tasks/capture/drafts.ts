@@ -2,9 +2,13 @@ import { readSyncMeta } from '#cloud/sync-meta.ts';
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
 import type { CreateKind } from '#shell/openers.ts';
 import { ALL_KINDS } from './create-kinds.ts';
+import type { NewEvent } from './new-item.ts';
 
 const captureKey = 'orvane.capture.draft';
 const quickAddKey = 'orvane.quickadd.draft';
+
+/** When a new event was to take place. */
+export type DraftTime = Required<Pick<NewEvent, 'day' | 'start' | 'minutes' | 'allDay'>>;
 
 /** What was typed in the Create sheet and not added yet. */
 export interface CaptureDraft {
@@ -14,6 +18,8 @@ export interface CaptureDraft {
   noteText: string;
   /** What was written about a task. */
   description: string;
+  /** The time of an event, if it was pressed on the calendar or picked. */
+  time?: DraftTime | undefined;
 }
 
 /** What was typed in the small dialog for quick adding and not added yet. */
@@ -38,11 +44,18 @@ function readTexts<Name extends string>(
   return telling.some((name) => texts[name].trim()) ? { ...texts, kind: textOf('kind') } : undefined;
 }
 
+function readDraftTime(): DraftTime | undefined {
+  const { day, start, minutes, allDay } = readStoredJson<Partial<CaptureDraft>>(captureKey)?.time ?? {};
+  if (typeof day !== 'string' || typeof start !== 'string' || typeof minutes !== 'number') return undefined;
+  return { day, start, minutes, allDay: allDay === true };
+}
+
 /** The draft of the Create sheet, if there is anything in it. */
 export function readCaptureDraft(): CaptureDraft | undefined {
   const telling = ['title', 'noteText', 'description'] as const;
   const draft = readTexts(captureKey, ['noteHtml', ...telling], telling);
-  return draft && { ...draft, kind: ALL_KINDS.find((kind) => kind === draft.kind) ?? 'task' };
+  const kind = ALL_KINDS.find((each) => each === draft?.kind) ?? 'task';
+  return draft && { ...draft, kind, time: readDraftTime() };
 }
 
 export function saveCaptureDraft(draft: CaptureDraft): void {

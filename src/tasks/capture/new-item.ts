@@ -297,3 +297,11 @@ export function newEventTime({ options, event }: NewItem, line: SmartAddResult):
     end: addMinutesToClock(start, minutes),
   };
 }
+
+/** The time of a new event that was pressed on the calendar or picked; none when the title and the clock decide. */
+export function chosenEventTime(item: NewItem): Omit<NewEventTime, 'end'> | undefined {
+  const { options, event } = item;
+  if (!options.slot && event.day === undefined && event.start === undefined) return undefined;
+  const { end: _, ...time } = newEventTime(item, readTitle(item));
+  return time;
+}
