@@ -309,9 +309,7 @@ export class SavedPlan {
     this.#saving = undefined;
     // Another plan may have taken the place of this one meanwhile, and is saved next.
     if (save.planId === this.nameOfPlan()) {
-      const isForgettable = outcome?.kind === 'saved' && outcome.isForgettable;
-      const part = { save: save.number, at, changes: withoutOldSides(save.changes ?? {}) };
-      this.#forgettable = isForgettable ? [...this.#forgettable, part] : [];
+      this.#noteForgettable({ save, at }, outcome);
       this.#stored = { picture, mark };
       this.savedRevision = revision;
     }
@@ -323,6 +321,14 @@ export class SavedPlan {
     this.onSaved?.({ ...save, mark, at });
     if (failedBefore) this.tellListeners();
     return true;
+  }
+
+  #noteForgettable({ save, at }: Pick<Attempt, 'save' | 'at'>, outcome: SaveOutcome | undefined): void {
+    if (outcome?.kind !== 'saved' || !outcome.isForgettable) this.#forgettable = [];
+    else if (save.changes) {
+      const changes = withoutOldSides(save.changes);
+      this.#forgettable = [...this.#forgettable, { save: save.number, at, changes }];
+    }
   }
 
   /** Saves before it returns where that is possible, for a page that may be gone in a moment. */
