@@ -217,12 +217,12 @@ class Life {
 
   /** Syncs everywhere until nothing is left to sync. */
   async comeToRest(): Promise<void> {
-    const revisionOf = (page: PlanPage) => page.do((_, sync) => sync.plan.standing());
+    const revisionOf = (page: PlanPage) => page.do((_, sync) => sync.plan.tabs.stored());
     for (let tries = 0; tries < 100; tries++) {
       for (const page of this.pages) await page.do((_, sync) => sync.run());
       await this.time.sleep(400);
       const revisions = await Promise.all(this.pages.map(revisionOf));
-      const isSame = new Set(revisions.map(({ origin }) => origin?.rev)).size === 1;
+      const isSame = new Set(revisions.map((state) => state?.origin?.rev)).size === 1;
       if (this.pages.every(isAtRest) && isSame) return;
     }
   }
