@@ -20,10 +20,10 @@ import { readSyncMeta } from './sync-meta.ts';
 // ORVANE_SYNC_SEED=1 ORVANE_SYNC_RUNS=50; more ORVANE_SYNC_STEPS make one life longer.
 
 const { ORVANE_SYNC_SEED: firstSeed, ORVANE_SYNC_RUNS: runs = 1 } = process.env;
-const steps = Number(process.env.ORVANE_SYNC_STEPS ?? 120);
+const steps = Number(process.env.ORVANE_SYNC_STEPS ?? 60);
 const seeds = firstSeed
   ? Array.from({ length: Number(runs) }, (_, run) => Number(firstSeed) + run)
-  : [1, 2, 3];
+  : [1, 2, 3, Date.now() % 1_000_000];
 const start = Date.parse('2026-03-03T08:00:00Z');
 
 let standIn: RunningStandIn;

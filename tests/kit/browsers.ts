@@ -41,6 +41,8 @@ export class Browser {
   /** What of that has been written down. */
   #written = new Map<string, string>();
   #isWriting = false;
+  /** How often it was killed. */
+  kills = 0;
   readonly tabs = new Set<Tab>();
   readonly databases = new Databases();
   /** How many characters storage takes. */
@@ -104,6 +106,7 @@ export class Browser {
   /** Ends it with all its tabs. When it is started again it has forgotten what it had not written down. */
   kill(written: ReadonlyMap<string, string> = this.#written): void {
     const all = [...this.tabs];
+    this.kills++;
     this.databases.kill();
     for (const tab of all) tab.close({ crash: true });
     this.stored.clear();
@@ -166,8 +169,10 @@ export class Tab extends EventTarget {
       tell();
       return;
     }
+    const { kills } = browser;
     this.#unheard.set(key, (this.#unheard.get(key) ?? 0) + 1);
     soon(`storage of ${browser.name}`, 2, () => {
+      if (kills !== browser.kills) return;
       put(browser.stored, key, value);
       browser.noteStored();
       this.#unheard.set(key, (this.#unheard.get(key) ?? 0) - 1);
