@@ -41,6 +41,9 @@ const ways = {
     ['tasks', 'Home', 'Group & Sort', '+ Add smart column'],
     ['tasks', 'Home', 'To do Column Settings'],
     ['calendar', 'Deep work', 'Edit'],
+    ['tasks', 'Help'],
+    ['tasks', 'Help', 'Smart add'],
+    ['tasks', 'Walk after dinner', 'Delete', 'Trash'],
   ],
   phone: [
     ['tasks', 'Walk after dinner', 'Pick'],
@@ -48,6 +51,7 @@ const ways = {
     ['today', 'New'],
     ['today', 'Find'],
     ['today', 'You and the app'],
+    ['today', 'You and the app', 'Help'],
     ['week', 'This page', 'The week Settings'],
     ['today', 'Group & Sort'],
     ['calendar', 'This page', 'Show the zones', '+ Dedicated zone'],
