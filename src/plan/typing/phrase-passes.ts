@@ -2,6 +2,7 @@ import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import {
   addDays,
   addMonths,
+  clockRange,
   clockText,
   durationLabel,
   monthEnd,
@@ -27,6 +28,7 @@ import {
   readClockTime,
   readDayWord,
   readEndOfPhrase,
+  readHours,
   readRelativePhrase,
   readRepeatPhrase,
   readThisNextPhrase,
@@ -209,6 +211,20 @@ function readClockEnd(
   return clock && { n: 1, clock };
 }
 
+// "2-4pm", "from 10 pm to 2 am"
+const hours: PhrasePass = ({ words }, reading) => {
+  const found = reading.start ? null : readHours(words);
+  if (!found) return null;
+  const { n, minutes, ...clock } = found;
+  const from = clock.hh * 60 + clock.mm;
+  const take = (piece: UnderstoodPiece) => {
+    reading.start = padClock(from);
+    reading.estimateMin ??= minutes;
+    if (clock.ambiguous) reading.clock = { ...clock, piece };
+  };
+  return { n, label: clockRange(padClock(from), padClock((from + minutes) % 1440)), take };
+};
+
 // "at 7pm", "5 p.m.", "noon"
 const clockTime: PhrasePass = (end, reading) => {
   const found = reading.start ? null : readClockEnd(end, reading.today);
@@ -304,6 +320,7 @@ const passes: readonly PhrasePass[] = [
   partOfDay,
   monthAndDay,
   numericDate,
+  hours,
   clockTime,
   endOfPeriod,
   numberOfMonth,

@@ -178,6 +178,36 @@ export function readClockTime(word: string, loose: boolean): TypedClock | null {
   return { hh: hour, mm, ambiguous: hour >= 1 && hour <= 11 && !hourText.startsWith('0') };
 }
 
+/** Hours read from the end of a line; they are ambiguous where both ends could lie in either half of the day. */
+export interface TypedHours extends TypedClock {
+  n: number;
+  minutes: number;
+}
+
+const clockPattern = String.raw`(\d{1,2}(?:[:.]?\d{2})?(?: ?[ap]\.?m?\.?)?|noon|midnight)`;
+const hoursPattern = new RegExp(
+  `(?:^| )((?:from )?${clockPattern}(?: ?[-–] ?| (?:to|until|till) )${clockPattern})$`,
+);
+const mostHoursWords = 6;
+
+/** From when to when, such as "2-4pm", "14:00 - 16:00" or "from 10 pm to 2 am". */
+export function readHours(words: readonly string[]): TypedHours | null {
+  const [, phrase = '', ...ends] = hoursPattern.exec(words.slice(-mostHoursWords).join(' ')) ?? [];
+  const [from, to] = ends.map((end, at) =>
+    readClockTime(end.replace('noon', '12:00').replace('midnight', '0:00').replaceAll(' ', ''), at === 0),
+  );
+  if (!from || !to) return null;
+  // What one end leaves open, the other tells: the hours are as short as they can be.
+  const cycle = from.ambiguous || to.ambiguous ? 720 : 1440;
+  const end = to.hh * 60 + to.mm;
+  const minutes = (((end - from.hh * 60 - from.mm) % cycle) + cycle) % cycle;
+  if (!minutes) return null;
+  const n = phrase.split(' ').length;
+  if (!from.ambiguous || to.ambiguous) return { ...from, n, minutes };
+  const start = (end - minutes + 1440) % 1440;
+  return { hh: Math.floor(start / 60), mm: start % 60, ambiguous: false, n, minutes };
+}
+
 /** The next such weekday after a day, never the day itself. */
 export function nextWeekday(weekday: Weekday, from: DayKey = todayKey()): DayKey {
   return addDays(from, (weekday - weekdayOf(from) + 7) % 7 || 7);

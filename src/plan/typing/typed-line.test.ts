@@ -132,6 +132,9 @@ const lines: [typed: string, read: string][] = [
     'review budget | 2026-03-10 15:00 | every 2nd tue, at 15:00, high impact, Home',
   ],
 
+  // the hours of something are read together
+  ['call ann tomorrow from 2pm to 4pm', 'call ann | 2026-03-06 14:00 | tomorrow, 14:00–16:00'],
+
   // two of a kind: the one nearer the end counts, except that "next friday" outdoes a date
   ['call tomorrow friday', 'call tomorrow | 2026-03-06 | friday'],
   ['meeting next friday 5/3', 'meeting | 2026-03-13 | next friday, May 3'],
@@ -162,7 +165,7 @@ const lines: [typed: string, read: string][] = [
 describe.each(['12h', '24h'])('on the %s clock', (clock) => {
   test.each(lines)('"%s"', (typed, expected) => {
     setClockPrefs(null, clock);
-    const chips = expected.replace(/at (\d\d:\d\d)/g, (_, time: string) => `at ${clockText(time)}`);
+    const chips = expected.replace(/(?<=at |, |–)\d\d:\d\d/g, clockText);
     expect(read(typed)).toBe(chips);
     setClockPrefs();
   });
