@@ -47,7 +47,7 @@ export function openNewItem(
   { byLetter = false }: Pick<NewItemOptions, 'byLetter'> = {},
 ): void {
   if (kind && !isKindOffered(kind)) return;
-  const { store, rerender, toast, go } = shell;
+  const { store, follow, toast, go } = shell;
   const order = newOrder(shell);
   openScreen('openNew', store, {
     kind: kind ?? order[0] ?? 'task',
@@ -55,7 +55,7 @@ export function openNewItem(
     byLetter,
     order,
     board: boardOfPage(shell),
-    rerender,
+    rerender: follow,
     toast,
     go,
     openLinks: () => startNewLink(shell),

@@ -162,13 +162,14 @@ export function feedPlaceName(plan: PlanDocument, item: FeedItem): string {
   return board ? boardTitleOf(plan, board) : homes[item.kind];
 }
 
-/** Tells where something new went that the box does not show. */
-function noteWhenNotShown({ store, blockId, spec, lens }: DrawnFeed, kind: FeedKind, id: string): void {
+/** Notes where something new went that the box does not show, and tells whether there was anything to note. */
+function noteWhenNotShown({ store, blockId, spec, lens }: DrawnFeed, kind: FeedKind, id: string): boolean {
   const item = itemNow(store.data, kind, id);
-  if (!item || feedWouldShow(store.data, spec, item, { wrap: lens })) return;
+  if (!item || feedWouldShow(store.data, spec, item, { wrap: lens })) return false;
   const day = item.kind === 'task' && item.task.scheduledFor;
   const where = feedPlaceName(store.data, item) + (day ? ` for ${longDateLabel(day)}` : '');
   feedNotices.set(blockId, `“${feedItemTitle(item)}” was added to ${where}. It isn’t shown here.`);
+  return true;
 }
 
 const addLabels = { task: 'Task', note: 'Note', habit: 'Habit' };
@@ -196,8 +197,7 @@ function addOfKind(feed: DrawnFeed, place: FeedPlace, kind: FeedKind): ColumnAdd
       if (!id) return;
       // The sheet that asked for it lays its own choices over it first.
       setTimeout(() => {
-        noteWhenNotShown(feed, kind, id);
-        rerender();
+        if (noteWhenNotShown(feed, kind, id)) rerender();
       });
     },
   };

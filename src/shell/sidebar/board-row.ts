@@ -101,7 +101,7 @@ export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement
   bindDropTarget(row, {
     kind: 'task',
     // It has left the page with that, perhaps for a list that was not meant.
-    drop: (task) => moveToListWithUndo(store, task.id, id, rerender),
+    drop: (task) => moveToListWithUndo(store, task.id, id, shell.follow),
   });
   movableRow(row, id, 'board', isRenaming);
   return row;

@@ -58,7 +58,7 @@ export function openQuickAdd(request: QuickAddRequest): void {
 onLeavePage(closeQuickAdd);
 
 whenShellStarts((shell) => {
-  setQuickAddHost(shell.store, ({ kind, defaults, onAdd, done }) => {
+  setQuickAddHost(shell.store, ({ kind, defaults, onAdd }) => {
     const { listId, day, board } = defaults;
     openNew(shell.store, {
       kind,
@@ -66,10 +66,7 @@ whenShellStarts((shell) => {
       board: listId ? { kind: 'list', id: listId } : board,
       ...(day !== undefined && { day }),
       make: (title) => onAdd(title),
-      rerender: () => {
-        done();
-        shell.rerender();
-      },
+      rerender: shell.follow,
       toast: shell.toast,
       go: shell.go,
     });
