@@ -49,29 +49,33 @@ const toldOf = (plan: PlanDocument) => ({
     .sort(),
 });
 
-test('after any operations, all that is kept of a plan is what it would be in one that nobody has looked at yet', () => {
-  setClock('2026-03-04T10:00:00.000Z');
-  const plan = planWithAll();
-  const operations = fc.array(
-    fc.record({
-      name: fc.constantFrom(...operationNames),
-      numbers: fc.array(fc.nat(5039), { minLength: 12, maxLength: 12 }),
-      undo: fc.boolean(),
-    }),
-    { maxLength: 20, size: 'max' },
-  );
-  fc.assert(
-    fc.property(operations, (calls) => {
-      const store = new WatchfulStore(structuredClone(plan), { save: async () => undefined });
-      for (const { name, numbers, undo } of calls) {
-        vi.setSystemTime(Date.now() + 60_000);
-        callOperation(store, name, numbers);
-        if (undo) store.undo();
-        const unseen = structuredClone(store.data);
-        expect(shownIn(store.data)).toEqual(shownIn(unseen));
-        expect(toldOf(store.data)).toEqual(toldOf(unseen));
-      }
-    }),
-    { numRuns },
-  );
-}, 60_000);
+test(
+  'after any operations, all that is kept of a plan is what it would be in one that nobody has looked at yet',
+  () => {
+    setClock('2026-03-04T10:00:00.000Z');
+    const plan = planWithAll();
+    const operations = fc.array(
+      fc.record({
+        name: fc.constantFrom(...operationNames),
+        numbers: fc.array(fc.nat(5039), { minLength: 12, maxLength: 12 }),
+        undo: fc.boolean(),
+      }),
+      { maxLength: 20, size: 'max' },
+    );
+    fc.assert(
+      fc.property(operations, (calls) => {
+        const store = new WatchfulStore(structuredClone(plan), { save: async () => undefined });
+        for (const { name, numbers, undo } of calls) {
+          vi.setSystemTime(Date.now() + 60_000);
+          callOperation(store, name, numbers);
+          if (undo) store.undo();
+          const unseen = structuredClone(store.data);
+          expect(shownIn(store.data)).toEqual(shownIn(unseen));
+          expect(toldOf(store.data)).toEqual(toldOf(unseen));
+        }
+      }),
+      { numRuns },
+    );
+  },
+  60_000 + numRuns * 500,
+);

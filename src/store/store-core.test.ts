@@ -220,6 +220,25 @@ describe('a removed task that Google Tasks knows', () => {
   });
 });
 
+test.each([
+  ['once nothing goes on', () => vi.advanceTimersByTime(5_000)],
+  ['before the page goes', (store: PlanStore) => store.flushSync()],
+])('what an operation has touched without naming it is found %s', (_, wait) => {
+  vi.useFakeTimers();
+  const store = storeWith({ tasks: [makeTask('A'), makeTask('B')] });
+  const [a, b] = store.data.tasks;
+  if (a && b) a.title = b.title = 'Changed';
+  store.commit(a && [a]);
+  const stamped = () => [a, b].map((task) => task?.fieldAt?.title !== undefined);
+  expect(stamped()).toEqual([true, false]);
+  const told = vi.fn();
+  store.subscribe(told);
+  wait(store);
+  expect(stamped()).toEqual([true, true]);
+  wait(store);
+  expect(told).toHaveBeenCalledOnce();
+});
+
 test('history names who did it, and says nothing of what came from outside or was undone', () => {
   const store = storeWith({ tasks: [makeTask('A')], notes: [makeNote('N')] });
   const task = store.data.tasks[0] as Task;

@@ -45,9 +45,10 @@ import {
 import { type KnownPlan, type PlanKeeper, SavedPlan } from './saved-plan.ts';
 import { type UndoStep, UndoSteps } from './undo-steps.ts';
 
+const restMs = 5_000;
+
 /** From so many records on, looking at all of them is as quick. */
 const manyRecords = 16;
-const isMany = (touched: Touched): boolean => (touched?.length ?? 0) >= manyRecords;
 
 /** What a commit writes itself, beside the records that have changed. */
 const writtenByCommits = ['activity', 'tombs', 'gtaskGone'] as const;
@@ -101,6 +102,8 @@ export class StoreCore extends SavedPlan {
   #actorOverride: ActorRef | undefined;
   #applyingOutside = false;
   #batching = false;
+  /** Runs while a commit has taken an operation at its word. */
+  #lookTimer: ReturnType<typeof setTimeout> | undefined;
   /** What each commit within the batch was told. */
   #toldInBatch: Touched[] = [];
   #discarding = false;
@@ -266,8 +269,11 @@ export class StoreCore extends SavedPlan {
   /** Writes activity, stamps, tombs and history for all that has changed since the last commit. */
   #record(withoutHistory: boolean, touched: Touched): void {
     this.touched();
+    clearTimeout(this.#lookTimer);
+    const looksAtFew = touched !== undefined && touched.length < manyRecords;
+    this.#lookTimer = looksAtFew ? setTimeout(() => this.#lookAtAll(), restMs) : undefined;
     const before = this.picture;
-    const now = takePicture(this.plan, before, isMany(touched) ? undefined : touched);
+    const now = takePicture(this.plan, before, looksAtFew ? touched : undefined);
     const at = new Date().toISOString();
     const changes = new Map(
       stampedCollections.map(({ key }) => [key, versionsIn(this.picture, now, key)] as const),
@@ -298,6 +304,19 @@ export class StoreCore extends SavedPlan {
     this.picture = retakeValues(this.plan, now, writtenByCommits);
     planChanged(this.plan, foundChanges(this.plan, before, this.picture));
     this.noteRecent();
+  }
+
+  /** Looks at every record once nothing goes on, should an operation have touched more than it named. */
+  #lookAtAll(): void {
+    clearTimeout(this.#lookTimer);
+    this.#lookTimer = undefined;
+    const now = takePicture(this.plan, this.picture);
+    if ([...now].some(([key, value]) => value !== this.picture.get(key))) this.commit();
+  }
+
+  override flushSync(): void {
+    if (this.#lookTimer !== undefined) this.#lookAtAll();
+    super.flushSync();
   }
 
   #rememberRemoved(changes: readonly RecordVersions[], at: IsoTime): void {

@@ -60,7 +60,7 @@ export const commentOperations = {
     };
     thread.comments = [...(thread.comments ?? []), comment];
     touch(kind, thread, at);
-    this.commit();
+    this.commit([thread]);
     return comment;
   },
 
@@ -85,7 +85,7 @@ export const commentOperations = {
     if (mentions.length > 0) comment.mentions = mentions;
     else delete comment.mentions;
     touch(kind, thread, now);
-    this.commit();
+    this.commit([thread]);
     return true;
   },
 
@@ -100,7 +100,7 @@ export const commentOperations = {
     const stub: Comment = { id: commentId, at, by, text: '', deletedAt: now };
     thread.comments = thread.comments.map((other) => (other === comment ? stub : other));
     touch(kind, thread, now);
-    this.commit();
+    this.commit([thread]);
     return true;
   },
 

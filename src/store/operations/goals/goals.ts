@@ -50,7 +50,7 @@ export const goalOperations = {
     };
     this.data.goals.push(goal);
     trackEvent('vision_created', { stage: goalCategory(goal) ?? 'dream' }, { type: 'goal', id: goal.id });
-    this.commit();
+    this.commit([goal]);
     return goal;
   },
 
@@ -63,7 +63,7 @@ export const goalOperations = {
     assignChanges(goal, others);
     if (title !== undefined && !this.nameRefused('vision', title, id, goal.title)) goal.title = title;
     logMeasure(goal, measure);
-    this.commit();
+    this.commit([goal]);
   },
 
   renameGoal(this: PlanStore, id: string, name: string): void {

@@ -67,7 +67,7 @@ export const habitOperations = {
     };
     this.data.habits.push(habit);
     trackEvent('habit_created', undefined, { type: 'habit', id: habit.id });
-    this.commit();
+    this.commit([habit]);
     return habit;
   },
 
@@ -76,7 +76,7 @@ export const habitOperations = {
     if (!habit) return;
     assignChanges(habit, syncImpactAlias(changes));
     if (habit.recurrence) habit.timesPerWeek = timesPerWeek(habit.recurrence);
-    this.commit();
+    this.commit([habit]);
   },
 
   /** Plans a habit on one day at a time of its own, takes it off the day with an empty one, or forgets what was said. */

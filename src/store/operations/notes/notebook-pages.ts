@@ -84,7 +84,7 @@ export const notebookPageOperations = {
   addPage(this: PlanStore, padId: string, sectionId: string, title = ''): Note | null {
     if (!recordById(this.notepad(padId)?.sections, sectionId)) return null;
     const page = this.blankPage(padId, sectionId, title);
-    this.commit();
+    this.commit([page]);
     return page;
   },
 
@@ -128,7 +128,7 @@ export const notebookPageOperations = {
       note.sectionId = section.id;
     } else unfile(note);
     note.updatedAt = new Date().toISOString();
-    this.commit();
+    this.commit([note]);
   },
 
   /** Deletes pages whose place goes. Those attached to something stay as notes; the caller commits. */
