@@ -47,37 +47,44 @@ test('the page opens without a network, and what is done then reaches the accoun
   expect(kept.filter((text) => /ferns|ann@example/.test(text))).toEqual([]);
 });
 
-test('a new build comes with the next load, and until then the open page has all of its own', async () => {
-  const page = await visitToStay('/#tasks', await signedIn('ben@example.org', site.address));
-  const build = () => page.locator('script[type=module]').getAttribute('src');
-  const builds = () => page.evaluate(() => caches.keys());
-  const deploy = async () => {
-    await site.deploy();
-    await page.evaluate(async () => {
-      const taken = new Promise((done) =>
-        navigator.serviceWorker.addEventListener('controllerchange', done, { once: true }),
-      );
-      await (await navigator.serviceWorker.ready).update();
-      await taken;
-    });
-  };
-  const old = await build();
-  await press(page, 'Create');
-  await type(page, 'Call the');
-  await deploy();
-  expect(await (await page.request.get(old ?? '')).text()).toContain('<html');
-  await type(page, ' baker');
-  await page.keyboard.press('Enter');
-  await page.getByRole('main').getByText('Call the baker').click();
-  await page.getByRole('dialog', { name: 'Call the baker' }).waitFor();
+// The application is built twice on the way.
+const buildsToo = { timeout: 180_000 };
 
-  await page.reload();
-  await page.getByRole('main').getByText('Call the baker').waitFor();
-  expect(await build()).not.toBe(old);
-  const [first = ''] = await builds();
-  await deploy();
-  await expect.poll(builds).not.toContain(first);
-});
+test(
+  'a new build comes with the next load, and until then the open page has all of its own',
+  buildsToo,
+  async () => {
+    const page = await visitToStay('/#tasks', await signedIn('ben@example.org', site.address));
+    const build = () => page.locator('script[type=module]').getAttribute('src');
+    const builds = () => page.evaluate(() => caches.keys());
+    const deploy = async () => {
+      await site.deploy();
+      await page.evaluate(async () => {
+        const taken = new Promise((done) =>
+          navigator.serviceWorker.addEventListener('controllerchange', done, { once: true }),
+        );
+        await (await navigator.serviceWorker.ready).update();
+        await taken;
+      });
+    };
+    const old = await build();
+    await press(page, 'Create');
+    await type(page, 'Call the');
+    await deploy();
+    expect(await (await page.request.get(old ?? '')).text()).toContain('<html');
+    await type(page, ' baker');
+    await page.keyboard.press('Enter');
+    await page.getByRole('main').getByText('Call the baker').click();
+    await page.getByRole('dialog', { name: 'Call the baker' }).waitFor();
+
+    await page.reload();
+    await page.getByRole('main').getByText('Call the baker').waitFor();
+    expect(await build()).not.toBe(old);
+    const [first = ''] = await builds();
+    await deploy();
+    await expect.poll(builds).not.toContain(first);
+  },
+);
 
 test('what is pushed is shown, and a tap on it leads the open page there', async () => {
   const page = await visitToStay('/#tasks', await signedIn('cem@example.org', site.address));
@@ -85,14 +92,19 @@ test('what is pushed is shown, and a tap on it leads the open page there', async
   await device.grantPermissions(['notifications']);
   const inside = await device.newCDPSession(page);
   const { origin } = new URL(site.address);
-  let registrationId = '';
+  // Those of other devices of this browser are told as well; there nothing arrives.
+  const ids = new Set<string>();
   inside.on('ServiceWorker.workerRegistrationUpdated', ({ registrations }) => {
-    registrationId = registrations.at(-1)?.registrationId ?? registrationId;
+    for (const { registrationId } of registrations) ids.add(registrationId);
   });
   await inside.send('ServiceWorker.enable');
-  await expect.poll(() => registrationId).not.toBe('');
+  await expect.poll(() => ids.size).toBeGreaterThan(0);
   const push = (data: string) =>
-    inside.send('ServiceWorker.deliverPushMessage', { origin, registrationId, data });
+    Promise.all(
+      [...ids].map((registrationId) =>
+        inside.send('ServiceWorker.deliverPushMessage', { origin, registrationId, data }).catch(() => {}),
+      ),
+    );
   const shown = () =>
     page.evaluate(async () => {
       const found = await (await navigator.serviceWorker.ready).getNotifications();
