@@ -1,6 +1,8 @@
+import { moveCalendarItemToDay } from '#calendar/events/move-to-day.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
+import { makeDraggable } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { isEventPinned } from '#plan/calendar/calendar-events.ts';
@@ -36,7 +38,7 @@ function summaryOf(days: readonly AllDay[]): string {
 }
 
 function eventChip(
-  { store, rerender }: TimeGridContext,
+  { store, rerender, writable }: TimeGridContext,
   { event, span }: AllDayPiece,
   goesOn: boolean,
 ): HTMLButtonElement {
@@ -59,7 +61,7 @@ function eventChip(
   chip.dataset.event = event.id;
   chip.style.setProperty('--item', eventItemColor(data, event) ?? 'var(--accent)');
   chip.style.setProperty('--span', String(span));
-  return chip;
+  return writable.has(event.sourceId) ? makeDraggable(chip, event.id, 'event') : chip;
 }
 
 function dayCell(
@@ -84,10 +86,13 @@ function dayCell(
   if (!isAddable) return cell;
   cell.dataset.date = day;
   bindDropTarget(cell, {
-    kind: 'task',
-    drop: ({ id }) => {
-      planTask(store, id, day, null, 'Put on the calendar');
-      rerender();
+    kind: ['task', 'event'],
+    drop: (item) => {
+      if (item.kind === 'event') void moveCalendarItemToDay(store, item, day, rerender);
+      else {
+        planTask(store, item.id, day, null, 'Put on the calendar');
+        rerender();
+      }
     },
   });
   cell.classList.add('is-addable');

@@ -317,6 +317,16 @@ describe('moving things by hand', () => {
     ]);
   });
 
+  test('what lasts all day goes to another day', async () => {
+    const store = makeWeek({ events: [own('Trip', { start: null, end: null, allDay: true })] });
+    show(store, { allDayRow: true });
+    const cell = main.querySelector(`.tg-allday-cell[data-date="${thursday}"]`);
+    drag(button('Trip'), cell ?? main);
+    await vi.waitFor(() => expect(store.events).toMatchObject([{ date: thursday, allDay: true }]));
+    store.undo();
+    expect(store.events).toMatchObject([{ date: wednesday }]);
+  });
+
   test('Escape leaves it where it was, and so does a redraw while it is held', () => {
     const store = makeWeek({
       tasks: [makeTask('Report', { scheduledFor: wednesday, scheduledStart: '09:00' })],

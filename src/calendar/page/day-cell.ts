@@ -1,4 +1,5 @@
 import { showOnCalendar } from '#calendar/calendar-state.ts';
+import { moveCalendarItemToDay } from '#calendar/events/move-to-day.ts';
 import { dayTasksChip } from '#calendar/grid/day-tasks.ts';
 import { canMakeEvents } from '#calendar/grid/draw-to-create.ts';
 import { untimedTasksOfDay } from '#calendar/grid/untimed-tasks.ts';
@@ -14,7 +15,6 @@ import { type CreateKind, openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { moveKeys } from './cell-keys.ts';
 import type { CellContent, CellItem, HabitShare } from './cell-room.ts';
-import { moveCalendarItemToDay } from './move-to-day.ts';
 import { openAgendaItem } from './open-item.ts';
 
 /** What a day's cell is drawn from. */

@@ -1,5 +1,6 @@
 import './day-cells.css';
 import { calendarCursorDay } from '#calendar/calendar-state.ts';
+import { moveCalendarItemToDay } from '#calendar/events/move-to-day.ts';
 import { dayNameShort, todayKey } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
@@ -8,7 +9,6 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { bindCellKeys } from './cell-keys.ts';
 import { cellContent, spreadNames } from './cell-room.ts';
 import { type DayCell, renderDayCell } from './day-cell.ts';
-import { moveCalendarItemToDay } from './move-to-day.ts';
 import { monthDaysShown, weekDaysShown, weekendsShown } from './shown-days.ts';
 import { pageHeight, withLetters } from './window-height.ts';
 

@@ -1,9 +1,9 @@
-import { moveEvent } from '#calendar/events/move-event.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { planTask } from '#tasks/change-task.ts';
+import { moveEvent } from './move-event.ts';
 
 /** Puts a task or an event of the calendar on another day; it keeps its time. */
 export async function moveCalendarItemToDay(
