@@ -93,6 +93,14 @@ test.each<[string, GoogleEvent, object]>([
   expect(store.events[0]).toMatchObject(stored);
 });
 
+test('an event can begin or end at another time while its other end stays', async () => {
+  const { store, client } = open();
+  const { id } = await client.createEvent(own, { date: '2026-03-05', start: '20:00', end: '21:00' });
+  await client.saveRaw(own, id, { end: at('2026-03-05T22:30:00') });
+  await client.saveRaw(own, id, { start: at('2026-03-05T19:00:00') });
+  expect(store.events).toMatchObject([{ date: '2026-03-05', start: '19:00', end: '22:30' }]);
+});
+
 test('a time with an offset is taken at its moment on this device', async () => {
   const { store, client } = open();
   const moment = new Date(2026, 2, 5, 9, 0);

@@ -42,8 +42,26 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
     }
     return formOf(store.updateLocalEvent(id, fields));
   };
+  const get = (id: string): SavedEvent => {
+    const known = recordById(store.localSeries, id) ?? eventOf(id);
+    if (known) return formOf(known);
+    // Copies are made only for the days near today; one further on answers from its series.
+    const [series, day] = [store.seriesOf(id), parseSeriesCopyId(id)?.day];
+    if (!series || !day) throw goneError();
+    const { recurrence: _, ...form } = formOf(series);
+    const times = googleTimesOf(day, series, deviceTimeZone());
+    return { ...form, ...times, id, recurringEventId: series.id, originalStartTime: times.start };
+  };
+  /** A change that says only when an event begins, or only when it ends, with the other end as it was. */
+  const withBothEnds = (id: string, changes: GoogleEvent): GoogleEvent => {
+    if (Boolean(changes.start) === Boolean(changes.end)) return changes;
+    const { start, end } = get(id);
+    return { ...(start && { start }), ...(end && { end }), ...changes };
+  };
 
   return {
+    get,
+
     create({ timeZone: _, ...fields }) {
       return formOf(store.addLocalEvent(fields));
     },
@@ -58,22 +76,11 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
       else store.deleteLocalEvent(id);
     },
 
-    get(id) {
-      const known = recordById(store.localSeries, id) ?? eventOf(id);
-      if (known) return formOf(known);
-      // Copies are made only for the days near today; one further on answers from its series.
-      const [series, day] = [store.seriesOf(id), parseSeriesCopyId(id)?.day];
-      if (!series || !day) throw goneError();
-      const { recurrence: _, ...form } = formOf(series);
-      const times = googleTimesOf(day, series, deviceTimeZone());
-      return { ...form, ...times, id, recurringEventId: series.id, originalStartTime: times.start };
-    },
-
     saveRaw(id, body: GoogleEvent) {
       if (lastsSeveralDays(body)) {
         throw new Error('Orvane’s own calendar has all-day events of one day only.');
       }
-      const { date, ...fields } = eventFieldsFromGoogle(body);
+      const { date, ...fields } = eventFieldsFromGoogle(id ? withBothEnds(id, body) : body);
       const { recurrence } = body;
       if (id) return change(id, { ...fields, ...(date && { date }) }, recurrence);
       if (!date) throw new Error('An event needs a day.');
