@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { addDays } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -25,8 +26,10 @@ function storeWithSwims() {
 
 test('a repeating event has copies from 30 days back to 180 days ahead, and a new day adds the next ones', () => {
   const { store, series } = storeWithSwims();
-  expect(datesOf(store)).toHaveLength(30);
-  expect([datesOf(store)[0], datesOf(store).at(-1)]).toEqual(['2026-02-02', '2026-08-24']);
+  // The first one is there however long ago it was.
+  expect(datesOf(store)).toHaveLength(31);
+  expect(datesOf(store).slice(0, 2)).toEqual(['2026-01-05', '2026-02-02']);
+  expect(datesOf(store).at(-1)).toBe('2026-08-24');
   expect(copyOn(store, '2026-03-02')).toMatchObject({
     id: `${series.id}_20260302`,
     title: 'Swim',
@@ -38,11 +41,34 @@ test('a repeating event has copies from 30 days back to 180 days ahead, and a ne
   expect(store.revision).toBe(revision);
   store.fillLocalSeries('2026-03-09');
   // The older copies stay.
-  expect([datesOf(store)[0], datesOf(store).at(-1)]).toEqual(['2026-02-02', '2026-08-31']);
+  expect([datesOf(store)[1], datesOf(store).at(-1)]).toEqual(['2026-02-02', '2026-08-31']);
   // Nor does a device whose clock is behind take away what is filled, with what the person wrote into it.
   store.fillLocalSeries('2025-03-09');
-  expect(datesOf(store)).toHaveLength(31);
+  expect(datesOf(store)).toHaveLength(32);
   expect(store.data.tombs ?? {}).toEqual({});
+});
+
+test('what repeats seldom always shows its next day, and stays on the day on which it was made', () => {
+  const yearly = ['RRULE:FREQ=YEARLY'];
+  const store = makeStore({ tasks: [makeTask('Gift')] });
+  store.addLocalSeries({ title: 'Fair', date: '2026-11-20', recurrence: yearly });
+  const party = store.addLocalEvent({ title: 'Party', date: '2026-01-10' });
+  store.linkTaskToEvent('t-gift', party.id);
+  store.makeLocalSeries(party.id, yearly);
+  expect(datesOf(store)).toEqual(['2026-01-10', '2026-11-20', '2027-01-10']);
+  expect(store.tasksOfEvent(copyOn(store, '2026-01-10')?.id ?? '')).toHaveLength(1);
+
+  store.fillLocalSeries('2026-11-21');
+  expect(datesOf(store)).toEqual(['2026-01-10', '2026-11-20', '2027-01-10', '2027-11-20']);
+});
+
+test('a series that goes over to another weekday takes its past along', () => {
+  const { store, series } = storeWithSwims();
+  store.fillLocalSeries('2026-08-24');
+  setClock('2026-08-24T10:00:00.000Z');
+  const before = datesOf(store);
+  store.updateLocalSeries(series.id, { date: '2026-01-04' });
+  expect(datesOf(store)).toEqual(before.map((day) => addDays(day, -1)));
 });
 
 test('a copy that was deleted stays away, however it was deleted', () => {
@@ -82,8 +108,9 @@ test('a series that repeats no longer becomes one event, with what was changed i
   expect(left).toMatchObject({ id: `${series.id}_20260302`, title: 'Dive', seriesId: null });
   expect(store.localSeries).toEqual([]);
 
-  // Its first day is too long ago to have a copy.
+  // Its first day has no copy any more.
   const old = store.addLocalSeries({ ...swim, date: '2025-03-03' });
+  store.deleteLocalEvent(`${old.id}_20250303`);
   expect(store.updateLocalSeries(old.id, { recurrence: [] })).toMatchObject({
     date: '2025-03-03',
     start: '08:00',

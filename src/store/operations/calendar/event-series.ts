@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, todayKey } from '#foundation/dates.ts';
+import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import {
@@ -17,6 +17,8 @@ import { currentSpaceId } from '#plan/lists/current-space.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const filledDaysBack = 30;
+/** Whatever repeats comes back within so many days, be it only in leap years. */
+const longestPause = 8 * 366;
 
 /** What can be said of a repeating event. */
 export type SeriesFields = OwnEventFields & { recurrence?: string[] };
@@ -126,21 +128,29 @@ export const eventSeriesOperations = {
   },
 
   /**
-   * Gives a repeating event its copies near a day and removes those that its rule no longer has. True when copies
-   * came or went; the caller commits.
+   * Gives a repeating event its copies near a day and removes those that its rule no longer has. The next one is always
+   * there, however far off, and so is the first of a series that was just made: nobody is to look for it in vain. True
+   * when copies came or went; the caller commits.
    */
   fillSeries(this: PlanStore, series: LocalSeries, day: DayKey = todayKey(), refresh = true): boolean {
-    const [first, last] = [addDays(day, -filledDaysBack), addDays(day, seriesHorizonDays)];
+    const last = addDays(day, seriesHorizonDays);
     const copies = new Map(copiesOf(this, series.id).map((copy) => [copy.id, copy]));
     // A device whose day is an earlier one must not remove what another has filled ahead.
-    const filled = [...copies.keys()].map((id) => parseSeriesCopyId(id)?.day ?? '');
-    const until = [last, ...filled].sort().at(-1) ?? last;
+    const until = [last, ...daysOfCopies(copies.keys())].sort().at(-1) ?? last;
     const skipped = new Set(series.skip);
-    const days = expandRecurrence(series.recurrence, series.date, until).filter((each) => !skipped.has(each));
+    const daysUntil = (end: DayKey) => expandRecurrence(series.recurrence, series.date, end);
+    const isAhead = (each: DayKey) => each >= day && !skipped.has(each);
+    const near = daysUntil(until);
+    const farthest = addDays(series.date > day ? series.date : day, longestPause);
+    const next = near.find(isAhead) ?? daysUntil(farthest).find(isAhead);
+    const days = [...new Set([...near, ...(next ? [next] : [])])].filter((each) => !skipped.has(each));
     const dayById = new Map(days.map((each) => [seriesCopyId(series.id, each), each]));
 
     const stale = [...copies.values()].filter((copy) => !dayById.has(copy.id));
     removeCopies(this, stale);
+    const first = firstToFill(series, day, daysOfCopies(stale.map(({ id }) => id)));
+    const isDue = (date: DayKey) =>
+      (date >= first && date <= last) || date === next || (refresh && date === near[0]);
     const now = new Date().toISOString();
     const changedAt = series.updatedAt ?? series.createdAt;
     const missing: CalendarEvent[] = [];
@@ -152,7 +162,7 @@ export const eventSeriesOperations = {
       }
       // A copy deleted since the series last changed stays deleted.
       const deletedAt = this.data.tombs?.[id];
-      if (date < first || date > last || (deletedAt && deletedAt >= changedAt)) continue;
+      if (!isDue(date) || (deletedAt && deletedAt >= changedAt)) continue;
       delete this.data.tombs?.[id];
       missing.push(makeSeriesCopy(series, id, date, now));
     }
@@ -180,6 +190,21 @@ function endRepeating(
   first.seriesId = null;
   delete first.seriesOwn;
   return store.updateLocalEvent(firstId, changes);
+}
+
+function daysOfCopies(ids: Iterable<string>): DayKey[] {
+  return [...ids].map((id) => parseSeriesCopyId(id)?.day ?? '').sort();
+}
+
+/**
+ * The day from which on a repeating event is filled. One that was moved to other days keeps its past there, as far as it
+ * had one; its first copy, which may stand alone, does not tell how far that was.
+ */
+function firstToFill({ date }: LocalSeries, day: DayKey, [oldFirst, oldSecond]: readonly DayKey[]): DayKey {
+  const usual = addDays(day, -filledDaysBack);
+  if (!oldFirst || !oldSecond) return usual;
+  const moved = addDays(oldSecond, Math.min(0, daysBetween(oldFirst, date)));
+  return [moved, usual].sort()[0] ?? usual;
 }
 
 function copiesOf(store: PlanStore, seriesId: string): CalendarEvent[] {
