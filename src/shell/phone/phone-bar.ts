@@ -42,19 +42,27 @@ const sheetNames: Readonly<Record<PhoneSheet, string>> = {
 
 // The sheet of the last drawing: one that stays does not arrive again.
 let drawnSheet: PhoneSheet | undefined;
-let releaseBack: (() => void) | undefined;
+let stopFollowing: (() => void) | undefined;
 
-/** Lets the phone's Back button close the sheet in place of leaving the page. */
-function followBack(shell: ShellCore): void {
-  if (drawnSheet) {
-    releaseBack ??= pushOverlayHistory(() => {
-      releaseBack = undefined;
-      putPhoneSheetAway(shell);
-    });
+/** Lets the phone's Back button close the sheet in place of leaving the page, and Escape wherever the focus is. */
+function followKeys(shell: ShellCore): void {
+  if (!drawnSheet) {
+    stopFollowing?.();
+    stopFollowing = undefined;
     return;
   }
-  releaseBack?.();
-  releaseBack = undefined;
+  if (stopFollowing) return;
+  const onKey = ({ key }: KeyboardEvent) => {
+    // What was opened from the sheet and lies over it goes first.
+    const isCovered = document.querySelector('[aria-modal="true"]') !== null;
+    if (key === 'Escape' && drawnSheet && !isCovered) leaveSheet(shell, drawnSheet);
+  };
+  document.addEventListener('keydown', onKey);
+  const releaseBack = pushOverlayHistory(() => putPhoneSheetAway(shell));
+  stopFollowing = () => {
+    document.removeEventListener('keydown', onKey);
+    releaseBack();
+  };
 }
 
 function buildPhoneSheet(shell: ShellCore, sheet: PhoneSheet, content: Child): HTMLElement {
@@ -133,18 +141,7 @@ function buildPhoneTopBar(shell: ShellCore): HTMLElement {
   );
 
   const content = { nav: () => pagesSheet(shell), page: () => thisPage, me: () => meSheet(shell) };
-  const wrap = makeDiv(
-    'pbar-wrap',
-    saveWarning(shell),
-    bar,
-    open && buildPhoneSheet(shell, open, content[open]()),
-  );
-  wrap.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || !open) return;
-    event.stopPropagation();
-    leaveSheet(shell, open);
-  });
-  return wrap;
+  return makeDiv('pbar-wrap', saveWarning(shell), bar, open && buildPhoneSheet(shell, open, content[open]()));
 }
 
 /** Draws the bar above the page on a phone: the page's title, from which the sheets open. */
@@ -153,7 +150,7 @@ export function renderPhoneBar(shell: ShellCore): void {
   document.documentElement.classList.toggle('pbar-open', cells.phoneSheetMode !== undefined);
   setChildren(shell.sidebar, buildPhoneTopBar(shell));
   drawnSheet = cells.phoneSheetMode;
-  followBack(shell);
+  followKeys(shell);
   if (!drawnSheet) return;
   // What stands above the bar, as a warning does, pushes it down, and the sheet with it.
   const bar = shell.sidebar.querySelector('.pbar');

@@ -49,7 +49,8 @@ test('the title opens the places of the mode; choosing one closes the sheet, bri
   title()?.click();
   press('You and the app');
   expect(texts('.psheet-name')).toEqual(['You']);
-  button('You and the app').focus();
+  // Also when the focus was on something that is gone.
+  document.body.focus();
   pressKey('Escape');
   expect(texts('.psheet')).toEqual([]);
   expect(document.activeElement).toBe(button('You and the app'));
