@@ -255,6 +255,17 @@ test.for([100, 500, 800])('It opens beside a day at %i px, not over it', async (
   expect(right <= x || left >= x + 100).toBe(true);
 });
 
+test('An event that ends after midnight is held until then', async () => {
+  const store = makeStore();
+  open(store, { kind: 'event', slot: { date: '2026-03-05', start: '20:00' } });
+  await type('Concert');
+  field('End').value = '01:00';
+  field('End').dispatchEvent(new Event('change'));
+  await vi.waitFor(() => expect(field('End').value).toBe('23:59'));
+  press('Save');
+  await vi.waitFor(() => expect(store.events).toMatchObject([{ start: '20:00', end: '23:59' }]));
+});
+
 test('An event that its calendar refuses stays in the sheet', async () => {
   const createEvent = vi
     .fn()

@@ -25,6 +25,9 @@ const notices: readonly [minutes: number, label: string][] = [
   [1440, '1 day before'],
 ];
 
+const minutesOfDay = 24 * 60;
+const longestNight = 12 * 60;
+
 /** The fields of a new event. */
 export function eventFields(view: FieldsView): Child[] {
   const { item, line, changed } = view;
@@ -40,9 +43,13 @@ export function eventFields(view: FieldsView): Child[] {
   };
   const setEnd = (clock: string | null) => {
     const length = clock ? minutesOf(clock) - minutesOf(start) : 0;
+    // The end of an evening lies after midnight; whoever is taking all of it to an earlier time has yet to say so.
+    const fromMidnight = length + minutesOfDay;
     if (length > 0) event.minutes = length;
+    else if (length && fromMidnight <= longestNight) event.minutes = fromMidnight;
     changed();
   };
+  const isCut = minutesOf(start) + minutes > minutesOfDay;
   const repeatField: NewRepeatField = {
     rule: newRepeat(event, line),
     day,
@@ -79,6 +86,7 @@ export function eventFields(view: FieldsView): Child[] {
           makeSpan('', 'to'),
           settledField('time', end, 'End', setEnd),
         ),
+        isCut && makeDiv('newitem-hint', 'This calendar shows it until midnight'),
       ),
     fieldRow(
       'All day',
