@@ -18,6 +18,7 @@ const pages = new Map([
   ['terms', '/terms.html'],
   ['privacy', '/privacy.html'],
   ['trash', '/?demo#trash'],
+  ['account', '/?demo#profile'],
   ['help', '/?demo#start'],
   ['help-article', '/?demo#start?q=smartadd'],
   ...[...pageCatalog.keys()].map((id): [string, string] => [id, `/?demo#${id}`]),

@@ -1,4 +1,6 @@
-import type { IsoTime } from '#foundation/basic-types.ts';
+import type { SyncFacts } from '#plan/calendar/sync-facts.ts';
+import type { SignInMethods } from './account-operations.ts';
+import type { NewTotpFactor } from './backend-client.ts';
 
 type Maybe<Value> = Value | null | undefined;
 
@@ -15,8 +17,13 @@ export interface AccountSync {
   readonly storedEmail: Maybe<string>;
   readonly storedUserId: Maybe<string>;
   readonly deviceId: Maybe<string>;
-  readonly status: { readonly state: string; readonly detail: string };
-  readonly facts: { readonly lastSyncedAt: Maybe<IsoTime> };
+  /** How syncing stands; with a kept copy when another device had changes at the same time. */
+  readonly status: {
+    readonly state: string;
+    readonly detail: string;
+    readonly keptCopyKey?: string | undefined;
+  };
+  readonly facts: SyncFacts;
   /** Whether the second step of signing in is still to come. */
   readonly needsSecondStep: boolean;
   /** Takes the second step with a code of the authenticator app; fails when the code does not do. */
@@ -45,6 +52,20 @@ export interface AccountSync {
   resendSignUp(email: string): Promise<unknown>;
   sendPasswordCode(email: string): Promise<unknown>;
   resetPassword(email: string, code: string, password: string): Promise<unknown>;
+
+  /** How the account can be signed in to; none when that can't be found out. */
+  signInMethods(): Promise<SignInMethods | undefined>;
+  /** Sets a new password. An error with the code "reauthentication_needed" asks for an e-mailed code as well. */
+  changePassword(password: string, code?: string): Promise<unknown>;
+  sendReauthCode(): Promise<unknown>;
+  removePassword(): Promise<unknown>;
+  /** Whether the account asks for a code of an authenticator app. */
+  twoStepOn(): Promise<boolean>;
+  startTwoStep(): Promise<NewTotpFactor>;
+  confirmTwoStep(factorId: string, code: string): Promise<unknown>;
+  stopTwoStep(code: string): Promise<unknown>;
+  /** Deletes the account for good; the person has typed their address to confirm it. */
+  deleteAccount(typedEmail: string): Promise<unknown>;
 }
 
 /** What the shell asks of the engine that syncs with Google. */

@@ -64,16 +64,21 @@ function isStarterPlan(plan: PlanDocument, starter: PlanDocument): boolean {
   return planIsEmpty(plan) && madeByPeople.every((name) => !plan[name]?.[starter[name]?.length ?? 0]);
 }
 
+/** Signs out and leaves an empty plan on the device, whatever the account lacks. */
+export function leaveAccount(sync: Pick<AccountSync, 'signOut'>, store: PlanStore): void {
+  sync.signOut(() => store.replaceAll(upgradePlan(emptyPlan())));
+}
+
 /**
  * Signs out and leaves an empty plan on the device; `done` follows. With changes that the account does not have yet
  * the person is asked first.
  */
 export function signOutChecked(sync: SignOutSync, store: PlanStore, done: () => void): void {
-  const starter = upgradePlan(emptyPlan());
   const signOut = () => {
-    sync.signOut(() => store.replaceAll(starter));
+    leaveAccount(sync, store);
     done();
   };
-  if (sync.hasUnsynced && !isStarterPlan(store.data, starter)) confirmUnsyncedSignOut(sync, signOut);
+  const isAtRisk = sync.hasUnsynced && !isStarterPlan(store.data, upgradePlan(emptyPlan()));
+  if (isAtRisk) confirmUnsyncedSignOut(sync, signOut);
   else signOut();
 }

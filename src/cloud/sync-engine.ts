@@ -1,4 +1,5 @@
 import { removeStoredKey } from '#foundation/device-storage.ts';
+import { Changes, isRecording, noteRead } from '#foundation/reads.ts';
 import type { SyncFacts } from '#plan/calendar/sync-facts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { AccountOperations } from './account-operations.ts';
@@ -43,6 +44,7 @@ export class SyncEngine extends AccountOperations {
   onSignOut: ((accessToken: string) => Promise<unknown>) | undefined;
 
   #state: SyncState;
+  readonly #stateChanges = new Changes();
   #lastError = '';
   /** The state that was last told, and the changes of the plan until then. */
   #told: { state: SyncState; replaced: number } | undefined;
@@ -68,13 +70,22 @@ export class SyncEngine extends AccountOperations {
     pruneKeptCopies(2);
   }
 
+  /** To be called by whatever tells how syncing stands: what is drawn from that is drawn again with it. */
+  #noteAsked(): void {
+    noteRead(this.#stateChanges);
+    // Whoever has drawn that it syncs is to hear of the end, though all is as it was before.
+    if (this.#state === 'syncing' && isRecording()) this.#told = undefined;
+  }
+
   get status(): SyncStatus {
+    this.#noteAsked();
     const detail = statusText(this.#state, readSyncMeta(), this.#lastError);
     return { state: this.#state, detail, keptCopyKey: this.#keptCopyKey };
   }
 
   /** How syncing stands, in the terms that all channels share. */
   get facts(): SyncFacts {
+    this.#noteAsked();
     const { dirty, dirtySince, lastSyncedAt } = this.plan.meta;
     return {
       configured: this.configured,
@@ -109,6 +120,7 @@ export class SyncEngine extends AccountOperations {
 
   #set(state: SyncState): void {
     this.#state = state;
+    this.#stateChanges.note();
     const { replaced } = this.plan;
     if (state === 'syncing' || (state === this.#told?.state && replaced === this.#told.replaced)) return;
     this.#told = { state, replaced };

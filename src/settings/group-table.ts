@@ -1,4 +1,5 @@
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { accountGroup } from './account/account-group.ts';
 import { exportGroup } from './data/data-card.ts';
 import { legalGroup } from './groups/about.ts';
 import { appIconGroup, dayAndNightGroup, themeGroup } from './groups/appearance.ts';
@@ -52,6 +53,7 @@ export const settingsGroups: readonly SettingsGroup[] = [
   // Tabs
   tabsGroup,
   // Connections
+  accountGroup,
   googleCalendarGroup,
   // Mobile app
   mobileAppGroup,

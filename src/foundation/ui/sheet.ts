@@ -15,6 +15,8 @@ export interface SheetOptions {
   focus?: HTMLElement;
   /** Called when the person closes the sheet, not when another takes its place. */
   onClose?: () => void;
+  /** Whether the person can't close it now. */
+  isHeld?: () => boolean;
 }
 
 const backdropClass = 'key-sheet-back';
@@ -37,7 +39,7 @@ export function closeSheets(): void {
 }
 
 /** Opens a small window over the page, which waits until it is closed, by the browser's Back as well. Gives what closes it. */
-export function openSheet({ kind, head, body, focus, onClose }: SheetOptions): () => void {
+export function openSheet({ kind, head, body, focus, onClose, isHeld }: SheetOptions): () => void {
   removeSheets(kind);
   const opener = noteOpener();
 
@@ -51,6 +53,9 @@ export function openSheet({ kind, head, body, focus, onClose }: SheetOptions): (
     backReleases.get(backdrop)?.();
     onClose?.();
   };
+  const dismiss = () => {
+    if (!isHeld?.()) close();
+  };
   const onKey = (event: KeyboardEvent) => {
     if (!backdrop.isConnected) return stopListening();
     if ([...document.querySelectorAll(`.${backdropClass}`)].at(-1) !== backdrop) return;
@@ -59,10 +64,10 @@ export function openSheet({ kind, head, body, focus, onClose }: SheetOptions): (
     // The sheet alone takes it: behind it, the same key clears a selection or leaves a mode.
     event.preventDefault();
     event.stopImmediatePropagation();
-    close();
+    dismiss();
   };
 
-  const closeButton = makeButton('icon-btn key-sheet-x', close, '×');
+  const closeButton = makeButton('icon-btn key-sheet-x', dismiss, '×');
   closeButton.ariaLabel = 'Close';
   const sheet = buildElement(
     'div',
@@ -78,7 +83,7 @@ export function openSheet({ kind, head, body, focus, onClose }: SheetOptions): (
   }
 
   const backdrop = makeDiv(`${backdropClass} ${kind}`, sheet);
-  onPressBeside(backdrop, close);
+  onPressBeside(backdrop, dismiss);
 
   document.body.append(backdrop);
   closers.add(close);

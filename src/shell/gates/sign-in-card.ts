@@ -6,8 +6,14 @@ import { gateBrand, googleMark } from './brand-marks.ts';
 import { emailSignInSlot } from './sign-in-form.ts';
 import { legalLink } from './terms-card.ts';
 
-function googleLink(sync: AccountSync, address: string): HTMLAnchorElement {
-  const label = makeSpan('', 'Continue with Google');
+/** A link that leads to Google and back, signed in with an account from there. */
+export function googleLink(
+  sync: Pick<AccountSync, 'beginGoogle'>,
+  address: string,
+  className = 'gate-google',
+  text = 'Continue with Google',
+): HTMLAnchorElement {
+  const label = makeSpan('', text);
   const open = (event: MouseEvent) => {
     sync.beginGoogle();
     if (!isNativeApp()) return;
@@ -16,7 +22,7 @@ function googleLink(sync: AccountSync, address: string): HTMLAnchorElement {
       label.textContent = 'Couldn’t open Google — try again';
     });
   };
-  return buildElement('a', { class: 'gate-google', href: address, onClick: open }, googleMark(), label);
+  return buildElement('a', { class: className, href: address, onClick: open }, googleMark(), label);
 }
 
 /** The card on which somebody signs in; `done` follows once they have. */

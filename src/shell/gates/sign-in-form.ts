@@ -149,7 +149,7 @@ function makeField(name: FieldName, step: StepName, typed: Typed): HTMLInputElem
 }
 
 /** Tells password managers whose new password it is. */
-function accountOfPassword(email: string): HTMLInputElement {
+export function accountOfPassword(email: string): HTMLInputElement {
   return buildElement('input', { type: 'email', autocomplete: 'username', value: email, hidden: true });
 }
 

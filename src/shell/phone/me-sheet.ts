@@ -1,16 +1,11 @@
 import { type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
-import { buildFace } from '#shell/rail/account-button.ts';
+import { buildFace, personName } from '#shell/rail/account-button.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { spaceChip } from '#shell/space-chip.ts';
 import { type PhoneMenuItem, phoneMenu } from './phone-menu.ts';
 import { sheetLine, sheetRow } from './sheet-rows.ts';
-
-/** What the person is called where their face is shown. */
-export function personName({ store, sync }: ShellCore): string {
-  return store.data.settings.displayName.trim() || sync?.email || 'You';
-}
 
 function whoAmI(shell: ShellCore): HTMLElement {
   const name = personName(shell);

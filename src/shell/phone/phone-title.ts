@@ -24,6 +24,7 @@ const recordNames: Readonly<Record<string, (shell: ShellCore) => string | null |
       : undefined,
   folder: ({ store, query }) => recordById(store.data.boardFolders, query)?.name,
   trash: () => 'Trash',
+  profile: () => 'Account',
   newboard: () => 'New list',
   shared: ({ store, query }) =>
     framePieces

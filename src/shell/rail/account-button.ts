@@ -24,6 +24,11 @@ export function buildFace(store: PlanStore, name: string): HTMLSpanElement {
   return face;
 }
 
+/** What the person is called where their face is shown. */
+export function personName({ store, sync }: Pick<ShellCore, 'store' | 'sync'>): string {
+  return store.data.settings.displayName.trim() || sync?.email || 'You';
+}
+
 /** Signs out, asking first when changes would be lost by it. */
 export function signOut({ sync, store, rerender }: ShellCore): void {
   if (sync) signOutChecked(sync, store, rerender);
@@ -54,7 +59,7 @@ export function buildAccountButton(shell: ShellCore): HTMLButtonElement {
       disabled: items.length === 0,
       onClick: () => openRowMenu({ anchor: button, items }),
     },
-    buildFace(store, name || 'You'),
+    buildFace(store, personName(shell)),
   );
   return button;
 }

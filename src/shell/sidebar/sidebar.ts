@@ -50,7 +50,7 @@ function findButton(shell: ShellCore): HTMLButtonElement {
 }
 
 function syncFoot({ sync, google }: ShellCore): HTMLElement | undefined {
-  const foot = sync && framePieces.renderSyncFoot?.(sync, google);
+  const foot = sync && part('sync', () => framePieces.renderSyncFoot?.(sync, google));
   return foot && makeDiv('side-foot', foot);
 }
 

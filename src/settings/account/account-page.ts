@@ -1,0 +1,84 @@
+import './account-page.css';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { part } from '#foundation/ui/parts.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import { renderDataCard } from '#settings/data/data-card.ts';
+import { renderPictureButtons } from '#settings/picture-buttons.ts';
+import { explainedRow, settingsCard } from '#settings/settings-card.ts';
+import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import { buildFace, personName } from '#shell/rail/account-button.ts';
+import { copyFromLiveCard } from './copy-from-live.ts';
+import { openDeleteAccount } from './delete-account.ts';
+import { securityCard } from './security-card.ts';
+
+/** Whether an address that asks for the end of the account has led there already. */
+let hasShownDeletion = false;
+
+function nameField({ store, rerender }: PageContext): HTMLElement {
+  const { displayName } = store.data.settings;
+  const field = textInput('Your name', displayName);
+  field.autocomplete = 'name';
+  field.ariaLabel = 'Your name';
+  field.addEventListener('change', () => {
+    const name = field.value.trim();
+    if (name === displayName) return;
+    store.updateSettings({ displayName: name });
+    rerender();
+  });
+  field.addEventListener('keydown', ({ key, isComposing }) => {
+    if (key === 'Enter' && !isComposing) field.blur();
+  });
+  return field;
+}
+
+function head(context: PageContext): HTMLElement {
+  const { store, sync, rerender } = context;
+  return makeDiv(
+    'acc-head',
+    buildFace(store, personName(context)),
+    makeDiv(
+      '',
+      buildElement('h1', { class: 'acc-name' }, store.data.settings.displayName || 'You'),
+      buildElement('p', { class: 'acc-email' }, sync?.email || 'Not signed in'),
+      renderPictureButtons(store, rerender),
+    ),
+  );
+}
+
+function deletionCard({ store, sync, query }: PageContext): HTMLElement | undefined {
+  if (!sync?.email) return undefined;
+  const card = settingsCard(
+    explainedRow(
+      'Delete account',
+      'Everything that is kept for you goes with it, for good.',
+      makeButton('mini-btn is-danger', () => openDeleteAccount(sync, store), 'Delete account'),
+    ),
+  );
+  if (query === 'delete' && !hasShownDeletion) {
+    hasShownDeletion = true;
+    // It stands on the page only after this drawing.
+    requestAnimationFrame(() => card.scrollIntoView({ block: 'center' }));
+  }
+  return card;
+}
+
+/** Who the person is here, how they get in, what is kept for them, and the way out. */
+function renderAccountPage(context: PageContext): HTMLElement {
+  const { store, sync, rerender } = context;
+  return makeDiv(
+    'view acc-page',
+    head(context),
+    settingsCard(settingsRow('Your name', nameField(context))),
+    sync && [
+      buildElement('h2', null, 'Sign-in and security'),
+      part('security', () => securityCard(sync, rerender)),
+    ],
+    buildElement('h2', null, 'Your data'),
+    copyFromLiveCard(store, rerender),
+    renderDataCard(store, rerender),
+    deletionCard(context),
+  );
+}
+
+registerPages({ profile: renderAccountPage });

@@ -1,0 +1,74 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { SupabaseError } from '#cloud/backend-error.ts';
+import { removeSheets } from '#foundation/ui/sheet.ts';
+import { press, pressKey } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { openChangePassword } from './change-password.ts';
+import { openDeleteAccount } from './delete-account.ts';
+
+afterEach(() => removeSheets());
+
+const write = (name: string, text: string) => page.getByLabelText(name, { exact: true }).fill(text);
+/** Once there is an answer to what was sent before. */
+const save = () => vi.waitFor(() => press('Save'));
+const sheet = () => document.querySelector('.key-sheet');
+const error = () => document.querySelector('.form-sheet > [role=alert]')?.textContent;
+const good = 'orchard7lane';
+
+test('a password that will not do is not sent; one that needs proof is sent again with the e-mailed code', async () => {
+  const sendReauthCode = vi.fn(async () => {});
+  const changePassword = vi.fn(async (_password: string, code?: string) => {
+    if (!code) throw new SupabaseError('Password update requires reauthentication', 400);
+    if (code !== '123456') throw new SupabaseError('Nonce has expired or is invalid', 422);
+  });
+  const changed = vi.fn();
+  openChangePassword({ email: 'ann@example.org', changePassword, sendReauthCode }, changed);
+  for (const [password, again, mistake] of [
+    ['orchard7', 'orchard7', 'Use at least 10 characters.'],
+    ['orchardlane', 'orchardlane', 'Use letters and at least one number.'],
+    ['1234567890', '1234567890', 'Use letters and at least one number.'],
+    [good, `${good}s`, 'The two passwords don’t match.'],
+  ] as const) {
+    await write('New password', password);
+    await write('New password again', again);
+    await save();
+    expect(error()).toBe(mistake);
+  }
+  expect(changePassword).not.toHaveBeenCalled();
+
+  await write('New password again', good);
+  await save();
+  await vi.waitFor(() => expect(sheet()?.textContent).toContain('we emailed a code to ann@example.org'));
+  await save();
+  expect(error()).toBe('Enter the code from the email.');
+  await write('Code', '654 321');
+  await save();
+  await vi.waitFor(() => expect(error()).toBe('That code didn’t work. Send a new one.'));
+  expect(changed).not.toHaveBeenCalled();
+  await write('Code', '123 456');
+  await save();
+  await vi.waitFor(() => expect(sheet()?.textContent).toContain('Your password is changed.'));
+  expect(changed).toHaveBeenCalledOnce();
+  expect(sendReauthCode).toHaveBeenCalledOnce();
+});
+
+test('an account that is being deleted holds its sheet open, and a failure leaves everything as it was', async () => {
+  let refuse = (_reason: Error) => {};
+  const deleteAccount = () =>
+    new Promise<void>((_done, fail) => {
+      refuse = fail;
+    });
+  const signOut = vi.fn();
+  openDeleteAccount({ email: 'ann@example.org', deleteAccount, signOut }, makeStore());
+  await write('Your email', 'ann@example.org');
+  press('Delete account');
+  pressKey('Escape');
+  press('Close');
+  expect(sheet()).not.toBeNull();
+  refuse(new Error('Couldn’t delete the account. Try again in a minute.'));
+  await vi.waitFor(() => expect(error()).toContain('Try again in a minute.'));
+  expect(signOut).not.toHaveBeenCalled();
+  pressKey('Escape');
+  expect(sheet()).toBeNull();
+});

@@ -1,0 +1,111 @@
+import type { AccountSync } from '#cloud/engines.ts';
+import { failureMessage, outOfReach, tooManyTries, wordFailure } from '#cloud/failure-words.ts';
+import { codeInput } from '#cloud/second-step-form.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { namedField } from '#foundation/ui/named-field.ts';
+import { accountOfPassword } from '#shell/gates/sign-in-form.ts';
+import { openFormSheet } from './form-sheet.ts';
+
+const shortestPassword = 10;
+
+const failures = [
+  {
+    message: /token has expired|invalid.*(otp|token|nonce)|nonce.*(expired|invalid)/i,
+    text: 'That code didn’t work. Send a new one.',
+  },
+  {
+    message: /same password|different from the old/i,
+    text: 'Pick a password you haven’t used here before.',
+  },
+  tooManyTries,
+  outOfReach,
+];
+
+function passwordInput(name: string): HTMLInputElement {
+  return buildElement('input', {
+    type: 'password',
+    placeholder: name,
+    autocomplete: 'new-password',
+    spellcheck: 'false',
+  });
+}
+
+/** Whether the backend wants proof that it is the person who changes the password. */
+function wantsProof(failure: unknown): boolean {
+  const code = failure instanceof Error && 'code' in failure ? failure.code : undefined;
+  return code === 'reauthentication_needed' || /reauthenticat/i.test(failureMessage(failure));
+}
+
+/** Opens the sheet in which the person sets a new password, or a first one. */
+export function openChangePassword(
+  sync: Pick<AccountSync, 'email' | 'changePassword' | 'sendReauthCode'>,
+  changed: () => void,
+): void {
+  const email = sync.email ?? '';
+  const [password, again] = [passwordInput('New password'), passwordInput('New password again')];
+  let code = '';
+  const codeField = codeInput('', (typed) => {
+    code = typed;
+  });
+  const resend = makeButton('form-sheet-link', () => void sendAgain(), 'Send a new code');
+  const resendError = buildElement('p', { class: 'form-sheet-error', role: 'alert' });
+  const proof = makeDiv(
+    'form-sheet-more',
+    buildElement('p', null, `For your safety we emailed a code to ${email || 'your email'}.`),
+    namedField(codeField),
+    resend,
+    resendError,
+  );
+  proof.hidden = true;
+
+  const sendAgain = async () => {
+    resend.disabled = true;
+    const failure = await sync.sendReauthCode().then(
+      () => '',
+      (reason: unknown) => wordFailure(reason, failures),
+    );
+    resendError.textContent = failure;
+    resend.disabled = false;
+    codeField.focus();
+  };
+
+  openFormSheet({
+    kind: 'password-back',
+    title: 'Change password',
+    content: [
+      accountOfPassword(email),
+      buildElement('p', null, `At least ${shortestPassword} characters, with letters and a number.`),
+      namedField(password),
+      namedField(again),
+      proof,
+    ],
+    focus: password,
+    submit: 'Save',
+    busy: 'Saving…',
+    check() {
+      const { value } = password;
+      if (value.length < shortestPassword) return `Use at least ${shortestPassword} characters.`;
+      if (!/[a-z]/i.test(value) || !/\d/.test(value)) return 'Use letters and at least one number.';
+      if (value !== again.value) return 'The two passwords don’t match.';
+      return proof.hidden || code ? undefined : 'Enter the code from the email.';
+    },
+    async send() {
+      try {
+        await sync.changePassword(password.value, code);
+      } catch (failure) {
+        if (!proof.hidden || !wantsProof(failure)) throw failure;
+        await sync.sendReauthCode();
+        proof.hidden = false;
+        return { isOver: false };
+      }
+      changed();
+      return { isOver: true, word: 'Your password is changed.' };
+    },
+    failureText: (failure) => wordFailure(failure, failures),
+    goOnAt: () => {
+      if (password.value.length < shortestPassword) return password;
+      if (password.value !== again.value) return again;
+      return proof.hidden ? password : codeField;
+    },
+  });
+}

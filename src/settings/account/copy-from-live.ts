@@ -1,0 +1,31 @@
+import { copyFromLive } from '#cloud/developer-copy.ts';
+import { buildConfig, isDevBuild } from '#foundation/build-settings.ts';
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { buildElement, type Child } from '#foundation/ui/element.ts';
+import { explainedRow, looseOnCard, settingsCard } from '#settings/settings-card.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** How the last copy went, which is told through the redraw that the copy brings about. */
+let report = '';
+
+/** Lets the makers work on the development copy with their own data; there is no such card anywhere else. */
+export function copyFromLiveCard(store: PlanStore, redraw: () => void): Child {
+  const { appOrigin } = buildConfig;
+  if (!isDevBuild() || appOrigin === location.origin) return undefined;
+  const tell = (message: string) => {
+    report = message;
+    redraw();
+  };
+  const copy = () => {
+    tell(`Waiting for ${new URL(appOrigin).host}…`);
+    copyFromLive(store, tell);
+  };
+  return settingsCard(
+    explainedRow(
+      'Copy your live data into dev',
+      'Live is not changed. A backup of your dev data downloads first.',
+      confirmButton({ label: 'Copy from live', confirm: 'Replace everything on dev', onConfirm: copy }),
+    ),
+    report && looseOnCard(buildElement('p', { class: 'gs-blurb', role: 'status' }, report)),
+  );
+}

@@ -1,0 +1,98 @@
+import type { AccountSync } from '#cloud/engines.ts';
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { afterChange } from '#foundation/ui/parts.ts';
+import { showLightToast } from '#foundation/ui/toasts.ts';
+import { explainedRow, settingsCard } from '#settings/settings-card.ts';
+import { googleLink } from '#shell/gates/sign-in-card.ts';
+import { openChangePassword } from './change-password.ts';
+import { noteSignInFacts, type SignInFacts, signInFacts } from './sign-in-facts.ts';
+import { syncLine } from './sync-status.ts';
+import { openTurnOffTwoStep, openTurnOnTwoStep } from './two-step-sheets.ts';
+
+/** What the rows are drawn from: the engine, what is known, and what is to be called when that has changed. */
+interface Drawing {
+  readonly sync: AccountSync;
+  readonly facts: SignInFacts;
+  readonly change: (changed: SignInFacts) => void;
+}
+
+const waiting = '…';
+
+function googleRow({ sync, facts: { methods } }: Drawing): Child {
+  if (methods === null) return undefined;
+  if (!methods) return explainedRow('Google', waiting, undefined);
+  if (methods.google) return explainedRow('Google', 'Linked', undefined);
+  const address = sync.googleUrl();
+  return (
+    address &&
+    explainedRow(
+      'Google',
+      `Not linked. Use the Google account for ${sync.email ?? 'this email'}.`,
+      googleLink(sync, address, 'mini-btn acc-google', 'Link Google'),
+    )
+  );
+}
+
+function passwordRow({ sync, facts: { methods }, change }: Drawing): Child {
+  const note = (password: boolean) => methods && change({ methods: { ...methods, password } });
+  const remove = () =>
+    sync.removePassword().then(
+      () => note(false),
+      () => showLightToast('Couldn’t remove the password. Try again in a minute.'),
+    );
+  const isMissing = methods?.password === false;
+  return explainedRow(
+    'Password',
+    methods ? (isMissing ? 'Not set' : 'Set') : methods === undefined && waiting,
+    makeDiv(
+      'gs-actions',
+      methods?.password &&
+        methods.google &&
+        confirmButton({
+          label: 'Remove password',
+          confirm: 'Google only from now on',
+          onConfirm: () => void remove(),
+        }),
+      makeButton(
+        'mini-btn',
+        () => openChangePassword(sync, () => note(true)),
+        isMissing ? 'Add password' : 'Change password',
+      ),
+    ),
+  );
+}
+
+function twoStepRow({ sync, facts: { twoStep }, change }: Drawing): Child {
+  const name = 'Two-step sign-in';
+  if (twoStep === undefined) return explainedRow(name, waiting, undefined);
+  if (twoStep === null) return explainedRow(name, 'Can’t check right now', undefined);
+  const turnOn = () => void openTurnOnTwoStep(sync, () => change({ twoStep: true }));
+  const turnOff = () => openTurnOffTwoStep(sync, () => change({ twoStep: false }));
+  return explainedRow(
+    name,
+    twoStep ? 'On: an authenticator app' : 'Off. An authenticator app on your phone keeps others out.',
+    makeButton('mini-btn', twoStep ? turnOff : turnOn, twoStep ? 'Turn off' : 'Turn on'),
+  );
+}
+
+/** How the plan is kept in the person's account, and how they get there. */
+export function securityCard(sync: AccountSync, rerender: () => void): HTMLElement {
+  const redraw = afterChange(rerender);
+  const drawing: Drawing = {
+    sync,
+    facts: signInFacts(sync, redraw),
+    change(changed) {
+      noteSignInFacts(changed);
+      redraw();
+    },
+  };
+  const { detail, keptCopyKey } = sync.status;
+  const kept = 'Another device changed things at the same time. A copy of yours was kept.';
+  return settingsCard(
+    explainedRow('Your plan', [syncLine(sync, detail), keptCopyKey && kept], undefined),
+    googleRow(drawing),
+    passwordRow(drawing),
+    twoStepRow(drawing),
+  );
+}

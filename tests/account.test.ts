@@ -1,0 +1,69 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { codeOf } from '../backend/local/test-visitor.ts';
+import { signedIn } from './kit/account.ts';
+import { expectAccessible, press, type, visit, waitForAccount } from './kit/visit.ts';
+
+const email = 'hana@example.org';
+const password = 'another orchard 8';
+
+const field = (page: Page, name: string) => page.getByLabel(name, { exact: true });
+
+async function signIn(page: Page): Promise<void> {
+  await field(page, 'Email').fill(email);
+  await field(page, 'Password').fill(password);
+  await page.keyboard.press('Enter');
+}
+
+test('a person changes their password, has an authenticator app guard the account, and deletes it', async () => {
+  const page = await visit('/#profile', { stored: await signedIn(email) });
+  await field(page, 'Your name').fill(' Hana Sato ');
+  await page.keyboard.press('Enter');
+  await page.getByRole('heading', { name: 'Hana Sato', level: 1 }).waitFor();
+
+  await page.getByText(/^Everything saved · /).waitFor();
+
+  await press(page, 'Change password');
+  await expectAccessible(page, 'password');
+  await type(page, password);
+  await field(page, 'New password again').fill(password);
+  await page.keyboard.press('Enter');
+  await page.getByText('Your password is changed.').waitFor();
+  await page.keyboard.press('Enter');
+
+  await press(page, 'Turn on');
+  await page.getByAltText('QR code for your authenticator app').waitFor();
+  await expectAccessible(page, 'two-step sign-in');
+  const secret = (await page.locator('.two-step-key').innerText()).replaceAll(' ', '');
+  await type(page, await codeOf(secret));
+  await page.keyboard.press('Enter');
+  await page.getByText('Two-step sign-in is on.').waitFor();
+  await page.keyboard.press('Escape');
+  await page.getByText('On: an authenticator app').waitFor();
+  await expectAccessible(page, 'account');
+  await waitForAccount(page);
+
+  const other = await visit();
+  await signIn(other);
+  await other.getByRole('heading', { name: 'Two-step sign-in' }).waitFor();
+  await type(other, await codeOf(secret));
+  await other.keyboard.press('Enter');
+  await other.getByRole('checkbox').check();
+  await press(other, 'Continue');
+  // Whoever comes to a device for the first time begins on Today.
+  await press(other, `${email} — your account`);
+  await other.getByRole('menuitem', { name: 'Account' }).click();
+  await other.getByRole('heading', { name: 'Hana Sato', level: 1 }).waitFor();
+
+  await press(page, 'Delete account');
+  await type(page, 'somebody@example.org');
+  await page.keyboard.press('Enter');
+  await page.getByText('Type your email exactly.').waitFor();
+  await field(page, 'Your email').fill(' Hana@Example.org');
+  await page.keyboard.press('Enter');
+  await page.getByText('Your account and everything in it are deleted.').waitFor();
+  await page.keyboard.press('Escape');
+  await signIn(page);
+  await page.getByText('Wrong email or password.').waitFor();
+  expect(await page.evaluate(() => localStorage.getItem('orvane.session.v1'))).toBeNull();
+});
