@@ -48,7 +48,7 @@ import { type UndoStep, UndoSteps } from './undo-steps.ts';
 const restMs = 5_000;
 
 /** From so many records on, looking at all of them is as quick. */
-const manyRecords = 16;
+const manyRecords = 100;
 
 /** What a commit writes itself, beside the records that have changed. */
 const writtenByCommits = ['activity', 'tombs', 'gtaskGone'] as const;

@@ -1,7 +1,6 @@
-import { groupBy } from '#foundation/grouping.ts';
+import { groupByEach } from '#foundation/grouping.ts';
 import { foldSpaces, withoutTail } from '#foundation/text.ts';
-import { derivedGroups } from '#plan/document/derived.ts';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { derived, derivedGroups, derivedOfEach } from '#plan/document/derived.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { impactOf } from './impact.ts';
 
@@ -63,20 +62,29 @@ const byTitle = derivedGroups(
   () => (task) => (task.status === 'released' || task.twinKept ? [] : [plainTitle(task)]),
 );
 
+const twinKeysOf = derivedOfEach(
+  (task: Task) => task,
+  () => twinTaskKey,
+);
+
 /**
  * The tasks that are there more than once: linked to one Google task, or with the same contents.
  *
  * A task that the person keeps apart on purpose is no twin by its contents.
  */
-export function findTwinTasks(plan: PlanDocument): TwinGroup[] {
+export const findTwinTasks = derived((plan): TwinGroup[] => {
   const sameGoogleTask = byGoogleTask(plan).shared;
   const settled = new Set(sameGoogleTask.flat());
-  const sameContents = byTitle(plan).shared.flatMap((alike) => {
-    const others = alike.filter((task) => !settled.has(task));
-    return [...groupBy(others, twinTaskKey).values()].filter((group) => group.length > 1);
-  });
-  return [...sameGoogleTask.map(googleTwins), ...sameContents.map(twinsByContents)];
-}
+  const alike = byTitle(plan)
+    .shared.flat()
+    .filter((task) => !settled.has(task));
+  const keys = twinKeysOf(plan, alike);
+  const sameContents = [...groupByEach(alike, (_task, place) => [keys[place]]).values()];
+  return [
+    ...sameGoogleTask.map(googleTwins),
+    ...sameContents.filter((group) => group.length > 1).map(twinsByContents),
+  ];
+});
 
 /** Whether a dropped task has a Google task of its own, which has to go as well. */
 export function twinHasOtherGoogleId({ keep }: Pick<TwinGroup, 'keep'>, dropped: Task): boolean {

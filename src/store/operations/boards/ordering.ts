@@ -16,13 +16,16 @@ function dealOrders(store: PlanStore, records: readonly Ordered[], ids: readonly
   if (shown.length < 2) return;
   const orders = orderValuesFor(shown, ids);
   let last = Number.NEGATIVE_INFINITY;
+  const moved: Ordered[] = [];
   for (const record of shown) {
     const order = orders.get(record.id) ?? record.order;
     // Two devices can give one value to two records, which would then stand as they like.
-    record.order = order > last ? order : last + 0.001;
-    last = record.order;
+    last = order > last ? order : last + 0.001;
+    if (record.order === last) continue;
+    record.order = last;
+    moved.push(record);
   }
-  store.commit(shown);
+  store.commit(moved);
 }
 
 /** Arranging records by hand; those that are not shown keep their places. */
