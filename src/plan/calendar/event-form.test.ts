@@ -118,6 +118,7 @@ test.each([
   ['  plain\n\n\n\ntext ', '  plain\n\n\n\ntext '],
   ['a<br>b<BR/>c<p>d</p><p>e</p>', 'a\nb\ncd\ne'],
   ['<ul><li>a</li><li>b &amp; c</li></ul>', 'a\nb & c'],
+  ['Ada <ada@example.org> & <https://a.example/b?c=1>', 'Ada <ada@example.org> & <https://a.example/b?c=1>'],
   ['a<br><br><br><br>b<style>p{}</style><script>x</script>', 'a\n\nb'],
 ])('a description is read as plain text: %j', (description, text) => {
   expect(plainDescriptionText(description)).toBe(text);

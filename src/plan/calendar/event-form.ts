@@ -62,12 +62,15 @@ export function addMinutesToClock(clock: ClockTime, minutes: number): ClockTime 
 const lineEnds: ReadonlySet<string> = new Set(['p', 'div', 'li']);
 const silentElements: ReadonlySet<string> = new Set(['script', 'style']);
 
+/** What begins an address in angle brackets, as people write them: it is no element. */
+const addressStart = /<(?=(?:[a-z]+:\/\/|mailto:|www\.|[^\s<>@"'=]+@)[^\s<>]+>)/gi;
+
 /** The words of an event's description, which calendars keep as markup or as plain text. */
 export function plainDescriptionText(description: string | null | undefined): string {
   if (!description || !/[<&]/.test(description)) return description ?? '';
   let text = '';
   let inside = '';
-  for (const token of readMarkup(description)) {
+  for (const token of readMarkup(description.replace(addressStart, '&lt;'))) {
     if (token.kind === 'text') text += silentElements.has(inside) ? '' : token.text;
     else if (token.name === 'br' || (token.kind === 'close' && lineEnds.has(token.name))) text += '\n';
     inside = token.kind === 'open' ? token.name : '';
