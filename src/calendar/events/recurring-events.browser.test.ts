@@ -90,6 +90,18 @@ test('a day that was left out stays so when those after it go on by themselves',
   expect(times(store)).toEqual(['01-05', '01-12', '01-19', '02-02', '02-09'].map((day) => `${day} 19:00`));
 });
 
+test('a day that was left out stays so when the whole series goes over to another weekday', async () => {
+  const { store, third } = choir();
+  store.skipLocalCopy(third.replace('0119', '0126'));
+  const moved = await moveRecurringEvent(own, third, 'all', {
+    date: '2026-01-20',
+    start: '19:00',
+    end: '20:00',
+  });
+  if (moved) store.succeedSeries(moved);
+  expect(times(store)).toEqual(['01-06 19:00', '01-13 19:00', '01-20 19:00']);
+});
+
 test('the question which events are meant takes Enter for the first, Escape for none', async () => {
   const answered = askRecurringScope('edit');
   pressKey('Enter');

@@ -68,8 +68,8 @@ export const eventSuccessorOperations = {
       const type = eventTypes?.[from];
       if (type) settings.eventTypes = { ...eventTypes, [to]: type };
       if (hiddenEvents.includes(`series:${from}`)) settings.hiddenEvents = [...hiddenEvents, `series:${to}`];
-      skipSameDays(this, moved);
     }
+    if (from !== to || days) skipSameDays(this, moved);
     const tied = new Set([
       ...this.data.tasks.map(({ eventId }) => eventId ?? ''),
       ...(this.data.threads ?? []).map(({ id }) => id),
@@ -89,12 +89,13 @@ export const eventSuccessorOperations = {
   },
 };
 
-/** Leaves out of a series what the person had deleted from the one before it. */
+/** Leaves out of a series what the person had deleted from the one before it, or from its own days before. */
 function skipSameDays(store: PlanStore, { from, to, since, days }: MovedSeries): void {
   const next = recordById(store.localSeries, to);
   const skipped = recordById(store.localSeries, from)?.skip?.filter((day) => !since || day >= since);
   if (!next || !skipped?.length) return;
-  next.skip = [...new Set([...(next.skip ?? []), ...skipped.map((day) => addDays(day, days))])].sort();
+  const others = from === to ? [] : (next.skip ?? []);
+  next.skip = [...new Set([...others, ...skipped.map((day) => addDays(day, days))])].sort();
   next.updatedAt = new Date().toISOString();
   store.fillSeries(next);
 }
