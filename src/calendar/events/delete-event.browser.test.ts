@@ -18,6 +18,13 @@ async function answer(...buttons: string[]): Promise<void> {
   for (const name of buttons) await vi.waitFor(() => press(name));
 }
 
+/** Answers which events of a series are meant. */
+async function answerScope(scope: string): Promise<void> {
+  await vi.waitFor(() => expect(document.querySelector('.scope-option')).not.toBeNull());
+  [...document.querySelectorAll('label')].find(({ textContent }) => textContent === scope)?.click();
+  await answer('OK');
+}
+
 beforeEach(() => {
   setClock('2026-01-05T08:00:00Z');
   document.body.replaceChildren();
@@ -44,9 +51,7 @@ describe('in the plan’s own calendar', () => {
     const before = tied();
     const isGone = deleteEventWithUndo(store, second, rerender);
     await answer('Delete the event and its task');
-    await vi.waitFor(() => expect(document.querySelector('.scope-option')).not.toBeNull());
-    [...document.querySelectorAll('label')].find(({ textContent }) => textContent === scope)?.click();
-    await answer('OK');
+    await answerScope(scope);
     expect(await isGone).toBe(true);
     expect([days(store), store.data.tasks]).toEqual([left, []]);
     expect(store.undo()).toBe('Deleted the event');
@@ -54,6 +59,21 @@ describe('in the plan’s own calendar', () => {
     store.fillLocalSeries('2026-01-06');
     expect(days(store)).toEqual(['05', '12', '19', '26']);
   });
+});
+
+test('an event whose series has gone meanwhile is told of', async () => {
+  const store = makeStore();
+  googleClient().useLocal(makeLocalCalendarSource(store));
+  const { id } = store.addLocalSeries({
+    title: 'Choir',
+    date: '2026-01-05',
+    recurrence: ['RRULE:FREQ=DAILY'],
+  });
+  const first = store.events[0] as CalendarEvent;
+  store.deleteLocalSeries(id);
+  const isGone = deleteEventWithUndo(store, first, rerender);
+  await answerScope('All events');
+  expect([await isGone, toastText()]).toEqual([false, 'Couldn’t delete: That event is no longer in Orvane.']);
 });
 
 describe('in a calendar at Google', () => {

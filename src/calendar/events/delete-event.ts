@@ -84,6 +84,10 @@ function noteDeletion({ store, event }: Deletion, gone: readonly CalendarEvent[]
   for (const { id } of gone) store.unlinkEvent(id);
 }
 
+function tellFailure(error: unknown): void {
+  showPlainToast(`Couldn’t delete: ${error instanceof Error ? error.message : String(error)}`, toastLifetime);
+}
+
 /** Deletes events of the plan's own calendar: one step, which can be taken back like any other. */
 async function deleteOwn(deletion: Deletion, rerender: () => void): Promise<void> {
   const { store, event, withTasks } = deletion;
@@ -129,16 +133,15 @@ function deleteElsewhere(deletion: Deletion, rerender: () => void): void {
   const send = async () => {
     if (!settle()) return;
     closeToast();
-    let failure: string | undefined;
-    try {
-      await deleteInCalendar(deletion);
-      noteDeletion(deletion, taken);
-    } catch (error) {
-      restore();
-      failure = error instanceof Error ? error.message : String(error);
-    }
+    const failure = await deleteInCalendar(deletion).then(
+      () => noteDeletion(deletion, taken),
+      (error: unknown) => {
+        restore();
+        return { error };
+      },
+    );
     await afterWrite(store, rerender, event.sourceId);
-    if (failure) showPlainToast(`Couldn’t delete: ${failure}`, toastLifetime);
+    if (failure) tellFailure(failure.error);
   };
   const onHide = () => {
     if (document.hidden) void send();
@@ -167,7 +170,16 @@ export async function deleteEventWithUndo(
   const notify = hasGuestsToTell(event) ? await askNotifyGuests() : false;
   if (notify === null) return false;
   const deletion: Deletion = { store, event, scope, withTasks: what === 'both', notify };
-  if (isLocalCalendarId(event.sourceId)) await deleteOwn(deletion, rerender);
-  else deleteElsewhere(deletion, rerender);
-  return true;
+  if (!isLocalCalendarId(event.sourceId)) {
+    deleteElsewhere(deletion, rerender);
+    return true;
+  }
+  try {
+    await deleteOwn(deletion, rerender);
+    return true;
+  } catch (error) {
+    rerender();
+    tellFailure(error);
+    return false;
+  }
 }

@@ -1,6 +1,7 @@
 import { showCalendarProblem } from '#calendar/calendar-problem.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { pillarOfEvent } from '#plan/changes/activity.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { afterWrite } from './calendar-sync.ts';
@@ -18,12 +19,14 @@ async function writeTime(
   scope: SeriesScope,
   { date, start = null, end = null }: EventTime,
 ): Promise<void> {
-  const { id, sourceId } = event;
+  const { id, sourceId, title, date: from } = event;
+  const pillarId = pillarOfEvent(store.data, event);
+  // The own calendar shows a change at once, and notes what was changed.
   const isOwn = isLocalCalendarId(sourceId);
-  // Of a whole series the own calendar makes new events by itself.
-  if (scope === 'this' || !isOwn) store.patchEvent(id, { date, start, end });
+  if (!isOwn) store.patchEvent(id, { date, start, end });
   const moved = await moveRecurringEvent(sourceId, calendarEventId(event), scope, { date, start, end });
   if (moved) store.succeedSeries(moved);
+  if (isOwn && date !== from) store.noteEvent('moved', { id, sourceId, title, pillarId, from, to: date });
 }
 
 /**

@@ -124,6 +124,7 @@ test('things go to another day by dragging and by keys, and what a calendar refu
   pressKey('ArrowDown', { altKey: true });
   await expect.poll(() => chipsOn('2026-03-11')).toEqual(['Lunch']);
   expect(store.events[0]).toMatchObject({ date: '2026-03-11', start: '12:00', end: '13:00' });
+  expect(store.threadOf('event', store.events[0]?.id ?? '')?.history).toMatchObject([{ what: 'Day' }]);
   store.undo();
   expect(store.events[0]?.date).toBe(today);
 
