@@ -4,6 +4,7 @@ import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { calendarSources, isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { openScreen } from '#shell/openers.ts';
+import { shellToast } from '#shell/toast.ts';
 import { followPointer } from './follow-pointer.ts';
 import {
   clampSlotStart,
@@ -104,8 +105,7 @@ export function openGridCreate(
       : { date, start: clockOf(start), ...(lengthMin !== undefined && { lengthMin }) },
     ...(anchor && { anchor }),
     rerender,
-    // What was made shows on the grid.
-    toast() {},
+    toast: shellToast(store),
     onClose: (hasAdded) => {
       if (hasAdded && !allDayCell) {
         keyMark.start = start + (lengthMin ?? usualMinutes);

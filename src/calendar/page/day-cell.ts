@@ -12,6 +12,7 @@ import { kept, part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { AgendaItem } from '#plan/calendar/day-agenda.ts';
 import { type CreateKind, openScreen } from '#shell/openers.ts';
+import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { moveKeys } from './cell-keys.ts';
 import type { CellContent, CellItem, HabitShare } from './cell-room.ts';
@@ -100,7 +101,7 @@ function createOnDay(store: PlanStore, day: DayKey, event: MouseEvent, rerender:
     slot: { date: day, allDay: true },
     anchor: { x: event.clientX, y: event.clientY },
     rerender,
-    toast() {},
+    toast: shellToast(store),
   });
 }
 

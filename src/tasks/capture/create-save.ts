@@ -8,7 +8,7 @@ import { type CreateKind, canOpen, openScreen } from '#shell/openers.ts';
 import type { AttachmentTarget } from '#tasks/task-parts.ts';
 import { addNewGoal, addNewHabit, addNewNote, addNewPillar, addNewTask } from './add-new-item.ts';
 import { captureParts } from './capture-parts.ts';
-import type { NewItem } from './new-item.ts';
+import { isWherePressed, type NewItem } from './new-item.ts';
 import { saveEvent } from './save-event.ts';
 import type { SavingSheet } from './saving-sheet.ts';
 
@@ -44,12 +44,13 @@ const saveTask: Save = (sheet, thenOpen) => {
   const { item } = sheet;
   const { store, options, title, task } = item;
   const { rerender } = options;
-  const { id } = addNewTask(item);
+  const { id, scheduledFor, scheduledStart } = addNewTask(item);
   void storeFiles(item, { kind: 'task', id }, task.files);
   sheet.finish();
   rerender();
   const open = () => openScreen('openTaskWindow', store, id, rerender, { isNew: thenOpen });
-  openOrTell(item, 'Task added', open, thenOpen);
+  if (thenOpen || !isWherePressed(item, scheduledFor, scheduledStart))
+    openOrTell(item, 'Task added', open, thenOpen);
   // It is called "New task" only until it has a name.
   if (thenOpen && !title.trim()) document.querySelector<HTMLElement>('.tw .tw-title')?.click();
 };

@@ -266,6 +266,19 @@ test('An event that ends after midnight is held until then', async () => {
   await vi.waitFor(() => expect(store.events).toMatchObject([{ start: '20:00', end: '23:59' }]));
 });
 
+test('What is made elsewhere than on the pressed day is told', async () => {
+  const store = makeStore();
+  for (const [line, said] of [
+    ['Dentist', undefined],
+    ['Dentist tomorrow', 'Event added on Wed Mar 4'],
+  ]) {
+    open(store, { kind: 'event', slot: { date: '2026-03-05', start: '15:00' } });
+    await type(`${line}{Enter}`);
+    await vi.waitFor(() => expect(isOpen()).toBe(false));
+    expect(toastText()).toBe(said);
+  }
+});
+
 test('An event that its calendar refuses stays in the sheet', async () => {
   const createEvent = vi
     .fn()

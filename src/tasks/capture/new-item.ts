@@ -305,3 +305,12 @@ export function chosenEventTime(item: NewItem): Omit<NewEventTime, 'end'> | unde
   const { end: _, ...time } = newEventTime(item, readTitle(item));
   return time;
 }
+
+/** Whether something new is where the calendar was pressed for it, and so shows without being told. */
+export function isWherePressed(
+  { options: { slot } }: NewItem,
+  day: DayKey | null | undefined,
+  start: ClockTime | null | undefined,
+): boolean {
+  return slot !== undefined && slot.date === day && (slot.start === undefined || slot.start === start);
+}

@@ -1,10 +1,11 @@
+import { shortDayLabel } from '#foundation/dates.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { repeatRuleToRrule } from '#plan/calendar/repeat-lines.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import { captureParts } from './capture-parts.ts';
 import { rememberCalendar } from './last-calendar.ts';
-import { type NewItem, newEventTime, newRepeat, readTitle } from './new-item.ts';
+import { isWherePressed, type NewItem, newEventTime, newRepeat, readTitle } from './new-item.ts';
 import type { SavingSheet } from './saving-sheet.ts';
 import { showCalendar } from './show-calendar.ts';
 
@@ -24,10 +25,9 @@ function eventFieldsOf(item: NewItem) {
   };
 }
 
-async function makeEvent(item: NewItem): Promise<void> {
+async function makeEvent(item: NewItem, fields: ReturnType<typeof eventFieldsOf>): Promise<void> {
   const { store, event, isPinned } = item;
   const { calendarId } = event;
-  const fields = eventFieldsOf(item);
   const finish = (id: string) => {
     if (isPinned) store.setEventPinned(id, true);
     showCalendar(store, calendarId);
@@ -63,8 +63,9 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
     return;
   }
   sheet.setBusy('Saving…');
+  const fields = eventFieldsOf(item);
   try {
-    await makeEvent(item);
+    await makeEvent(item, fields);
   } catch (error) {
     sheet.say(error instanceof Error ? error.message : String(error));
     return;
@@ -72,7 +73,14 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
     sheet.setBusy(null);
   }
   sheet.finish();
-  toast('Event added');
+  const { date, start } = fields;
+  const show = () => {
+    openScreen('setCalendarCursor', date);
+    rerender();
+  };
+  if (!options.slot) toast('Event added');
+  else if (!isWherePressed(item, date, start))
+    toast(`Event added on ${shortDayLabel(date)}`, 'Show it', show);
   if (isLocalCalendarId(calendarId) || !captureParts.afterWrite) rerender();
   else await captureParts.afterWrite(store, rerender, calendarId);
 }
