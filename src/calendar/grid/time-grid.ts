@@ -66,8 +66,10 @@ export function renderTimeGrid(
   const { startHour, endHour, rowAt } = context;
   const heights = Array.from({ length: endHour - startHour }, (_, index) => rowAt(startHour + index));
   const { heads = days.length > 1, foot = days.length === 1 } = options;
+  // Tells how wide a day is in what the whole grid has.
+  const shape = days.length > 4 ? 'is-week' : days.length > 1 ? 'is-days' : '';
   const columns = makeDiv(
-    'tg-days',
+    `tg-days ${shape}`,
     days.map((each) => part(each, () => renderDayColumn(context, each))),
   );
   bindGridKeys(context, columns);
@@ -79,7 +81,7 @@ export function renderTimeGrid(
       heads &&
         buildElement(
           'div',
-          { class: 'tg-heads', 'aria-hidden': 'true' },
+          { class: `tg-heads ${shape}`, 'aria-hidden': 'true' },
           makeDiv('tg-gutter'),
           days.map(dayHead),
         ),
