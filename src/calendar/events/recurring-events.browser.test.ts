@@ -73,6 +73,19 @@ describe('an event of a series that moves to Wednesday at eight', () => {
   });
 });
 
+test.each([
+  ['all', ['01-05', '01-09', '01-12', '01-16', '01-19', '01-23']],
+  ['following', ['01-05', '01-08', '01-12', '01-16', '01-19', '01-23']],
+] as const)('of two weekdays, one goes over to another with %s; its tasks go along', async (scope, days) => {
+  const { store, third: monday } = choir('RRULE:FREQ=WEEKLY;BYDAY=MO,TH;COUNT=6');
+  store.linkTaskToEvent('t-learn-the-words', monday.replace('0119', '0122'));
+  const friday = { date: '2026-01-16', start: '19:00', end: '20:00' };
+  const moved = await moveRecurringEvent(own, monday.replace('0119', '0115'), scope, friday);
+  if (moved) store.succeedSeries(moved);
+  expect(times(store).slice(0, 6)).toEqual(days.map((day) => `${day} 19:00`));
+  expect(taskEvent(store)?.date).toBe('2026-01-23');
+});
+
 test('the first event with all that follow is the whole series', async () => {
   const { store, third } = choir();
   const first = await googleClient().getEvent(own, third.replace('0119', '0105'));

@@ -303,6 +303,25 @@ export function shiftRuleDays(lines: readonly string[], oldDay: DayKey, newDay: 
   });
 }
 
+/**
+ * The lines of a weekly series that happens on several weekdays, one of which went over to another; nothing for any
+ * other series.
+ */
+export function exchangeRuleDay(lines: readonly string[], from: DayKey, to: DayKey): string[] | undefined {
+  const [before, after] = [dayCode(from), dayCode(to)];
+  let isExchanged = false;
+  const exchanged = mapRules(lines, (parts) => {
+    const rule = new Map(parts);
+    const days = rule.get('BYDAY')?.split(',') ?? [];
+    if (rule.get('FREQ') !== 'WEEKLY' || days.length < 2 || !days.includes(before)) return parts;
+    isExchanged = before !== after;
+    const next = days.map((code) => (code === before ? after : code));
+    const inOrder = rruleDays.filter((code) => next.includes(code)).join();
+    return parts.map(([key, value]) => [key, key === 'BYDAY' ? inOrder : value]);
+  });
+  return isExchanged ? exchanged : undefined;
+}
+
 /** The lines of a series that ends before a day. */
 export function endRuleBefore(lines: readonly string[], day: DayKey, allDay: boolean): string[] {
   return mapRules(lines, (parts) => [

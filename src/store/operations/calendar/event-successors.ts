@@ -1,5 +1,5 @@
-import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays } from '#foundation/dates.ts';
+import type { DayKey, Weekday } from '#foundation/basic-types.ts';
+import { addDays, weekdayOf } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { parseSeriesCopyId, seriesCopyId } from '#plan/document/ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -13,6 +13,13 @@ export interface MovedSeries {
   to: string;
   since?: DayKey;
   days: number;
+  /** The one weekday whose events moved, when the others stayed. */
+  only?: Weekday | undefined;
+}
+
+/** The day on which an event of a day goes on. */
+function nextDayOf(day: DayKey, { days, only }: MovedSeries): DayKey {
+  return only === undefined || weekdayOf(day) === only ? addDays(day, days) : day;
 }
 
 function renamed(ids: readonly string[] | undefined, from: string, to: string): string[] | undefined {
@@ -80,7 +87,7 @@ export const eventSuccessorOperations = {
     for (const id of tied) {
       const copy = parseSeriesCopyId(id);
       if (copy?.seriesId !== from || (since && copy.day < since) || recordById(this.events, id)) continue;
-      const next = [seriesCopyId(to, addDays(copy.day, days)), to].find((each) =>
+      const next = [seriesCopyId(to, nextDayOf(copy.day, moved)), to].find((each) =>
         recordById(this.events, each),
       );
       if (next) this.succeedEvent(id, next);
@@ -90,12 +97,13 @@ export const eventSuccessorOperations = {
 };
 
 /** Leaves out of a series what the person had deleted from the one before it, or from its own days before. */
-function skipSameDays(store: PlanStore, { from, to, since, days }: MovedSeries): void {
+function skipSameDays(store: PlanStore, moved: MovedSeries): void {
+  const { from, to, since } = moved;
   const next = recordById(store.localSeries, to);
   const skipped = recordById(store.localSeries, from)?.skip?.filter((day) => !since || day >= since);
   if (!next || !skipped?.length) return;
   const others = from === to ? [] : (next.skip ?? []);
-  next.skip = [...new Set([...others, ...skipped.map((day) => addDays(day, days))])].sort();
+  next.skip = [...new Set([...others, ...skipped.map((day) => nextDayOf(day, moved))])].sort();
   next.updatedAt = new Date().toISOString();
   store.fillSeries(next);
 }
