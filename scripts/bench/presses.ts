@@ -63,6 +63,12 @@ async function carriedCard(page: Page): Promise<() => Promise<void>> {
   return () => page.mouse.up();
 }
 
+const goFromToday = (route: string) => async (page: Page) => {
+  const go = (hash: string) => page.evaluate((hash) => location.assign(hash), hash);
+  await go('#today');
+  return () => go(`#${route}`);
+};
+
 export const presses: readonly Press[] = [
   { name: 'Ticking a task among all', atMost: 1, route: 'tasks', ready: tick },
   { name: 'Taking that back', atMost: 1, route: 'tasks', ready: undoOfTick },
@@ -118,15 +124,7 @@ export const presses: readonly Press[] = [
     route: 'views?q=db-gathered',
     ready: tick,
   },
-  {
-    name: 'Opening a wall of 2,000 notes',
-    atMost: 0.6,
-    route: 'today',
-    async ready(page) {
-      await page.evaluate(() => location.assign('#today'));
-      return () => page.evaluate(() => location.assign('#notes'));
-    },
-  },
+  { name: 'Opening a wall of 2,000 notes', atMost: 0.6, route: 'today', ready: goFromToday('notes') },
   { name: 'The next month', atMost: 0.6, route: 'calendar', ready: stepInCalendar('Month', 'Next month') },
   { name: 'The next week', atMost: 0.6, route: 'calendar', ready: stepInCalendar('Week', 'Next week') },
   { name: 'The next day', atMost: 0.6, route: 'calendar', ready: stepInCalendar('Day', 'Next day') },
@@ -154,14 +152,13 @@ export const presses: readonly Press[] = [
       return () => page.evaluate(() => (globalThis as unknown as { goOn: () => void }).goOn());
     },
   },
+  { name: 'Going from Today to the week', atMost: 1, route: 'today', ready: goFromToday('week') },
+  { name: 'Going from Today to all tasks', atMost: 1, route: 'today', ready: goFromToday('tasks') },
   {
-    name: 'Going from Today to the week',
+    name: 'Going from Today to a board of 40 columns',
     atMost: 1,
     route: 'today',
-    async ready(page) {
-      await page.evaluate(() => location.assign('#today'));
-      return () => page.evaluate(() => location.assign('#week'));
-    },
+    ready: goFromToday(wideBoard),
   },
 ];
 
