@@ -358,15 +358,15 @@ test('a large board draws what is in sight, and more as it comes near', async ()
   const lanes = Array.from({ length: 30 }, (_, order) => lane(`Stage ${order}`, { order }));
   const store = makeStore({
     lists: [makeList('Home', { lanes })],
-    tasks: Array.from({ length: 600 }, (_, order) =>
+    tasks: Array.from({ length: 360 }, (_, order) =>
       makeTask(`Task ${order}`, { listId: 'l-home', laneId: `stage ${order % 30}`, order }),
     ),
   });
   show(store);
-  expect(titlesIn(column('Stage 0'))).toHaveLength(20);
+  expect(titlesIn(column('Stage 0'))).toHaveLength(12);
   expect(titlesIn(column('Stage 29'))).toEqual([]);
   column('Stage 29').scrollIntoView();
-  await vi.waitFor(() => expect(titlesIn(column('Stage 29'))).toHaveLength(20), { timeout: 20_000 });
+  await vi.waitFor(() => expect(titlesIn(column('Stage 29'))).toHaveLength(12), { timeout: 20_000 });
 });
 
 test('a drop and a range of picked tasks count the rows between that were never drawn', async () => {

@@ -219,7 +219,7 @@ class Part {
 }
 
 /** How far from what the window shows something is drawn already; inside of what scrolls by itself as well. */
-const nearness = { rootMargin: '300px', scrollMargin: '300px' };
+const nearness = { rootMargin: '300px 150px', scrollMargin: '300px 150px' };
 const portionMs = 8;
 const watched = new WeakMap<Element, Part>();
 

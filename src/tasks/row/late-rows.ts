@@ -2,9 +2,9 @@ import './late-rows.css';
 import { buildElement } from '#foundation/ui/element.ts';
 import { nearPart, standingDiv } from '#foundation/ui/parts.ts';
 
-const stretchLength = 10;
+const shortestStretch = 5;
 /** More rows than these are not in sight at first. */
-const likelyInSight = 20;
+const likelyInSight = 15;
 const usualRowPx = 56;
 
 /**
@@ -19,8 +19,9 @@ export function drawStretches<Item>(
 ): HTMLElement[] {
   if (items.length <= likelyInSight) return draw(items);
   const stretches: HTMLElement[] = [];
-  for (let from = 0; from < items.length; from += Math.max(from, stretchLength)) {
-    const some = items.slice(from, from + Math.max(from, stretchLength));
+  for (let from = 0, to = 0; from < items.length; from = to) {
+    to = from + Math.max(shortestStretch, Math.round(from / 2));
+    const some = items.slice(from, to);
     const part = `${key}:${from}`;
     const rows = () => standingDiv('row-stretch', draw(some));
     const further = () => standingDiv('', drawStretches(part, some, draw, false));
