@@ -6,7 +6,7 @@ import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { placeFor } from '#shell/place-for.ts';
 import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
-import { resetCalendarCursor, setCalendarCursor } from './calendar-state.ts';
+import { peekCalendarState, resetCalendarCursor, setCalendarCursor } from './calendar-state.ts';
 import { unsavedEvent } from './events/unsaved-event.ts';
 
 // The calendar as the rest of the application knows it. Its screens load ahead of their use.
@@ -19,6 +19,7 @@ const syncing = aheadOfUse(() => import('./events/calendar-sync.ts'));
 registerFramePieces({
   renderCalendarSidebar: ({ rerender }) => placeFor(sidebar, rerender),
   syncCalendars: async (store) => (await syncing()).syncCalendars(store, () => {}),
+  chosenCalendarDay: () => peekCalendarState().cursor,
 });
 
 const zoneEditor = aheadOfUse(() => import('./zones/zone-editor.ts'));

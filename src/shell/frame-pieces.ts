@@ -1,4 +1,5 @@
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
 import { surroundings } from '#foundation/reads.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { SearchResult } from '#plan/search/search.ts';
@@ -98,6 +99,8 @@ export interface FramePieces {
     month: boolean;
   }): HTMLElement;
   syncCalendars(store: PlanStore): Promise<unknown>;
+  /** The day that was chosen on the calendar, until its page is left; none for today. */
+  chosenCalendarDay(): DayKey | undefined;
   /** Whether there is anything to set in a section of Global Settings. */
   hasSettings(plan: PlanDocument, section: string): boolean;
   /** The settings that answer to what is typed, best first. */

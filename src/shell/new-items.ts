@@ -1,5 +1,6 @@
 import type { BoardRef } from '#foundation/basic-types.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
+import { framePieces } from './frame-pieces.ts';
 import { isKindOffered } from './offered-kinds.ts';
 import { type CreateKind, type NewItemOptions, openScreen } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';
@@ -49,12 +50,14 @@ export function openNewItem(
   if (kind && !isKindOffered(kind)) return;
   const { store, follow, toast, go } = shell;
   const order = newOrder(shell);
+  const day = framePieces.chosenCalendarDay?.();
   openScreen('openNew', store, {
     kind: kind ?? order[0] ?? 'task',
     anyKind: kind === undefined,
     byLetter,
     order,
     board: boardOfPage(shell),
+    ...(day && { day }),
     rerender: follow,
     toast,
     go,

@@ -38,7 +38,7 @@ export interface NewItemOptions {
   pillarId?: string;
   goalId?: string;
   tag?: string;
-  /** The day of a new task, null for none; without it the list decides. */
+  /** The day of a new task or event; null for none of a task, for which otherwise the list decides. */
   day?: DayKey | null;
   /** The note that a task is made from. */
   fromNote?: string;

@@ -279,6 +279,16 @@ test('What is made elsewhere than on the pressed day is told', async () => {
   }
 });
 
+test('An event is for the day that is shown, unless its line names another', async () => {
+  const store = makeStore();
+  for (const line of ['Lunch 1pm', 'Dentist tomorrow']) {
+    open(store, { kind: 'event', day: '2026-03-12' });
+    await type(`${line}{Enter}`);
+    await vi.waitFor(() => expect(isOpen()).toBe(false));
+  }
+  expect(store.events.map(({ date }) => date)).toEqual(['2026-03-12', '2026-03-04']);
+});
+
 test('An event that its calendar refuses stays in the sheet', async () => {
   const createEvent = vi
     .fn()

@@ -282,15 +282,16 @@ export interface NewEventTime {
   minutes: number;
 }
 
-/** When a new event takes place: as picked, else as typed, else as the calendar was pressed. */
+/** When a new event takes place: as picked, else as typed, else as the calendar was pressed or shows. */
 export function newEventTime({ options, event }: NewItem, line: SmartAddResult): NewEventTime {
   const { slot } = options;
   const start = event.start ?? line.scheduledStart ?? slot?.start ?? nextHalfHour();
   const minutes = event.minutes ?? line.estimateMin ?? slot?.lengthMin ?? defaultEventMinutes;
+  const given = slot?.date ?? options.day;
   const isAllDaySlot = slot !== undefined && (slot.allDay === true || !slot.start);
   return {
     // A time typed alone means the day that was pressed, not today.
-    day: event.day ?? (namesDay(line) || !slot ? line.scheduledFor : null) ?? slot?.date ?? todayKey(),
+    day: event.day ?? (namesDay(line) || !given ? line.scheduledFor : null) ?? given ?? todayKey(),
     allDay: event.allDay ?? (isAllDaySlot && !line.scheduledStart),
     start,
     minutes,
@@ -301,7 +302,7 @@ export function newEventTime({ options, event }: NewItem, line: SmartAddResult):
 /** The time of a new event that was pressed on the calendar or picked; none when the title and the clock decide. */
 export function chosenEventTime(item: NewItem): Omit<NewEventTime, 'end'> | undefined {
   const { options, event } = item;
-  if (!options.slot && event.day === undefined && event.start === undefined) return undefined;
+  if (!options.slot && !options.day && !event.day && !event.start) return undefined;
   const { end: _, ...time } = newEventTime(item, readTitle(item));
   return time;
 }
