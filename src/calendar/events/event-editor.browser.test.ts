@@ -248,6 +248,25 @@ describe('an event at Google', () => {
     expect([moved?.title, store.data.tasks[0]?.eventId]).toEqual(['Meeting', moved?.id]);
   });
 
+  test('comes from the plan’s own calendar with the guests who are invited there', async () => {
+    const { google, store } = await openMeeting();
+    press('Close');
+    await closed();
+    const { id } = store.addLocalEvent({ title: 'Lunch', date: monday, start: '12:00', end: '13:00' });
+    await openEvent(
+      store,
+      store.events.find((event) => event.id === id),
+    );
+    choose('Calendar', 'Work');
+    await userEvent.type(field('Add guests'), 'bob@example.org{Enter}');
+    press('Save');
+    await closed();
+    expect([...google.events.values()].at(-1)).toMatchObject({
+      summary: 'Lunch',
+      attendees: [{ email: 'bob@example.org' }],
+    });
+  });
+
   test('that can’t be saved stays in the window, with the reason, until it is closed again', async () => {
     const { google } = await openMeeting();
     write('Title', 'Review');

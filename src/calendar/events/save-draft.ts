@@ -47,8 +47,14 @@ async function writeSingle(writing: Writing): Promise<string> {
   const { stored } = draft;
   const client = googleClient();
   if (!stored?.id) return (await client.saveRaw(draft.calendarId, null, changes, options)).id;
+  if (isLocalCalendarId(opened.calendarId)) {
+    // Other calendars hold more of an event than the plan's own, such as guests: it goes there first.
+    stored.id = await moveToCalendar(writing, stored.id);
+    // Should the rest fail, the next try finds it there.
+    opened.calendarId = draft.calendarId;
+  }
   if (Object.keys(changes).length) await client.saveRaw(opened.calendarId, stored.id, changes, options);
-  // Only now: a calendar may not take the event as it was before.
+  // Only now: the plan's own calendar may not take the event as it was before.
   return moveToCalendar(writing, stored.id);
 }
 
@@ -67,9 +73,14 @@ async function writeOccurrence(writing: Writing, stored: SavedEvent, scope: Seri
     store.succeedSeries(await saveFollowing(calendarId, stored, changes, { rule, notify, toCalendar }));
     return stored.id;
   }
-  const moved = await saveWholeSeries(calendarId, stored, changes, { rule, notify });
+  const { recurringEventId = stored.id } = stored;
+  const leavesFirst = isLocalCalendarId(calendarId);
+  const series = leavesFirst ? await moveToCalendar(writing, recurringEventId) : recurringEventId;
+  const home = leavesFirst ? draft.calendarId : calendarId;
+  const occurrence = { ...stored, recurringEventId: series };
+  const moved = await saveWholeSeries(home, occurrence, changes, { rule, notify });
   store.succeedSeries(moved);
-  await moveToCalendar(writing, moved.to);
+  if (!leavesFirst) await moveToCalendar(writing, moved.to);
   return stored.id;
 }
 
