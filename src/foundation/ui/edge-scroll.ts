@@ -8,11 +8,11 @@ export interface Point {
   y: number;
 }
 
-/** How far to scroll on: the nearer to the edge, the faster. */
+/** How far to scroll on: slowly while somebody still aims at what is there, and fast at the very edge. */
 function stepAt(at: number, start: number, end: number): number {
   const inside = Math.min(at - start, end - at);
   if (inside > edgePx) return 0;
-  const speed = Math.ceil((1 - Math.max(0, inside) / edgePx) * fastestPx);
+  const speed = Math.ceil((1 - Math.max(0, inside) / edgePx) ** 3 * fastestPx);
   return at - start < end - at ? -speed : speed;
 }
 

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { scrollAtEdge } from './edge-scroll.ts';
+import { makeDiv } from './element.ts';
+
+test('the page moves fast at the very edge only, so that what lies near it can be aimed at', () => {
+  const box = makeDiv('', makeDiv(''));
+  Object.assign(box.style, { position: 'fixed', inset: '0 auto auto 0', width: '200px', height: '400px' });
+  box.style.overflowY = 'auto';
+  if (box.firstElementChild instanceof HTMLElement) box.firstElementChild.style.height = '2000px';
+  document.body.append(box);
+  const steps = [300, 360, 380, 399].map((y) => {
+    const before = box.scrollTop;
+    scrollAtEdge({ x: 50, y });
+    return box.scrollTop - before;
+  });
+  box.remove();
+  expect(steps).toEqual([0, 1, 5, 18]);
+});
