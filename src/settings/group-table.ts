@@ -12,6 +12,7 @@ import { recapsGroup } from './groups/recaps.ts';
 import { schedulingGroup } from './groups/scheduling.ts';
 import { linksGroup, sidebarPagesGroup } from './groups/sidebar.ts';
 import { newTasksGroup, quickFiltersGroup, taskRowsGroup } from './groups/tasks.ts';
+import { templatesGroup } from './groups/templates.ts';
 import { testFeaturesGroup } from './groups/test-features.ts';
 import { clockGroup, dayTimesGroup, workDaysGroup } from './groups/time.ts';
 import { workflowGroup } from './groups/workflow.ts';
@@ -40,6 +41,7 @@ export const settingsGroups: readonly SettingsGroup[] = [
   taskRowsGroup,
   quickFiltersGroup,
   workflowGroup,
+  templatesGroup,
   // Smart add
   smartAddGroup,
   // Scheduling

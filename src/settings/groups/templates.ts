@@ -1,0 +1,131 @@
+import './templates.css';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { relativeDay, todayKey } from '#foundation/dates.ts';
+import { plural } from '#foundation/text.ts';
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { renameableLabel } from '#foundation/ui/fields.ts';
+import { selectRow } from '#foundation/ui/setting-rows.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import type { TaskTemplate } from '#plan/document/task-types.ts';
+import { captureList } from '#plan/lists/board-reads.ts';
+import { experimentalOn } from '#plan/settings/offered.ts';
+import { templateSummary, templateTasks } from '#plan/tasks/task-templates.ts';
+import { settingsCard } from '#settings/settings-card.ts';
+import type { SettingsContext, SettingsGroup } from '#settings/settings-groups.ts';
+import { settledField } from '#tasks/settled-field.ts';
+
+const mostShown = 12;
+
+/** The template that is about to be run, from which day on, and into which list if not where new tasks go. */
+let run: { readonly id: string; readonly firstDay: DayKey; readonly listId: string } | undefined;
+
+function preview(template: TaskTemplate, firstDay: DayKey): HTMLElement {
+  const tasks = templateTasks(template, firstDay);
+  const rest = tasks.length - mostShown;
+  return makeDiv(
+    'gs-blurb',
+    `Would create ${plural(tasks.length, 'task')}:`,
+    buildElement(
+      'ul',
+      { class: 'tpl-tasks' },
+      tasks
+        .slice(0, mostShown)
+        .map(({ title, scheduledFor }) =>
+          buildElement(
+            'li',
+            null,
+            title,
+            makeSpan('tpl-day', scheduledFor ? relativeDay(scheduledFor) : 'no date'),
+          ),
+        ),
+    ),
+    rest > 0 && `…and ${rest} more.`,
+  );
+}
+
+function runPanel({ store, redraw }: SettingsContext, template: TaskTemplate): HTMLElement | undefined {
+  if (run?.id !== template.id) return undefined;
+  const { firstDay, listId } = run;
+  const change = (changes: Partial<typeof run>) => {
+    if (run) run = { ...run, ...changes };
+    redraw();
+  };
+  const usual = captureList(store.data);
+  const lists = store.visibleLists().filter(({ id }) => id !== usual?.id);
+  const create = () => {
+    store.runTemplate(template.id, firstDay, listId);
+    run = undefined;
+    redraw();
+  };
+  return makeDiv(
+    'tpl-run',
+    settingsRow(
+      'Starting',
+      settledField('date', firstDay, 'Starting', (day) => change({ firstDay: day ?? todayKey() })),
+    ),
+    selectRow(
+      'Into',
+      listId,
+      [{ id: '', label: usual?.name ?? 'Inbox' }, ...lists.map(({ id, name }) => ({ id, label: name }))],
+      (id) => change({ listId: id }),
+    ),
+    preview(template, firstDay),
+    makeDiv('gs-actions', makeButton('mini-btn is-main', create, 'Create them')),
+  );
+}
+
+function templateRow(context: SettingsContext, template: TaskTemplate): HTMLElement {
+  const { store, redraw } = context;
+  const { id, name } = template;
+  const isOpen = run?.id === id;
+  const toggle = () => {
+    run = isOpen ? undefined : { id, firstDay: todayKey(), listId: '' };
+    redraw();
+  };
+  const rename = (text: string) => {
+    store.renameTemplate(id, text);
+    redraw();
+  };
+  const runButton = makeButton('mini-btn', toggle, isOpen ? 'Close' : 'Run…');
+  runButton.ariaLabel = `${isOpen ? 'Close' : 'Run'} ${name}`;
+  runButton.ariaExpanded = String(isOpen);
+  return makeDiv(
+    '',
+    makeDiv(
+      'sw-row',
+      makeDiv(
+        'gs-words',
+        renameableLabel(name, 'tpl-name', rename),
+        makeDiv('gs-blurb', templateSummary(template)),
+      ),
+      makeDiv(
+        'gs-actions',
+        runButton,
+        confirmButton({
+          label: 'Delete',
+          name: `Delete ${name}`,
+          confirm: 'Delete it',
+          key: `template:${id}`,
+          title: 'Removes the template. Anything you already made from it stays.',
+          onConfirm: () => {
+            store.deleteTemplate(id);
+            redraw();
+          },
+        }),
+      ),
+    ),
+    runPanel(context, template),
+  );
+}
+
+/** Sets of tasks that the person has kept, to make them again. */
+export const templatesGroup: SettingsGroup = {
+  id: 'templates',
+  section: 'tasks',
+  label: 'Templates',
+  rows: { Templates: 'run again repeat project checklist' },
+  isOffered: (plan) => experimentalOn(plan) && Boolean(plan.templates?.length),
+  summary: ({ store }) => String(store.templates.length),
+  body: (context) => settingsCard(context.store.templates.map((template) => templateRow(context, template))),
+};
