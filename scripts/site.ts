@@ -43,8 +43,9 @@ function isOnFirstPage(
  */
 export function siteConfig(dataFolder: string, settings: Record<string, string> = {}): UserConfig {
   const key = settings.ORVANE_BACKEND_URL ? {} : { ORVANE_BACKEND_KEY: standInKey() };
+  const administrators = (settings.ORVANE_ADMIN_ACCOUNTS ?? '').toLowerCase().match(/[^\s,]+/g) ?? [];
   return {
-    plugins: [standIn({ folder: dataFolder }), hostHeaders(), buildStamp(), keptFiles()],
+    plugins: [standIn({ folder: dataFolder, administrators }), hostHeaders(), buildStamp(), keptFiles()],
     define: Object.fromEntries(
       Object.entries({ ...settings, ...key }).map(([name, value]) => [
         `import.meta.env.${name}`,
@@ -127,12 +128,12 @@ export interface FreshSite {
   close(): Promise<void>;
 }
 
-/** Serves a copy of its own: an empty stand-in, a free port, and none of this machine's settings. */
-export async function serveFresh(): Promise<FreshSite> {
+/** Serves a copy of its own: an empty stand-in, a free port, and none of this machine's settings but those given. */
+export async function serveFresh(given: Record<string, string> = {}): Promise<FreshSite> {
   const folder = await mkdtemp(join(tmpdir(), 'orvane-'));
   // Made anew for each build, which has its own stamp.
   const settings = (): InlineConfig => {
-    const site = siteConfig(join(folder, 'data'));
+    const site = siteConfig(join(folder, 'data'), given);
     return {
       ...site,
       configFile: false,

@@ -26,9 +26,21 @@ const answeredHere = /^\/(auth|rest|storage|api|stand-in|outbox)(?=[/.?]|$)/;
 const needsKey = /^\/(auth|rest|storage)\/(?!v1\/authorize$)/;
 const neverFails = /^\/(stand-in|outbox)/;
 
-/** Opens the stand-in on the data in a folder; without one, on data that is gone when it closes. */
-export async function openStandIn(folder?: string): Promise<StandIn> {
+/** What a stand-in is opened with. */
+export interface StandInOptions {
+  /** Where its data lie; without one they are gone when it closes. */
+  folder?: string;
+  /** The e-mail addresses of those who administer, in lower case. */
+  administrators?: readonly string[];
+}
+
+/** Opens the stand-in. */
+export async function openStandIn({ folder, administrators = [] }: StandInOptions = {}): Promise<StandIn> {
   const database = await openDatabase(folder);
+  await database.asHost(async (sql) => {
+    await sql('delete from public.administrators');
+    await sql('insert into public.administrators select distinct unnest($1::text[])', [administrators]);
+  });
   const sessions = await Sessions.open(database);
   const faults = new Faults();
   const routes = {

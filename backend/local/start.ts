@@ -1,7 +1,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Faults } from './faults.ts';
-import { openStandIn } from './stand-in.ts';
+import { openStandIn, type StandInOptions } from './stand-in.ts';
 import { standInKey } from './stand-in-key.ts';
 
 export interface RunningStandIn {
@@ -16,9 +16,9 @@ export interface RunningStandIn {
  * gone at the end unless a folder is given.
  */
 export async function startStandIn(
-  options: { port?: number; folder?: string } = {},
+  options: StandInOptions & { port?: number } = {},
 ): Promise<RunningStandIn> {
-  const standIn = await openStandIn(options.folder);
+  const standIn = await openStandIn(options);
   const server = createServer((request, response) =>
     standIn.handle(request, response, () => response.writeHead(404).end()),
   );

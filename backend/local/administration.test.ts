@@ -1,0 +1,103 @@
+import { readFile } from 'node:fs/promises';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type RunningStandIn, startStandIn } from './start.ts';
+import { Visitor } from './test-visitor.ts';
+
+let standIn: RunningStandIn;
+let boss: Visitor;
+let ann: Visitor;
+
+beforeAll(async () => {
+  standIn = await startStandIn({ administrators: ['boss@example.com'] });
+  boss = await Visitor.arrive(standIn, 'Boss@example.com');
+  ann = await Visitor.arrive(standIn, 'ann@example.com');
+  const now = new Date().toISOString();
+  const done = (doneAt: string) => ({ status: 'done', doneAt, createdAt: now });
+  const tasks = [
+    done(now),
+    done('2020-01-01T00:00:00.000Z'),
+    { status: 'open', createdAt: now, scheduledFor: '2020-01-01', starred: true, repeat: { unit: 'day' } },
+  ];
+  const lists = [{ isDefault: true }, { isDefault: false }];
+  await ann.ask('POST', '/rest/v1/orvane_store', { rev: 1, doc: { tasks, lists }, device: 'd' });
+  await ann.call('log_events', { p_rows: [{ at: now, name: 'task_added', props: { via: 'web' } }] });
+  await ann.call('save_account_source', {
+    p_source: 'friend',
+    p_other: null,
+    p_first: { ref: 'news.example/a' },
+  });
+}, 60_000);
+afterAll(() => standIn.close());
+
+test('whoever runs the service sees how it does', async () => {
+  const { body: metrics } = await boss.call('admin_metrics');
+  expect(metrics.accounts).toMatchObject({
+    total: 2,
+    new_today: 2,
+    active_today: 1,
+    active_prev_7: 0,
+    email: 2,
+  });
+  expect(metrics.usage).toEqual({
+    tasks: 3,
+    open: 1,
+    done: 2,
+    done_7: 1,
+    done_prev_7: 0,
+    added_7: 3,
+    overdue: 1,
+  });
+  expect(metrics.parts).toMatchObject({ lists: { n: 1, accounts: 1 }, pin: { n: 1 }, repeating: { n: 1 } });
+  expect(metrics.series.signups).toHaveLength(30);
+  expect(metrics.series.signups.at(-1).n).toBe(2);
+
+  const { body: insights } = await boss.call('admin_insights');
+  expect(insights.sources).toMatchObject({
+    answers: [{ source: 'friend', n: 1 }],
+    noted: 1,
+    refs: [{ name: 'news.example', n: 1 }],
+  });
+  expect(insights.cohorts).toEqual([{ week: expect.any(String), n: 2, w1: null, w2: null, w4: null }]);
+
+  const { body: accounts } = await boss.call('admin_accounts');
+  expect(accounts.find(({ email }: { email: string }) => email === ann.email)).toMatchObject({
+    days_30: 1,
+    tasks: 3,
+    lists: 1,
+    google: false,
+  });
+
+  const events = (email: string | null) => boss.call('admin_events', { p_email: email, p_limit: 300 });
+  expect((await events(null)).body.rows).toMatchObject([{ email: ann.email, name: 'task_added' }]);
+  expect((await events(boss.email)).body).toMatchObject({ counts: [], rows: [] });
+  expect((await events('nobody@example.com')).body.missing).toBe(true);
+});
+
+test('an ordinary account gets nothing from any administration procedure, nor makes itself an administrator', async () => {
+  const schema = await readFile(new URL('../schema/80-administration.sql', import.meta.url), 'utf8');
+  const procedures = [...schema.matchAll(/function public\.(\w+)\(([^)]*)\) returns/g)].map(
+    ([, name = '', parameters = '']) => ({
+      name,
+      body: Object.fromEntries([...parameters.matchAll(/(p_\w+)/g)].map(([parameter]) => [parameter, null])),
+    }),
+  );
+  expect(procedures.length).toBeGreaterThan(4);
+  const table = '/rest/v1/administrators';
+  await ann.ask('POST', table, { email: ann.email });
+  await ann.ask('PATCH', `${table}?email=eq.boss@example.com`, { email: ann.email });
+
+  // An administrator counts as one only after both steps; whoever has but the password is an ordinary account.
+  await boss.turnOnTwoStep();
+  const thief = new Visitor(standIn, boss.email);
+  thief.take(await thief.signIn());
+  for (const visitor of [ann, thief, new Visitor(standIn, boss.email)]) {
+    const answers = [await visitor.ask('GET', table), await visitor.ask('GET', '/rest/v1/days_used')];
+    for (const { name, body } of procedures) answers.push(await visitor.call(name, body));
+    expect(answers.map(({ status }) => status).filter((status) => ![401, 403, 404].includes(status))).toEqual(
+      [],
+    );
+    expect(JSON.stringify(answers)).not.toMatch(/ann@|boss@|task_added/);
+  }
+  expect((await ann.call('admin_metrics')).body).toMatchObject({ code: '42501', message: 'Not an admin' });
+  expect((await boss.call('admin_metrics')).status).toBe(200);
+});

@@ -1,0 +1,304 @@
+-- What those who run the service see of it. A setting of the build only says whose menus lead there: who is answered
+-- is decided here. Days are those of UTC.
+
+-- Filled by hand, as the project's owner; the addresses are in lower case.
+create table if not exists public.administrators (
+  email text primary key check (email = lower(email))
+);
+alter table public.administrators enable row level security;
+revoke all on public.administrators from public, anon, authenticated;
+
+create or replace function public.require_admin() returns void
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  if not exists (
+    select from auth.users person join public.administrators admin on admin.email = lower(person.email)
+    where person.id = auth.uid() and person.email_confirmed_at is not null
+  ) then
+    raise exception 'Not an admin' using errcode = '42501';
+  end if;
+  perform public.require_two_step();
+end;
+$$;
+
+-- The days on which an account did something.
+create or replace view public.days_used with (security_invoker = true) as
+  select distinct user_id, (at at time zone 'utc')::date as day from public.usage_events;
+revoke all on public.days_used from public, anon, authenticated;
+
+create or replace function public.admin_metrics() returns json
+language plpgsql stable security definer set search_path = ''
+as $$
+declare
+  today date := (now() at time zone 'utc')::date;
+  -- Times in plans are ISO text, which sorts as time does.
+  week text := to_char(now() at time zone 'utc' - interval '7 days', 'YYYY-MM-DD"T"HH24:MI:SS');
+  fortnight text := to_char(now() at time zone 'utc' - interval '14 days', 'YYYY-MM-DD"T"HH24:MI:SS');
+begin
+  perform public.require_admin();
+  return (
+    with person as (
+      select id, (created_at at time zone 'utc')::date as joined, coalesce(encrypted_password, '') <> '' as has_password
+      from auth.users where email_confirmed_at is not null
+    ),
+    used as materialized (select * from public.days_used where day > today - 30),
+    plan as materialized (
+      select user_id, doc::jsonb as doc, octet_length(doc::text) as bytes from public.orvane_store
+    ),
+    task as materialized (
+      select user_id, task ->> 'status' = 'open' as is_open, task ->> 'status' = 'done' as is_done,
+        task ->> 'doneAt' as done_at, task ->> 'createdAt' as created_at, task ->> 'scheduledFor' as day,
+        jsonb_typeof(task -> 'repeat') = 'object' as repeats, coalesce(task ->> 'starred' = 'true', false) as starred,
+        coalesce(task ->> 'remindAt', task ->> 'remindRule') is not null as reminds,
+        coalesce(task ->> 'reviewOff' = 'true', false) as rests
+      from plan, jsonb_path_query(doc, '$.tasks[*]') task
+    ),
+    -- What else is in the plans, by the account and by the name of the feature that it belongs to.
+    part as materialized (
+      select user_id, 'lists' as name from plan, jsonb_path_query(doc, '$.lists[*] ? (@.isDefault == false)')
+      union all select user_id, 'notes' from plan, jsonb_path_query(doc, '$.notes[*]')
+      union all select user_id, 'notebooks' from plan, jsonb_path_query(doc, '$.notepads[*]')
+      union all select user_id, 'habits' from plan, jsonb_path_query(doc, '$.habits[*]')
+      union all select user_id, 'views' from plan, jsonb_path_query(doc, '$.dashboards[*]') as view
+        where coalesce(view ->> 'target', 'dashboard') = 'dashboard'
+      union all select user_id, 'events' from plan,
+        jsonb_path_query(doc, '$.events[*] ? (@.sourceId == "orvane-local")')
+      union all select user_id, 'goals' from plan, jsonb_path_query(doc, '$.goals[*]')
+      union all select user_id, 'pillars' from plan, jsonb_path_query(doc, '$.pillars[*] ? (@.system == null)')
+      union all select user_id, 'checkins' from plan,
+        jsonb_path_query(doc, '$.habitEntries[*] ? (@.state == "done")') as mark
+        where mark ->> 'date' > (today - 7)::text
+      union all select user_id, 'reminders' from plan, jsonb_path_query(doc, '$.habits[*] ? (@.remind == true)')
+      union all select user_id, 'reminders' from task where reminds and is_open
+      union all select user_id, 'repeating' from task where repeats and is_open
+      union all select user_id, 'pin' from task where starred
+    ),
+    month as (select (today - 29 + at) as day from generate_series(0, 29) at)
+    select json_build_object(
+      'at', now(),
+      'accounts', (
+        select json_build_object(
+          'total', count(*),
+          'new_today', count(*) filter (where joined = today),
+          'new_7', count(*) filter (where joined > today - 7),
+          'new_30', count(*) filter (where joined > today - 30),
+          'google', (select count(distinct user_id) from auth.identities where provider = 'google'),
+          'email', count(*) filter (where has_password),
+          'terms', (select count(distinct user_id) from public.terms_acceptance),
+          'active_today', (select count(*) from used where day = today),
+          'active_7', (select count(distinct user_id) from used where day > today - 7),
+          'active_prev_7', (
+            select count(distinct user_id) from used where day > today - 14 and day <= today - 7
+          ),
+          'active_30', (select count(distinct user_id) from used),
+          'not_seen_30', count(*) filter (where not exists (select from used where user_id = person.id))
+        ) from person
+      ),
+      'usage', (
+        select json_build_object(
+          'tasks', count(*),
+          'open', count(*) filter (where is_open),
+          'done', count(*) filter (where is_done),
+          'done_7', count(*) filter (where is_done and done_at >= week),
+          'done_prev_7', count(*) filter (where is_done and done_at >= fortnight and done_at < week),
+          'added_7', count(*) filter (where created_at >= week),
+          'overdue', count(*) filter (where is_open and day < today::text and not rests)
+        ) from task
+      ),
+      'parts', (
+        select coalesce(json_object_agg(name, json_build_object('n', n, 'accounts', accounts)), '{}')
+        from (select name, count(*) as n, count(distinct user_id) as accounts from part group by name) counted
+      ),
+      'health', (
+        select json_build_object('avg_bytes', round(avg(bytes)), 'max_bytes', max(bytes)) from plan
+      ),
+      'series', json_build_object(
+        'signups', (
+          select json_agg(json_build_object(
+            'day', day, 'n', (select count(*) from person where joined = day)
+          ) order by day) from month
+        ),
+        'active', (
+          select json_agg(json_build_object(
+            'day', day, 'n', (select count(*) from used where used.day = month.day)
+          ) order by day) from month
+        ),
+        'active_since', (select min(day) from public.days_used)
+      )
+    )
+  );
+end;
+$$;
+
+create or replace function public.admin_insights() returns json
+language plpgsql stable security definer set search_path = ''
+as $$
+declare
+  today date := (now() at time zone 'utc')::date;
+begin
+  perform public.require_admin();
+  return (
+    with person as materialized (
+      select id, (created_at at time zone 'utc')::date as joined from auth.users where email_confirmed_at is not null
+    ),
+    -- Who came back in which week after the one in which they joined.
+    back as materialized (
+      select distinct id, (day - joined) / 7 as week from person join public.days_used on user_id = id
+    ),
+    cohort as (
+      select date_trunc('week', joined)::date as week, id from person where joined > today - 56
+    )
+    select json_build_object(
+      'sources', json_build_object(
+        'answers', (
+          select coalesce(json_agg(json_build_object('source', source, 'n', n) order by n desc, source), '[]')
+          from (
+            select source, count(*) as n from public.account_sources where source is not null group by source
+          ) answered
+        ),
+        'other', (
+          select coalesce(json_agg(other order by saved_at desc), '[]')
+          from public.account_sources where coalesce(other, '') <> ''
+        ),
+        'noted', (select count(*) from public.account_sources where first_touch is not null),
+        'direct', (select count(*) from public.account_sources where first_touch ->> 'ref' = ''),
+        'refs', (
+          select coalesce(json_agg(json_build_object('name', name, 'n', n) order by n desc, name), '[]')
+          from (
+            select split_part(first_touch ->> 'ref', '/', 1) as name, count(*) as n from public.account_sources
+            where first_touch ->> 'ref' <> '' group by 1 order by 2 desc limit 20
+          ) sent
+        ),
+        'utm', (
+          select coalesce(json_agg(json_build_object('name', name, 'n', n) order by n desc, name), '[]')
+          from (
+            select first_touch ->> 'utm_source' as name, count(*) as n from public.account_sources
+            where first_touch ->> 'utm_source' <> '' group by 1 order by 2 desc limit 20
+          ) sent
+        )
+      ),
+      'cohorts', (
+        select coalesce(json_agg(json_build_object(
+          'week', week, 'n', n,
+          -- A week that is not over for all of them says nothing yet.
+          'w1', case when today >= week + 20 then w1 end,
+          'w2', case when today >= week + 27 then w2 end,
+          'w4', case when today >= week + 41 then w4 end
+        ) order by week desc), '[]')
+        from (
+          select cohort.week, count(distinct cohort.id) as n,
+            count(*) filter (where back.week = 1) as w1,
+            count(*) filter (where back.week = 2) as w2,
+            count(*) filter (where back.week = 4) as w4
+          from cohort left join back on back.id = cohort.id group by cohort.week
+        ) weeks
+      ),
+      'tracked_since', (select min(day) from public.days_used),
+      'activation', (
+        select json_build_object(
+          'eligible', count(*),
+          'activated', count(*) filter (where (
+            select count(*) from public.days_used where user_id = id and day >= joined and day < joined + 7
+          ) >= 3),
+          'rule', 'used on 3 of the first 7 days'
+        ) from person where joined <= today - 7 and joined > today - 97
+      )
+    )
+  );
+end;
+$$;
+
+create or replace function public.admin_accounts() returns json
+language plpgsql stable security definer set search_path = ''
+as $$
+declare
+  today date := (now() at time zone 'utc')::date;
+  month text := to_char(now() at time zone 'utc' - interval '30 days', 'YYYY-MM-DD"T"HH24:MI:SS');
+begin
+  perform public.require_admin();
+  return (
+    with used as (
+      select user_id, max(day) as last_active, count(*) filter (where day > today - 30) as days_30,
+        count(*) filter (where day > today - 7) as days_7
+      from public.days_used group by user_id
+    ),
+    plan as materialized (
+      select user_id, doc::jsonb as doc, octet_length(doc::text) as bytes from public.orvane_store
+    )
+    select coalesce(json_agg(json_build_object(
+      'email', person.email,
+      'joined', (person.created_at at time zone 'utc')::date,
+      'last_active', last_active,
+      'days_30', coalesce(days_30, 0),
+      'days_7', coalesce(days_7, 0),
+      'tasks', (select count(*) from jsonb_path_query(doc, '$.tasks[*]')),
+      'done_30', (
+        select count(*) from jsonb_path_query(doc, '$.tasks[*] ? (@.status == "done")') as task
+        where task ->> 'doneAt' >= month
+      ),
+      'lists', (select count(*) from jsonb_path_query(doc, '$.lists[*] ? (@.isDefault == false)')),
+      'habits', (select count(*) from jsonb_path_query(doc, '$.habits[*]')),
+      'notes', (select count(*) from jsonb_path_query(doc, '$.notes[*]')),
+      'google', exists (select from auth.identities where user_id = person.id and provider = 'google'),
+      'bytes', bytes
+    )), '[]')
+    from auth.users person
+    left join used on used.user_id = person.id
+    left join plan on plan.user_id = person.id
+    where person.email_confirmed_at is not null
+  );
+end;
+$$;
+
+-- The newest events of one account or of all, and how many there were of each kind.
+create or replace function public.admin_events(p_email text, p_limit int) returns json
+language plpgsql stable security definer set search_path = ''
+as $$
+declare
+  wanted uuid := (select id from auth.users where lower(email) = lower(trim(p_email)));
+begin
+  perform public.require_admin();
+  if p_email is not null and wanted is null then
+    return json_build_object('at', now(), 'email', p_email, 'missing', true);
+  end if;
+  return (
+    with event as (select * from public.usage_events where wanted is null or user_id = wanted)
+    select json_build_object(
+      'at', now(),
+      'email', p_email,
+      'counts', (
+        select coalesce(json_agg(json_build_object('name', name, 'd1', d1, 'd7', d7, 'd45', d45)
+          order by d45 desc, name), '[]')
+        from (
+          select name, count(*) filter (where at > now() - interval '1 day') as d1,
+            count(*) filter (where at > now() - interval '7 days') as d7, count(*) as d45
+          from event where at > now() - interval '45 days' group by name
+        ) counted
+      ),
+      'rows', (
+        select coalesce(json_agg(json_build_object(
+          'at', newest.at, 'email', person.email, 'name', name, 'object_type', object_type,
+          'object_id', object_id, 'source', source, 'device', device, 'props', props
+        ) order by newest.at desc, newest.id desc), '[]')
+        from (select * from event order by at desc, id desc limit least(greatest(p_limit, 1), 1000)) newest
+        join auth.users person on person.id = newest.user_id
+      )
+    )
+  );
+end;
+$$;
+
+revoke execute on function
+  public.require_admin(),
+  public.admin_metrics(),
+  public.admin_insights(),
+  public.admin_accounts(),
+  public.admin_events(text, int)
+from public, anon, authenticated;
+grant execute on function
+  public.admin_metrics(),
+  public.admin_insights(),
+  public.admin_accounts(),
+  public.admin_events(text, int)
+to authenticated;
