@@ -10,12 +10,15 @@ import './trash/trash-drop.ts';
 const settings = aheadOfUse(() => import('./settings-page.ts'));
 const trash = aheadOfUse(() => import('./trash/trash-page.ts'));
 const account = aheadOfUse(() => import('./account/account-page.ts'));
+// Nobody but a few ever opens it.
+const administration = () => import('./admin/admin-page.ts');
 const help = aheadOfUse(() => import('./help/help-page.ts'));
 const feedback = aheadOfUse(() => import('./help/feedback-sheet.ts'));
 registerPages({
   settings: ({ rerender }) => placeFor(settings, rerender),
   trash: ({ rerender }) => placeFor(trash, rerender),
   start: ({ rerender }) => placeFor(help, rerender),
+  admin: ({ rerender }) => placeFor(administration, rerender),
   profile: ({ rerender }) => placeFor(account, rerender),
 });
 registerOpeners({

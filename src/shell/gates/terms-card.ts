@@ -10,7 +10,8 @@ export interface SourceAnswer {
   readonly other: string | null;
 }
 
-const sources: ReadonlyMap<string, string> = new Map([
+/** Where people say that they heard of the product. */
+export const heardFrom: ReadonlyMap<string, string> = new Map([
   ['friend', 'Friend or family'],
   ['google', 'Google search'],
   ['youtube', 'YouTube'],
@@ -47,7 +48,7 @@ function sourceChips(): { element: HTMLElement; answer: () => SourceAnswer } {
   other.ariaLabel = sourceQuestion;
   other.hidden = true;
 
-  const chips = [...sources].map(([id, label]) => {
+  const chips = [...heardFrom].map(([id, label]) => {
     const chip = makeButton('terms-chip', () => choose(id === chosen ? null : id), label);
     chip.ariaPressed = 'false';
     return { id, chip };

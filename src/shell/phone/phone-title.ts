@@ -25,6 +25,7 @@ const recordNames: Readonly<Record<string, (shell: ShellCore) => string | null |
   folder: ({ store, query }) => recordById(store.data.boardFolders, query)?.name,
   trash: () => 'Trash',
   profile: () => 'Account',
+  admin: () => 'Admin',
   newboard: () => 'New list',
   shared: ({ store, query }) =>
     framePieces

@@ -1,0 +1,122 @@
+import './admin-page.css';
+import { isAdminEmail } from '#cloud/account-access.ts';
+import type { AccountSync } from '#cloud/engines.ts';
+import { clockTextOfMoment } from '#foundation/dates.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { selectControl } from '#foundation/ui/setting-rows.ts';
+import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import { accountsReport, eventsReport, insightsReport, numbersReport, type Report } from './admin-reports.ts';
+import { renderEvents } from './events.ts';
+import { renderNumbers } from './numbers.ts';
+import { renderPowerUsers } from './power-users.ts';
+
+/** What a tab is drawn from. */
+interface TabContext {
+  readonly sync: AccountSync;
+  readonly redraw: () => void;
+}
+
+interface AdminTab {
+  readonly label: string;
+  /** What it shows, of which the first tells when it was made; asked for when the tab is opened. */
+  readonly reports: readonly Report<unknown>[];
+  readonly body?: () => object;
+  draw(context: TabContext): Child;
+}
+
+/** The account whose events are shown; empty for all. */
+let eventsOf = '';
+
+function shownReport<Reply>(report: Report<Reply>, draw: (reply: Reply) => HTMLElement): Child {
+  if (report.error) return buildElement('p', { class: 'adm-about', role: 'alert' }, report.error);
+  return report.reply ? draw(report.reply) : makeDiv('adm-about', 'Loading…');
+}
+
+function showEventsOf(email: string, redraw: () => void): void {
+  eventsOf = email;
+  eventsReport.forget();
+  shownTab = 'events';
+  redraw();
+}
+
+function accountPicker({ redraw }: TabContext): HTMLElement {
+  const emails = new Set([...(accountsReport.reply ?? []).map(({ email }) => email).sort(), eventsOf]);
+  emails.delete('');
+  const choices = [{ id: '', label: 'All accounts' }, ...[...emails].map((id) => ({ id, label: id }))];
+  const picker = selectControl('Account', eventsOf, choices, (email) => showEventsOf(email, redraw));
+  picker.dataset.keepSelect = '';
+  return makeDiv('adm-account', picker);
+}
+
+const tabs = {
+  numbers: {
+    label: 'Numbers',
+    reports: [numbersReport, insightsReport],
+    draw: () => shownReport(numbersReport, (numbers) => renderNumbers(numbers, insightsReport)),
+  },
+  people: {
+    label: 'Power users',
+    reports: [accountsReport],
+    draw: ({ redraw }) =>
+      shownReport(accountsReport, (accounts) =>
+        renderPowerUsers(accounts, (email) => showEventsOf(email, redraw), redraw),
+      ),
+  },
+  events: {
+    label: 'Events',
+    reports: [eventsReport, accountsReport],
+    body: () => ({ p_email: eventsOf || null, p_limit: 300 }),
+    draw: (context) => [
+      accountPicker(context),
+      shownReport(eventsReport, (events) => renderEvents(events, eventsOf)),
+    ],
+  },
+} satisfies Record<string, AdminTab>;
+
+let shownTab: keyof typeof tabs = 'numbers';
+
+/** How the service does, for those who run it. The backend answers nobody else. */
+function renderAdminPage({ sync, rerender: redraw }: PageContext): HTMLElement {
+  if (!sync || !isAdminEmail(sync.email ?? sync.storedEmail)) {
+    return makeDiv(
+      'view',
+      buildElement('h1', { class: 'page-title' }, 'Admin'),
+      makeDiv('empty', 'Sign in with an admin account to see this page.'),
+    );
+  }
+  const tab: AdminTab = tabs[shownTab];
+  const bodyOf = (report: Report<unknown>) => (report === tab.reports[0] ? tab.body?.() : undefined);
+  for (const report of tab.reports) report.need(sync, redraw, bodyOf(report));
+  const refresh = () => {
+    for (const report of tab.reports) void report.load(sync, redraw, bodyOf(report));
+    redraw();
+  };
+  const isLoading = tab.reports.some((report) => report.isLoading);
+  const refreshButton = makeButton('mini-btn', refresh, isLoading ? 'Loading…' : 'Refresh');
+  refreshButton.disabled = isLoading;
+  const { answeredAt } = tab.reports[0] ?? {};
+  return makeDiv(
+    'view adm-page',
+    makeDiv(
+      'adm-top',
+      buildElement('h1', { class: 'page-title' }, 'Admin'),
+      Object.entries(tabs).map(([id, { label }]) => {
+        const button = makeButton(
+          id === shownTab ? 'mini-btn on' : 'mini-btn',
+          () => {
+            shownTab = id as keyof typeof tabs;
+            redraw();
+          },
+          label,
+        );
+        button.ariaPressed = String(id === shownTab);
+        return button;
+      }),
+      makeSpan('adm-updated', answeredAt && `Updated ${clockTextOfMoment(answeredAt)}`),
+      refreshButton,
+    ),
+    tab.draw({ sync, redraw }),
+  );
+}
+
+registerPages({ admin: renderAdminPage });

@@ -1,0 +1,186 @@
+import type { AccountSync } from '#cloud/engines.ts';
+import { failureMessage } from '#cloud/failure-words.ts';
+import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
+import { onLeavePage } from '#shell/cells.ts';
+
+/** How many there are of something on a day. */
+export interface DayCount {
+  readonly day: DayKey;
+  readonly n: number;
+}
+
+/** How many there are under a name. */
+export interface NamedCount {
+  readonly name: string;
+  readonly n: number;
+}
+
+/** The numbers of the whole service. */
+export interface ServiceNumbers {
+  readonly at: IsoTime;
+  readonly accounts: Readonly<
+    Record<
+      | 'total'
+      | 'new_today'
+      | 'new_7'
+      | 'new_30'
+      | 'google'
+      | 'email'
+      | 'terms'
+      | 'active_today'
+      | 'active_7'
+      | 'active_prev_7'
+      | 'active_30'
+      | 'not_seen_30',
+      number
+    >
+  >;
+  readonly usage: Readonly<
+    Record<'tasks' | 'open' | 'done' | 'done_7' | 'done_prev_7' | 'added_7' | 'overdue', number>
+  >;
+  /** What else is in the plans: how many in all, and in how many accounts. */
+  readonly parts: Readonly<Record<string, { readonly n: number; readonly accounts: number }>>;
+  readonly health: { readonly avg_bytes: number | null; readonly max_bytes: number | null };
+  readonly series: {
+    readonly signups: readonly DayCount[];
+    readonly active: readonly DayCount[];
+    readonly active_since: DayKey | null;
+  };
+}
+
+/** Where people come from, and whether they stay. */
+export interface ServiceInsights {
+  readonly sources: {
+    readonly answers: readonly { readonly source: string; readonly n: number }[];
+    /** Answers in people's own words. */
+    readonly other: readonly string[];
+    /** Of how many accounts the first visit is known. */
+    readonly noted: number;
+    /** How many of them no other site has sent. */
+    readonly direct: number;
+    readonly refs: readonly NamedCount[];
+    readonly utm: readonly NamedCount[];
+  };
+  /** The accounts by the week in which they began, with how many came back one, two and four weeks later. */
+  readonly cohorts: readonly {
+    readonly week: DayKey;
+    readonly n: number;
+    readonly w1: number | null;
+    readonly w2: number | null;
+    readonly w4: number | null;
+  }[];
+  readonly tracked_since: DayKey | null;
+  readonly activation: { readonly eligible: number; readonly activated: number; readonly rule: string };
+}
+
+/** An account as the table of power users shows it. */
+export interface AccountNumbers {
+  readonly email: string;
+  readonly joined: DayKey;
+  readonly last_active: DayKey | null;
+  readonly days_30: number;
+  readonly days_7: number;
+  readonly tasks: number;
+  readonly done_30: number;
+  readonly lists: number;
+  readonly habits: number;
+  readonly notes: number;
+  readonly google: boolean;
+  readonly bytes: number | null;
+}
+
+/** What has happened in the application. */
+export interface EventReport {
+  readonly at: IsoTime;
+  /** There is no account with the address that was asked for. */
+  readonly missing?: boolean;
+  readonly counts?: readonly (NamedCount & {
+    readonly d1: number;
+    readonly d7: number;
+    readonly d45: number;
+  })[];
+  readonly rows?: readonly {
+    readonly at: IsoTime;
+    readonly email: string;
+    readonly name: string;
+    readonly object_type: string | null;
+    readonly object_id: string | null;
+    readonly source: string | null;
+    readonly device: string | null;
+    readonly props: Readonly<Record<string, unknown>> | null;
+  }[];
+}
+
+const failures = [
+  { message: /not an admin|permission/i, text: 'This account is not an admin.' },
+  {
+    message: /could not find the function/i,
+    text: 'The administration is not set up on this project yet (backend/schema/80-administration.sql).',
+  },
+];
+
+function failureText(failure: unknown): string {
+  const message = failureMessage(failure);
+  return (
+    failures.find((each) => each.message.test(message))?.text ?? (message || 'That could not be loaded.')
+  );
+}
+
+/** What an administration procedure answers, for as long as the page is open. */
+export class Report<Reply> {
+  readonly #procedure: string;
+  reply: Reply | undefined;
+  answeredAt: Date | undefined;
+  error = '';
+  /** The request whose answer is awaited. */
+  #asked: object | undefined;
+
+  constructor(procedure: string) {
+    this.#procedure = procedure;
+    onLeavePage(() => this.forget());
+  }
+
+  get isLoading(): boolean {
+    return this.#asked !== undefined;
+  }
+
+  /** Drops what was answered, and what may still be. */
+  forget(): void {
+    this.reply = undefined;
+    this.error = '';
+    this.#asked = undefined;
+  }
+
+  /** Asks anew, unless an answer is on its way; `redraw` follows it. */
+  async load(sync: Pick<AccountSync, 'rest'>, redraw: () => void, body = {}): Promise<void> {
+    if (this.isLoading) return;
+    const asked = {};
+    this.#asked = asked;
+    let reply: unknown;
+    let error = '';
+    try {
+      reply = await sync.rest('POST', `rpc/${this.#procedure}`, body);
+      if (!reply) error = 'Sign in to see this.';
+    } catch (failure) {
+      error = failureText(failure);
+    }
+    if (this.#asked !== asked) return;
+    this.#asked = undefined;
+    this.error = error;
+    if (reply) {
+      this.reply = reply as Reply;
+      this.answeredAt = new Date();
+    }
+    redraw();
+  }
+
+  /** Asks when nothing was answered yet, not even that it can't be. */
+  need(sync: Pick<AccountSync, 'rest'>, redraw: () => void, body = {}): void {
+    if (!this.reply && !this.error) void this.load(sync, redraw, body);
+  }
+}
+
+export const numbersReport = new Report<ServiceNumbers>('admin_metrics');
+export const insightsReport = new Report<ServiceInsights>('admin_insights');
+export const accountsReport = new Report<readonly AccountNumbers[]>('admin_accounts');
+export const eventsReport = new Report<EventReport>('admin_events');

@@ -1,0 +1,199 @@
+import { formatBytes } from '#foundation/byte-count.ts';
+import { shortDateLabel } from '#foundation/dates.ts';
+import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
+import { heardFrom } from '#shell/gates/terms-card.ts';
+import type { Report, ServiceInsights, ServiceNumbers } from './admin-reports.ts';
+import {
+  dayChart,
+  factRow,
+  figureTable,
+  formatCount,
+  meterRow,
+  percentOf,
+  statCard,
+  titledCard,
+  trendText,
+} from './figures.ts';
+
+function section(title: string, ...content: Child[]): HTMLElement {
+  return buildElement('section', { class: 'adm-section' }, buildElement('h2', null, title), content);
+}
+
+const cards = (...content: Child[]) => makeDiv('adm-cards', content);
+const pair = (...content: Child[]) => makeDiv('adm-cards is-pair', content);
+
+function overview({ accounts, usage, series }: ServiceNumbers): HTMLElement {
+  const ofAll = (count: number) => `${percentOf(count, accounts.total)}% of accounts`;
+  const weekTrend = trendText(usage.done_7, usage.done_prev_7, 'percent');
+  const since = series.active_since;
+  const [first] = series.active;
+  return section(
+    'Overview',
+    cards(
+      statCard('Accounts', formatCount(accounts.total), `${trendText(accounts.new_7, 0)} this week`),
+      statCard('Active today', formatCount(accounts.active_today), ofAll(accounts.active_today)),
+      statCard(
+        'Active, 7 days',
+        formatCount(accounts.active_7),
+        `${trendText(accounts.active_7, accounts.active_prev_7)} vs the week before`,
+      ),
+      statCard('Active, 30 days', formatCount(accounts.active_30), ofAll(accounts.active_30)),
+      statCard(
+        'Tasks completed, 7 days',
+        formatCount(usage.done_7),
+        weekTrend && `${weekTrend} vs the week before`,
+      ),
+    ),
+    pair(
+      dayChart('New accounts per day', series.signups),
+      dayChart(
+        'Active accounts per day',
+        series.active,
+        since && first && since > first.day && `Counted from ${shortDateLabel(since)}`,
+      ),
+    ),
+  );
+}
+
+const accountFacts = [
+  ['new_today', 'New today'],
+  ['new_7', 'New, 7 days'],
+  ['new_30', 'New, 30 days'],
+  ['google', 'Sign in with Google'],
+  ['email', 'Email and password'],
+  ['terms', 'Accepted the Terms'],
+  ['not_seen_30', 'Not seen in 30 days'],
+] as const;
+
+function sources({ sources: { answers, other, noted, direct, refs, utm } }: ServiceInsights, total: number) {
+  const answered = answers.reduce((sum, { n }) => sum + n, 0);
+  return section(
+    'Where they come from',
+    pair(
+      titledCard(
+        'Where did you hear about Orvane?',
+        makeDiv('adm-about', `${formatCount(answered)} of ${formatCount(total)} accounts answered`),
+        answers.map(({ source, n }) => meterRow(heardFrom.get(source) ?? source, n, answered)),
+        other.map((text) => buildElement('blockquote', { class: 'adm-quote' }, text)),
+      ),
+      titledCard(
+        'First visit',
+        makeDiv('adm-about', `Noted for ${formatCount(noted)} accounts`),
+        factRow('Typed it in or no referrer', formatCount(direct)),
+        refs.map(({ name, n }) => factRow(name, formatCount(n))),
+        utm.map(({ name, n }) => factRow(`utm_source: ${name}`, formatCount(n))),
+      ),
+    ),
+  );
+}
+
+function retention({ cohorts, tracked_since: since, activation }: ServiceInsights): HTMLElement {
+  const { eligible, activated, rule } = activation;
+  const share = (count: number | null, n: number) => (count === null ? '—' : `${percentOf(count, n)}%`);
+  return section(
+    'Retention',
+    pair(
+      titledCard(
+        'Still using it',
+        makeDiv(
+          'adm-about',
+          'Share of each week’s new accounts that came back one, two and four weeks later',
+        ),
+        figureTable(
+          'Still using it',
+          [
+            { head: 'Signed up, week of' },
+            ...['Accounts', 'Week 1', 'Week 2', 'Week 4'].map((head) => ({ head, isNumber: true })),
+          ],
+          cohorts.map(({ week, n, w1, w2, w4 }) => [
+            shortDateLabel(week),
+            formatCount(n),
+            ...[w1, w2, w4].map((count) => share(count, n)),
+          ]),
+        ),
+        since && makeDiv('adm-about', `Days used are counted from ${shortDateLabel(since)}`),
+      ),
+      statCard(
+        'Activated',
+        eligible ? `${percentOf(activated, eligible)}%` : '—',
+        `${formatCount(activated)} of ${formatCount(eligible)} · ${rule}`,
+      ),
+    ),
+  );
+}
+
+const features = [
+  ['lists', 'Lists'],
+  ['notes', 'Notes'],
+  ['pin', 'Priority Pin'],
+  ['habits', 'Habits'],
+  ['repeating', 'Repeating tasks'],
+  ['views', 'Custom views'],
+  ['goals', 'Goals'],
+  ['pillars', 'Pillars'],
+] as const;
+
+function usageSection({ usage, parts }: ServiceNumbers): HTMLElement {
+  const count = (name: string) => formatCount(parts[name]?.n ?? 0);
+  const inAccounts = (name: string) => `in ${formatCount(parts[name]?.accounts ?? 0)} accounts`;
+  return section(
+    'Usage',
+    cards(
+      statCard(
+        'Tasks',
+        formatCount(usage.tasks),
+        `${formatCount(usage.open)} open · ${formatCount(usage.done)} completed`,
+      ),
+      statCard('Tasks added, 7 days', formatCount(usage.added_7)),
+      statCard(
+        'Overdue tasks',
+        formatCount(usage.overdue),
+        `${percentOf(usage.overdue, usage.open)}% of open tasks`,
+      ),
+      statCard('Repeating tasks', count('repeating'), inAccounts('repeating')),
+      statCard('Lists', count('lists'), inAccounts('lists')),
+      statCard('Custom views', count('views'), inAccounts('views')),
+      statCard('Notes', count('notes'), `in ${count('notebooks')} notebooks`),
+      statCard('Habits', count('habits'), `${count('checkins')} check-ins, 7 days`),
+      statCard('Events in Orvane', count('events'), 'Orvane-only calendar'),
+      statCard('Reminders set', count('reminders'), 'on open tasks and habits'),
+    ),
+  );
+}
+
+/** How the whole service does, section by section. */
+export function renderNumbers(numbers: ServiceNumbers, insights: Report<ServiceInsights>): HTMLElement {
+  const { accounts, parts, health } = numbers;
+  const { reply } = insights;
+  return makeDiv(
+    '',
+    overview(numbers),
+    section(
+      'Accounts',
+      pair(
+        titledCard(
+          'All accounts',
+          accountFacts.map(([key, label]) => factRow(label, formatCount(accounts[key]))),
+        ),
+        titledCard(
+          'What they use',
+          features.map(([key, label]) => meterRow(label, parts[key]?.accounts ?? 0, accounts.total)),
+        ),
+      ),
+    ),
+    reply
+      ? [sources(reply, accounts.total), retention(reply)]
+      : section('Where they come from', makeDiv('adm-about', insights.error || 'Loading…')),
+    usageSection(numbers),
+    section(
+      'Health',
+      cards(
+        statCard(
+          'Average data per account',
+          health.avg_bytes === null ? '—' : formatBytes(health.avg_bytes),
+          health.max_bytes !== null && `largest ${formatBytes(health.max_bytes)}`,
+        ),
+      ),
+    ),
+  );
+}

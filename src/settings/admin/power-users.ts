@@ -1,0 +1,81 @@
+import { formatBytes } from '#foundation/byte-count.ts';
+import { shortDateLabel } from '#foundation/dates.ts';
+import { plural } from '#foundation/text.ts';
+import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import type { AccountNumbers } from './admin-reports.ts';
+import { figureTable, formatCount } from './figures.ts';
+
+type Column = keyof AccountNumbers;
+
+const columns: readonly {
+  readonly id: Column;
+  readonly label: string;
+  readonly kind: 'text' | 'day' | 'number';
+}[] = [
+  { id: 'email', label: 'Email', kind: 'text' },
+  { id: 'days_30', label: 'Days used, 30', kind: 'number' },
+  { id: 'days_7', label: 'Days used, 7', kind: 'number' },
+  { id: 'last_active', label: 'Last active', kind: 'day' },
+  { id: 'joined', label: 'Joined', kind: 'day' },
+  { id: 'tasks', label: 'Tasks', kind: 'number' },
+  { id: 'done_30', label: 'Done, 30 days', kind: 'number' },
+  { id: 'lists', label: 'Lists', kind: 'number' },
+  { id: 'habits', label: 'Habits', kind: 'number' },
+  { id: 'notes', label: 'Notes', kind: 'number' },
+  { id: 'google', label: 'Google', kind: 'text' },
+  { id: 'bytes', label: 'Data', kind: 'number' },
+];
+
+let sorted: { readonly by: Column; readonly isDescending: boolean } = { by: 'days_30', isDescending: true };
+
+/** The accounts in the order of a column; those without a value there come last either way. */
+export function sortAccounts(
+  accounts: readonly AccountNumbers[],
+  { by, isDescending }: typeof sorted,
+): AccountNumbers[] {
+  const sign = isDescending ? -1 : 1;
+  return accounts.toSorted((one, other) => {
+    const [a, b] = [one[by], other[by]];
+    if (a === null || b === null) return Number(a === null) - Number(b === null);
+    return sign * (typeof a === 'string' ? a.localeCompare(String(b)) : Number(a) - Number(b));
+  });
+}
+
+function cell(account: AccountNumbers, id: Column, openEvents: (email: string) => void): Child {
+  const value = account[id];
+  if (value === null) return '—';
+  if (id === 'email') return makeButton('', () => openEvents(account.email), account.email);
+  if (id === 'last_active' || id === 'joined')
+    return `${shortDateLabel(String(value))}, ${String(value).slice(0, 4)}`;
+  if (id === 'bytes') return formatBytes(Number(value));
+  return typeof value === 'boolean' ? (value ? 'Yes' : 'No') : formatCount(Number(value));
+}
+
+/** The accounts, those that use the application most before the others. */
+export function renderPowerUsers(
+  accounts: readonly AccountNumbers[],
+  openEvents: (email: string) => void,
+  redraw: () => void,
+): HTMLElement {
+  const heads = columns.map(({ id, label, kind }) => {
+    const isSorted = sorted.by === id;
+    const sort = () => {
+      sorted = { by: id, isDescending: isSorted ? !sorted.isDescending : kind !== 'text' };
+      redraw();
+    };
+    const arrow = isSorted ? (sorted.isDescending ? ' ↓' : ' ↑') : '';
+    const head = makeButton('', sort, `${label}${arrow}`);
+    head.ariaLabel = `Sort by ${label}`;
+    const order = sorted.isDescending ? 'descending' : 'ascending';
+    return { head, isNumber: kind === 'number', ...(isSorted && { sort: order }) };
+  });
+  return makeDiv(
+    'adm-card',
+    makeDiv('adm-about', plural(accounts.length, 'account')),
+    figureTable(
+      'Accounts',
+      heads,
+      sortAccounts(accounts, sorted).map((account) => columns.map(({ id }) => cell(account, id, openEvents))),
+    ),
+  );
+}
