@@ -14,6 +14,8 @@ describe('the end of an event', () => {
   test('moves with its start, within the day', () => {
     expect(ends(startingAt(from('09:00', '10:00'), '10:30'))).toBe('26 11:30');
     expect(ends(startingAt(from('09:00', '11:00'), '23:00'))).toBe('26 23:59');
+    // The last minute of the day stands for midnight.
+    expect(ends(startingAt(from('22:00', '23:59'), '20:00'))).toBe('26 22:00');
   });
 
   test('lies after midnight where it would be before its start, and comes back from there', () => {

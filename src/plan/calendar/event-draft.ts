@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays, daysBetween, minutesOf } from '#foundation/dates.ts';
+import { addDays, daysBetween } from '#foundation/dates.ts';
 import { isLocalCalendarId } from './calendar-sources.ts';
 import {
   addMinutesToClock,
@@ -9,6 +9,7 @@ import {
   googleEventToForm,
   seedToForm,
 } from './event-form.ts';
+import { minutesBetween } from './event-timing.ts';
 import type { GoogleEvent } from './google-event.ts';
 import {
   encodePillarProp,
@@ -88,7 +89,7 @@ export function onDay(form: EventForm, startDate: DayKey): EventForm {
 /** The form of an event that begins at another time; within one day its end moves along. */
 export function startingAt(form: EventForm, startTime: ClockTime): EventForm {
   const { startDate, endDate, startTime: before, endTime } = form;
-  const minutes = minutesOf(endTime) - minutesOf(before);
+  const minutes = minutesBetween(before, endTime);
   if (startDate !== endDate || minutes <= 0) return { ...form, startTime };
   return { ...form, startTime, endTime: addMinutesToClock(startTime, minutes) };
 }

@@ -18,9 +18,17 @@ export function eventTiming(event: CalendarEvent): EventTiming {
   return { scheduledFor: event.date, scheduledStart: event.start ?? null };
 }
 
+const lastMinute = 24 * 60 - 1;
+
+/** How long something lasts on its day, in minutes. What ends in the last minute of the day lasts until midnight. */
+export function minutesBetween(start: ClockTime, end: ClockTime): number {
+  const last = minutesOf(end);
+  return (last === lastMinute ? last + 1 : last) - minutesOf(start);
+}
+
 /** How long a task for an event takes, or nothing when the event does not say. */
 export function eventMinutes({ start, end }: CalendarEvent): number | undefined {
-  return start && end ? Math.max(leastMinutes, minutesOf(end) - minutesOf(start)) : undefined;
+  return start && end ? Math.max(leastMinutes, minutesBetween(start, end)) : undefined;
 }
 
 /** Whether a task has the day and start that an event gives its tasks. */
