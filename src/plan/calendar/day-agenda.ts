@@ -8,7 +8,7 @@ import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { goalOfTask, pillarById, resolveTaskPillar } from '#plan/goals/pillars.ts';
-import { habitsOfDay, habitTime } from '#plan/habits/habit-day-plan.ts';
+import { habitsOfDay, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { habitEntryState } from '#plan/habits/habit-marks.ts';
 import { pillarOfHabit } from '#plan/habits/habit-roots.ts';
 import { habitDayResult, isHabitPaused } from '#plan/habits/habit-rules.ts';
@@ -100,7 +100,7 @@ export function habitItem(plan: PlanDocument, habit: Habit, day: DayKey): Agenda
     kind: 'habit',
     id,
     title: label,
-    at: habitTime(habit) ?? undefined,
+    at: habitTimeOnDay(plan, habit, day) ?? undefined,
     where,
     colour: habitItemColor(plan, habit),
     ...plainState,
@@ -146,10 +146,13 @@ export function hasUntimedTasks(plan: PlanDocument, day: DayKey): boolean {
   return calendarTasksOn(plan, day).some((task) => !task.scheduledStart && isShown(plan, task));
 }
 
-/** The habits of a day but for those that rest on it. */
+/** The habits of a day but for those that rest on it or were taken to another one. */
 export function withoutResting(plan: PlanDocument, habits: readonly Habit[], day: DayKey): Habit[] {
   return habits.filter(
-    (habit) => !isHabitPaused(habit, day) && habitEntryState(plan, habit.id, day) !== 'skipped',
+    (habit) =>
+      !isHabitPaused(habit, day) &&
+      habitEntryState(plan, habit.id, day) !== 'skipped' &&
+      habit.planTimes?.[day] !== '',
   );
 }
 
