@@ -210,6 +210,9 @@ test('the tasks beside the calendar are those that wait for the days shown', () 
   press('4 days');
   expect(panel()[2]).toBe('Next days Next week');
   press('Hide');
+  press('Undo');
+  expect(panel()).toHaveLength(4);
+  press('Hide');
   expect(document.querySelector('.cal-tasks')).toBeNull();
   press('Calendar Settings');
   choose('Tasks', 'Yes');

@@ -6,6 +6,7 @@ import { compareKeys } from '#foundation/ordering.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { nearPart, part } from '#foundation/ui/parts.ts';
+import { actionToast } from '#foundation/ui/toasts.ts';
 import { derived } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -88,11 +89,15 @@ export function renderTaskPanel(store: PlanStore, rerender: () => void): HTMLEle
     '+ Task',
   );
   add.title = 'Add a task';
+  const show = (isShown: boolean) => {
+    store.updateSettings({ calendarTaskPanel: isShown });
+    rerender();
+  };
   const hide = makeButton(
     'mini-btn',
     () => {
-      store.updateSettings({ calendarTaskPanel: false });
-      rerender();
+      show(false);
+      actionToast('Calendar Settings bring the tasks back', 'Undo', () => show(true));
     },
     'Hide',
   );
