@@ -162,8 +162,8 @@ export class DevicePlan {
   }
 
   /**
-   * Does what needs room on the device for what the account has. Syncing waits while that fails, but not for ever: edits
-   * that the device can't keep are safer in the account. Gives false when it goes on without.
+   * Does what needs the place on the device where it is kept what the account has. Syncing waits while that fails, but
+   * not for ever: edits that the device can't keep are safer in the account. Gives false when it goes on without.
    */
   async withRoom(work: () => Promise<void>): Promise<boolean> {
     try {

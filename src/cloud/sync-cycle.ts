@@ -107,7 +107,10 @@ export class SyncCycle {
     const { deviceId } = readSyncMeta();
     const arrived = sent?.find(({ at }) => at !== undefined && at === writes[deviceId]);
     const base = arrived ?? origin;
-    const text = base && (await textOfOrigin(this.#planId, base));
+    let text: string | undefined;
+    await this.#plan.withRoom(async () => {
+      text = base && (await textOfOrigin(this.#planId, base));
+    });
     return text === undefined ? undefined : upgradePlan(JSON.parse(text));
   }
 

@@ -116,7 +116,7 @@ class Expected {
 
   /** What a plan lacks, in words. */
   missingIn(plan: PlanDocument): string[] {
-    const words = wordsOf(plan);
+    const words = settledWords(plan);
     const told = [...this.#wholes].filter((path) => !isWhole(words.get(path)));
     const removed = [...this.#removed.keys(), ...told];
     const leadsNowhere = (last: Word[]) => last.some(({ value }) => namesOneOf(value, removed));
@@ -266,10 +266,22 @@ const editTask = edit('editTask', (store, life) => {
   store.updateTask(life.pick(store.data.tasks)?.id, life.pick(changes));
 });
 
+/** Opens a tab; where the plan can't be read the person tries again. */
+async function openPage(life: Life, browser: Browser): Promise<PlanPage> {
+  for (let tries = 0; ; tries++) {
+    try {
+      return await PlanPage.open(browser);
+    } catch (error) {
+      if (tries === 10) throw error;
+      await life.time.sleep(1000);
+    }
+  }
+}
+
 async function reopen(life: Life, seat: number): Promise<void> {
   const { tab } = life.pageAt(seat);
   tab.close({ crash: life.random() < 0.5 });
-  life.pages[seat] = await PlanPage.open(tab.browser);
+  life.pages[seat] = await openPage(life, tab.browser);
 }
 
 /**
@@ -281,7 +293,7 @@ async function killBrowser(life: Life, seat: number): Promise<void> {
   while (browser.databases.isWriting('orvane.recent')) await life.time.sleep(1);
   const seats = life.pages.flatMap(({ tab }, each) => (tab.browser === browser ? [each] : []));
   browser.kill();
-  for (const each of seats) life.pages[each] = await PlanPage.open(browser);
+  for (const each of seats) life.pages[each] = await openPage(life, browser);
   const page = life.pageAt(seat);
   // It has also forgotten who had signed in a moment ago.
   if (!isInUse(page)) await page.signIn(life.email, password);
@@ -301,6 +313,9 @@ const failToWrite: Act = (life, seat) => {
   life.pageAt(seat).tab.browser.databases.failing = Math.ceil(life.random() * 5);
 };
 
+/** Longer, now and then, than a page waits for a database to be opened. */
+const stall: Act = (life, seat) => life.pageAt(seat).tab.browser.stall(life.random() * 12_000);
+
 /** What happens, and how often. */
 const acts: [number, Act][] = [
   [15, editAnything],
@@ -311,6 +326,7 @@ const acts: [number, Act][] = [
   [2, reopen],
   [1, killBrowser],
   [1, failToWrite],
+  [1, stall],
   [1, (life, seat) => life.pageAt(seat).tab.setHidden(life.random() < 0.5)],
   [1, signOutAndIn],
 ];

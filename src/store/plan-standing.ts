@@ -13,10 +13,13 @@ import { type PlanOrigin, type StoredState, stateOf } from './stored-plan.ts';
 // How the stored plan stands to the account lies beside it, and is written together with it: so a browser may end at any
 // moment and still knows what was done on this device since both were the same.
 
+/** Does something with the database; gives nothing where there is none, which is so when the plan lies elsewhere. */
 async function inDatabase<Result>(
   work: (database: IDBDatabase) => Promise<Result>,
 ): Promise<Result | undefined> {
   const database = await openPlanDatabase();
+  // One that is slow for once is not to be taken for one that holds nothing.
+  if (!database && !newestLocalCopy()) throw new Error('the database does not answer');
   try {
     return database && (await work(database));
   } finally {

@@ -103,6 +103,11 @@ export class Browser {
     });
   }
 
+  /** Lets all that waits for the disk wait for so long. */
+  stall(ms: number): void {
+    time?.inLine(`disk of ${this.name}`, ms, () => {});
+  }
+
   /** Ends it with all its tabs. When it is started again it has forgotten what it had not written down. */
   kill(written: ReadonlyMap<string, string> = this.#written): void {
     const all = [...this.tabs];

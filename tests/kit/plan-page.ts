@@ -31,7 +31,10 @@ export class PlanPage {
         render() {},
         synced() {},
       });
-      if (opened.kind === 'unreadable') throw new Error(opened.reason);
+      if (opened.kind === 'unreadable') {
+        tab.close({ crash: true });
+        throw new Error(opened.reason);
+      }
       await opened.settle();
       before(opened.sync);
       return new PlanPage(tab, opened.store, opened.sync);
