@@ -175,7 +175,7 @@ const settledWords = (plan: PlanDocument) => wordsOf(upgradePlan(JSON.parse(JSON
  */
 const toCompare = (plan: PlanDocument): PlanDocument => {
   const isSaid = (key: string, value: unknown) =>
-    key !== 'notified' && !(Array.isArray(value) && !value.length);
+    key !== 'notified' && !((Array.isArray(value) || key === 'tombs') && !Object.keys(Object(value)).length);
   const started = upgradePlan(structuredClone(plan));
   return JSON.parse(JSON.stringify(started, (key, value) => (isSaid(key, value) ? value : undefined)));
 };
