@@ -51,6 +51,11 @@ export interface NewItemOptions {
   go?: ShellHooks['go'];
   /** Shows the sidebar's panel for a new link. */
   openLinks?: () => void;
+  /** Told what a new event is called and when it would be, whenever that changes. */
+  onTyped?: (
+    title: string,
+    time: { day: DayKey; allDay: boolean; start: ClockTime; minutes: number },
+  ) => void;
   /** Told whether it has made something. */
   onClose?: (hasAdded: boolean) => void;
 }

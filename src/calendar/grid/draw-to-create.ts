@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { clockOf, clockText } from '#foundation/dates.ts';
+import { clockOf, clockText, minutesOf } from '#foundation/dates.ts';
 import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { calendarSources, isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -74,6 +74,21 @@ function anchorBeside(
   return !pointer || width > narrowDayPx ? pointer : { x, y: pointer.y, width };
 }
 
+/** Shows where on a day something will be that is being made. */
+function showDraft(
+  context: TimeGridContext,
+  day: Element | null | undefined,
+  start: number,
+  minutes: number,
+  title = '',
+): void {
+  clearGridPlaceholders();
+  const end = Math.min(lastMinute, start + minutes);
+  const draft = previewBox(context, start, end, title || '(No title)', stretchText(start, end));
+  draft.classList.add(draftClass);
+  day?.append(draft);
+}
+
 /**
  * Opens the Create sheet for a time that was chosen on the grid, or for a whole day, where something stands for what
  * is being made until the sheet closes.
@@ -90,12 +105,7 @@ export function openGridCreate(
   const anchor = anchorBeside(column ?? allDayCell, gridGesture.draftAnchor);
   clearGridPlaceholders();
   if (allDayCell) allDayCell.append(makeDiv(`tg-chip ${draftClass}`, '(No title)'));
-  else if (column) {
-    const end = Math.min(lastMinute, start + (lengthMin ?? usualMinutes));
-    const draft = previewBox(context, start, end, '(No title)', stretchText(start, end));
-    draft.classList.add(draftClass);
-    column.append(draft);
-  }
+  else if (column) showDraft(context, column, start, lengthMin ?? usualMinutes);
   const isEvent = canMakeEvents(store.data);
   openScreen('openNew', store, {
     kind: isEvent ? 'event' : 'task',
@@ -104,6 +114,12 @@ export function openGridCreate(
       ? { date, allDay: true }
       : { date, start: clockOf(start), ...(lengthMin !== undefined && { lengthMin }) },
     ...(anchor && { anchor }),
+    ...(column && {
+      onTyped: (title, { day, allDay, start: clock, minutes }) => {
+        const shown = allDay ? null : column.parentElement?.querySelector(`.tg-day[data-date="${day}"]`);
+        showDraft(context, shown, minutesOf(clock), minutes, title);
+      },
+    }),
     rerender,
     toast: shellToast(store),
     onClose: (hasAdded) => {

@@ -245,6 +245,11 @@ test('the arrows go about the days and their boxes, and Enter makes something', 
   pressKey('Enter');
   expect(openNew.mock.lastCall?.[1].slot).toEqual({ date: wednesday, start: '09:30', lengthMin: 60 });
 
+  // What stands for it goes where its title says.
+  openNew.mock.lastCall?.[1].onTyped('Tea', { day: thursday, allDay: false, start: '16:00', minutes: 30 });
+  expect(column(thursday).querySelector('.tg-draft')?.textContent).toBe('Tea4 PM – 4:30 PM');
+  expect(main.querySelectorAll('.tg-draft')).toHaveLength(1);
+
   // What marks the next stretch does not cover what was made, and whoever uses a pointer needs none.
   openNew.mock.lastCall?.[1].onClose(true);
   column(thursday).focus();

@@ -20,7 +20,7 @@ import { clearCaptureDraft, readCaptureDraft } from './drafts.ts';
 import { bindEnterAction } from './enter-key.ts';
 import { usualCalendarId } from './event-calendars.ts';
 import { openKindMenu } from './kind-menu.ts';
-import { type NewItem, newItem, readTitle } from './new-item.ts';
+import { type NewItem, newEventTime, newItem, readTitle } from './new-item.ts';
 import type { SavingSheet } from './saving-sheet.ts';
 import { understoodChips } from './understood-chips.ts';
 
@@ -200,7 +200,13 @@ class CreateSheet implements SavingSheet {
 
   #takeChanges = () => {
     if (!this.#readLine()) this.#draw();
+    this.#tellTyped();
   };
+
+  #tellTyped(): void {
+    if (this.item.kind !== 'event') return;
+    this.#options.onTyped?.(this.#line.title, newEventTime(this.item, this.#line));
+  }
 
   /** Reads the title anew and draws what has changed by it; tells whether the fields were drawn. */
   #readLine(): boolean {
@@ -220,6 +226,7 @@ class CreateSheet implements SavingSheet {
     // Changing the field would disturb an input method.
     if (!(event instanceof InputEvent && event.isComposing)) this.#readPrefix();
     if (readKinds.has(this.item.kind)) this.#readLine();
+    this.#tellTyped();
   }
 
   /** Takes a letter that names the kind out of the title. */
