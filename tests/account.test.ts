@@ -30,6 +30,8 @@ test('a person changes their password, has an authenticator app guard the accoun
   await page.keyboard.press('Enter');
   await page.getByText('Your password is changed.').waitFor();
   await page.keyboard.press('Enter');
+  // Whoever works by keyboard goes on where they were.
+  await page.getByRole('button', { name: 'Change password' }).and(page.locator(':focus')).waitFor();
 
   await press(page, 'Turn on');
   await page.getByAltText('QR code for your authenticator app').waitFor();
@@ -66,4 +68,26 @@ test('a person changes their password, has an authenticator app guard the accoun
   await signIn(page);
   await page.getByText('Wrong email or password.').waitFor();
   expect(await page.evaluate(() => localStorage.getItem('orvane.session.v1'))).toBeNull();
+});
+
+test('who came through Google adds a password, and does without it again', async () => {
+  const page = await visit('/#profile');
+  await press(page, 'Continue with Google');
+  await field(page, 'Email').fill('gina@example.org');
+  await press(page, 'Continue');
+  await page.getByRole('checkbox').check();
+  await press(page, 'Continue');
+  await press(page, 'Get started');
+  await press(page, 'gina@example.org — your account');
+  await page.getByRole('menuitem', { name: 'Account' }).click();
+
+  await press(page, 'Add password');
+  await type(page, password);
+  await field(page, 'New password again').fill(password);
+  await page.keyboard.press('Enter');
+  await page.getByText('Your password is changed.').waitFor();
+  await page.keyboard.press('Enter');
+  await press(page, 'Remove password');
+  await press(page, 'Google only from now on');
+  await page.getByRole('button', { name: 'Add password' }).waitFor();
 });

@@ -25,6 +25,9 @@ const closers = new Set<() => void>();
 /** What lets go of the browser's Back button, by the backdrop of the sheet that has it. */
 const backReleases = new WeakMap<Element, () => void>();
 
+/** What sheets were opened from, by their backdrops. */
+const openers = new WeakMap<Element, ReturnType<typeof noteOpener>>();
+
 /** Takes the sheets of a kind off the page without telling their owner. */
 export function removeSheets(kind = backdropClass): void {
   for (const backdrop of document.querySelectorAll(`.${kind}`)) {
@@ -40,8 +43,9 @@ export function closeSheets(): void {
 
 /** Opens a small window over the page, which waits until it is closed, by the browser's Back as well. Gives what closes it. */
 export function openSheet({ kind, head, body, focus, onClose, isHeld }: SheetOptions): () => void {
+  const replaced = document.querySelector(`.${kind}`);
   removeSheets(kind);
-  const opener = noteOpener();
+  const opener = (replaced && openers.get(replaced)) ?? noteOpener();
 
   const stopListening = () => window.removeEventListener('keydown', onKey, true);
   const close = () => {
@@ -85,6 +89,7 @@ export function openSheet({ kind, head, body, focus, onClose, isHeld }: SheetOpt
   const backdrop = makeDiv(`${backdropClass} ${kind}`, sheet);
   onPressBeside(backdrop, dismiss);
 
+  openers.set(backdrop, opener);
   document.body.append(backdrop);
   closers.add(close);
   backReleases.set(backdrop, pushOverlayHistory(close));
