@@ -221,10 +221,17 @@ test('the tasks beside the calendar are those that wait for the days shown', () 
 });
 
 test('a search finds events of all calendars and leads to their week', async () => {
+  // Away from home, an event is found at the time at which the calendar shows it.
+  setClock(`${today}T10:00:00Z`, 'Asia/Tokyo');
+  const trip = (id: string, day: string) =>
+    makeEvent('Dental fair', day, { id, start: null, end: null, allDay: true });
   const store = makeCalendar({
     events: [
       makeEvent('Dentist', '2027-06-10', { sourceId: localCalendarId, start: '15:00', end: '16:00' }),
       makeEvent('Lunch', today, { sourceId: localCalendarId }),
+      // Its calendar can't be reached.
+      trip('fair::2026-05-01', '2026-05-01'),
+      trip('fair::2026-05-02', '2026-05-02'),
     ],
   });
   store.ensureLocalCalendar();
@@ -234,8 +241,8 @@ test('a search finds events of all calendars and leads to their week', async () 
   pressKey('Enter');
   await expect
     .poll(() => textsOf(document, '.cal-hit'))
-    .toEqual(['Thursday Jun 10th · 3 PMDentistOrvane only']);
-  document.querySelector<HTMLElement>('.cal-hit')?.click();
+    .toEqual(['Friday May 1stDental fairFamily', 'Thursday Jun 10th · 3 PMDentistOrvane only']);
+  document.querySelector<HTMLElement>('.cal-hit:last-child')?.click();
   expect(title()).toBe('Jun 7–13');
   expect(textsOf(document, '.cal-hit')).toEqual([]);
   write('Search events', 'zebra');

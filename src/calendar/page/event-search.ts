@@ -2,7 +2,7 @@ import './event-search.css';
 import { calendarState, showOnCalendar } from '#calendar/calendar-state.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { clockOf, clockText, dateKeyOf, dayTitle, minutesNow } from '#foundation/dates.ts';
+import { clockText, dayTitle } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import {
   buildElement,
@@ -13,8 +13,11 @@ import {
   setChildren,
 } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { calendarEventId, eventSays } from '#plan/calendar/calendar-events.ts';
 import { calendarName } from '#plan/calendar/calendar-sources.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
+import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
+import type { CalendarSource } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const mostHits = 40;
@@ -32,24 +35,41 @@ let query = '';
 let isOpen = false;
 let found: { query: string; answer: readonly Hit[] | string } | undefined;
 
+/** A found event, at the time at which the calendar shows it. */
 function hitOf({ status, start, summary }: GoogleEvent, calendar: string): Hit | undefined {
-  const { date, dateTime } = start ?? {};
-  const day = date ?? (dateTime && dateKeyOf(dateTime));
-  if (status === 'cancelled' || !day) return undefined;
-  const time = date || !dateTime ? undefined : clockOf(minutesNow(new Date(dateTime)));
-  return { day, time, title: summary || '(no title)', calendar };
+  if (status === 'cancelled') return undefined;
+  const title = summary || '(no title)';
+  if (start?.date) return { day: start.date, time: undefined, title, calendar };
+  if (!start?.dateTime) return undefined;
+  const { date, clock } = localDateTimeOf(start.dateTime);
+  return { day: date, time: clock, title, calendar };
 }
 
-/** Asks every calendar that is shown; one that fails has nothing. */
-async function searchEvents({ calendar }: PlanStore, text: string): Promise<Hit[]> {
-  const asked = calendar.sources.filter(({ enabled, hidden }) => enabled && !hidden);
+/** What the plan itself holds of a calendar; an event of several days is found once. */
+function hitsInPlan({ events }: PlanStore, source: CalendarSource, text: string): Hit[] {
+  const found = new Map<string, Hit>();
+  for (const event of events) {
+    const id = calendarEventId(event);
+    if (event.sourceId !== source.id || found.has(id) || !eventSays(event, text)) continue;
+    const { date, allDay, start, title } = event;
+    const time = (!allDay && start) || undefined;
+    found.set(id, { day: date, time, title: title || '(no title)', calendar: calendarName(source) });
+  }
+  return [...found.values()];
+}
+
+/** Asks every calendar that is shown. Of one that can't be reached, the plan tells what it knows. */
+async function searchEvents(store: PlanStore, text: string): Promise<Hit[]> {
+  const asked = store.calendar.sources.filter(({ enabled, hidden }) => enabled && !hidden);
   const answers = await Promise.all(
-    asked.map(async (source) => {
-      const events = await googleClient()
+    asked.map((source) =>
+      googleClient()
         .searchEvents(source.id, text)
-        .catch(() => []);
-      return events.flatMap((event) => hitOf(event, calendarName(source)) ?? []);
-    }),
+        .then(
+          (events) => events.flatMap((event) => hitOf(event, calendarName(source)) ?? []),
+          () => hitsInPlan(store, source, text),
+        ),
+    ),
   );
   const key = ({ day, time = '' }: Hit) => day + time;
   return answers.flat().sort((a, b) => compareKeys(key(a), key(b)));
@@ -101,7 +121,9 @@ export function renderEventSearch(store: PlanStore, rerender: () => void): HTMLE
     }
     isOpen = true;
     show(makeDiv('cal-hits-none', 'Searching…'));
-    const answer = await searchEvents(store, asked).catch((error: unknown) => String(error));
+    const answer = await searchEvents(store, asked).catch((error: unknown) =>
+      error instanceof Error ? error.message : String(error),
+    );
     if (asked !== query.trim()) return;
     found = { query: asked, answer };
     if (isOpen) showFound();

@@ -13,8 +13,7 @@ import {
 } from '#foundation/dates.ts';
 import { answer, Changes, noteRead } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { eventsOnDate, isEventVisible } from '#plan/calendar/calendar-events.ts';
-import { sourceById, sourceShownIn } from '#plan/calendar/calendar-sources.ts';
+import { eventsForView } from '#plan/calendar/calendar-events.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { tasksByDay } from '#plan/tasks/task-queries.ts';
 import { monthTitle } from './shown-days.ts';
@@ -33,13 +32,9 @@ export function endLeafing(): void {
 
 /** Whether a day holds an event that is shown, or something to do. */
 function hasItems(plan: PlanDocument, day: DayKey): boolean {
-  const isShown = (sourceId: string) => {
-    const source = sourceById(plan, sourceId);
-    return source !== undefined && sourceShownIn(source, 'calendar');
-  };
   return (
     (tasksByDay(plan).get(day) ?? []).some(({ status }) => status === 'open') ||
-    eventsOnDate(plan, day).some((event) => isShown(event.sourceId) && isEventVisible(plan, event))
+    eventsForView(plan, day, 'calendar').length > 0
   );
 }
 

@@ -1,5 +1,6 @@
 import { deviceTimeZone } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { eventSays } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import {
@@ -91,10 +92,9 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
     },
 
     search(text) {
-      const wanted = text.toLowerCase();
-      const saysIt = ({ title, description, location }: CalendarEvent) =>
-        [title, description, location].join(' ').toLowerCase().includes(wanted);
-      return store.events.filter((event) => isLocalCalendarId(event.sourceId) && saysIt(event)).map(formOf);
+      return store.events
+        .filter((event) => isLocalCalendarId(event.sourceId) && eventSays(event, text))
+        .map(formOf);
     },
   };
 }

@@ -83,6 +83,11 @@ export function calendarEventId({ id }: Pick<CalendarEvent, 'id'>): string {
   return id.split('::', 1)[0] ?? id;
 }
 
+/** Whether a text is found in an event, whatever its case. */
+export function eventSays({ title, description, location }: CalendarEvent, text: string): boolean {
+  return [title, description, location].join(' ').toLowerCase().includes(text.toLowerCase());
+}
+
 /** Whether an event is the person's own and has guests: they are told when it is called off. */
 export function hasGuestsToTell({ organizer, attendees }: CalendarEvent): boolean {
   return (!organizer || organizer.self === true) && Boolean(attendees?.some((guest) => !guest.self));
