@@ -52,6 +52,13 @@ function pageScroller(main: HTMLElement): HTMLElement {
   return document.documentElement.classList.contains('is-phone') ? document.documentElement : main;
 }
 
+/** Shows a page from where it begins, after something else has come to stand in it: a grid of hours at the present time. */
+export function scrollToBeginning(main: HTMLElement): void {
+  const page = pageScroller(main);
+  page.scrollTop = 0;
+  placeGridScrolls(main, page, true);
+}
+
 registerScrollKeeper<number[] | undefined>({
   // A grid that was not there yet, because its page has only now loaded, begins at the present time.
   read: (root) => (root.querySelector('.tg') ? saveGridScrolls(root) : undefined),

@@ -145,6 +145,26 @@ test('an empty place of a day makes something there', () => {
   });
 });
 
+test('the hours begin at the present time also after a view that was scrolled elsewhere', async () => {
+  setClock(`${today}T19:00:00Z`);
+  main.style.cssText = 'height: 500px; overflow: auto';
+  onTestFinished(() => main.removeAttribute('style'));
+  open(makeCalendar());
+  const isNowInSight = () => {
+    const now = document.querySelector('.tg-now')?.getBoundingClientRect();
+    return now !== undefined && now.top > 0 && now.bottom < 500;
+  };
+  press('Month');
+  press('Week');
+  await expect.poll(isNowInSight).toBe(true);
+  main.scrollTop = 0;
+  press('Next week');
+  press('Previous week');
+  // A step through time leaves the hours where they are.
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(main.scrollTop).toBe(0);
+});
+
 test('a narrow phone shows a day in place of the week, unless the week was chosen there', async () => {
   const rerender = open(makeCalendar());
   await screen.viewport(390, 800);

@@ -1,5 +1,6 @@
 import './calendar-page.css';
 import { calendarCursorDay, calendarState, setCalendarCursor } from '#calendar/calendar-state.ts';
+import { scrollToBeginning } from '#calendar/grid/grid-scrolls.ts';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { minutesNow } from '#foundation/dates.ts';
@@ -43,13 +44,35 @@ function renderHours(store: PlanStore, days: readonly DayKey[], rerender: () => 
   });
 }
 
-function renderBody(store: PlanStore, rerender: () => void): HTMLElement {
+type Shape = 'month' | 'week' | 'list' | 'hours';
+
+function shapeShown(): Shape {
   const { view, layout } = calendarState();
+  if (view === 'month') return 'month';
+  if (layout === 'schedule' || view === '4day') return 'hours';
+  return view === 'week' ? 'week' : 'list';
+}
+
+// How far somebody has scrolled one shape says nothing of the next.
+let shapeBefore: Shape | undefined;
+
+function renderBody(store: PlanStore, rerender: () => void): HTMLElement {
   const day = calendarCursorDay();
-  if (view === 'month') return renderDayCells(store, 'month', rerender);
-  if (layout === 'agenda' && view === 'week') return renderDayCells(store, 'week', rerender);
-  if (layout === 'agenda' && view === 'day') return renderDayList(store, day, rerender);
-  return renderHours(store, columnsOf(store.data, view, day), rerender);
+  const shape = shapeShown();
+  const draw = () => {
+    if (shape === 'list') return renderDayList(store, day, rerender);
+    if (shape !== 'hours') return renderDayCells(store, shape, rerender);
+    return renderHours(store, columnsOf(store.data, calendarState().view, day), rerender);
+  };
+  const body = draw();
+  if (shapeBefore && shape !== shapeBefore) {
+    queueMicrotask(() => {
+      const main = body.closest('main');
+      if (main) scrollToBeginning(main);
+    });
+  }
+  shapeBefore = shape;
+  return body;
 }
 
 /** The calendar: a day, some days, a week or a month of what the plan holds, with the tasks that wait beside it. */
