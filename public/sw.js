@@ -15,7 +15,7 @@ const keptPages = new Set();
 
 self.addEventListener('install', (event) => {
   self.skipWaiting();
-  event.waitUntil(keepFiles());
+  if (version) event.waitUntil(keepFiles());
 });
 
 self.addEventListener('activate', (event) => {
