@@ -1,19 +1,21 @@
-import { groupBy } from '#foundation/grouping.ts';
 import { recordById } from '#foundation/records.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import { derived } from '#plan/document/derived.ts';
+import { derivedGroups } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 
-const tasksByEvent = derived((plan): ReadonlyMap<string, readonly Task[]> => {
-  const tied = plan.tasks.filter((task) => task.eventId && task.status !== 'released');
-  tied.sort((a, b) => Number(a.status === 'done') - Number(b.status === 'done') || a.order - b.order);
-  return groupBy(tied, (task) => task.eventId ?? '');
-});
+const tasksByEvent = derivedGroups(
+  'tasks',
+  () =>
+    ({ eventId, status }) =>
+      eventId && status !== 'released' ? [eventId] : [],
+);
 
 /** The tasks of an event, those still to do first. */
 export function eventTasks(plan: PlanDocument, eventId: string): Task[] {
-  return [...(tasksByEvent(plan).get(eventId) ?? [])];
+  return (tasksByEvent(plan).get(eventId) ?? []).toSorted(
+    (a, b) => Number(a.status === 'done') - Number(b.status === 'done') || a.order - b.order,
+  );
 }
 
 /** The event that a task is tied to. */

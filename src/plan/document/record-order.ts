@@ -32,7 +32,7 @@ export function movedRecords<Item>(
   is: readonly Item[],
   changed: ReadonlySet<unknown>,
 ): ReadonlySet<Item> | undefined {
-  let start = 0;
+  let start = was === is ? is.length : 0;
   while (start < is.length && was[start] === is[start]) start++;
   let [oldEnd, newEnd] = [was.length, is.length];
   while (oldEnd > start && newEnd > start && was[oldEnd - 1] === is[newEnd - 1]) {
