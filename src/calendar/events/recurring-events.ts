@@ -1,14 +1,14 @@
 import './recurring-events.css';
 import { googleClient, type SavedEvent } from '#cloud/google/calendar-client.ts';
-import type { ClockTime, DayKey, Weekday } from '#foundation/basic-types.ts';
-import { addDays, daysBetween, deviceTimeZone, weekdayOf } from '#foundation/dates.ts';
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { addDays, daysBetween, deviceTimeZone } from '#foundation/dates.ts';
 import { askChoice } from '#foundation/ui/ask-choice.ts';
 import { buildElement } from '#foundation/ui/element.ts';
-import { instanceOriginalDate, seriesStartDate } from '#plan/calendar/event-form.ts';
+import { earlierDay, instanceOriginalDate, seriesStartDate } from '#plan/calendar/event-form.ts';
 import type { GoogleEvent, GoogleEventTime } from '#plan/calendar/google-event.ts';
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
-import { expandRecurrence } from '#plan/calendar/recurrence-lines.ts';
-import { endRuleBefore, exchangeRuleDay, shiftRuleDays, withoutCount } from '#plan/calendar/repeat-lines.ts';
+import { endRuleBefore, withoutCount } from '#plan/calendar/repeat-lines.ts';
+import { moveSeries } from '#plan/calendar/series-moves.ts';
 import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
 
 /** Which events of a series a change is for. */
@@ -145,30 +145,31 @@ export async function saveFollowing(
     ...changes,
   };
   const firstDay = seriesStartDate(body);
-  const days = daysBetween(since, firstDay);
   const before = series.recurrence ?? [];
-  const exchanged = rule ? undefined : exchangeRuleDay(before, since, firstDay);
-  const only = exchanged && weekdayOf(since);
-  body.recurrence = rule ?? withoutCount(exchanged ?? shiftRuleDays(before, since, firstDay));
+  const { lines, days, only } = moveSeries(rule ? [] : before, since, since, firstDay);
+  body.recurrence = rule ?? withoutCount(lines);
   if (!body.colorId) delete body.colorId;
 
-  if (since <= seriesStartDate(series)) {
+  const oldDay = seriesStartDate(series);
+  if (since <= oldDay || firstDay <= oldDay) {
     const saved = await client.saveRaw(calendarId, series.id, body, { notify });
     const { id } =
       toCalendar === calendarId ? saved : await client.moveEvent(calendarId, saved.id, toCalendar);
     return { from: series.id, to: id, days, only };
   }
+  // Where the new one begins earlier, the old one makes room for it.
+  const until = earlierDay(firstDay, since);
   // The new one first: should it fail, the old one is still whole.
   const made = await client.saveRaw(toCalendar, null, body, { notify });
   try {
     await client.saveRaw(calendarId, series.id, {
-      recurrence: endRuleBefore(before, since, isAllDay(series)),
+      recurrence: endRuleBefore(before, until, isAllDay(series)),
     });
   } catch (error) {
     await client.deleteEventNotify(toCalendar, made.id, notify).catch(() => {});
     throw error;
   }
-  return { from: series.id, to: made.id, since, days, only };
+  return { from: series.id, to: made.id, since: until, days, only };
 }
 
 /** The times of a whole series that begins on a day, of which one event was given others. */
@@ -189,22 +190,6 @@ function seriesTimes(
   };
 }
 
-/** The first day of a series, and how it repeats, after one of its events went over to another day. */
-function movedSeries(
-  oldDay: DayKey,
-  before: readonly string[],
-  from: DayKey,
-  to: DayKey,
-): { firstDay: DayKey; lines: string[]; only?: Weekday } {
-  const firstDay = addDays(oldDay, daysBetween(from, to));
-  const lines = exchangeRuleDay(before, from, to);
-  if (!lines) return { firstDay, lines: shiftRuleDays(before, oldDay, firstDay) };
-  // The events on its other weekdays stay, and one of them may be the first.
-  const [earlier = oldDay] = [oldDay, firstDay].sort();
-  const [first = firstDay] = expandRecurrence(lines, earlier, addDays(earlier, 366));
-  return { firstDay: first, lines, only: weekdayOf(from) };
-}
-
 /** Changes all events of a series as one of them was changed. */
 export async function saveWholeSeries(
   calendarId: string,
@@ -217,11 +202,11 @@ export async function saveWholeSeries(
   const from = instanceOriginalDate(occurrence);
   const to = changes.start || changes.end ? seriesStartDate({ ...occurrence, ...changes }) : from;
   const before = rule ? [] : (series.recurrence ?? []);
-  const { firstDay, lines, only } = movedSeries(seriesStartDate(series), before, from, to);
+  const { firstDay, lines, days, only } = moveSeries(before, seriesStartDate(series), from, to);
   if (changes.start || changes.end) Object.assign(body, seriesTimes(firstDay, occurrence, changes));
   if (rule || from !== to) Object.assign(body, { recurrence: rule ?? lines });
   const { id } = await googleClient().saveRaw(calendarId, series.id, body, { notify });
-  return { from: series.id, to: id, days: daysBetween(from, to), only };
+  return { from: series.id, to: id, days, only };
 }
 
 /** Deletes an event of a series and all that follow it. */

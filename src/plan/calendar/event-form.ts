@@ -95,6 +95,11 @@ export function seriesStartDate(event: Pick<GoogleEvent, 'start'>, today: DayKey
   return dayOfTime(event.start, today);
 }
 
+/** The earlier one of two days. */
+export function earlierDay(...days: [DayKey, DayKey]): DayKey {
+  return days.sort()[0];
+}
+
 /** The later one of two days. */
 export function laterDay(...days: [DayKey, DayKey]): DayKey {
   return days.sort()[1];

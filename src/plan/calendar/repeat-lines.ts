@@ -58,7 +58,8 @@ const workDays = 'MO,TU,WE,TH,FR';
 const readKeys: readonly string[] = ['FREQ', 'INTERVAL', 'BYDAY', 'BYMONTHDAY', 'COUNT', 'UNTIL', 'WKST'];
 const units: readonly RepeatUnit[] = ['DAILY', 'WEEKLY', 'MONTHLY', 'YEARLY'];
 
-type RulePart = readonly [key: string, value: string];
+/** A part of a rule, such as FREQ=WEEKLY. */
+export type RulePart = readonly [key: string, value: string];
 
 function isRule(line: string): boolean {
   return line.startsWith(rulePrefix);
@@ -84,6 +85,11 @@ function dayCode(day: DayKey): string {
 
 function weekOfMonth(day: DayKey): number {
   return Math.ceil(dayNumber(day) / 7);
+}
+
+/** How a monthly rule names the weekday of a day, counted from the start of its month. */
+export function monthlyWeekday(day: DayKey): string {
+  return weekOfMonth(day) + dayCode(day);
 }
 
 /** Whether no day of the same weekday follows in the month. */
@@ -281,7 +287,8 @@ export function rruleSummary(lines: readonly string[] | null | undefined, day: D
   return rule.has('COUNT') ? `${sentence}, ${rule.get('COUNT')} times` : sentence;
 }
 
-function mapRules(lines: readonly string[], change: (parts: RulePart[]) => RulePart[]): string[] {
+/** The lines with the parts of their rules changed. */
+export function mapRules(lines: readonly string[], change: (parts: RulePart[]) => RulePart[]): string[] {
   return lines.map((line) => (isRule(line) ? writeRule(change(partsOf(line))) : line));
 }
 
@@ -301,25 +308,6 @@ export function shiftRuleDays(lines: readonly string[], oldDay: DayKey, newDay: 
     const unit = new Map(parts).get('FREQ');
     return parts.map((part) => shiftPart(unit, part, newDay));
   });
-}
-
-/**
- * The lines of a weekly series that happens on several weekdays, one of which went over to another; nothing for any
- * other series.
- */
-export function exchangeRuleDay(lines: readonly string[], from: DayKey, to: DayKey): string[] | undefined {
-  const [before, after] = [dayCode(from), dayCode(to)];
-  let isExchanged = false;
-  const exchanged = mapRules(lines, (parts) => {
-    const rule = new Map(parts);
-    const days = rule.get('BYDAY')?.split(',') ?? [];
-    if (rule.get('FREQ') !== 'WEEKLY' || days.length < 2 || !days.includes(before)) return parts;
-    isExchanged = before !== after;
-    const next = days.map((code) => (code === before ? after : code));
-    const inOrder = rruleDays.filter((code) => next.includes(code)).join();
-    return parts.map(([key, value]) => [key, key === 'BYDAY' ? inOrder : value]);
-  });
-  return isExchanged ? exchanged : undefined;
 }
 
 /** The lines of a series that ends before a day. */

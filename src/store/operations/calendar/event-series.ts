@@ -2,6 +2,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { earlierDay } from '#plan/calendar/event-form.ts';
 import {
   makeSeriesCopy,
   type OwnEventFields,
@@ -204,7 +205,7 @@ function firstToFill({ date }: LocalSeries, day: DayKey, [oldFirst, oldSecond]: 
   const usual = addDays(day, -filledDaysBack);
   if (!oldFirst || !oldSecond) return usual;
   const moved = addDays(oldSecond, Math.min(0, daysBetween(oldFirst, date)));
-  return [moved, usual].sort()[0] ?? usual;
+  return earlierDay(moved, usual);
 }
 
 function copiesOf(store: PlanStore, seriesId: string): CalendarEvent[] {

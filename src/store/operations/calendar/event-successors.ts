@@ -1,6 +1,7 @@
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
-import { addDays, weekdayOf } from '#foundation/dates.ts';
+import { addDays, daysBetween, weekdayOf } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId, seriesCopyId } from '#plan/document/ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -87,7 +88,8 @@ export const eventSuccessorOperations = {
     for (const id of tied) {
       const copy = parseSeriesCopyId(id);
       if (copy?.seriesId !== from || (since && copy.day < since) || recordById(this.events, id)) continue;
-      const next = [seriesCopyId(to, nextDayOf(copy.day, moved)), to].find((each) =>
+      const day = nextDayOf(copy.day, moved);
+      const next = [seriesCopyId(to, day), copyNear(this, to, day), to].find((each) =>
         recordById(this.events, each),
       );
       if (next) this.succeedEvent(id, next);
@@ -95,6 +97,13 @@ export const eventSuccessorOperations = {
     this.commit();
   },
 };
+
+/** The event of a series nearest to a day, within a week of it. */
+function copyNear({ events }: PlanStore, seriesId: string, day: DayKey): string | undefined {
+  const distance = ({ date }: CalendarEvent) => Math.abs(daysBetween(day, date));
+  const near = events.filter((event) => event.seriesId === seriesId && distance(event) <= 7);
+  return near.sort((a, b) => distance(a) - distance(b))[0]?.id;
+}
 
 /** Leaves out of a series what the person had deleted from the one before it, or from its own days before. */
 function skipSameDays(store: PlanStore, moved: MovedSeries): void {

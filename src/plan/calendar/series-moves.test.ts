@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { expandRecurrence } from './recurrence-lines.ts';
+import { moveSeries } from './series-moves.ts';
+
+test.each([
+  // One weekday of several goes over to another; where the series is there too, all stay.
+  ['WEEKLY;BYDAY=MO,TH', '01-15', '01-16', 'WEEKLY;BYDAY=MO,FR', ['01-05', '01-09', '01-12']],
+  ['WEEKLY;BYDAY=MO,TH', '01-12', '01-13', 'WEEKLY;BYDAY=TU,TH', ['01-06', '01-08', '01-13']],
+  ['WEEKLY;INTERVAL=2;BYDAY=MO,TH', '01-08', '01-06', 'WEEKLY;INTERVAL=2;BYDAY=MO,TU', ['01-05', '01-06']],
+  ['WEEKLY;BYDAY=MO,TH', '01-12', '01-15', 'WEEKLY;BYDAY=MO,TH', ['01-05', '01-08', '01-12']],
+  ['WEEKLY;BYDAY=MO', '01-19', '01-21', 'WEEKLY;BYDAY=WE', ['01-07', '01-14']],
+  // The first Thursday of January lies before its first Monday, that of February after it.
+  ['MONTHLY;BYDAY=1MO', '02-02', '02-05', 'MONTHLY;BYDAY=1TH', ['01-01', '02-05', '03-05']],
+  ['MONTHLY;BYDAY=-1MO', '05-25', '05-23', 'MONTHLY;BYDAY=4SA', ['01-24', '02-28']],
+  ['MONTHLY;BYDAY=1MO', '02-02', '01-31', 'MONTHLY;BYDAY=-1SA', ['12-27', '01-31', '02-28']],
+])('%s moved from %s to %s becomes %s', (before, from, to, after, days) => {
+  const start = before.includes('-1MO') ? '2026-01-26' : '2026-01-05';
+  const moved = moveSeries([`RRULE:FREQ=${before}`], start, `2026-${from}`, `2026-${to}`);
+  expect(moved.lines).toEqual([`RRULE:FREQ=${after}`]);
+  const falls = expandRecurrence(moved.lines, moved.firstDay, '2026-12-31').map((day) => day.slice(5));
+  expect(falls.slice(0, days.length)).toEqual(days);
+});

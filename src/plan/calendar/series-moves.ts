@@ -1,0 +1,70 @@
+import type { DayKey, Weekday } from '#foundation/basic-types.ts';
+import { addDays, daysBetween, weekdayOf } from '#foundation/dates.ts';
+import { earlierDay } from './event-form.ts';
+import { expandRecurrence } from './recurrence-lines.ts';
+import { isInLastWeek, mapRules, monthlyWeekday, rruleDays, shiftRuleDays } from './repeat-lines.ts';
+
+/** A series of which one event went over to another day, and took others along. */
+export interface SeriesMove {
+  firstDay: DayKey;
+  lines: string[];
+  /** By how many days its events moved. */
+  days: number;
+  /** The one weekday whose events moved, when the others stayed. */
+  only?: Weekday;
+}
+
+const codeOf = (day: DayKey) => rruleDays[weekdayOf(day)] ?? '';
+
+/** The weekdays of a weekly rule, where there are several. */
+function severalDays(lines: readonly string[]): string[] {
+  const [, days = ''] = /^RRULE:(?=.*FREQ=WEEKLY).*BYDAY=([A-Z,]+)/m.exec(lines.join('\n')) ?? [];
+  return days.includes(',') ? days.split(',') : [];
+}
+
+/** The lines of a monthly series whose event falls on a day from now on. */
+function monthlyOn(lines: readonly string[], from: DayKey, to: DayKey): string[] {
+  const nth = monthlyWeekday(to);
+  const weekdayAs = (before: string) => {
+    // Not every month has a fifth one.
+    const isLast = nth.startsWith('5') || (before.startsWith('-1') && isInLastWeek(to));
+    return isLast ? `-1${codeOf(to)}` : nth;
+  };
+  return mapRules(shiftRuleDays(lines, from, to), (parts) =>
+    parts.map(([key, value]) => [key, key === 'BYDAY' ? weekdayAs(value) : value]),
+  );
+}
+
+/**
+ * Takes a series, which has its first event on a day, along with one of its events: that one is on its new day then.
+ * Of a series on several weekdays only those on the same one go along, and none where the series is on the new one too.
+ */
+export function moveSeries(lines: readonly string[], start: DayKey, from: DayKey, to: DayKey): SeriesMove {
+  const days = daysBetween(from, to);
+  const firstDay = addDays(start, days);
+  const several = severalDays(lines);
+  if (several.includes(codeOf(from))) {
+    if (several.includes(codeOf(to))) {
+      return { firstDay: earlierDay(to, start), lines: [...lines], days: 0 };
+    }
+    const moved = several.map((code) => (code === codeOf(from) ? codeOf(to) : code));
+    const byDay = rruleDays.filter((code) => moved.includes(code)).join();
+    const only = weekdayOf(from);
+    const [first = firstDay] = expandRecurrence(lines, start, addDays(start, 366))
+      .slice(0, several.length)
+      .map((day) => (weekdayOf(day) === only ? addDays(day, days) : day))
+      .sort();
+    const exchanged = mapRules(lines, (parts) =>
+      parts.map(([key, value]) => [key, key === 'BYDAY' ? byDay : value]),
+    );
+    return { firstDay: first, lines: exchanged, days, only };
+  }
+  if (!days || !lines.some((line) => line.includes('FREQ=MONTHLY'))) {
+    return { firstDay, lines: shiftRuleDays(lines, start, firstDay), days };
+  }
+  // The second Monday and the second Tuesday of a month may be days apart: the first event is the one nearby.
+  const monthly = monthlyOn(lines, from, to);
+  const everyMonth = mapRules(monthly, (parts) => parts.filter(([key]) => /^(?:FREQ|BY)/.test(key)));
+  const near = expandRecurrence(everyMonth, addDays(firstDay, -14), addDays(firstDay, 14));
+  return { firstDay: near[0] ?? firstDay, lines: monthly, days };
+}
