@@ -40,7 +40,9 @@ test('a board shows what is linked to it and what its own calendar holds, for th
     events: [
       makeEvent('Yesterday', '2026-03-09', { sourceId: 'club' }),
       makeEvent('Match', '2026-03-12', { sourceId: 'club', start: '19:00', end: '21:00' }),
-      makeEvent('Tournament', '2026-03-12', { sourceId: 'club', start: null, allDay: true }),
+      ...['2026-03-12', '2026-03-13'].map((day) =>
+        makeEvent('Tournament', day, { id: `t::${day}`, sourceId: 'club', start: null, allDay: true }),
+      ),
       makeEvent('Plumber', today, { sourceId: 'orvane-local', boardId: 'l-home', start: '08:00' }),
       makeEvent('Of another list', today, { sourceId: 'orvane-local' }),
       makeEvent('Far off', '2026-07-09', { sourceId: 'club' }),

@@ -9,7 +9,7 @@ import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
-import { eventsForView } from '#plan/calendar/calendar-events.ts';
+import { eachEventOnce, eventsForView } from '#plan/calendar/calendar-events.ts';
 import { calendarName, localCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -39,9 +39,10 @@ function takeFocusAfterDrawing(boardId: string, control: HTMLElement): void {
 function comingEvents(store: PlanStore, boardId: string): CalendarEvent[] {
   const calendarId = boardCalendarOf(store, boardId);
   const today = todayKey();
-  return Array.from({ length: daysAhead + 1 }, (_, ahead) => addDays(today, ahead))
+  const events = Array.from({ length: daysAhead + 1 }, (_, ahead) => addDays(today, ahead))
     .flatMap((day) => eventsForView(store.data, day))
     .filter((event) => event.boardId === boardId || event.sourceId === calendarId);
+  return eachEventOnce(events);
 }
 
 function eventRow(store: PlanStore, event: CalendarEvent, rerender: () => void): HTMLElement {

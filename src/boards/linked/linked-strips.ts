@@ -3,7 +3,7 @@ import { addDays, clockText, shortDayLabel, todayKey } from '#foundation/dates.t
 import { hueColor } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
 import { registerNotebookPieces } from '#notes/notebook/notebook-pieces.ts';
-import { eventsOnDate, isEventVisible } from '#plan/calendar/calendar-events.ts';
+import { eachEventOnce, eventsOnDate, isEventVisible } from '#plan/calendar/calendar-events.ts';
 import { sourceById } from '#plan/calendar/calendar-sources.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
@@ -81,10 +81,10 @@ function linkedRecords(store: PlanStore, target: LinkTarget, rerender: () => voi
 function comingEvents(store: PlanStore, listId: string, calendars: ReadonlySet<string>): CalendarEvent[] {
   const today = todayKey();
   const isOfList = ({ sourceId, boardId }: CalendarEvent) => boardId === listId || calendars.has(sourceId);
-  return Array.from({ length: daysAhead + 1 }, (_, days) => eventsOnDate(store.data, addDays(today, days)))
-    .flat()
-    .filter((event) => isOfList(event) && isEventVisible(store.data, event))
-    .slice(0, mostEvents);
+  const events = Array.from({ length: daysAhead + 1 }, (_, days) => addDays(today, days))
+    .flatMap((day) => eventsOnDate(store.data, day))
+    .filter((event) => isOfList(event) && isEventVisible(store.data, event));
+  return eachEventOnce(events).slice(0, mostEvents);
 }
 
 function eventItem(store: PlanStore, event: CalendarEvent, rerender: () => void): LinkedItem {

@@ -13,7 +13,7 @@ import {
   setChildren,
 } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { calendarEventId, eventSays } from '#plan/calendar/calendar-events.ts';
+import { eachEventOnce, eventSays } from '#plan/calendar/calendar-events.ts';
 import { calendarName } from '#plan/calendar/calendar-sources.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
@@ -45,17 +45,15 @@ function hitOf({ status, start, summary }: GoogleEvent, calendar: string): Hit |
   return { day: date, time: clock, title, calendar };
 }
 
-/** What the plan itself holds of a calendar; an event of several days is found once. */
+/** What the plan itself holds of a calendar. */
 function hitsInPlan({ events }: PlanStore, source: CalendarSource, text: string): Hit[] {
-  const found = new Map<string, Hit>();
-  for (const event of events) {
-    const id = calendarEventId(event);
-    if (event.sourceId !== source.id || found.has(id) || !eventSays(event, text)) continue;
-    const { date, allDay, start, title } = event;
-    const time = (!allDay && start) || undefined;
-    found.set(id, { day: date, time, title: title || '(no title)', calendar: calendarName(source) });
-  }
-  return [...found.values()];
+  const found = events.filter((event) => event.sourceId === source.id && eventSays(event, text));
+  return eachEventOnce(found).map(({ date, allDay, start, title }) => ({
+    day: date,
+    time: (!allDay && start) || undefined,
+    title: title || '(no title)',
+    calendar: calendarName(source),
+  }));
 }
 
 /** Asks every calendar that is shown. Of one that can't be reached, the plan tells what it knows. */

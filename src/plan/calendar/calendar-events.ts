@@ -83,6 +83,15 @@ export function calendarEventId({ id }: Pick<CalendarEvent, 'id'>): string {
   return id.split('::', 1)[0] ?? id;
 }
 
+/** Events with each that lasts several days only once, on the first of its days that is among them. */
+export function eachEventOnce(events: readonly CalendarEvent[]): CalendarEvent[] {
+  const seen = new Set<string>();
+  return events.filter((event) => {
+    const key = `${event.sourceId} ${calendarEventId(event)}`;
+    return !seen.has(key) && seen.add(key);
+  });
+}
+
 /** Whether a text is found in an event, whatever its case. */
 export function eventSays({ title, description, location }: CalendarEvent, text: string): boolean {
   return [title, description, location].join(' ').toLowerCase().includes(text.toLowerCase());
