@@ -11,6 +11,7 @@ test.each([
   ['WEEKLY;BYDAY=MO', '01-19', '01-21', 'WEEKLY;BYDAY=WE', ['01-07', '01-14']],
   // The first Thursday of January lies before its first Monday, that of February after it.
   ['MONTHLY;BYDAY=1MO', '02-02', '02-05', 'MONTHLY;BYDAY=1TH', ['01-01', '02-05', '03-05']],
+  ['MONTHLY;BYDAY=MO', '01-12', '01-13', 'MONTHLY;BYDAY=MO', ['01-12']],
   ['MONTHLY;BYDAY=-1MO', '05-25', '05-23', 'MONTHLY;BYDAY=4SA', ['01-24', '02-28']],
   ['MONTHLY;BYDAY=1MO', '02-02', '01-31', 'MONTHLY;BYDAY=-1SA', ['12-27', '01-31', '02-28']],
 ])('%s moved from %s to %s becomes %s', (before, from, to, after, days) => {

@@ -59,7 +59,8 @@ export function moveSeries(lines: readonly string[], start: DayKey, from: DayKey
     );
     return { firstDay: first, lines: exchanged, days, only };
   }
-  if (!days || !lines.some((line) => line.includes('FREQ=MONTHLY'))) {
+  const isOnceAMonth = lines.some((line) => line.includes('FREQ=MONTHLY') && !/BYDAY=[A-Z]/.test(line));
+  if (!days || !isOnceAMonth) {
     return { firstDay, lines: shiftRuleDays(lines, start, firstDay), days };
   }
   // The second Monday and the second Tuesday of a month may be days apart: the first event is the one nearby.
