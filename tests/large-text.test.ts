@@ -18,6 +18,17 @@ function crowdedWords(page: Page): Promise<string[]> {
       range.selectNodeContents(words);
       const lines = range.getClientRects().length;
       const text = range.getBoundingClientRect();
+      const isUnseen = [element, ...(element.parentElement ? [element.parentElement] : [])].some((around) => {
+        const { clipPath, overflow } = getComputedStyle(around);
+        if (clipPath === 'inset(50%)') return true;
+        if (overflow === 'visible') return false;
+        const seen = around.getBoundingClientRect();
+        const width = Math.min(seen.right, text.right) - Math.max(seen.left, text.left);
+        const height = Math.min(seen.bottom, text.bottom) - Math.max(seen.top, text.top);
+        return width < 2 || height < 2;
+      });
+      // What stands there for a screen reader only, or is left out whole where there is no room.
+      if (isUnseen) continue;
       const box = holder.getBoundingClientRect();
       // Letters do not fill the height of their line.
       const slack = text.height / lines / 4;
