@@ -73,12 +73,12 @@ test('a person changes their password, has an authenticator app guard the accoun
 test('who came through Google adds a password, and does without it again', async () => {
   const page = await visit('/#profile');
   await press(page, 'Continue with Google');
-  await field(page, 'Email').fill('gina@example.org');
+  await field(page, 'Email').fill('olga@example.org');
   await press(page, 'Continue');
   await page.getByRole('checkbox').check();
   await press(page, 'Continue');
   await press(page, 'Get started');
-  await press(page, 'gina@example.org — your account');
+  await press(page, 'olga@example.org — your account');
   await page.getByRole('menuitem', { name: 'Account' }).click();
 
   await press(page, 'Add password');
