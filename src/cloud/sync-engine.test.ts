@@ -381,6 +381,21 @@ test('a device that could not keep what the account has does not take it for old
   }
 });
 
+test('a database that does not answer is not taken for one that knows nothing of the account', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const phone = await deviceOf(ann);
+  phone.do((store) => store.updateSettings({ theme: 'night' }));
+  await run(phone);
+  laptop.do((store) => store.updateSettings({ workStart: '07:00' }));
+  await laptop.do((store) => store.flush());
+  const opening = vi.spyOn(laptop.tab.browser.databases, 'open').mockReturnValue({} as IDBOpenDBRequest);
+  await run(laptop);
+  opening.mockRestore();
+  await run(laptop);
+  expect((await rowOf(ann)).doc.settings).toMatchObject({ workStart: '07:00', theme: 'night' });
+});
+
 test('a plan that a newer build saved stops syncing and changes nothing', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
