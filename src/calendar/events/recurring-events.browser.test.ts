@@ -52,6 +52,7 @@ describe('an event of a series that moves to Wednesday at eight', () => {
     if (moved) store.succeedSeries(moved);
     expect(times(store)).toEqual(expected);
     expect(taskEvent(store)?.date).toBe('2026-01-21');
+    expect(store.data.tasks).toMatchObject([{ scheduledFor: '2026-01-21', scheduledStart: '20:00' }]);
   });
 
   test('takes those that follow along, which go on without an end of their number', async () => {
@@ -70,6 +71,7 @@ describe('an event of a series that moves to Wednesday at eight', () => {
       ['RRULE:FREQ=WEEKLY;BYDAY=WE'],
     ]);
     expect(taskEvent(store)?.date).toBe('2026-01-21');
+    expect(store.data.tasks).toMatchObject([{ scheduledFor: '2026-01-21', scheduledStart: '20:00' }]);
   });
 });
 
@@ -84,6 +86,15 @@ test.each([
   if (moved) store.succeedSeries(moved);
   expect(times(store).slice(0, 6)).toEqual(days.map((day) => `${day} 19:00`));
   expect(taskEvent(store)?.date).toBe('2026-01-23');
+});
+
+test('of a series that ends with one event, the tasks of the others stay on their days', async () => {
+  const { store, third } = choir();
+  const second = await googleClient().getEvent(own, third.replace('0119', '0112'));
+  store.succeedSeries(await saveFollowing(own, second, {}, { rule: [] }));
+  expect(times(store)).toEqual(['01-05 19:00', '01-12 19:00']);
+  store.followLinkedEvents();
+  expect(store.data.tasks).toMatchObject([{ scheduledFor: thirdMonday, scheduledStart: '19:00' }]);
 });
 
 test('the first event with all that follow is the whole series', async () => {

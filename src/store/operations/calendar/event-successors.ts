@@ -78,6 +78,8 @@ export const eventSuccessorOperations = {
       if (hiddenEvents.includes(`series:${from}`)) settings.hiddenEvents = [...hiddenEvents, `series:${to}`];
     }
     if (from !== to || days) skipSameDays(this, moved);
+    // One event may be all that is left of the series.
+    const single = recordById(this.events, to);
     const tied = new Set([
       ...this.data.tasks.map(({ eventId }) => eventId ?? ''),
       ...(this.data.threads ?? []).map(({ id }) => id),
@@ -89,20 +91,20 @@ export const eventSuccessorOperations = {
       const copy = parseSeriesCopyId(id);
       if (copy?.seriesId !== from || (since && copy.day < since) || recordById(this.events, id)) continue;
       const day = nextDayOf(copy.day, moved);
-      const next = [seriesCopyId(to, day), copyNear(this, to, day), to].find((each) =>
-        recordById(this.events, each),
-      );
-      if (next) this.succeedEvent(id, next);
+      const sameDay = recordById(this.events, seriesCopyId(to, day)) ?? (single?.date === day && single);
+      const next = sameDay || copyNear(this, to, day);
+      if (next) this.succeedEvent(id, next.id);
     }
     this.commit();
+    this.followLinkedEvents();
   },
 };
 
 /** The event of a series nearest to a day, within a week of it. */
-function copyNear({ events }: PlanStore, seriesId: string, day: DayKey): string | undefined {
+function copyNear({ events }: PlanStore, seriesId: string, day: DayKey): CalendarEvent | undefined {
   const distance = ({ date }: CalendarEvent) => Math.abs(daysBetween(day, date));
   const near = events.filter((event) => event.seriesId === seriesId && distance(event) <= 7);
-  return near.sort((a, b) => distance(a) - distance(b))[0]?.id;
+  return near.sort((a, b) => distance(a) - distance(b))[0];
 }
 
 /** Leaves out of a series what the person had deleted from the one before it, or from its own days before. */
