@@ -106,6 +106,30 @@ test('a month tells what it has no room for, and its days open', async () => {
   expect(title()).toBe('Wednesday Mar 4th');
 });
 
+test('a trip is one bar in a month, whatever else lasts all day beside it', () => {
+  const wholeDay = (title: string, day: string) =>
+    makeEvent(title, day, { id: `${title}::${day}`, start: null, end: null, allDay: true });
+  const days = ['2026-03-10', '2026-03-11', '2026-03-12'];
+  const store = makeCalendar({
+    events: [
+      wholeDay('Fair', '2026-03-09'),
+      wholeDay('Fair', '2026-03-10'),
+      ...days.map((day) => wholeDay('Trip', day)),
+      wholeDay('Birthday', '2026-03-12'),
+    ],
+  });
+  open(store);
+  press('Month');
+  const tops = days.map((day) =>
+    [...cellOf(day).querySelectorAll('.cal-chip')]
+      .find(({ textContent }) => textContent === 'Trip')
+      ?.getBoundingClientRect()
+      .top.toFixed(),
+  );
+  expect(tops).toEqual(Array(3).fill(tops[0]));
+  expect(chipsOn('2026-03-12')).toEqual(['Birthday', 'Trip']);
+});
+
 test('things go to another day by dragging and by keys, and what a calendar refuses is told', async () => {
   const store = makeCalendar({
     tasks: [makeTask('Call', { scheduledFor: today, scheduledStart: '09:30' })],

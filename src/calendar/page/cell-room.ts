@@ -1,7 +1,10 @@
+import { allDayLanes } from '#calendar/grid/all-day-lanes.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
+import { eventsForView } from '#plan/calendar/calendar-events.ts';
 import {
   type AgendaItem,
+  eventItem,
   eventItems,
   habitItem,
   hasUntimedTasks,
@@ -9,6 +12,7 @@ import {
   timedTaskItems,
   withoutResting,
 } from '#plan/calendar/day-agenda.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitsOfDay } from '#plan/habits/habit-day-plan.ts';
 import { habitDayResult } from '#plan/habits/habit-rules.ts';
@@ -29,7 +33,8 @@ export interface CellItem extends AgendaItem {
 export interface CellContent {
   /** The habits, as marks beside the day's number: they come back too often to be read each time. */
   readonly habits: readonly AgendaItem[] | HabitShare;
-  readonly chips: readonly CellItem[];
+  /** Where nothing stands, what lasts several days passes by in the cells beside it. */
+  readonly chips: readonly (CellItem | undefined)[];
   /** Whether there are tasks without a time; they share one chip. */
   readonly hasTasks: boolean;
   /** How many things the cell has no room for. */
@@ -37,6 +42,8 @@ export interface CellContent {
 }
 
 const mostMarks = 5;
+
+const isWholeDay = ({ allDay, start }: CalendarEvent) => allDay || !start;
 
 function habitMarks(plan: PlanDocument, day: DayKey): CellContent['habits'] {
   const habits = habitsOfDay(plan, day);
@@ -48,33 +55,47 @@ function habitMarks(plan: PlanDocument, day: DayKey): CellContent['habits'] {
   return { done: done.length, all: planned.length };
 }
 
+/** What lasts all day, for each day of a row: what lasts several days stands at the same height on all of them. */
+export function allDayOfRow(plan: PlanDocument, days: readonly DayKey[]): CellContent['chips'][] {
+  const events = days.map((day) => eventsForView(plan, day, 'calendar').filter(isWholeDay));
+  return allDayLanes(events).map((lanes) => lanes.map((piece) => piece && eventItem(plan, piece.event)));
+}
+
 /** Shares the room of a cell between the things of a day, the chip for tasks without a time, and what leads to the rest. */
-export function cellContent(plan: PlanDocument, day: DayKey, room: number): CellContent {
+export function cellContent(
+  plan: PlanDocument,
+  day: DayKey,
+  room: number,
+  allDay: CellContent['chips'],
+): CellContent {
   const hasTasks = hasUntimedTasks(plan, day);
-  const items = [...eventItems(plan, day), ...timedTaskItems(plan, day)].sort(inOrderOfDay);
+  const timedEvents = eventItems(plan, day).filter(({ at }) => at !== undefined);
+  const items = [...allDay, ...[...timedEvents, ...timedTaskItems(plan, day)].sort(inOrderOfDay)];
   const left = room - (hasTasks ? 1 : 0);
   const chips = items.length <= left ? items : items.slice(0, Math.max(0, left - 1));
   return {
     habits: habitMarks(plan, day),
     chips,
     hasTasks,
-    more: items.length - chips.length,
+    more: items.slice(chips.length).filter(Boolean).length,
   };
 }
 
 /** Lets the names of what lasts several days go over all cells that it has in a row. */
 export function spreadNames<Cell extends CellContent>(cells: readonly Cell[], columns: number): Cell[] {
-  const length = (at: number, { id }: CellItem) => {
+  const length = (at: number, lane: number, { id }: CellItem) => {
     const [shared] = id.split('::', 1);
-    const isThere = (cell: Cell | undefined) => cell?.chips.some((item) => item.id.startsWith(`${shared}::`));
+    const isThere = (cell: Cell | undefined) => cell?.chips[lane]?.id.startsWith(`${shared}::`);
     let count = 1;
     while ((at + count) % columns !== 0 && isThere(cells[at + count])) count += 1;
     return count;
   };
   return cells.map((cell, at) => ({
     ...cell,
-    chips: cell.chips.map((item) =>
-      item.goesOn && (!item.hasBegun || at % columns === 0) ? { ...item, cells: length(at, item) } : item,
+    chips: cell.chips.map((item, lane) =>
+      item?.goesOn && (!item.hasBegun || at % columns === 0)
+        ? { ...item, cells: length(at, lane, item) }
+        : item,
     ),
   }));
 }

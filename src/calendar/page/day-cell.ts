@@ -135,7 +135,7 @@ function drawDayCell(store: PlanStore, content: DayCell, rerender: () => void): 
               habits.map((item) => habitMark(store, item, rerender)),
             ),
     ),
-    chips.map((item) => cellChip(store, item, rerender)),
+    chips.map((item) => (item ? cellChip(store, item, rerender) : makeDiv('cal-gap'))),
     hasTasks && part('tasks', () => dayTasksChip(store, untimedTasksOfDay(store.data, day), day, rerender)),
     more > 0 &&
       buildElement(

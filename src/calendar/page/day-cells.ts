@@ -7,7 +7,7 @@ import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { bindCellKeys } from './cell-keys.ts';
-import { cellContent, spreadNames } from './cell-room.ts';
+import { allDayOfRow, cellContent, spreadNames } from './cell-room.ts';
 import { type DayCell, renderDayCell } from './day-cell.ts';
 import { monthDaysShown, weekDaysShown, weekendsShown } from './shown-days.ts';
 import { pageHeight, withLetters } from './window-height.ts';
@@ -35,6 +35,9 @@ export function renderDayCells(store: PlanStore, shape: 'month' | 'week', rerend
   // Only what the cells are drawn from is gone by: a change elsewhere in the plan draws none of them.
   const cells = answer(() => {
     const room = shape === 'month' ? monthCellRoom() : Number.POSITIVE_INFINITY;
+    const allDay = days.flatMap((_, at) =>
+      at % columns === 0 ? allDayOfRow(data, days.slice(at, at + columns)) : [],
+    );
     const single = days.map(
       (day, place): DayCell => ({
         place,
@@ -42,7 +45,7 @@ export function renderDayCells(store: PlanStore, shape: 'month' | 'week', rerend
         isFirst: place % columns === 0,
         isToday: day === today,
         isOutside: shape === 'month' && day.slice(0, 7) !== cursor.slice(0, 7),
-        ...cellContent(data, day, room),
+        ...cellContent(data, day, room, allDay[place] ?? []),
       }),
     );
     return spreadNames(single, columns);

@@ -50,7 +50,8 @@ function isAlsoOn(plan: PlanDocument, { id }: CalendarEvent, day: DayKey): boole
   return ownDay !== undefined && recordById(plan.events, `${shared}::${day}`) !== undefined;
 }
 
-function eventItem(plan: PlanDocument, event: CalendarEvent): AgendaItem {
+/** An event as the calendar shows it on its day. */
+export function eventItem(plan: PlanDocument, event: CalendarEvent): AgendaItem {
   const { id, title, allDay, start, sourceId } = event;
   const source = sourceById(plan, sourceId);
   return {
