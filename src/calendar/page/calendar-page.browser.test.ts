@@ -4,6 +4,7 @@ import { page as screen } from 'vitest/browser';
 import { setCalendarCursor, showOnCalendar } from '#calendar/calendar-state.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
+import { addDays } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
@@ -294,6 +295,19 @@ test('a search finds events of all calendars and leads to their week', async () 
   await expect.poll(() => textsOf(document, '.cal-hits')).toEqual(['Nothing found']);
   pressKey('Escape');
   expect(document.querySelector<HTMLElement>('.cal-hits')?.hidden).toBe(true);
+});
+
+test('a search that finds much of the past still tells what is to come', async () => {
+  const lesson = (day: string) =>
+    makeEvent('Lesson', day, { id: day, sourceId: localCalendarId, start: null });
+  const past = Array.from({ length: 50 }, (_, days) => addDays(today, -days - 1)).map(lesson);
+  const store = makeCalendar({ events: [...past, lesson('2026-04-01')] });
+  store.ensureLocalCalendar();
+  open(store);
+  write('Search events', 'lesson');
+  pressKey('Enter');
+  await expect.poll(() => textsOf(document, '.cal-hit-when').at(-1)).toBe('Wednesday Apr 1st');
+  expect(textsOf(document, '.cal-hit')).toHaveLength(40);
 });
 
 test('whether to connect Google Calendar is asked once, where it can be', async () => {

@@ -2,7 +2,7 @@ import './event-search.css';
 import { calendarState, showOnCalendar } from '#calendar/calendar-state.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { clockText, dayTitle } from '#foundation/dates.ts';
+import { clockText, dayTitle, todayKey } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import {
   buildElement,
@@ -73,6 +73,14 @@ async function searchEvents(store: PlanStore, text: string): Promise<Hit[]> {
   return answers.flat().sort((a, b) => compareKeys(key(a), key(b)));
 }
 
+/** Those that there is room for, in the order of time; what is long past gives way to what is to come. */
+function hitsShown(hits: readonly Hit[]): readonly Hit[] {
+  const today = todayKey();
+  const coming = hits.filter(({ day }) => day >= today).length;
+  const first = Math.max(0, hits.length - Math.max(coming, mostHits));
+  return hits.slice(first, first + mostHits);
+}
+
 /** Finds events in all calendars, also those of years that the plan does not hold. */
 export function renderEventSearch(store: PlanStore, rerender: () => void): HTMLElement {
   const results = makeDiv('cal-hits');
@@ -97,17 +105,15 @@ export function renderEventSearch(store: PlanStore, rerender: () => void): HTMLE
     else if (answer.length === 0) show(makeDiv('cal-hits-none', 'Nothing found'));
     else {
       show(
-        answer
-          .slice(0, mostHits)
-          .map((hit) =>
-            makeButton(
-              'cal-hit',
-              () => openHit(hit),
-              makeSpan('cal-hit-when', [dayTitle(hit.day), clockText(hit.time)].filter(Boolean).join(' · ')),
-              makeSpan('cal-hit-title', hit.title),
-              makeSpan('cal-hit-where', hit.calendar),
-            ),
+        hitsShown(answer).map((hit) =>
+          makeButton(
+            'cal-hit',
+            () => openHit(hit),
+            makeSpan('cal-hit-when', [dayTitle(hit.day), clockText(hit.time)].filter(Boolean).join(' · ')),
+            makeSpan('cal-hit-title', hit.title),
+            makeSpan('cal-hit-where', hit.calendar),
           ),
+        ),
       );
     }
   };

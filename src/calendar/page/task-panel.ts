@@ -12,6 +12,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { isHiddenForPlace, tasksByDay } from '#plan/tasks/task-queries.ts';
 import { openScreen } from '#shell/openers.ts';
+import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { drawStretches } from '#tasks/row/late-rows.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
@@ -40,7 +41,7 @@ const overdueTasks = derived((plan, today: DayKey): Rows => {
   return past.sort((a, b) => compareKeys(b ?? '', a ?? '')).flatMap((day) => openOn(plan, day));
 });
 
-const undatedTasks = derived((plan): Rows => openOn(plan, null).slice(0, mostUndated));
+const undatedTasks = derived((plan): Rows => openOn(plan, null));
 
 /** The tasks without a time on the days to come that are shown. */
 function comingTasks(plan: PlanDocument): Task[] {
@@ -53,18 +54,20 @@ function comingTasks(plan: PlanDocument): Task[] {
 function renderSection(
   store: PlanStore,
   name: string,
-  tasks: Rows,
+  all: Rows,
   rerender: () => void,
   isInSight: boolean,
 ): HTMLElement | undefined {
   const isToday = name === 'Today';
+  const tasks = name === 'No date' ? all.slice(0, mostUndated) : all;
+  const count = tasks.length < all.length ? `${tasks.length} of ${all.length}` : tasks.length;
   if (tasks.length === 0 && !isToday) return undefined;
   const row = (task: Task) =>
     renderTaskRow(store, task, { onChange: rerender, showWhere: true, showWhen: !isToday });
   return buildElement(
     'section',
     { class: 'cal-tasks-part', 'aria-label': name },
-    buildElement('h3', null, name, tasks.length > 0 && makeSpan('cal-tasks-count', tasks.length)),
+    buildElement('h3', null, name, tasks.length > 0 && makeSpan('cal-tasks-count', count)),
     tasks.length === 0 && makeDiv('cal-tasks-none', 'None'),
     nearPart(
       'rows',
@@ -85,7 +88,12 @@ export function renderTaskPanel(store: PlanStore, rerender: () => void): HTMLEle
   const add = makeButton(
     'mini-btn',
     () =>
-      openScreen('openNew', store, { kind: 'task', order: ['task', 'event', 'zone'], rerender, toast() {} }),
+      openScreen('openNew', store, {
+        kind: 'task',
+        order: ['task', 'event', 'zone'],
+        rerender,
+        toast: shellToast(store),
+      }),
     '+ Task',
   );
   add.title = 'Add a task';
