@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import '#foundation/theme.css';
 import { LocalNotices, localNotices } from '#device/notices.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -121,6 +122,15 @@ test('a gate takes the page, the keys and what lies over the page', async () => 
   expect(newItems).not.toHaveBeenCalled();
   expect(document.querySelector('.capture-fab')).toBeNull();
   expect(shell.current).toBe('week');
+});
+
+test('on a phone the + in the corner leaves every tab to be pressed', async () => {
+  await page.viewport(390, 800);
+  start('week', { addButton: 'corner' });
+  const edgeOf = (selector: string) => document.querySelector(selector)?.getBoundingClientRect();
+  const bar = edgeOf('.is-phonebar')?.top;
+  expect(bar).toBeGreaterThan(700);
+  expect(edgeOf('.capture-fab')?.bottom).toBeLessThan(bar ?? 0);
 });
 
 test('the frame tells at once when the device keeps nothing, and when it does again', async () => {
