@@ -39,6 +39,18 @@ describe('in the plan’s own calendar', () => {
     return store;
   }
 
+  test('an earlier event that was put off stays, with its task, when those that follow go', async () => {
+    const store = choir();
+    const [, second, third] = store.events.toSorted((a, b) => (a.date < b.date ? -1 : 1)) as CalendarEvent[];
+    if (!second || !third) throw new Error('There are four.');
+    store.linkTaskToEvent('t-learn-the-words', second.id);
+    store.updateLocalCopy(second.id, { date: '2026-01-20' });
+    void deleteEventWithUndo(store, third, rerender);
+    await answerScope('This and following events');
+    await vi.waitFor(() => expect(days(store)).toEqual(['05', '20']));
+    expect(store.data.tasks).toMatchObject([{ eventId: second.id }]);
+  });
+
   test.each([
     ['This event', ['05', '19', '26']],
     ['This and following events', ['05']],

@@ -1,4 +1,5 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
+import { recordById } from '#foundation/records.ts';
 import { askChoice } from '#foundation/ui/ask-choice.ts';
 import { toastLifetime } from '#foundation/ui/timings.ts';
 import { choicesToast, showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
@@ -92,8 +93,10 @@ function tellFailure(error: unknown): void {
 async function deleteOwn(deletion: Deletion, rerender: () => void): Promise<void> {
   const { store, event, withTasks } = deletion;
   await store.batchInTurn('Deleted the event', async () => {
-    const gone = store.events.filter(isDeleted(deletion));
+    const before = store.events;
     await deleteInCalendar(deletion);
+    // An event of a series that was moved by itself goes by the day on which it was planned.
+    const gone = before.filter(({ id }) => !recordById(store.events, id));
     if (withTasks) store.deleteTasksOfEvent(event.id);
     noteDeletion(deletion, gone);
   });
