@@ -1,8 +1,9 @@
 import './calendar-sidebar.ts';
 import '#foundation/theme.css';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { calendarState, showOnCalendar } from '#calendar/calendar-state.ts';
 import { calendarBar } from '#calendar/sources/calendar-bar.ts';
+import { googleClient } from '#cloud/google/calendar-client.ts';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
@@ -113,6 +114,12 @@ test('a calendar has a name of the person’s, places, a kind of event and color
   press('Muted');
   expect(source()?.taskShade).toBe('muted');
   expect(button('Muted').ariaPressed).toBe('true');
+  press('General');
+  // Without a way to Google, its events would be gone for good.
+  expect(document.querySelector('[aria-label="Sync this calendar"]')).toBeNull();
+  const canConnect = vi.spyOn(googleClient(), 'isConfigured').mockReturnValue(true);
+  onTestFinished(() => canConnect.mockRestore());
+  press('Events');
   press('General');
   choose('Sync this calendar', 'No');
   expect(source()?.enabled).toBe(false);

@@ -1,4 +1,5 @@
 import './source-settings.css';
+import { googleClient } from '#cloud/google/calendar-client.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { huePicker } from '#foundation/ui/colours.ts';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
@@ -52,6 +53,14 @@ function nicknameField({ name, nickname }: CalendarSource, save: (nickname: stri
   return field;
 }
 
+/**
+ * Whether a calendar has somewhere to be fetched from. To turn off another would only lose its events: nothing brings
+ * them back.
+ */
+function canBeFetched({ id, ics }: CalendarSource): boolean {
+  return !isLocalCalendarId(id) && (Boolean(ics) || googleClient().isConfigured());
+}
+
 /** What can be set about a calendar. */
 export function calendarSettingsPanes(
   store: PlanStore,
@@ -83,8 +92,7 @@ export function calendarSettingsPanes(
               : 'Shown in Orvane only. Google keeps its own name.',
           ),
         ]),
-        // The own calendar has nowhere to be fetched from: it is always on.
-        !isLocalCalendarId(id) &&
+        canBeFetched(source) &&
           switchRow({
             label: 'Sync this calendar',
             on: enabled,
