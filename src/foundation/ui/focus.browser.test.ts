@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
 import { giveFocusBack, keepFocus, noteOpener } from './focus.ts';
 
@@ -122,6 +123,26 @@ test('a control that is gone leaves the focus to no other that a key would press
   keepFocus(root, () => rows('two', 'three'));
   await Promise.resolve();
   expect(document.activeElement).toBe(root);
+});
+
+test('from an arrow that leads no further the Tab key goes on to the one beside it', async () => {
+  document.body.append(root);
+  const rows = (at: number) =>
+    ['first', 'second', 'last'].map((name, index) => {
+      const up = makeButton('icon-btn', null, 'Up');
+      up.disabled = index === at;
+      return makeDiv(
+        '',
+        buildElement('b', null, name),
+        buildElement('span', null, up, makeButton('', null, 'Down')),
+      );
+    });
+  setChildren(root, rows(-1));
+  root.querySelectorAll('button')[2]?.focus();
+  keepFocus(root, () => setChildren(root, rows(1)));
+  await expect.poll(focused).toBe('');
+  await userEvent.keyboard('{Tab}');
+  expect(document.activeElement).toBe(root.querySelectorAll('button')[3]);
 });
 
 test('a window gives the focus back to what stands for its opener by then', () => {

@@ -112,6 +112,7 @@ function recordElement(records: readonly string[], level: number, root: Element)
 /**
  * What may have the focus after a redraw in place of the control that had it, the best first: the control itself, the
  * one that stands for the same, the like of it in the record that took the place of its own; then what was around it.
+ * Where that control can't be pressed any more, as at the end of a way, the Tab key goes on from beside it.
  */
 export function* successorsOf(identity: ControlIdentity): Generator<HTMLElement> {
   const { control, root, records, nextRecords } = identity;
@@ -122,6 +123,7 @@ export function* successorsOf(identity: ControlIdentity): Generator<HTMLElement>
   for (const place of places) {
     const next = place && controlIn(place, identity);
     if (next) yield next;
+    if (next?.matches(':disabled') && next.parentElement) yield next.parentElement;
   }
   for (const place of [own, around, root]) if (place instanceof HTMLElement) yield place;
 }
