@@ -1,3 +1,6 @@
+import { noteOpener } from '#foundation/ui/focus.ts';
+import type { ControlIdentity } from '#foundation/ui/standing-for.ts';
+
 /** The sheets of the phone's top bar: the pages, this page, and the person with the application. */
 export type PhoneSheet = 'nav' | 'page' | 'me';
 
@@ -33,6 +36,8 @@ export interface ShellCells {
   addLinkPanelOpen: boolean;
   /** The panel for a new link, which stays the same through redraws, with everything typed in it. */
   addLinkPanel: HTMLElement | undefined;
+  /** What the panel was opened from, which is to have the focus back. */
+  addLinkOpener: ControlIdentity | undefined;
 
   // Pages
   /** Own views and boards that were just made and still owe their first words. */
@@ -63,6 +68,7 @@ export const cells: ShellCells = {
   editingLinkId: undefined,
   addLinkPanelOpen: false,
   addLinkPanel: undefined,
+  addLinkOpener: undefined,
   newPageMarks: new Set(),
   paletteDraftText: '',
   paletteBackRelease: undefined,
@@ -139,11 +145,13 @@ export function takeNewPageMark(id: string | undefined): boolean {
 /** Shows the sidebar's panel for a new link from the next drawing on. */
 export function openAddLinkPanel(): void {
   cells.addLinkPanelOpen = true;
+  cells.addLinkOpener = noteOpener();
 }
 
 export function closeAddLinkPanel(): void {
   cells.addLinkPanelOpen = false;
   cells.addLinkPanel = undefined;
+  cells.addLinkOpener = undefined;
 }
 
 /** Closes the phone's open sheet from the next drawing on, and tells whether there was one. */

@@ -1,6 +1,7 @@
 import './links.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
+import { giveFocusBack } from '#foundation/ui/focus.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { normalizeWebAddress } from '#foundation/web-addresses.ts';
 import { ownViewKey } from '#plan/pages/layout-keys.ts';
@@ -112,8 +113,10 @@ export function addLinkPanelIfOpen(
 ): HTMLElement | undefined {
   if (!cells.addLinkPanelOpen) return undefined;
   cells.addLinkPanel ??= renderAddLinkPanel(store, pages, () => {
+    const { addLinkOpener } = cells;
     closeAddLinkPanel();
     rerender();
+    giveFocusBack(addLinkOpener);
   });
   return cells.addLinkPanel;
 }

@@ -176,6 +176,20 @@ test('a new link is typed where the person is, and a redraw leaves it', async ()
   expect(document.querySelector('[role=dialog]')).toBeNull();
 });
 
+test('the panel for a new link gives the focus back to what opened it', async () => {
+  const { store } = openFrame();
+  const opener = () => button('New link');
+  for (const typed of ['', 'example.com']) {
+    opener()?.focus();
+    press('New link');
+    await expect.poll(() => document.activeElement?.ariaLabel).toBe('What the link points at');
+    write('Web address', typed);
+    pressKey(typed ? 'Enter' : 'Escape');
+    await expect.poll(() => document.activeElement).toBe(opener());
+  }
+  expect(store.shortcuts).toHaveLength(1);
+});
+
 test('a link follows the name of what it points at until it has its own, and outlives it', () => {
   const { shell, store } = openFrame({ lists: [makeList('Garden')] });
   store.addShortcut('list', 'l-garden');
