@@ -1,6 +1,6 @@
 import '#foundation/theme.css';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { page as screen } from 'vitest/browser';
+import { page as screen, userEvent } from 'vitest/browser';
 import { setCalendarCursor, showOnCalendar } from '#calendar/calendar-state.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
@@ -294,7 +294,13 @@ test('a search finds events of all calendars and leads to their week', async () 
   pressKey('Enter');
   await expect.poll(() => textsOf(document, '.cal-hits')).toEqual(['Nothing found']);
   pressKey('Escape');
-  expect(document.querySelector<HTMLElement>('.cal-hits')?.hidden).toBe(true);
+  const isAway = () => document.querySelector<HTMLElement>('.cal-hits')?.hidden;
+  expect(isAway()).toBe(true);
+  write('Search events', 'lunch');
+  pressKey('Enter');
+  await expect.poll(() => textsOf(document, '.cal-hit-title')).toEqual(['Lunch']);
+  await userEvent.click(document.querySelector('h1') as HTMLElement);
+  expect(isAway()).toBe(true);
 });
 
 test('a search that finds much of the past still tells what is to come', async () => {

@@ -13,6 +13,7 @@ import {
   setChildren,
 } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { endPressHere } from '#foundation/ui/pointer-press.ts';
 import { eachEventOnce, eventSays } from '#plan/calendar/calendar-events.ts';
 import { calendarName } from '#plan/calendar/calendar-sources.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
@@ -85,9 +86,19 @@ function hitsShown(hits: readonly Hit[]): readonly Hit[] {
 export function renderEventSearch(store: PlanStore, rerender: () => void): HTMLElement {
   const results = makeDiv('cal-hits');
   results.role = 'status';
+  // What lies under the results is not pressed along with putting them away.
+  const onPress = (event: PointerEvent) => {
+    if (event.target instanceof Node && search.contains(event.target)) return;
+    if (search.isConnected) {
+      endPressHere(event);
+      clear();
+    } else document.removeEventListener('pointerdown', onPress, true);
+  };
   const show = (...children: Child[]) => {
     results.hidden = children.length === 0;
     setChildren(results, ...children);
+    if (results.hidden) document.removeEventListener('pointerdown', onPress, true);
+    else document.addEventListener('pointerdown', onPress, true);
   };
   const clear = () => {
     isOpen = false;
@@ -117,7 +128,7 @@ export function renderEventSearch(store: PlanStore, rerender: () => void): HTMLE
       );
     }
   };
-  const search = async () => {
+  const run = async () => {
     const asked = query.trim();
     if (!asked) {
       clear();
@@ -143,7 +154,7 @@ export function renderEventSearch(store: PlanStore, rerender: () => void): HTMLE
   });
   field.addEventListener('keydown', (event) => {
     if (event.isComposing) return;
-    if (event.key === 'Enter') void search();
+    if (event.key === 'Enter') void run();
     if (event.key !== 'Escape') return;
     event.stopPropagation();
     query = '';
@@ -152,7 +163,8 @@ export function renderEventSearch(store: PlanStore, rerender: () => void): HTMLE
   });
 
   results.hidden = true;
+  const search = buildElement('search', { class: 'cal-search' }, field, results);
   if (isOpen && found?.query === query.trim()) showFound();
-  else if (isOpen) setTimeout(search);
-  return buildElement('search', { class: 'cal-search' }, field, results);
+  else if (isOpen) setTimeout(run);
+  return search;
 }
