@@ -12,7 +12,8 @@ export const tooManyTries: FailureWords = {
 };
 
 export const outOfReach: FailureWords = {
-  message: /failed to fetch|network/i,
+  // Every browser has its own words for it.
+  message: /failed to fetch|load failed|network|offline/i,
   text: 'Can’t reach Orvane. Check your connection.',
 };
 

@@ -68,6 +68,9 @@ test('an account that is being deleted holds its sheet open, and a failure leave
   expect(sheet()).not.toBeNull();
   refuse(new Error('Couldn’t delete the account. Try again in a minute.'));
   await vi.waitFor(() => expect(error()).toContain('Try again in a minute.'));
+  press('Delete account');
+  refuse(new TypeError('Load failed'));
+  await vi.waitFor(() => expect(error()).toBe('Can’t reach Orvane. Check your connection.'));
   expect(signOut).not.toHaveBeenCalled();
   pressKey('Escape');
   expect(sheet()).toBeNull();

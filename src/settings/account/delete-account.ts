@@ -1,5 +1,5 @@
 import type { AccountSync } from '#cloud/engines.ts';
-import { failureMessage } from '#cloud/failure-words.ts';
+import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
 import { leaveAccount } from '#cloud/sign-out.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { namedField } from '#foundation/ui/named-field.ts';
@@ -51,8 +51,7 @@ export function openDeleteAccount(
       openDoneSheet(kind, title, 'Your account and everything in it are deleted.');
       return { isOver: true };
     },
-    failureText: (failure) =>
-      failureMessage(failure) || 'Couldn’t delete the account. Try again in a minute.',
+    failureText: (failure) => wordFailure(failure, [outOfReach]),
     goOnAt: () => field,
   });
 }
