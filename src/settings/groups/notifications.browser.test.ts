@@ -25,6 +25,26 @@ test('reminders are on once they are wanted, and the row says what the browser h
   expect(store.data.settings.reminders).toMatchObject({ leadMinutes: 0, quietBefore: 9, quietAfter: 21 });
 });
 
+test('reminders are on while the browser’s question stands unanswered', async () => {
+  let answer = (_permission: string) => {};
+  const browser = {
+    permission: 'default',
+    requestPermission: () =>
+      new Promise((resolve) => {
+        answer = resolve;
+      }),
+  };
+  vi.stubGlobal('Notification', browser);
+  const store = makeStore();
+  openRoomPage(store, 'settings', 'notifications');
+  choose('Notifications on this device', 'On');
+  expect(store.data.settings.reminders?.enabled).toBe(true);
+  expect(text('.gs-status')).toBe('Not allowed yet');
+  browser.permission = 'granted';
+  answer('granted');
+  await vi.waitFor(() => expect(text('.gs-status')).toBe(''));
+});
+
 test('a kind of reminder is switched off on one device alone', () => {
   const store = makeStore();
   openRoomPage(store, 'settings', 'notifications');

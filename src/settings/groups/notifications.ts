@@ -37,8 +37,12 @@ function changeReminders({ store, redraw }: SettingsContext, changes: Partial<Re
 
 /** Switches reminders. What the browser answers changes nothing about the wish: the row says what is in its way. */
 async function switchReminders(context: SettingsContext, on: boolean): Promise<void> {
-  const permission = on && (await askNotificationPermission());
+  const asked = on ? askNotificationPermission() : undefined;
+  // Whoever looks past the browser's question never answers it.
   changeReminders(context, { enabled: on });
+  if (!asked) return;
+  const permission = await asked;
+  context.redraw();
   if (permission === 'denied') showLightToast(blockedNotificationsText, 9_000, 'is-top');
 }
 
