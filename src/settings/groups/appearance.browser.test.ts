@@ -21,6 +21,8 @@ test('a theme that is chosen stays, whatever day and night would show', () => {
   choose('Day look', 'Frost');
   choose('Night look', 'Slate');
   expect(['frost', 'slate']).toContain(themeForNow(settings));
+  const inUse = document.querySelector<HTMLElement>('.gs-theme[aria-pressed=true] [data-theme]');
+  expect(inUse?.dataset.theme).toBe(themeForNow(settings));
 
   press('OrvanePaper');
   expect(themeForNow(settings)).toBe('paper');

@@ -15,6 +15,7 @@ import {
   pickAppIcon,
   type Theme,
   themeById,
+  themeForNow,
   themes,
 } from '#shell/themes.ts';
 import { settledField } from '#tasks/settled-field.ts';
@@ -28,6 +29,9 @@ function autoThemeOf({ store }: Pick<SettingsContext, 'store'>): Required<AutoTh
   return { ...defaultAutoTheme, ...store.data.settings.themeAuto };
 }
 
+/** The theme that the person sees now, also while day and night choose it. */
+const shownTheme = ({ store }: Pick<SettingsContext, 'store'>) => themeById(themeForNow(store.data.settings));
+
 function chooseTheme(context: SettingsContext, { id, name }: Theme): void {
   const auto = autoThemeOf(context);
   trackEvent('theme_chosen', { theme: name });
@@ -40,7 +44,7 @@ function chooseTheme(context: SettingsContext, { id, name }: Theme): void {
 }
 
 function themeTile(context: SettingsContext, theme: Theme): HTMLElement {
-  const isUsed = themeById(context.store.data.settings.theme).id === theme.id;
+  const isUsed = shownTheme(context).id === theme.id;
   const look = buildElement(
     'span',
     { class: 'gs-theme-look', dataset: { theme: theme.id }, 'aria-hidden': 'true' },
@@ -66,7 +70,7 @@ export const themeGroup: SettingsGroup = {
   rows: Object.fromEntries(
     themes.map(({ name, dark }) => [name, `theme colors look ${dark ? 'dark mode' : 'light mode'}`]),
   ),
-  summary: ({ store }) => themeById(store.data.settings.theme).name,
+  summary: (context) => shownTheme(context).name,
   body: (context) =>
     settingsCard(
       cardBlurb('Changes the colors, cards and buttons across the app, on every device.'),
