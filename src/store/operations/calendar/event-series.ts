@@ -174,7 +174,7 @@ export const eventSeriesOperations = {
   /** Gives all repeating events the copies that a new day calls for. */
   fillLocalSeries(this: PlanStore, day: DayKey = todayKey()): void {
     const filled = this.localSeries.map((series) => this.fillSeries(series, day, false));
-    if (filled.includes(true)) this.commit();
+    if (filled.includes(true)) this.commit([]);
   },
 };
 
