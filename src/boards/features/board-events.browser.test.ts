@@ -25,8 +25,10 @@ function openEvents(records: Parameters<typeof makeStore>[0] = {}): PlanStore {
   const home = makeList('Home', { features: ['calendar'], calendarId: 'club' });
   const store = makeStore({ lists: [home], calendar, ...records });
   googleClient().useLocal(makeLocalCalendarSource(store));
+  const main = document.createElement('main');
+  document.body.append(main);
   showInParts(
-    document.body,
+    main,
     (rerender) =>
       renderBoardFeatureBlock(store, 'list', home.id, 'events', rerender) ?? document.createElement('p'),
   );
@@ -72,6 +74,16 @@ test('a new event goes to the own calendar when that of the board can’t be wri
   await expect.poll(() => document.activeElement).toBe(button('+ Event'));
   expect(store.undo()).toBe('Added an event');
   expect(store.events).toEqual([]);
+});
+
+test('of an event that is too far off to be listed the person is told', async () => {
+  const store = openEvents();
+  press('+ Event');
+  write('Day', '2026-12-24').dispatchEvent(new Event('change'));
+  write('Title', 'Carols');
+  press('Add to calendar');
+  await expect.poll(() => document.body.textContent).toContain('Event added on Thu Dec 24');
+  expect([rows(), store.events[0]?.date]).toEqual([[], '2026-12-24']);
 });
 
 test('a calendar that refuses is told of, and nothing typed is lost', async () => {

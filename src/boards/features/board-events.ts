@@ -4,7 +4,7 @@ import { boardCalendarOf } from '#boards/board-queries.ts';
 import { type BoardEventDraft, boardState } from '#boards/board-state.ts';
 import { afterWrite } from '#calendar/events/calendar-sync.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { addDays, clockText, relativeDay, todayKey } from '#foundation/dates.ts';
+import { addDays, clockText, relativeDay, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
@@ -14,6 +14,7 @@ import { calendarName, localCalendarId, sourceById } from '#plan/calendar/calend
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { openScreen } from '#shell/openers.ts';
+import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { offeredCalendars } from '#tasks/capture/event-calendars.ts';
 import { showCalendar } from '#tasks/capture/show-calendar.ts';
@@ -79,6 +80,11 @@ async function addEvent(
   try {
     await store.batch('Added an event', () => googleClient().createEvent(calendarId, fields));
     setForm(boardId, false);
+    const today = todayKey();
+    // The list holds only what comes soon: of anything else the person is told.
+    if (day < today || day > addDays(today, daysAhead)) {
+      shellToast(store)(`Event added on ${shortDayLabel(day)}`);
+    }
     showCalendar(store, calendarId);
     await afterWrite(store, rerender, calendarId);
   } catch (error) {
