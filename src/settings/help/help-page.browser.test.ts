@@ -59,7 +59,9 @@ test.each([
 
   answer = () => new Response('{}');
   press('Send');
-  await vi.waitFor(() => press('Send another'));
+  await vi.waitFor(() => expect(document.activeElement).toBe(button('Send another')));
+  press('Send another');
+  expect(document.activeElement).toBe(field('Message'));
   expect(sent.at(-1)?.body).toMatchObject({ kind: 'Idea', message: 'The tap drips', replyTo: '', page: '#' });
   expect(field<HTMLTextAreaElement>('Message').value).toBe('');
 });

@@ -47,12 +47,17 @@ function contactForm(writer: Writer): HTMLElement {
   if (contact?.email === writer.email) return contact.element;
   const element = makeDiv('help-contact');
   const showForm = () => setChildren(element, feedbackForm(writer, 8, showThanks));
-  const showThanks = () =>
-    setChildren(
-      element,
-      buildElement('p', { role: 'status' }, feedbackThanks),
-      makeButton('mini-btn', showForm, 'Send another'),
-    );
+  const showThanks = () => {
+    const isWithin = element.contains(document.activeElement) || document.activeElement === document.body;
+    const writeAnother = () => {
+      showForm();
+      element.querySelector('textarea')?.focus();
+    };
+    const again = makeButton('mini-btn', writeAnother, 'Send another');
+    setChildren(element, buildElement('p', { role: 'status' }, feedbackThanks), again);
+    // The button that was pressed is gone; whoever has gone on meanwhile is not called back.
+    if (isWithin) again.focus({ preventScroll: true });
+  };
   showForm();
   contact = { email: writer.email, element };
   return element;
