@@ -152,12 +152,16 @@ export abstract class AccountOperations extends AccountSession {
     return backend.enrollTotp(token);
   }
 
-  /** Turns the second step on with the first code of the new app. */
+  /** Turns the second step on with the first code of the new app, whose codes are the only ones from then on. */
   async confirmTwoStep(factorId: string, code: string): Promise<void> {
     const { backend } = this;
     const session = await backend.verifyTotp(await this.#token(), factorId, withoutSpaces(code));
     this.#secondStep = 'ok';
     this.adopt(session, this.session);
+    // One may be left of a try whose answer was lost. Signing in would ask for its codes, which nobody may have any more.
+    for (const { id } of await backend.totpFactors(session.accessToken).catch(() => [])) {
+      if (id !== factorId) await backend.removeTotp(session.accessToken, id).catch(() => {});
+    }
   }
 
   /** Turns the second step off, for which it has to be passed once more. */

@@ -440,13 +440,18 @@ test('an account with a second step syncs once its code was given, and can do wi
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const tablet = await deviceOf(ann);
-  const factor = await laptop.do((_, sync) => sync.startTwoStep());
+  let factor = await laptop.do((_, sync) => sync.startTwoStep());
   // Made outside the tabs, where time goes by too fast for the backend.
   const withCode = async <T>(page: PlanPage, work: (sync: PlanPage['sync'], code: string) => T) => {
     const code = await codeOf(factor.secret);
     return page.do((_, sync) => work(sync, code));
   };
-  await withCode(laptop, (sync, code) => sync.confirmTwoStep(factor.id, code.replace(/^.../, '$& ')));
+  const confirm = () =>
+    withCode(laptop, (sync, code) => sync.confirmTwoStep(factor.id, code.replace(/^.../, '$& ')));
+  await confirm();
+  // Who did not hear that it is on adds the app once more, and goes on with its new codes.
+  factor = await laptop.do((_, sync) => sync.startTwoStep());
+  await confirm();
   add(laptop, 'Milk');
   await run(laptop);
   expect(stateOf(laptop)).toBe('synced');
