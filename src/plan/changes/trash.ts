@@ -18,6 +18,8 @@ const trashKinds: readonly (readonly [collection: keyof PlanDocument, kind: stri
   ['tasks', 'task', 'Task'],
   ['notes', 'note', 'Note'],
   ['timeBlocks', 'timeblock', 'Dedicated zone'],
+  ['localSeries', 'series', 'Repeating event'],
+  ['events', 'event', 'Event'],
 ];
 
 /** What an entry of the trash holds, in a word: Task, or 3 tasks. */
@@ -46,13 +48,17 @@ export function removalsIn(plan: PlanDocument, changes: readonly ChangeEntry[]):
   });
 }
 
+/** Whether a record can be put back by itself: a day of a repeating event would go again, as its rule leaves it out. */
+const standsAlone = ({ key, before }: Removal) =>
+  key !== 'events' || !('seriesId' in before && before.seriesId);
+
 /** The trash entry of a deletion, or none when it removed nothing that the trash knows. */
 export function trashEntryOf(
   plan: PlanDocument,
   changes: readonly ChangeEntry[],
   id: string,
 ): TrashEntry | undefined {
-  const removed = removalsIn(plan, changes);
+  const removed = removalsIn(plan, changes).filter(standsAlone);
   for (const [collection, kind] of trashKinds) {
     const [main, ...others] = removed.filter(({ key }) => key === collection);
     if (!main) continue;

@@ -31,3 +31,28 @@ test('an own event is changed with its history, and only own events are', () => 
   expect(store.events.map(({ title }) => title)).toEqual(['Call']);
   expect(store.data.tombs).toHaveProperty(event.id);
 });
+
+test('the trash gives back an event and a repeating one, and takes no single day of that', async () => {
+  const store = makeStore();
+  const call = store.addLocalEvent({ title: 'Call', date: '2026-03-05' });
+  const swim = store.addLocalSeries({ title: 'Swim', date: '2026-03-02', recurrence: ['RRULE:FREQ=WEEKLY'] });
+  const before = store.events.map(({ id }) => id).sort();
+  const remove = async (work: () => void) => {
+    await Promise.resolve();
+    store.checkpoint('Deleted the event');
+    work();
+    await Promise.resolve();
+  };
+  await remove(() => store.deleteLocalEvent(call.id));
+  await remove(() => store.deleteLocalSeries(swim.id));
+  expect(store.trash.map(({ kind, title, count }) => [kind, title, count])).toEqual([
+    ['series', 'Swim', 1],
+    ['event', 'Call', 1],
+  ]);
+
+  for (const { id } of store.trash) store.restoreFromTrash(id);
+  store.fillLocalSeries();
+  expect(store.events.map(({ id }) => id).sort()).toEqual(before);
+  await remove(() => store.skipLocalCopy(`${swim.id}_20260309`));
+  expect(store.trash).toEqual([]);
+});
