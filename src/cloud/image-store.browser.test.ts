@@ -7,6 +7,7 @@ import {
   loadImageBlob,
   loadImageUrl,
   releaseImage,
+  restoreImages,
   saveImage,
   startImageStore,
 } from './image-store.ts';
@@ -91,6 +92,13 @@ test('what can’t be sent waits on the device, and is sent once that can be', a
   account.clear();
   await retryPendingPhotos([alone, late], loadImageBlob);
   expect(account.size).toBe(0);
+});
+
+test('a restored picture reaches the account again, from which another device has deleted it', async () => {
+  const id = (await saveImage(picture())) ?? '';
+  account.clear();
+  expect(await restoreImages(new Map([[id, picture()]]))).toBe(0);
+  await vi.waitFor(() => expect([...account.keys()]).toEqual([id]));
 });
 
 test('who can’t store a picture is told why', async () => {

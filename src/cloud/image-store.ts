@@ -5,6 +5,7 @@ import { openTexts } from '#store/plan-database.ts';
 import { downscaleImage } from './downscale-image.ts';
 import {
   deletePhoto,
+  doubtPhotos,
   downloadPhoto,
   type PhotoAuth,
   retryPendingPhotos,
@@ -132,6 +133,7 @@ export async function saveImage(file: Blob): Promise<string | null> {
 /** Puts pictures of a restored plan where it looks for them, and tells how many could not be kept. */
 export async function restoreImages(pictures: ReadonlyMap<string, Blob>): Promise<number> {
   let lost = 0;
+  doubtPhotos(new Set(pictures.keys()));
   for (const [id, picture] of pictures) {
     await keepHere(id, picture).catch(() => {
       lost += 1;

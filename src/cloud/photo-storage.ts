@@ -43,6 +43,13 @@ function mark(key: string, id: string, isIn: boolean): void {
 /** The pictures that the account has, as far as this device knows. */
 export const sentPhotos = (): ReadonlySet<string> => readIds(photosSentKey);
 
+/** Notes that the account may lack pictures which it had: another device may have deleted them there since. */
+export function doubtPhotos(ids: ReadonlySet<string>): void {
+  const sent = [...sentPhotos()];
+  const sure = sent.filter((id) => !ids.has(id));
+  if (sure.length < sent.length) writeStoredJson(photosSentKey, sure);
+}
+
 interface PhotoTarget {
   url: string;
   headers: Record<string, string>;
