@@ -46,6 +46,22 @@ test('a recap keeps to days that every month has, and to as many things as one f
   expect(recap()?.name).toBe('Looking back');
 });
 
+test('the focus goes on to the recap or the status that took the place of a deleted one', async () => {
+  const store = makeStore();
+  for (const name of ['Evening', 'Sunday']) store.addRecap(name, 'daily', null);
+  const deleteByKey = async (section: string, name: string, confirm?: string) => {
+    openRoomPage(store, 'settings', section);
+    for (const each of confirm ? [name, confirm] : [name]) {
+      button(each).focus();
+      press(each);
+    }
+    await new Promise((done) => setTimeout(done));
+    return document.activeElement?.ariaLabel;
+  };
+  expect(await deleteByKey('plan', 'Delete Evening')).toBe('Delete Sunday');
+  expect(await deleteByKey('tasks', 'Delete Waiting', 'Remove it')).toBe('Delete Active');
+});
+
 test('a new status comes before the one that ends a task, and the first change keeps the usual ones', () => {
   const store = makeStore();
   openRoomPage(store, 'settings', 'tasks');

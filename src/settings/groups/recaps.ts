@@ -153,6 +153,7 @@ function stepRow({ store, redraw }: SettingsContext, recap: Recap, step: RecapSt
       act('×', 'Remove', () => store.removeRecapStep(recap.id, step.id)),
     ),
   );
+  row.dataset.record = `recap-step:${step.id}`;
   row.title = reviewSectionBlurbs[scope] ?? '';
   return row;
 }
@@ -196,13 +197,15 @@ export const recapsGroup: SettingsGroup = {
       return makeButton('mini-btn', make, `+ ${word}`);
     };
     return [
-      sorted(store.recaps).map((recap) =>
-        settingsCard(
+      sorted(store.recaps).map((recap) => {
+        const card = settingsCard(
           recapHead(context, recap),
           sorted(recap.steps).map((step, at) => stepRow(context, recap, step, at)),
           newStepField(context, recap),
-        ),
-      ),
+        );
+        card.dataset.record = `recap:${recap.id}`;
+        return card;
+      }),
       makeDiv('gs-recap-new', cadences.map(add)),
     ];
   },

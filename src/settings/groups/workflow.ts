@@ -34,8 +34,9 @@ function stageRow(
     store.updateStage(id, { label: name });
     redraw();
   };
-  return makeDiv(
-    'gs-stage',
+  return buildElement(
+    'div',
+    { class: 'gs-stage', dataset: { record: `stage:${id}` } },
     buildElement('span', { class: 'gs-stage-dot', style: { '--hue': hue } }),
     renameableLabel(label, 'gs-stage-name', rename),
     makeSpan('gs-stage-means', means && meanings[means]),
