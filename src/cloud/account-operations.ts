@@ -158,7 +158,7 @@ export abstract class AccountOperations extends AccountSession {
     const session = await backend.verifyTotp(await this.#token(), factorId, withoutSpaces(code));
     this.#secondStep = 'ok';
     this.adopt(session, this.session);
-    // One may be left of a try whose answer was lost. Signing in would ask for its codes, which nobody may have any more.
+    // Another device may have added one. Signing in would ask for its codes, which nobody may have any more.
     for (const { id } of await backend.totpFactors(session.accessToken).catch(() => [])) {
       if (id !== factorId) await backend.removeTotp(session.accessToken, id).catch(() => {});
     }
