@@ -144,7 +144,8 @@ export async function restoreImages(pictures: ReadonlyMap<string, Blob>): Promis
   return lost;
 }
 
-async function forgetImage(id: string): Promise<void> {
+/** Takes a picture from this device alone. */
+export async function forgetImage(id: string): Promise<void> {
   const address = addresses.get(id);
   if (address) URL.revokeObjectURL(address);
   addresses.delete(id);

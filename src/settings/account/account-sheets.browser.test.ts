@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { SupabaseError } from '#cloud/backend-error.ts';
+import { loadImageBlob, saveImage } from '#cloud/image-store.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
+import { makeNote } from '#kit/plans.ts';
 import { press, pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { openChangePassword } from './change-password.ts';
@@ -74,4 +76,15 @@ test('an account that is being deleted holds its sheet open, and a failure leave
   expect(signOut).not.toHaveBeenCalled();
   pressKey('Escape');
   expect(sheet()).toBeNull();
+});
+
+test('with an account go its pictures on the device, also those that it never got', async () => {
+  const id = (await saveImage(new Blob(['a picture'], { type: 'image/gif' }))) ?? '';
+  const account = { email: 'ann@example.org', deleteAccount: async () => {}, signOut: vi.fn() };
+  openDeleteAccount(account, makeStore({ notes: [makeNote('Roof', { imageId: id })] }));
+  expect(await loadImageBlob(id)).not.toBeNull();
+  await write('Your email', 'ann@example.org');
+  press('Delete account');
+  await vi.waitFor(async () => expect(await loadImageBlob(id)).toBeNull());
+  expect(account.signOut).toHaveBeenCalledOnce();
 });

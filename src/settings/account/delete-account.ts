@@ -1,8 +1,10 @@
 import type { AccountSync } from '#cloud/engines.ts';
 import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
+import { forgetImage } from '#cloud/image-store.ts';
 import { leaveAccount } from '#cloud/sign-out.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { namedField } from '#foundation/ui/named-field.ts';
+import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openDoneSheet, openFormSheet } from './form-sheet.ts';
 
@@ -46,6 +48,8 @@ export function openDeleteAccount(
       email && withoutCase(field.value) === withoutCase(email) ? undefined : 'Type your email exactly.',
     async send() {
       await sync.deleteAccount(field.value);
+      // Signing out leaves here what the account has not got yet, and nobody comes back for it.
+      for (const id of collectImageIdsInUse(store.data)) void forgetImage(id);
       // Signing out takes everything off the page, this sheet included.
       leaveAccount(sync, store);
       openDoneSheet(kind, title, 'Your account and everything in it are deleted.');
