@@ -37,8 +37,11 @@ test('the file that was chosen last is restored, after a copy of what is here wa
     saved.push(`${this.download}: ${store.data.tasks.map(({ title }) => title)}`);
   });
   press('Replace everything');
+  store.updateTask('t-here', { title: 'Here, from another device' });
   await vi.waitFor(() => expect(status()).toContain('Restored.'));
-  expect(saved).toEqual([expect.stringMatching(/^orvane-backup-.*-before-restore\.json: Here$/)]);
+  expect(saved).toEqual([
+    expect.stringMatching(/^orvane-backup-.*-before-restore\.json: Here, from another device$/),
+  ]);
   expect(store.data.tasks.map(({ title }) => title)).toEqual(['Milk']);
 });
 

@@ -85,9 +85,10 @@ async function read(file: File): Promise<string> {
 }
 
 async function restore(store: PlanStore, { plan, photos }: ChosenBackup): Promise<string> {
-  const copy = backupFileName().replace('.json', '-before-restore.json');
-  downloadJson(makeBackup(store.data), copy);
   const lost = await restoreImages(photos);
+  const copy = backupFileName().replace('.json', '-before-restore.json');
+  // In one go: what is replaced is what was saved, also when the pictures took a while.
+  downloadJson(makeBackup(store.data), copy);
   store.restorePlan(plan);
   const without = lost > 0 ? ` ${plural(lost, 'photo')} couldn’t be saved on this device.` : '';
   return `Restored. Your previous data was saved as ${copy}.${without}`;
