@@ -3,7 +3,6 @@ import { emptyText } from '#foundation/ui/page-text.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
-import { boardRecord } from '#plan/lists/board-reads.ts';
 import { buildDefaultLayout } from '#plan/pages/default-layouts.ts';
 import { dashboardsFor, hasBlockLayout, layoutKeyFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { layoutWidth } from '#plan/pages/layout-model.ts';
@@ -186,9 +185,7 @@ function gonePage({ go }: ShellCore, word: string): HTMLElement {
 /** The screen of the page that the person is on. */
 export function buildScreen(shell: ShellCore): HTMLElement {
   const { store, current: page, query, go, rerender } = shell;
-  if ((page === 'goal' || page === 'list') && query && !boardRecord(store.data, { kind: page, id: query })) {
-    return gonePage(shell, page);
-  }
+  if (shell.isBoardGone({ page, query })) return gonePage(shell, page);
   const target = layoutKeyFor(page, query);
   const isOfBlocks = hasBlockLayout(target) && pagePieces.renderDashboard !== undefined;
   const mayBeArranged = isOfBlocks && page !== 'views' && !isRoomsOwn(page, query);

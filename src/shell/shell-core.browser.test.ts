@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { setExperimentsHook } from '#foundation/build-settings.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { makeList } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 import { onLeavePage } from './cells.ts';
@@ -31,7 +32,8 @@ class CountingShell extends ShellCore {
 
 function openAt(hash: string, settings: Partial<PlanSettings> = {}): CountingShell {
   history.replaceState(null, '', `#${hash}`);
-  const shell = new CountingShell(makeStore({ settings }), document.createElement('div'));
+  const lists = [makeList('Garden', { id: 'l:1' })];
+  const shell = new CountingShell(makeStore({ settings, lists }), document.createElement('div'));
   shell.begin();
   return shell;
 }
@@ -66,6 +68,7 @@ test.each([
   ['list?q=l-inbox', {}, ['list', 'l-inbox']],
   ['week', { openOn: 'tasks' }, ['week', '']],
   ['', { openOn: 'list:l:1' }, ['list', 'l:1']],
+  ['', { openOn: 'list:l-deleted' }, ['today', '']],
   ['', { openOn: 'gone' }, ['today', '']],
   ['', {}, ['today', '']],
   ['local', { openOn: 'tasks' }, ['today', '']],

@@ -2,6 +2,7 @@ import { isAdminEmail } from '#cloud/account-access.ts';
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
+import { boardRecord } from '#plan/lists/board-reads.ts';
 import { applyNavOrder, type NavEntry, navEntriesOf } from '#plan/navigation/nav-order.ts';
 import { experimentalOn, isPageAllowed, isViewAllowed, tagsOn } from '#plan/settings/offered.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -181,7 +182,14 @@ export abstract class ShellCore implements ShellHooks {
   #preferredStart(): Route {
     const openOn = this.store.data.settings.openOn ?? '';
     const [page = ''] = openOn.split(':', 1);
-    return this.#destination(page, openOn.slice(page.length + 1));
+    const route = this.#destination(page, openOn.slice(page.length + 1));
+    return this.isBoardGone(route) ? home : route;
+  }
+
+  /** Whether a route leads to a goal or list that is no longer there. */
+  isBoardGone({ page, query }: Route): boolean {
+    const isBoard = page === 'goal' || page === 'list';
+    return isBoard && query !== '' && !boardRecord(this.store.data, { kind: page, id: query });
   }
 
   /** Follows the address after it was changed by hand, by a link or by Back. */
