@@ -39,15 +39,19 @@ export class LeftOvers {
       const saved = this.#saves.get(leftOver.tab) ?? 0;
       return leftOver.recent.parts
         .filter(({ save }) => save > saved)
-        .map(({ at = '', changes }) => ({ leftOver, at, changes }));
+        .map(({ at = '', save, changes }) => ({ leftOver, at, save, changes }));
     });
     const unreadable = new Set<LeftOver>();
     let plan = this.#store.data;
     // One tab may have gone on from what another did.
-    for (const { leftOver, changes } of due.sort((one, other) => (one.at < other.at ? -1 : 1))) {
+    for (const { leftOver, save, changes } of due.sort(
+      (one, other) => Number(one.at > other.at) - Number(one.at < other.at),
+    )) {
       if (unreadable.has(leftOver)) continue;
       try {
         plan = upgradePlan(takeInChanges(plan, changes));
+        this.#saves.set(leftOver.tab, Math.max(save, this.#saves.get(leftOver.tab) ?? 0));
+        this.#store.noteLeftOver(leftOver.tab, save);
       } catch (error) {
         // The plan is worth more than its last change, which stays for a build that can read it.
         console.error(error);

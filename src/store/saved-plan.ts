@@ -77,6 +77,8 @@ export class SavedPlan {
   protected picture: PlanPicture;
 
   #stored: KnownPlan;
+  /** What of other tabs was taken in since a save has last brought it to where it lasts. */
+  #leftOvers: Record<string, number> = {};
   /** What the last saves have brought only to where a killed browser forgets it. */
   #forgettable: RecentPart[] = [];
   /** The plan as the save that is under way will leave it. */
@@ -206,6 +208,11 @@ export class SavedPlan {
     return this.revision !== this.savedRevision;
   }
 
+  /** Notes that the changes of another tab are in the plan, up to one of its saves. */
+  noteLeftOver(tab: string, save: number): void {
+    this.#leftOvers = { ...this.#leftOvers, [tab]: save };
+  }
+
   /** Whether the last save outlives the browser. */
   get isLasting(): boolean {
     return this.#forgettable.length === 0;
@@ -294,7 +301,14 @@ export class SavedPlan {
     // A fresh plan goes on from itself, as it was before anybody changed it.
     const isFresh = base === undefined && known.size > 0;
     const fresh = isFresh && { origin: { rev: 0 }, originText: planText(known) };
-    const save: PlanSave = { ...name, base, changes, ...fresh, ...this.standing() };
+    const save: PlanSave = {
+      ...name,
+      base,
+      changes,
+      ...fresh,
+      ...this.standing(),
+      leftOvers: this.#leftOvers,
+    };
     const at = new Date().toISOString();
     return { save, picture, whole: () => planText(picture), revision: this.revision, at };
   }
@@ -324,8 +338,10 @@ export class SavedPlan {
   }
 
   #noteForgettable({ save, at }: Pick<Attempt, 'save' | 'at'>, outcome: SaveOutcome | undefined): void {
-    if (outcome?.kind !== 'saved' || !outcome.isForgettable) this.#forgettable = [];
-    else if (save.changes) {
+    if (outcome?.kind !== 'saved' || !outcome.isForgettable) {
+      this.#forgettable = [];
+      if (save.leftOvers === this.#leftOvers) this.#leftOvers = {};
+    } else if (save.changes) {
       const changes = withoutOldSides(save.changes);
       this.#forgettable = [...this.#forgettable, { save: save.number, at, changes }];
     }

@@ -67,6 +67,8 @@ export interface PlanSave {
   base: PlanMark | undefined;
   /** What was changed since; none when the whole plan takes the place of another. */
   changes: PlanChanges | undefined;
+  /** The last saves of tabs that ended before they could save, whose changes were taken in. */
+  leftOvers?: Readonly<Record<string, number>>;
   /** Whether the plan has something that the account lacks. */
   isAhead?: boolean;
   /** What the plan goes on from, where that is another than before, and the text of that. */
@@ -144,7 +146,7 @@ function answerAtOnce(stored: StoredPlan | undefined, save: PlanSave): SaveOutco
 function saved(stored: StoredPlan | undefined, save: PlanSave, text: string): Saving<SaveOutcome> {
   const { tab, number, planId } = save;
   const known = stored && stateOf(stored);
-  const { [tab]: _, ...others } = known?.saves ?? {};
+  const { [tab]: _, ...others } = { ...known?.saves, ...save.leftOvers };
   const saves = Object.fromEntries([...Object.entries(others).slice(1 - keptSaves), [tab, number]]);
   const mark = markOf(save);
   const age = known && { age: (known.age ?? 0) + 1 };
