@@ -52,6 +52,8 @@ class Expected {
   readonly #wholes = new Set<string>();
   /** What was removed, and by which edits. */
   readonly #removed = new Map<string, string[]>();
+  /** The Inbox and the hidden lists, which every device makes for itself: one of each stays. */
+  readonly #ownLists = new Set<string>();
   #edits = 0;
   /** What each tab's plan said when it was last looked at. */
   readonly #known = new WeakMap<PlanStore, { text: string; words: Map<string, string> }>();
@@ -65,6 +67,7 @@ class Expected {
     store.undoSurvives(store.data);
     const after = this.#wordsIn(store);
     const edit = `${name} ${++this.#edits}`;
+    for (const { id, isDefault } of store.data.lists ?? []) if (isDefault) this.#ownLists.add(`.lists/${id}`);
     store.markReviewed(edit);
     const isUnseen = (other: string) => store.data.reviewedAt?.[other] === undefined;
     const goneElsewhere = [...this.#removed].flatMap(([path, edits]) => (edits.some(isUnseen) ? [path] : []));
@@ -123,7 +126,7 @@ class Expected {
     const outerFirst = [...this.#last].sort(([one], [other]) => one.length - other.length);
     return outerFirst.flatMap(([path, last]) => {
       const found = markOf(words.get(path));
-      if (isInside(path, told)) return [];
+      if (isInside(path, told) || (!found && this.#ownLists.has(path))) return [];
       // Of two things in the same place one has gone with all that was in it.
       if (new Set(last.map(({ value }) => value)).size > 1) told.push(path);
       const isSaid = last.some(({ value }) => value === found) || isText(path, last);
