@@ -227,3 +227,13 @@ test('a page that nobody has arranged keeps how its box is laid out', () => {
   expect(columnsIn(open.page)).toEqual(['Home: Dig', 'No pillar: Water']);
   expect(open.page.querySelector('.strip.is-list')).not.toBeNull();
 });
+
+test.each(['none', 'type'])('a done task leaves all others in place in a box grouped by %s', (group) => {
+  const { store, rerender } = openFeed({ kinds: ['task', 'habit'], group });
+  const standing = () => [row('Dig'), row('Water')].flatMap((each) => [each, each.parentElement]);
+  const before = standing();
+  store.toggleTaskDone('t-write');
+  rerender();
+  expect(row('Write').matches('.done')).toBe(true);
+  for (const [at, element] of standing().entries()) expect(element).toBe(before[at]);
+});

@@ -102,7 +102,7 @@ function contents(feed: DrawnFeed, { columns: found, total, shown }: FeedResult)
   const flat =
     shape === 'strip'
       ? makeDiv('feed-flat is-band', draw(items))
-      : makeDiv('feed-flat task-rows', drawStretches(`feed:${blockId}`, items, draw));
+      : standingDiv('feed-flat task-rows', drawStretches(`feed:${blockId}`, items, draw));
   return withMore(flat, adders());
 }
 

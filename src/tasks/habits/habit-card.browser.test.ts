@@ -54,6 +54,13 @@ test('a press marks the day done with a cheer, then missed, then takes the mark 
   ]);
 });
 
+test('a tick pops once, wherever its card is moved later', async () => {
+  show();
+  tick().click();
+  expect(tick().classList.contains('just-ticked')).toBe(true);
+  await expect.poll(() => tick().classList.contains('just-ticked')).toBe(false);
+});
+
 test('the cheer counts the days in a row', () => {
   show({}, [
     ['2026-04-13', 'done'],

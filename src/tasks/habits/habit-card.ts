@@ -3,6 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { impactChip } from '#foundation/ui/impact.ts';
+import { kept } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import { habitEntryCount, habitEntryState } from '#plan/habits/habit-marks.ts';
@@ -42,13 +43,7 @@ function tickFace({ result, isLimit, count, times }: HabitDay): Child {
   return result === 'done' && makeTickMark();
 }
 
-/** A habit as a card that marks one day of it with one press. */
-export function renderHabitCard(
-  store: PlanStore,
-  habit: Habit,
-  day: DayKey,
-  rerender: () => void,
-): HTMLDivElement {
+function drawHabitCard(store: PlanStore, habit: Habit, day: DayKey, rerender: () => void): HTMLDivElement {
   const { data } = store;
   const { id, label } = habit;
   const rule = habitRule(habit);
@@ -88,6 +83,10 @@ export function renderHabitCard(
     },
     tickFace(facts),
   );
+  // The card is kept: wherever it is moved later, the tick would pop again.
+  tick.addEventListener('animationend', () => {
+    if (tick.getAnimations({ subtree: true }).length === 0) tick.classList.remove('just-ticked');
+  });
 
   const impact = impactOf(habit);
   const body = makeButton(
@@ -113,3 +112,6 @@ export function renderHabitCard(
   wholeCardOpener(card, open);
   return makeDraggable(card, id, 'habit');
 }
+
+/** A habit as a card that marks one day of it with one press. */
+export const renderHabitCard = kept((_store, habit) => habit.id, drawHabitCard);
