@@ -5,7 +5,7 @@ import { todayKey } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { nearPart, part } from '#foundation/ui/parts.ts';
+import { nearPart, part, standingDiv } from '#foundation/ui/parts.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
 import { derived } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -64,22 +64,25 @@ function renderSection(
   if (tasks.length === 0 && !isToday) return undefined;
   const row = (task: Task) =>
     renderTaskRow(store, task, { onChange: rerender, showWhere: true, showWhen: !isToday });
-  return buildElement(
-    'section',
-    { class: 'cal-tasks-part', 'aria-label': name },
-    buildElement('h3', null, name, tasks.length > 0 && makeSpan('cal-tasks-count', count)),
-    tasks.length === 0 && makeDiv('cal-tasks-none', 'None'),
-    nearPart(
-      'rows',
-      isInSight,
-      () =>
-        makeDiv(
-          'task-rows',
-          drawStretches(name, tasks, (some) => some.map(row)),
-        ),
-      () => buildElement('div', { style: { height: `${tasks.length * usualRowPx}px` } }),
-    ),
+  const rows = nearPart(
+    'rows',
+    isInSight,
+    () =>
+      standingDiv(
+        'task-rows',
+        drawStretches(name, tasks, (some) => some.map(row)),
+      ),
+    () => buildElement('div', { style: { height: `${tasks.length * usualRowPx}px` } }),
   );
+  const heading = buildElement('h3', null, name, tasks.length > 0 && makeSpan('cal-tasks-count', count));
+  // The rows stay where they are when one of them goes: taken out and put back, all would be laid out anew.
+  const section = standingDiv(
+    'cal-tasks-part',
+    tasks.length > 0 ? [heading, rows] : [heading, makeDiv('cal-tasks-none', 'None'), rows],
+  );
+  section.role = 'region';
+  section.ariaLabel = name;
+  return section;
 }
 
 /** The tasks beside the calendar, to be dragged onto it. An event that is dropped here becomes a task. */
