@@ -161,15 +161,22 @@ test.each([
   expect(await storedTitles()).toContain('Mine');
 });
 
-test('a database that never answers is not waited for for ever', async () => {
-  await (await visit()).save(planWith('Mine'));
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  vi.spyOn(IDBFactory.prototype, 'open').mockReturnValue({} as IDBOpenDBRequest);
-  const loading = new DeviceRepository().load();
-  await vi.advanceTimersByTimeAsync(10_000);
-  vi.useRealTimers();
-  expect(await loading).toMatchObject({ kind: 'unreadable' });
-});
+test.each([
+  ['', () => {}],
+  [', also where a killed browser has forgotten that it has one', () => localStorage.clear()],
+])(
+  'a database that never answers is neither waited for for ever nor taken for an empty one%s',
+  async (_, forget) => {
+    await (await visit()).save(planWith('Mine'));
+    forget();
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    vi.spyOn(IDBFactory.prototype, 'open').mockReturnValue({} as IDBOpenDBRequest);
+    const loading = new DeviceRepository().load();
+    await vi.advanceTimersByTimeAsync(10_000);
+    vi.useRealTimers();
+    expect(await loading).toMatchObject({ kind: 'unreadable' });
+  },
+);
 
 test('a save that hangs in the database is given up, and the plan kept elsewhere', async () => {
   refuseWorkers();

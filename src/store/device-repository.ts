@@ -46,6 +46,8 @@ export class DeviceRepository implements PlanRepository {
   #opening: Promise<void> | undefined;
   /** Whether the browser gave no database when it was last asked. */
   #hasNone = false;
+  /** Whether the browser said nothing when it was last asked for the database, which may then hold a plan. */
+  #isSilent = false;
   #tidied = false;
   #lookAhead: ReturnType<typeof setTimeout> | undefined;
   readonly #worker = new WorkerLink<SaveRequest | LookAhead, SaveAnswer | undefined>(
@@ -57,8 +59,14 @@ export class DeviceRepository implements PlanRepository {
   #open(): Promise<void> {
     this.#database?.close();
     this.#database = undefined;
-    this.#opening ??= openPlanDatabase().then((database) => {
+    if (this.#opening) return this.#opening;
+    let isSilent = false;
+    const opening = openPlanDatabase(() => {
+      isSilent = true;
+    });
+    this.#opening = opening.then((database) => {
       this.#opening = undefined;
+      this.#isSilent = isSilent;
       this.#database = database;
       this.#hasNone = database === undefined;
     });
@@ -81,7 +89,7 @@ export class DeviceRepository implements PlanRepository {
 
   async load(): Promise<LoadResult> {
     await this.#open();
-    let readFailed = false;
+    let readFailed = this.#isSilent;
     if (this.#database) {
       try {
         const stored = await this.#withDatabase(readStoredPlan);

@@ -5,12 +5,20 @@ const storeName = 'kv';
 /** After so long a browser that has said nothing will not open its database in this visit. */
 const patienceMs = 8_000;
 
-/** Opens a database of texts (or of what another store is named for) by key, or gives none where none works. */
-export async function openTexts(name: string, store = storeName): Promise<IDBDatabase | undefined> {
+/**
+ * Opens a database of texts (or of what another store is named for) by key, or gives none where none works. One that
+ * has not answered may still hold something: that is told to `onSilence`.
+ */
+export async function openTexts(
+  name: string,
+  store = storeName,
+  onSilence?: () => void,
+): Promise<IDBDatabase | undefined> {
   try {
     return await new Promise<IDBDatabase | undefined>((resolve) => {
       const opening = indexedDB.open(name, 1);
       const timer = setTimeout(() => {
+        onSilence?.();
         resolve(undefined);
         // Nobody is left to use it.
         opening.onsuccess = () => opening.result.close();
@@ -36,7 +44,8 @@ const asidePrefix = 'unreadable.';
 const asideKey = () => asidePrefix + Date.now();
 
 /** Opens the database that holds the plan. */
-export const openPlanDatabase = (): Promise<IDBDatabase | undefined> => openTexts('orvane.plan');
+export const openPlanDatabase = (onSilence?: () => void): Promise<IDBDatabase | undefined> =>
+  openTexts('orvane.plan', storeName, onSilence);
 
 /** Longer than the largest plan takes on the slowest phone. */
 const transactionMs = 30_000;
