@@ -106,7 +106,8 @@ export class LargePlanVisitor {
   /** Waits until the page has drawn and stored everything, and does nothing for a while; gives what it has worked. */
   async quiet(): Promise<Work> {
     let last = await this.#work();
-    for (let still = 0; still < 4; ) {
+    // Longer than a ticked task rests before it makes room.
+    for (let still = 0; still < 8; ) {
       await new Promise((resolve) => setTimeout(resolve, 100));
       const now = await this.#work();
       // Asking costs a little by itself.

@@ -108,7 +108,6 @@ export async function tickTaskAnimated(
     return;
   }
   if (doneVisible) {
-    row.classList.add('is-striking');
     await wait(strikeMs);
     glideRows(row, landMs, finish);
     return;
