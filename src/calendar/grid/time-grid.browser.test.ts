@@ -282,6 +282,7 @@ describe('moving things by hand', () => {
     // Trembling is no drag, and a press on the edge opens it as elsewhere.
     dragBox('Report', 0, 3, 8);
     expect(task()).toEqual([wednesday, '09:00', 30]);
+    await page.elementLocator(box('Report')).hover();
     const edge = box('Report').querySelector<HTMLElement>('.tg-edge') ?? main;
     await vi.waitFor(() => {
       edge.click();
