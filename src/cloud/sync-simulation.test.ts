@@ -23,7 +23,7 @@ const { ORVANE_SYNC_SEED: firstSeed, ORVANE_SYNC_RUNS: runs = 1 } = process.env;
 const steps = Number(process.env.ORVANE_SYNC_STEPS ?? 60);
 const seeds = firstSeed
   ? Array.from({ length: Number(runs) }, (_, run) => Number(firstSeed) + run)
-  : [1, 2, 3, Date.now() % 1_000_000];
+  : [1, 2, 3, 81164, 1001003];
 const start = Date.parse('2026-03-03T08:00:00Z');
 
 let standIn: RunningStandIn;

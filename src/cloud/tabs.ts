@@ -52,6 +52,8 @@ interface SaveNews {
   mark?: PlanMark | undefined;
   /** What came to it; none when it was too much to tell, or all of it is new. */
   changes?: PlanChanges | undefined;
+  /** The last save of each tab whose own changes were taken in with it. */
+  leftOvers?: Readonly<Record<string, number>> | undefined;
 }
 
 /** From so many changed records on, the others read the plan for themselves. */
@@ -195,7 +197,7 @@ class Tabs implements PlanTabs {
     return true;
   }
 
-  #announce({ planId, base, mark, changes }: Omit<GoodSave, 'at'>): void {
+  #announce({ planId, base, mark, changes, leftOvers }: Omit<GoodSave, 'at'>): void {
     const { plan } = this.#sync;
     const n = (readNewestSave()?.n ?? 0) + 1;
     const newest = { n, at: new Date().toISOString(), tab: this.#store.tab, ...(mark && { mark }) };
@@ -206,7 +208,7 @@ class Tabs implements PlanTabs {
     plan.noteSaved();
     const isLong = changes && recordsIn(changes) > mostRecordsTold;
     const told = changes && !isLong ? newSides(changes) : undefined;
-    this.#tell({ t: 'saved', planId, base, mark, changes: told });
+    this.#tell({ t: 'saved', planId, base, mark, changes: told, leftOvers });
   }
 
   /** Takes in what others have told, as far as it follows on what is known here; false when that is nothing. */
@@ -214,9 +216,11 @@ class Tabs implements PlanTabs {
     const news = this.#news;
     this.#news = [];
     const { storedMark } = this.#store;
-    for (const { planId, base, mark, changes } of news) {
+    for (const { planId, base, mark, changes, leftOvers } of news) {
       const follows = base !== undefined && base === this.#store.storedMark;
-      if (changes && follows && planId === this.#sync.plan.planId) this.#takeIn(changes, mark);
+      if (!changes || !follows || planId !== this.#sync.plan.planId) continue;
+      this.#store.noteTakenElsewhere(leftOvers?.[this.#store.tab]);
+      this.#takeIn(changes, mark);
     }
     return this.#store.storedMark !== storedMark;
   }
@@ -234,6 +238,7 @@ class Tabs implements PlanTabs {
 
   #takeStored(found: LoadResult): void {
     if (found.kind !== 'data') throw new Error('what another tab saved can’t be read');
+    this.#store.noteTakenElsewhere(found.state.saves[this.#store.tab]);
     this.#takeIn(this.#store.changesTo(upgradePlan(found.data)), found.state.mark);
     this.#leftOvers.noteAllTaken(found.state.saves);
   }

@@ -35,7 +35,7 @@ interface Attempt {
 }
 
 /** What a good save has brought to the device. */
-export interface GoodSave extends Pick<PlanSave, 'base' | 'changes' | 'planId'> {
+export interface GoodSave extends Pick<PlanSave, 'base' | 'changes' | 'planId' | 'leftOvers'> {
   mark: PlanMark | undefined;
   at: IsoTime;
 }
@@ -206,6 +206,14 @@ export class SavedPlan {
   /** Whether there are commits that no save has written yet. */
   get hasUnsaved(): boolean {
     return this.revision !== this.savedRevision;
+  }
+
+  /**
+   * Notes that another tab has stored what was done here, up to one of this tab's saves. What is done from now on
+   * belongs to a later one, or it would be taken for stored too.
+   */
+  noteTakenElsewhere(save: number | undefined): void {
+    if (save !== undefined) this.#saves = Math.max(this.#saves, save);
   }
 
   /** Notes that the changes of another tab are in the plan, up to one of its saves. */

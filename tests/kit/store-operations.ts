@@ -383,7 +383,7 @@ export const storeOperations: Calls = {
   restorePlan: (pick) => {
     const backup = structuredClone(pick.plan);
     const [task] = backup.tasks.splice(pick.below(2), 2);
-    if (task) backup.tasks.push({ ...task, id: 't-kept' }, { ...task, title: pick.text() });
+    if (task) backup.tasks.push({ ...structuredClone(task), id: 't-kept' }, { ...task, title: pick.text() });
     backup.notes.reverse();
     backup.habitEntries = [];
     return [backup];
