@@ -43,6 +43,27 @@ export class Changes implements Source {
  */
 export const surroundings = new Changes();
 
+/** A value that screens remember for as long as the application runs. What was drawn from it is drawn anew when it changes. */
+export class Remembered<Value> {
+  readonly #changes = new Changes();
+  #value: Value;
+
+  constructor(first: Value) {
+    this.#value = first;
+  }
+
+  get value(): Value {
+    noteRead(this.#changes);
+    return this.#value;
+  }
+
+  set value(next: Value) {
+    if (next === this.#value) return;
+    this.#value = next;
+    this.#changes.note();
+  }
+}
+
 /** What some work has read. */
 export class Reads {
   readonly #since: number;

@@ -1,3 +1,4 @@
+import { Remembered } from '#foundation/reads.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 
 export type PlannerTab = 'today' | 'tomorrow' | 'week' | 'month';
@@ -17,16 +18,16 @@ export const plannerTabEntries: readonly PlannerTabEntry[] = [
   { tab: 'month', label: 'Plan the month', icon: 'planMonth' },
 ];
 
-let current: PlannerTab = 'today';
+const current = new Remembered<PlannerTab>('today');
 
 /** The tab that the planner shows. */
 export function currentPlannerTab(): PlannerTab {
-  return current;
+  return current.value;
 }
 
 /** Makes the planner show a tab from its next drawing on. */
 export function setPlannerTab(tab: PlannerTab): void {
-  current = tab;
+  current.value = tab;
 }
 
 /** Whether a text names a tab of the planner. */

@@ -146,6 +146,45 @@ export interface PlanViewConfig {
   todayShows: 'all' | 'sources';
 }
 
+export type ComingUpKind = 'task' | 'event' | 'goal' | 'milestone';
+
+/** What the planner draws from and shows. */
+export interface PlannerPrefs {
+  /** Ids of calendars that the planner leaves out. */
+  calendarsOff: string[];
+  /** Ids of tabs of the day plan that are hidden. */
+  tabsOff: string[];
+  /** What is coming up, which kinds of it, and how many days ahead. */
+  comingOn: boolean;
+  comingKinds: ComingUpKind[];
+  comingDays: number;
+}
+
+/** The session of work on one task that goes on, as it was last saved. */
+export interface SavedFocusSession {
+  taskId: string;
+  /** The minute of the day at which it began. */
+  startMin: number;
+  /** How long it is to last, and how long it had run before it was last resumed. */
+  totalMs: number;
+  elapsedMs: number;
+  /** When it was last resumed; null while it is paused. */
+  resumedAt: number | null;
+  /** Titles of what overlaps it and may. */
+  kept: string[];
+  at: number;
+  day: DayKey;
+}
+
+/** How the Priority Belt places its tasks; its own rules check what they find. */
+export interface StoredBeltPrefs {
+  basis?: string;
+  mode?: string;
+  hide?: string[];
+  /** The last day on which the belt was looked at. */
+  seen?: DayKey;
+}
+
 /** How the Assistant may act and speak; its own rules know the keys and check what they find. */
 export interface CoachPrefs {
   [key: string]: unknown;
@@ -205,6 +244,17 @@ export interface PlanSettings extends UpgradeMarks {
   plannedDays?: DayKey[];
   plannedWeeks?: DayKey[];
   plannedMonths?: string[];
+  /** How many tasks were overdue when today's plan was finished. */
+  planOverdueSeen?: number;
+  planner?: Partial<PlannerPrefs>;
+  /** Which habits stand on the hours of the planned week: "none", "pinned" or "all". */
+  weekPlanHabits?: string;
+  focusSession?: SavedFocusSession | null;
+  priorityBelt?: StoredBeltPrefs;
+  /** Kinds of suggestions that are never to be made again. */
+  coachNever?: string[];
+  /** The day on which a suggestion was put off until the next, by its id. */
+  coachSnooze?: Record<string, DayKey>;
   huddle?: HuddlePrefs;
   leftovers?: LeftoverPrefs;
   checkIns?: CheckInPrefs;

@@ -1,0 +1,47 @@
+import { calendarSources, sourceShownIn } from '#plan/calendar/calendar-sources.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { ComingUpKind, PlannerPrefs } from '#plan/document/settings-types.ts';
+
+/** A tab of what is offered beside the plan of a day. */
+export type DayPlanTab = 'left' | 'overdue' | 'goals' | 'suggested' | 'cleanup' | 'habits';
+
+export const dayPlanTabs: readonly { readonly id: DayPlanTab; readonly label: string }[] = [
+  { id: 'left', label: 'Left over' },
+  { id: 'overdue', label: 'Overdue' },
+  { id: 'goals', label: 'Goals' },
+  { id: 'suggested', label: 'Suggested' },
+  { id: 'cleanup', label: 'Clean up' },
+  { id: 'habits', label: 'Habits' },
+];
+
+export const comingUpKinds: readonly { readonly id: ComingUpKind; readonly label: string }[] = [
+  { id: 'task', label: 'Priority Pin tasks' },
+  { id: 'event', label: 'Priority Pin events' },
+  { id: 'goal', label: 'Goals' },
+  { id: 'milestone', label: 'Milestones' },
+];
+
+/** What the planner draws from and shows: what the person set, else the defaults. */
+export function plannerSettings(plan: PlanDocument): PlannerPrefs {
+  return {
+    calendarsOff: [],
+    tabsOff: [],
+    comingOn: true,
+    comingKinds: comingUpKinds.map(({ id }) => id),
+    comingDays: 7,
+    ...plan.settings.planner,
+  };
+}
+
+export function plannerTabShown(plan: PlanDocument, tab: DayPlanTab): boolean {
+  return !plannerSettings(plan).tabsOff.includes(tab);
+}
+
+/** The ids of the calendars that the planner draws from, or null for all. */
+export function plannerCalendarIds(plan: PlanDocument): string[] | null {
+  const { calendarsOff } = plannerSettings(plan);
+  if (!calendarsOff.length) return null;
+  return calendarSources(plan)
+    .filter((source) => sourceShownIn(source) && !calendarsOff.includes(source.id))
+    .map(({ id }) => id);
+}
