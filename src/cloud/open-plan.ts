@@ -71,7 +71,7 @@ function isOfOther({ planId = readNewestSave()?.planId }: StoredState, known: st
 
 /** The store of a plan that was found on the device. */
 function storeOf(
-  { data, text, state }: Extract<LoadResult, { kind: 'data' }>,
+  { data, text, state, isForgettable }: Extract<LoadResult, { kind: 'data' }>,
   repository: PlanRepository,
 ): PlanStore {
   const isCurrent = state.currentFor !== undefined && state.currentFor === buildConfig.builtAt;
@@ -80,5 +80,6 @@ function storeOf(
     picture,
     mark: state.mark,
     isCurrent,
+    isForgettable,
   });
 }

@@ -85,6 +85,21 @@ test('while the database fails, a killed browser neither loses what was saved no
   expect(titles(await PlanPage.open(browser))).toEqual(expect.arrayContaining(['Milk', 'Bread']));
 });
 
+test('a tab that is opened while the database fails keeps what a killed browser needs', async () => {
+  openBrowsers(20);
+  const browser = new Browser();
+  const page = await PlanPage.open(browser);
+  const before = new Map(browser.stored);
+  browser.databases.failing = 10;
+  page.do((store) => store.addTask('Milk'));
+  await page.do((store) => store.flush());
+  page.tab.close({ crash: true });
+  expect(titles(await PlanPage.open(browser))).toContain('Milk');
+  browser.databases.failing = 0;
+  browser.kill(before);
+  expect(titles(await PlanPage.open(browser))).toContain('Milk');
+});
+
 test('what a closed tab had saved is not done again over what came after it', async () => {
   // The others hear at once that it has gone, and look after a second what it has left.
   openBrowsers(2);

@@ -120,9 +120,15 @@ export class DeviceRepository implements PlanRepository {
       const { text, state } = result;
       const move = (database: IDBDatabase) =>
         changeStoredPlan(database, (stored) => inPlaceOf(stored, { text, state }));
-      await this.#withDatabase(move).then(noteInDatabase, () => {});
+      try {
+        await this.#withDatabase(move);
+        noteInDatabase();
+        return result;
+      } catch {
+        // The next save tries it again.
+      }
     }
-    return result;
+    return result.kind === 'data' ? { ...result, isForgettable: true } : result;
   }
 
   async state(): Promise<StoredState | undefined> {

@@ -16,6 +16,8 @@ export type LoadResult =
       /** The stored text. */
       text: string;
       state: StoredState;
+      /** Whether it lies where a browser forgets the last seconds when it is killed. */
+      isForgettable?: boolean;
     }
   | { kind: 'empty' }
   | {

@@ -24,6 +24,8 @@ export interface KnownPlan {
   isCurrent?: boolean;
   /** Names the stored text; none when the plan has yet to take the place of whatever is stored. */
   mark: PlanMark | undefined;
+  /** Whether it lies where a browser forgets the last seconds when it is killed. */
+  isForgettable?: boolean | undefined;
 }
 
 /** A save with the plan as it was when it began. */
@@ -81,6 +83,7 @@ export class SavedPlan {
   #leftOvers: Record<string, number> = {};
   /** What the last saves have brought only to where a killed browser forgets it. */
   #forgettable: RecentPart[] = [];
+  #isLasting: boolean;
   /** The plan as the save that is under way will leave it. */
   #saving: PlanPicture | undefined;
   #saves = 0;
@@ -101,6 +104,7 @@ export class SavedPlan {
     this.repo = repo;
     this.picture = stored?.isCurrent ? stored.picture : takePicture(data, stored?.picture);
     this.#stored = stored ?? { picture: new Map(), mark: undefined };
+    this.#isLasting = !stored?.isForgettable;
   }
 
   /** The plan; only store operations change it. What a drawing reads of it is noted. */
@@ -221,9 +225,9 @@ export class SavedPlan {
     this.#leftOvers = { ...this.#leftOvers, [tab]: save };
   }
 
-  /** Whether the last save outlives the browser. */
+  /** Whether what was stored last outlives the browser, as far as this tab has read or saved it. */
   get isLasting(): boolean {
-    return this.#forgettable.length === 0;
+    return this.#isLasting;
   }
 
   protected scheduleSave(): void {
@@ -346,7 +350,8 @@ export class SavedPlan {
   }
 
   #noteForgettable({ save, at }: Pick<Attempt, 'save' | 'at'>, outcome: SaveOutcome | undefined): void {
-    if (outcome?.kind !== 'saved' || !outcome.isForgettable) {
+    this.#isLasting = outcome?.kind !== 'saved' || !outcome.isForgettable;
+    if (this.#isLasting) {
       this.#forgettable = [];
       if (save.leftOvers === this.#leftOvers) this.#leftOvers = {};
     } else if (save.changes) {
