@@ -1,5 +1,6 @@
 import { boardState } from '#boards/board-state.ts';
-import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { buildSegments } from '#foundation/ui/choices.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
 import { nearPart } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
@@ -27,22 +28,9 @@ export function columnsOfStrip(strip: Strip, tasks: readonly Task[]): BoardColum
 
 /** Lets a phone pick which of the columns it shows. */
 function columnSwitcher(columns: readonly BoardColumn[], shown: BoardColumn, pick: (id: string) => void) {
-  return buildElement(
-    'div',
-    { class: 'seg-toggle column-switch', role: 'group', 'aria-label': 'Column' },
-    columns.map(({ id, label }) =>
-      buildElement(
-        'button',
-        {
-          class: id === shown.id ? 'seg-b on' : 'seg-b',
-          type: 'button',
-          'aria-pressed': String(id === shown.id),
-          onClick: () => pick(id),
-        },
-        label,
-      ),
-    ),
-  );
+  const buttons = buildSegments('Column', columns, shown.id, pick);
+  buttons.classList.add('column-switch');
+  return buttons;
 }
 
 function bindGroupOrder(

@@ -8,6 +8,7 @@ import {
   showOnCalendar,
 } from '#calendar/calendar-state.ts';
 import { answer } from '#foundation/reads.ts';
+import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { kept, part, standingDiv } from '#foundation/ui/parts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -44,19 +45,9 @@ function viewButtons(shown: ViewChoice, rerender: () => void): HTMLElement {
     showOnCalendar({ view, layout: choice === 'schedule' ? 'agenda' : 'schedule' });
     rerender();
   };
-  const buttons = views.map(({ id, label }) =>
-    buildElement(
-      'button',
-      {
-        class: id === shown ? 'seg-b on' : 'seg-b',
-        type: 'button',
-        'aria-pressed': String(id === shown),
-        onClick: () => choose(id),
-      },
-      label,
-    ),
-  );
-  return buildElement('div', { class: 'seg-toggle cal-views', role: 'group', 'aria-label': 'View' }, buttons);
+  const buttons = buildSegments('View', views, shown, choose);
+  buttons.classList.add('cal-views');
+  return buttons;
 }
 
 /** What stays in sight below the bar goes by its height, which follows from what is unfolded in it. */

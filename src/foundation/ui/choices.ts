@@ -31,6 +31,33 @@ export function buildSwitchSelect(options: SwitchOptions): HTMLSelectElement {
   return select;
 }
 
+/** Buttons side by side of which one is chosen; pressing that one again does nothing. */
+export function buildSegments<Id extends string>(
+  label: string,
+  choices: readonly { readonly id: Id; readonly label: string }[],
+  chosen: Id,
+  pick: (id: Id) => void,
+): HTMLDivElement {
+  return buildElement(
+    'div',
+    { class: 'seg-toggle', role: 'group', 'aria-label': label },
+    choices.map(({ id, label: text }) =>
+      buildElement(
+        'button',
+        {
+          class: id === chosen ? 'seg-b on' : 'seg-b',
+          type: 'button',
+          'aria-pressed': String(id === chosen),
+          onClick: () => {
+            if (id !== chosen) pick(id);
+          },
+        },
+        text,
+      ),
+    ),
+  );
+}
+
 /** A row of chips of which any number may be picked. */
 export function buildCheckList(
   choices: readonly { id: string; label: string }[],
