@@ -94,6 +94,7 @@ export class Visitor {
     });
     const made = { factor: body.id, secret: body.totp.secret };
     this.take(await this.passSecondStep(made.factor, await codeOf(made.secret)));
+    await this.call('settle_two_step');
     return made;
   }
 

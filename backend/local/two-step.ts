@@ -23,9 +23,13 @@ export function listFactors(sql: Sql, userId: string): Promise<Factor[]> {
 export async function requireSecondStep(sql: Sql, claims: Claims): Promise<void> {
   if (claims.aal === 'aal2') return;
   const factors = await listFactors(sql, claims.sub);
-  if (!factors.some(({ status }) => status === 'verified')) return;
+  if (factors.some(({ status }) => status === 'verified')) throw secondStepMissing();
+}
+
+/** What a session is told that has yet to pass the second step. */
+export function secondStepMissing(): Refusal {
   const text = 'Enter the code from your authenticator app first.';
-  throw new Refusal(403, { error_code: 'insufficient_aal', msg: text, error: text });
+  return new Refusal(403, { error_code: 'insufficient_aal', msg: text, error: text });
 }
 
 const mostWrong = 5;

@@ -102,7 +102,10 @@ export abstract class AccountOperations extends AccountSession {
     const { client, session } = this;
     if (!client || !session) return false;
     if (this.#secondStep === 'ok') return true;
-    if (tokenAssuranceLevel(session.accessToken) !== 'aal2') {
+    if (tokenAssuranceLevel(session.accessToken) === 'aal2') {
+      // The answer to the first code may have come in the last moment before the page went.
+      void this.#settleTwoStep();
+    } else {
       try {
         const token = await this.accessToken();
         if (!token) return false;
@@ -135,17 +138,28 @@ export abstract class AccountOperations extends AccountSession {
     this.onChange();
   }
 
+  /**
+   * Has the backend ask for the codes of the person's app from now on, when this session has come with one. Otherwise it
+   * drops an app whose first code was taken while its answer was lost: the person may have deleted the entry there.
+   * Tells whether the account has a second step.
+   */
+  async #settleTwoStep(): Promise<boolean> {
+    return (await this.rest('POST', 'rpc/settle_two_step', {}).catch(() => true)) === true;
+  }
+
   /** Whether the account asks for a second step. */
   async twoStepOn(): Promise<boolean> {
     const token = await this.accessToken();
     if (!this.client || !token) return false;
-    return (await this.client.totpFactors(token)).some(({ verified }) => verified);
+    const isAdded = (await this.client.totpFactors(token)).some(({ verified }) => verified);
+    return isAdded && this.#settleTwoStep();
   }
 
   /** Begins to add an authenticator app; those begun before and never confirmed go. */
   async startTwoStep(): Promise<NewTotpFactor> {
     const { backend } = this;
     const token = await this.#token();
+    await this.#settleTwoStep();
     for (const { id, verified } of await backend.totpFactors(token).catch(() => [])) {
       if (!verified) await backend.removeTotp(token, id).catch(() => {});
     }
@@ -162,6 +176,7 @@ export abstract class AccountOperations extends AccountSession {
     for (const { id } of await backend.totpFactors(session.accessToken).catch(() => [])) {
       if (id !== factorId) await backend.removeTotp(session.accessToken, id).catch(() => {});
     }
+    void this.#settleTwoStep();
   }
 
   /** Turns the second step off, for which it has to be passed once more. */

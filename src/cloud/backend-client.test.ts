@@ -66,6 +66,8 @@ test('a session without the second step reaches no plan', async () => {
   const passed = await client.verifyTotp(session.accessToken, id, await codeOf(secret));
   expect(tokenAssuranceLevel(passed.accessToken)).toBe('aal2');
 
+  await client.rest(passed, 'POST', 'rpc/settle_two_step', {});
+
   expect(await client.totpFactors(session.accessToken)).toEqual([{ id, verified: true }]);
   expect(await client.twoStepOk(session.accessToken)).toBe(false);
   await expect(client.push(session, write(null, 1))).rejects.toMatchObject({ status: 403 });

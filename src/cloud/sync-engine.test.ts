@@ -476,6 +476,29 @@ test('an account with a second step syncs once its code was given, and can do wi
   await phone.do((_, sync) => sync.stopTwoStep('nothing to stop'));
 });
 
+test('nobody is asked for the codes of an app whose first code went unanswered', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const lost = await laptop.do((_, sync) => sync.startTwoStep());
+  const code = await codeOf(lost.secret);
+  standIn.faults.add({ fault: 'lost-answer', at: `${lost.id}/verify`, times: 1 });
+  await expect(laptop.do((_, sync) => sync.confirmTwoStep(lost.id, code))).rejects.toThrow();
+
+  // Told that it failed, the person has deleted the entry in the app.
+  const phone = await deviceOf(ann);
+  add(phone, 'Milk');
+  await run(phone);
+  expect([phone.do((_, sync) => sync.needsSecondStep), stateOf(phone)]).toEqual([false, 'synced']);
+  expect(await phone.do((_, sync) => sync.twoStepOn())).toBe(false);
+
+  const factor = await phone.do((_, sync) => sync.startTwoStep());
+  const first = await codeOf(factor.secret);
+  await phone.do((_, sync) => sync.confirmTwoStep(factor.id, first));
+  expect(await phone.do((_, sync) => sync.twoStepOn())).toBe(true);
+  const tablet = await deviceOf(ann);
+  expect(tablet.do((_, sync) => sync.needsSecondStep)).toBe(true);
+});
+
 test('tokens in the address sign in only who was sent to Google from this tab', async () => {
   const ann = await somebody();
   const hash = `#access_token=${ann.token}&refresh_token=${ann.refreshToken}&expires_in=3600`;
