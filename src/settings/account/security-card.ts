@@ -1,8 +1,12 @@
 import type { AccountSync } from '#cloud/engines.ts';
+import { readStoredJson } from '#foundation/device-storage.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { downloadJson } from '#foundation/ui/download.ts';
 import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { afterChange } from '#foundation/ui/parts.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
+import { backupFileName, makeBackup } from '#plan/backup/backup.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { explainedRow, settingsCard } from '#settings/settings-card.ts';
 import { googleLink } from '#shell/gates/sign-in-card.ts';
 import { openChangePassword } from './change-password.ts';
@@ -76,6 +80,25 @@ function twoStepRow({ sync, facts: { twoStep }, change }: Drawing): Child {
   );
 }
 
+/** Gives the person the plan that was set aside, as a file that can be restored. */
+function downloadCopy(key: string): void {
+  const plan = readStoredJson<PlanDocument>(key);
+  if (plan) downloadJson(makeBackup(plan), backupFileName().replace('.json', '-kept.json'));
+  else showLightToast('That copy is not there any more.');
+}
+
+function planRow(sync: AccountSync): HTMLElement {
+  const { detail, keptCopyKey } = sync.status;
+  return explainedRow(
+    'Your plan',
+    [
+      syncLine(sync, detail),
+      keptCopyKey && makeDiv('', 'Another device changed things at the same time. A copy of yours was kept.'),
+    ],
+    keptCopyKey && makeButton('mini-btn', () => downloadCopy(keptCopyKey), 'Download copy'),
+  );
+}
+
 /** How the plan is kept in the person's account, and how they get there. */
 export function securityCard(sync: AccountSync, rerender: () => void): HTMLElement {
   const redraw = afterChange(rerender);
@@ -87,12 +110,5 @@ export function securityCard(sync: AccountSync, rerender: () => void): HTMLEleme
       redraw();
     },
   };
-  const { detail, keptCopyKey } = sync.status;
-  const kept = 'Another device changed things at the same time. A copy of yours was kept.';
-  return settingsCard(
-    explainedRow('Your plan', [syncLine(sync, detail), keptCopyKey && kept], undefined),
-    googleRow(drawing),
-    passwordRow(drawing),
-    twoStepRow(drawing),
-  );
+  return settingsCard(planRow(sync), googleRow(drawing), passwordRow(drawing), twoStepRow(drawing));
 }

@@ -1,0 +1,39 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { AccountSync } from '#cloud/engines.ts';
+import { makePlan, makeTask } from '#kit/plans.ts';
+import { press } from '#kit/screen.ts';
+import { parseBackup } from '#plan/backup/backup.ts';
+import { emptySyncFacts } from '#plan/calendar/sync-facts.ts';
+import { leavePage } from '#shell/cells.ts';
+import { securityCard } from './security-card.ts';
+
+const account: Partial<AccountSync> = {
+  email: 'ann@example.org',
+  facts: emptySyncFacts,
+  googleUrl: () => undefined,
+  signInMethods: async () => undefined,
+  twoStepOn: async () => false,
+};
+
+afterEach(() => {
+  leavePage({ page: 'profile', query: '' }, { page: 'start', query: '' });
+  document.body.replaceChildren();
+  localStorage.clear();
+});
+
+test('the plan that was set aside at a conflict can be taken from there and restored', async () => {
+  const plan = makePlan({ tasks: [makeTask('Mine')], settings: { googleLink: 'key' } as object });
+  localStorage.setItem('kept', JSON.stringify(plan));
+  const status = { state: 'synced', detail: 'Everything saved', keptCopyKey: 'kept' };
+  document.body.append(securityCard({ ...account, status } as AccountSync, () => {}));
+  const files: Blob[] = [];
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
+  vi.spyOn(URL, 'createObjectURL').mockImplementation((file) => {
+    files.push(file as Blob);
+    return '';
+  });
+  press('Download copy');
+  const text = (await files[0]?.text()) ?? '';
+  expect(parseBackup(text)).toMatchObject({ ok: true, data: { tasks: [{ title: 'Mine' }] } });
+  expect(text).not.toContain('googleLink');
+});
