@@ -182,7 +182,7 @@ const questions: readonly HelpArticle[] = [
       Press **Download** in [Global Settings › General › Export](#settings?q=general). You get one .zip file with a backup,
       your tasks as a spreadsheet, your notes as text files, and your photos.
 
-      To bring it all back, here or in another account, press **Choose a file…** below and pick that .zip.`,
+      To bring it all back, here or in another account, press **Choose a file…** in the same place and pick that .zip.`,
   },
   {
     id: 'faq-twostep',
