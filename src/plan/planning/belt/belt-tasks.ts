@@ -1,0 +1,46 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, dateKeyOf, daysBetween } from '#foundation/dates.ts';
+import { compareKeys } from '#foundation/ordering.ts';
+import { derived } from '#plan/document/derived.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { isTaskHiddenInView } from '#plan/lists/placement.ts';
+import { storedImpact } from '#plan/tasks/impact.ts';
+import { openTasks } from '#plan/tasks/task-queries.ts';
+import { type BeltBasis, type BeltImpact, beltImpactRows } from './belt-settings.ts';
+
+/** The tasks that ride the belt. */
+export const beltTasks = derived((plan): readonly Task[] =>
+  openTasks(plan, 'belt').filter(({ reviewOff }) => !reviewOff),
+);
+
+/** The tasks that rest in the crate at its far end. */
+export const beltSomedayTasks = derived((plan): readonly Task[] =>
+  openTasks(plan, 'belt').filter(({ reviewOff }) => reviewOff),
+);
+
+/** The tasks done on a day, the last one first: they lie in the crate at the near end. */
+export const doneTodayTasks = derived((plan, today: DayKey): readonly Task[] => {
+  // No zone is a day away from the one in which moments are written.
+  const dayBefore = addDays(today, -1);
+  const doneOn = ({ status, doneAt }: Task) =>
+    status === 'done' && doneAt && doneAt >= dayBefore ? dateKeyOf(doneAt) : undefined;
+  return plan.tasks
+    .filter((task) => doneOn(task) === today && !isTaskHiddenInView(plan, task, 'belt'))
+    .sort((a, b) => compareKeys(b.doneAt ?? '', a.doneAt ?? ''));
+});
+
+/** The date that places a task, if it has one. */
+export function beltDateOf(task: Pick<Task, 'deadline' | 'scheduledFor'>, basis: BeltBasis): DayKey | null {
+  return (basis === 'due' ? task.deadline : task.scheduledFor) || null;
+}
+
+/** How many days a date is away; less than none when it has passed. */
+export function beltDaysUntil(date: DayKey | null, today: DayKey): number | null {
+  return date ? daysBetween(today, date) : null;
+}
+
+/** The row of a task. Other than elsewhere, one that nobody has judged has no impact here. */
+export function beltImpactOf(task: Pick<Task, 'impact' | 'priority'>): BeltImpact {
+  const stored = storedImpact(task);
+  return beltImpactRows.find(({ id }) => id === stored)?.id ?? 'none';
+}
