@@ -135,7 +135,8 @@ export function boardShowMode(plan: PlanDocument, board: BoardRef): 'show' | 'hi
   return board.kind === 'list' && recordById(plan.lists, board.id)?.isInbox ? 'auto' : 'show';
 }
 
-const openTasksByList = derivedGroups(
+/** The open tasks on each list. */
+export const openTasksByList = derivedGroups(
   'tasks',
   () =>
     ({ status, listId }) =>

@@ -1,0 +1,124 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, dateKeyOf, daysBetween, todayKey } from '#foundation/dates.ts';
+import { compareKeys, compareNames } from '#foundation/ordering.ts';
+import { plural } from '#foundation/text.ts';
+import type { PlanList } from '#plan/document/board-types.ts';
+import { derived, derivedInOrder } from '#plan/document/derived.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { openTasksByList } from '#plan/lists/board-reads.ts';
+import { openTasks } from '#plan/tasks/task-queries.ts';
+import { ageWords, isUpForDecision } from './suggestions.ts';
+
+/**
+ * Why a task asks for a decision: its day has passed, its deadline has, it has been put off for months, or it has no
+ * day.
+ */
+export type CleanupKind = 'overdue' | 'expired' | 'stale' | 'undated';
+
+/** A task that asks for a decision. */
+export interface CleanupCandidate {
+  readonly task: Task;
+  readonly kind: CleanupKind;
+  /** The day from which its age is counted. */
+  readonly fresh: DayKey;
+  /** In whole days. */
+  readonly age: number;
+}
+
+/** A list as Clean up shows it. */
+export interface CleanupList {
+  readonly id: string;
+  readonly name: string;
+  /** How many of its tasks ask for a decision. */
+  readonly count: number;
+  readonly someday: boolean;
+}
+
+/** After how many days a task that lies ahead is asked about, and asked about again once it was kept. */
+const staleDays = 90;
+
+/** The open tasks that Clean up may ask about. */
+export const cleanupPool = derived((plan): readonly Task[] =>
+  plan.tasks.filter((task) => isUpForDecision(plan, task)),
+);
+
+/** Tells why tasks ask for a decision on a day, and since when. */
+function reasonFinder(day: DayKey): (task: Task) => Pick<CleanupCandidate, 'kind' | 'fresh'> | undefined {
+  const longAgo = addDays(day, -staleDays);
+  return ({ scheduledFor, deadline, createdAt, repeat, eventId, keptOn }) => {
+    if (scheduledFor && scheduledFor < day) return { kind: 'overdue', fresh: scheduledFor };
+    if (deadline && deadline < day) return { kind: 'expired', fresh: deadline };
+    const made = createdAt ? dateKeyOf(createdAt) : day;
+    if (!scheduledFor) return { kind: 'undated', fresh: made };
+    const isStale = scheduledFor > day && !repeat && !eventId && made <= longAgo;
+    return isStale && (!keptOn || keptOn <= longAgo) ? { kind: 'stale', fresh: made } : undefined;
+  };
+}
+
+const candidates = derivedInOrder((plan, day: DayKey) => {
+  const reasonOf = reasonFinder(day);
+  return {
+    entryOf: (task: Task): CleanupCandidate | undefined => {
+      const reason = task.reviewOff || !isUpForDecision(plan, task) ? undefined : reasonOf(task);
+      return reason && { task, ...reason, age: Math.max(0, daysBetween(reason.fresh, day)) };
+    },
+    compare: (a: CleanupCandidate, b: CleanupCandidate) =>
+      compareKeys(b.fresh, a.fresh) || compareKeys(b.task.createdAt, a.task.createdAt),
+  };
+});
+
+/** The tasks that ask for a decision, what is most recent first. */
+export function cleanupCandidates(plan: PlanDocument, day: DayKey = todayKey()): readonly CleanupCandidate[] {
+  return candidates(plan, plan.tasks, day).entries;
+}
+
+/** Whether a task has waited for more than a month; one that lies ahead is asked about by itself, however old. */
+export function isOldCandidate({ kind, age }: CleanupCandidate): boolean {
+  return kind !== 'stale' && age > 30;
+}
+
+/** Why a task asks for a decision, in a few words. */
+export function cleanupReason({ task, kind, age }: CleanupCandidate): string {
+  switch (kind) {
+    case 'stale':
+      return `Here ${ageWords(age)}${task.moves ? ` · moved ${plural(task.moves, 'time')}` : ''}`;
+    case 'undated':
+      return age < 1 ? 'No date · made today' : `No date · ${ageWords(age)} old`;
+    case 'expired':
+      return `Deadline passed · ${ageWords(age)} ago`;
+    case 'overdue':
+      return `Overdue · ${ageWords(age)}`;
+  }
+}
+
+const openCount = (plan: PlanDocument, { id }: PlanList) => openTasksByList(plan).get(id)?.length ?? 0;
+
+/** The lists with open tasks: those that most is to be decided on first, those that rest in Someday last. */
+export function listsByCleanup(plan: PlanDocument, day: DayKey = todayKey()): CleanupList[] {
+  const counts = new Map<string, number>();
+  for (const { task } of cleanupCandidates(plan, day)) {
+    counts.set(task.listId, (counts.get(task.listId) ?? 0) + 1);
+  }
+  return (plan.lists ?? [])
+    .filter((list) => !list.archivedAt && openCount(plan, list) > 0)
+    .map(({ id, name, someday }) => ({ id, name, count: counts.get(id) ?? 0, someday: someday === true }))
+    .sort(
+      (a, b) => Number(a.someday) - Number(b.someday) || b.count - a.count || compareNames(a.name, b.name),
+    );
+}
+
+/** The open tasks that rest in Someday, the newest first. */
+export const somedayTasks = derived((plan): readonly Task[] =>
+  openTasks(plan)
+    .filter(({ reviewOff }) => reviewOff)
+    .sort((a, b) => compareKeys(b.createdAt, a.createdAt)),
+);
+
+/** The lists that rest in Someday, by name, and how many open tasks each has. */
+export function somedayLists(plan: PlanDocument): { id: string; name: string; open: number }[] {
+  return (plan.lists ?? [])
+    .filter((list) => list.someday && !list.archivedAt)
+    .map((list) => ({ id: list.id, name: list.name, open: openCount(plan, list) }))
+    .sort((a, b) => compareNames(a.name, b.name));
+}
