@@ -2,6 +2,8 @@ import { isNativeApp } from '#foundation/phone-shell.ts';
 import { apiUrl } from '#foundation/server-address.ts';
 import { AccountSession } from './account-session.ts';
 import type { BackendClient, NewTotpFactor, TotpFactor } from './backend-client.ts';
+import { SupabaseError } from './backend-error.ts';
+import { failureMessage } from './failure-words.ts';
 import { signInDeepLink } from './phone-sign-in.ts';
 import { noteOauthStart, type Session, tokenAssuranceLevel } from './session.ts';
 
@@ -227,9 +229,11 @@ export abstract class AccountOperations extends AccountSession {
       method: 'POST',
       headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
       body: JSON.stringify({ email: typedEmail.trim() }),
+    }).catch((reason: unknown) => {
+      throw new SupabaseError(failureMessage(reason), 0);
     });
     if (response.ok) return;
     const { error } = await response.json().catch(() => ({}));
-    throw new Error(error || 'Couldn’t delete the account. Try again in a minute.');
+    throw new SupabaseError(error || 'Couldn’t delete the account. Try again in a minute.', response.status);
   }
 }

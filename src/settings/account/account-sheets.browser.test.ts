@@ -78,6 +78,41 @@ test('an account that is being deleted holds its sheet open, and a failure leave
   expect(sheet()).toBeNull();
 });
 
+test('what was done while its answer was lost counts as done when it is asked for again', async () => {
+  const answers = (...failures: SupabaseError[]) =>
+    vi.fn(async () => {
+      const failure = failures.shift();
+      if (failure) throw failure;
+    });
+  const lost = new SupabaseError('Failed to fetch', 0);
+  const same = new SupabaseError('New password should be different from the old password.', 422);
+  const changed = vi.fn();
+  const account = { email: 'ann@example.org', sendReauthCode: async () => {}, signOut: vi.fn() };
+  openChangePassword({ ...account, changePassword: answers(same, lost, same) }, changed);
+  for (const name of ['New password', 'New password again']) await write(name, good);
+  await save();
+  await vi.waitFor(() => expect(error()).toBe('Pick a password you haven’t used here before.'));
+  await save();
+  await vi.waitFor(() => expect(error()).toBe('Can’t reach Orvane. Check your connection.'));
+  expect(changed).not.toHaveBeenCalled();
+  await save();
+  await vi.waitFor(() => expect(sheet()?.textContent).toContain('Your password is changed.'));
+  pressKey('Escape');
+
+  const gone = new SupabaseError('This account is gone.', 401);
+  openDeleteAccount({ ...account, deleteAccount: answers(gone, lost, gone) }, makeStore());
+  await write('Your email', account.email);
+  press('Delete account');
+  await vi.waitFor(() => expect(error()).toBe('This account is gone.'));
+  press('Delete account');
+  await vi.waitFor(() => expect(error()).toBe('Can’t reach Orvane. Check your connection.'));
+  expect(account.signOut).not.toHaveBeenCalled();
+  press('Delete account');
+  await vi.waitFor(() =>
+    expect(sheet()?.textContent).toContain('Your account and everything in it are deleted.'),
+  );
+});
+
 test('with an account go its pictures on the device, also those that it never got', async () => {
   const id = (await saveImage(new Blob(['a picture'], { type: 'image/gif' }))) ?? '';
   const account = { email: 'ann@example.org', deleteAccount: async () => {}, signOut: vi.fn() };

@@ -1,3 +1,4 @@
+import { SupabaseError } from '#cloud/backend-error.ts';
 import type { AccountSync } from '#cloud/engines.ts';
 import { failureMessage, outOfReach, tooManyTries, wordFailure } from '#cloud/failure-words.ts';
 import { codeInput } from '#cloud/second-step-form.ts';
@@ -8,13 +9,15 @@ import { openFormSheet } from './form-sheet.ts';
 
 const shortestPassword = 10;
 
+const samePassword = /same password|different from the old/i;
+
 const failures = [
   {
     message: /token has expired|invalid.*(otp|token|nonce)|nonce.*(expired|invalid)/i,
     text: 'That code didn’t work. Send a new one.',
   },
   {
-    message: /same password|different from the old/i,
+    message: samePassword,
     text: 'Pick a password you haven’t used here before.',
   },
   tooManyTries,
@@ -57,6 +60,8 @@ export function openChangePassword(
     resendError,
   );
   proof.hidden = true;
+  /** The password of a request that went unanswered: it may be the account's by now. */
+  let unanswered = '';
 
   const sendAgain = async () => {
     resend.disabled = true;
@@ -93,10 +98,14 @@ export function openChangePassword(
       try {
         await sync.changePassword(password.value, code);
       } catch (failure) {
-        if (!proof.hidden || !wantsProof(failure)) throw failure;
-        await sync.sendReauthCode();
-        proof.hidden = false;
-        return { isOver: false };
+        if (proof.hidden && wantsProof(failure)) {
+          await sync.sendReauthCode();
+          proof.hidden = false;
+          return { isOver: false };
+        }
+        const isChanged = unanswered === password.value && samePassword.test(failureMessage(failure));
+        if (failure instanceof SupabaseError && failure.offline) unanswered = password.value;
+        if (!isChanged) throw failure;
       }
       changed();
       return { isOver: true, word: 'Your password is changed.' };

@@ -1,3 +1,4 @@
+import { SupabaseError } from '#cloud/backend-error.ts';
 import type { AccountSync } from '#cloud/engines.ts';
 import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
 import { forgetImage } from '#cloud/image-store.ts';
@@ -27,6 +28,19 @@ export function openDeleteAccount(
     autocapitalize: 'none',
     spellcheck: 'false',
   });
+  /** Whether a request went unanswered: the account may be gone by now. */
+  let isUnanswered = false;
+  const deleteAccount = async () => {
+    try {
+      await sync.deleteAccount(field.value);
+    } catch (failure) {
+      if (!(failure instanceof SupabaseError)) throw failure;
+      // Nobody is known there by this session any more.
+      if (isUnanswered && failure.status === 401) return;
+      isUnanswered ||= failure.offline;
+      throw failure;
+    }
+  };
   openFormSheet({
     kind,
     title,
@@ -47,7 +61,7 @@ export function openDeleteAccount(
     check: () =>
       email && withoutCase(field.value) === withoutCase(email) ? undefined : 'Type your email exactly.',
     async send() {
-      await sync.deleteAccount(field.value);
+      await deleteAccount();
       // Signing out leaves here what the account has not got yet, and nobody comes back for it.
       for (const id of collectImageIdsInUse(store.data)) void forgetImage(id);
       // Signing out takes everything off the page, this sheet included.
