@@ -35,6 +35,12 @@ test.each<[string, Recap, due: string[], notDue: string[]]>([
     ['2024-05-04T23:59Z'],
   ],
   [
+    'weekly, once daily at an hour',
+    recap('weekly', 0, '2024-05-05T10:00Z', 18),
+    ['2024-05-12T00:00Z'],
+    ['2024-05-05T18:00Z', '2024-05-11T23:59Z'],
+  ],
+  [
     'weekly without a day',
     recap('weekly', null, '2024-05-05T12:00Z'),
     ['2024-05-06T00:00Z'],

@@ -44,7 +44,8 @@ export function recapAnchor(
 /** Whether a recap is to be run now. */
 export function isRecapDue(recap: Recap, now: Date = new Date()): boolean {
   if (!recap.enabled) return false;
-  const hour = recap.hourOfDay || 0;
+  // The others come due as their day begins; the hour of a recap that was daily once is still there.
+  const hour = (recap.cadence === 'daily' && recap.hourOfDay) || 0;
   if (!recap.lastRunAt) {
     // A daily recap that never ran waits for its hour; the others begin at once.
     return recap.cadence !== 'daily' || nowStamp(now) >= stampOf(localDateKey(now), hour * 60);
