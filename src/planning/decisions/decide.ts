@@ -1,0 +1,105 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { shortDayLabel } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { decisionDate } from '#plan/planning/planner-choices.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import type { UndoStep } from '#store/undo-steps.ts';
+import { changeTask } from '#tasks/change-task.ts';
+import { markTaskDone } from '#tasks/row/tick-animation.ts';
+import { laterDecision } from './decision-state.ts';
+
+/** What can be decided about a task with one press. "quiet" lets it rest in Someday. */
+export type QuickDecision =
+  'done' | 'delete' | 'quiet' | 'today' | 'tomorrow' | 'nextWeek' | 'nextMonth' | 'noDate' | 'date';
+
+/** What lets a task rest in Someday. */
+export const restInSomeday: Changes<Task> = {
+  reviewOff: true,
+  scheduledFor: null,
+  scheduledStart: null,
+  shortlisted: false,
+};
+
+function dayText(decision: QuickDecision, day: DayKey | null): string {
+  if (!day) return 'Date removed';
+  if (decision === 'today') return 'On today';
+  return `Moved to ${decision === 'tomorrow' ? 'tomorrow' : shortDayLabel(day)}`;
+}
+
+/**
+ * Does with a task what was decided, as one step, and says what that was; nothing when there is no such task. For
+ * "date", the day comes along, null for none.
+ */
+export function applyTaskDecision(
+  store: PlanStore,
+  taskId: string,
+  decision: QuickDecision,
+  date?: DayKey | null,
+): string | undefined {
+  if (!recordById(store.data.tasks, taskId)) return undefined;
+  switch (decision) {
+    case 'done':
+      markTaskDone(store, taskId);
+      return 'Marked done';
+    case 'delete':
+      store.deleteTask(taskId);
+      return 'Deleted';
+    case 'quiet':
+      changeTask(store, taskId, 'Moved to Someday', restInSomeday);
+      return 'Moved to Someday';
+    default: {
+      const day = decision === 'date' ? date : decisionDate(decision);
+      if (day === undefined) return undefined;
+      const says = dayText(decision, day);
+      store.moveToDay([taskId], day, says);
+      return says;
+    }
+  }
+}
+
+/** What goes along with a decision. */
+export interface DecisionFollowers {
+  /** Called once it was applied, with the step that takes it back. */
+  after?: ((step: UndoStep | undefined) => void) | undefined;
+  /** Called once it was taken back. */
+  undone?: (() => void) | undefined;
+}
+
+/**
+ * Does something and says what that was, in a toast that can take it back if it has opened a step of its own; nothing
+ * is said when it gives no text.
+ */
+export function doWithUndo(
+  store: PlanStore,
+  act: () => string | undefined,
+  rerender: () => void,
+  { after, undone }: DecisionFollowers = {},
+): void {
+  const before = store.lastUndo;
+  const text = act();
+  if (!text) return;
+  const step = store.lastUndo === before ? undefined : store.lastUndo;
+  laterDecision.value = undefined;
+  after?.(step);
+  if (step) {
+    undoToast(store, text, () => {
+      undone?.();
+      rerender();
+    });
+  } else showPlainToast(text);
+  rerender();
+}
+
+/** Does with a task what was decided, and says so in a toast that can take it back. */
+export function decideWithUndo(
+  store: PlanStore,
+  taskId: string,
+  decision: QuickDecision,
+  rerender: () => void,
+  { date, ...followers }: DecisionFollowers & { date?: DayKey | null | undefined } = {},
+): void {
+  doWithUndo(store, () => applyTaskDecision(store, taskId, decision, date), rerender, followers);
+}

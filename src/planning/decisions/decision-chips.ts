@@ -1,0 +1,166 @@
+import './decision-chips.css';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, dayNameShort, isToday, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { answer } from '#foundation/reads.ts';
+import { recordById } from '#foundation/records.ts';
+import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { takeEscape } from '#foundation/ui/floating.ts';
+import { afterChange } from '#foundation/ui/parts.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { decisionDate } from '#plan/planning/planner-choices.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { changeTask } from '#tasks/change-task.ts';
+import { type DateChoice, dateChoices } from '#tasks/pickers/date-choices.ts';
+import { settledField } from '#tasks/settled-field.ts';
+import { type DecisionFollowers, decideWithUndo, doWithUndo, type QuickDecision } from './decide.ts';
+import { laterDecision } from './decision-state.ts';
+
+/** Which decisions are offered about a task, and what follows one. */
+export interface DecisionOptions extends DecisionFollowers {
+  /** The short menu of a suggestion. */
+  suggest?: boolean;
+  /** Where a planned task can go. */
+  onToday?: boolean;
+  /** Large buttons, of which one answers the question that the screen asks. */
+  big?: boolean;
+  /** The task has no day that could be taken off. */
+  undated?: boolean;
+  /** The task was put off for months. */
+  stale?: boolean;
+  /** The day that is being planned; today unless it says otherwise. */
+  day?: DayKey | undefined;
+  /** Stands beside "Delete". */
+  extra?: Child;
+}
+
+/** The list of a task, else its pillar, else nothing. */
+export function taskPlaceLabel({ data }: PlanStore, { listId, pillarId }: Task): string {
+  return (recordById(data.lists, listId) ?? recordById(data.pillars, pillarId))?.name ?? '';
+}
+
+/**
+ * Lets the person pick a day from today on, in the place of the element that was pressed; that comes back when no day is
+ * picked.
+ */
+export function openDateField(element: HTMLElement, onPick: (day: DayKey) => void): void {
+  const today = todayKey();
+  const field = settledField('date', null, 'Pick a date', (day) => {
+    if (day && day >= today) onPick(day);
+  });
+  field.min = today;
+  field.addEventListener(
+    'blur',
+    () => {
+      if (field.isConnected) field.replaceWith(element);
+    },
+    { once: true },
+  );
+  takeEscape(field, () => {
+    field.value = '';
+    field.blur();
+    element.focus();
+    return true;
+  });
+  element.replaceWith(field);
+  field.focus();
+  try {
+    field.showPicker();
+  } catch {
+    // The date can still be typed.
+  }
+}
+
+/** A small button that reads as a link: what is decided seldom, or moves on without deciding. */
+export function quietButton(label: string, press: () => void): HTMLButtonElement {
+  return makeButton('decision-quiet', press, label);
+}
+
+/** The buttons that decide what becomes of a task. */
+export function renderDecisionChips(
+  store: PlanStore,
+  { id, title }: Pick<Task, 'id' | 'title'>,
+  rerender: () => void,
+  options: DecisionOptions = {},
+): HTMLElement {
+  const { suggest, onToday, big, undated, stale, day = todayKey(), extra, after, undone } = options;
+  const redraw = afterChange(rerender);
+  const decide = (decision: QuickDecision, date?: DayKey) =>
+    decideWithUndo(store, id, decision, redraw, { date, after, undone });
+  const chip = (label: string, decision: QuickDecision, date?: DayKey) =>
+    makeButton('mini-btn', () => decide(decision, date), label);
+
+  const pickDate = () => {
+    const button = makeButton(
+      'mini-btn',
+      () => openDateField(button, (date) => decide('date', date)),
+      'Pick a date',
+    );
+    return button;
+  };
+  const dateChip = ({ id: choice, label }: { id: DateChoice; label: string }) => {
+    if (choice === 'date') return pickDate();
+    if (choice === 'someday') return chip(label, 'quiet');
+    if (choice === 'tomorrow' && !isToday(day)) return chip(label, 'date', addDays(day, 1));
+    const button = chip(label, choice);
+    if (choice === 'nextWeek') button.title = shortDayLabel(decisionDate(choice) ?? day);
+    return button;
+  };
+  const dateChips = (without: readonly DateChoice[]) =>
+    dateChoices.filter((choice) => !without.includes(choice.id)).map(dateChip);
+
+  const group = (className: string, ...children: Child[]) => {
+    const element = makeDiv(className, children);
+    element.role = 'group';
+    element.ariaLabel = `What to do with “${title}”`;
+    return element;
+  };
+  const remove = quietButton('Delete', () => decide('delete'));
+
+  if (suggest) {
+    return group(
+      'decisions',
+      chip('Tomorrow', 'tomorrow'),
+      chip('Next week', 'nextWeek'),
+      chip('Next month', 'nextMonth'),
+      pickDate(),
+      !undated && chip('No date', 'noDate'),
+      remove,
+    );
+  }
+  if (onToday) return group('decisions', dateChips(['today']), remove);
+
+  const keep = () =>
+    doWithUndo(
+      store,
+      () => {
+        changeTask(store, id, 'Kept it', { keptOn: todayKey() });
+        return 'Kept. Not asking again for 90 days';
+      },
+      redraw,
+      { after, undone },
+    );
+  const isLaterOpen = answer(() => laterDecision.value === id);
+  const later = makeButton(
+    isLaterOpen ? 'mini-btn on' : 'mini-btn',
+    () => {
+      laterDecision.value = isLaterOpen ? undefined : id;
+      redraw();
+    },
+    'Later ▾',
+  );
+  later.ariaExpanded = String(isLaterOpen);
+  const answers = stale
+    ? [makeButton('mini-btn', keep, 'Yes, keep it'), chip('Someday', 'quiet')]
+    : [
+        isToday(day) ? chip('Today', 'today') : chip(dayNameShort(day), 'date', day),
+        chip('Tomorrow', 'tomorrow'),
+      ];
+  const links = makeDiv('decision-links', remove, extra);
+  return group(
+    big ? 'decision-answers is-big' : 'decision-answers',
+    makeDiv('decisions', answers, later, chip('Mark done', 'done'), !big && links),
+    isLaterOpen &&
+      makeDiv('decisions', dateChips(undated ? ['today', 'tomorrow', 'noDate'] : ['today', 'tomorrow'])),
+    big && links,
+  );
+}
