@@ -340,6 +340,8 @@ export interface PlanSettings extends UpgradeMarks {
   eventsDone?: Record<string, string>;
   schedule?: LegacySchedule;
 
+  /** How the Vision board looks; its own rules know the other keys. */
+  visionBoard?: { hiddenStages?: string[]; [key: string]: unknown };
   goalsSomeday?: { columns?: SomedayColumn[]; [key: string]: unknown };
   milestones?: string[];
   betaNoticeSeen?: boolean;

@@ -1,0 +1,120 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { minutesOf } from '#foundation/dates.ts';
+import { eventsOnDate, isEventVisible } from '#plan/calendar/calendar-events.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { taskMinutes, tasksOfDay } from '#plan/tasks/task-queries.ts';
+import { planViewConfig } from './planner-choices.ts';
+import { dayPlanOf } from './suggestions.ts';
+
+/** Why a task is offered to be focused on. */
+export type FocusTag = 'Now' | 'Priority Pin' | 'Due today' | 'Overdue' | 'Planned';
+
+/** A task to focus on. */
+export interface FocusPick {
+  readonly task: Task;
+  readonly tag: FocusTag;
+}
+
+/** Something that takes time on a day, in minutes after midnight. */
+export interface BusyItem {
+  readonly kind: 'event' | 'task';
+  readonly title: string;
+  readonly start: number;
+  readonly end: number;
+}
+
+const leastBusyMinutes = 15;
+/** How long before its start a task counts as the one for now. */
+const leadMinutes = 30;
+const endOfDay = 24 * 60;
+/** How long an event without an end is taken to last. */
+const openEventMinutes = 60;
+
+const busyMinutes = (task: Task) => Math.max(leastBusyMinutes, taskMinutes(task));
+const startOf = ({ scheduledStart }: Task) => (scheduledStart ? minutesOf(scheduledStart) : endOfDay);
+
+/** What speaks for a task of the day, and how much: less comes first. */
+function fitOnDay(task: Task, day: DayKey, now: number): { tag: FocusTag; rank: number } {
+  const start = startOf(task);
+  const isNow = task.scheduledStart && start - leadMinutes <= now && now < start + busyMinutes(task);
+  if (isNow) return { tag: 'Now', rank: 0 };
+  if (task.shortlisted) return { tag: 'Priority Pin', rank: 1 };
+  if (task.deadline && task.deadline <= day) return { tag: 'Due today', rank: 2 };
+  return { tag: 'Planned', rank: 4 };
+}
+
+function fitOverdue({ shortlisted }: Task): { tag: FocusTag; rank: number } {
+  return shortlisted ? { tag: 'Priority Pin', rank: 1.5 } : { tag: 'Overdue', rank: 3 };
+}
+
+/** The open tasks of a day, and those left from earlier ones, that fit a minute best, without some of them. */
+export function focusCandidates(
+  plan: PlanDocument,
+  day: DayKey,
+  now: number,
+  skipped: ReadonlySet<string> = new Set(),
+  count = 3,
+): FocusPick[] {
+  const dayPlan = dayPlanOf(plan, planViewConfig(plan, 'today'), day);
+  const isOffered = ({ id, status }: Task) => status === 'open' && !skipped.has(id);
+  const onDay = dayPlan.day.filter(isOffered);
+  const overdue = dayPlan.overdue.map(({ task }) => task).filter(isOffered);
+  return [
+    ...onDay.map((task) => ({ task, ...fitOnDay(task, day, now) })),
+    ...overdue.map((task) => ({ task, ...fitOverdue(task) })),
+  ]
+    .sort(
+      (a, b) =>
+        a.rank - b.rank || startOf(a.task) - startOf(b.task) || (a.task.order ?? 0) - (b.task.order ?? 0),
+    )
+    .slice(0, count)
+    .map(({ task, tag }) => ({ task, tag }));
+}
+
+/** The task that fits a minute of a day best, without some of them. */
+export function topFocusCandidate(
+  plan: PlanDocument,
+  day: DayKey,
+  now: number,
+  skipped?: ReadonlySet<string>,
+): FocusPick | undefined {
+  return focusCandidates(plan, day, now, skipped, 1)[0];
+}
+
+/** From when to when an event lasts on its day, if it has a time. */
+export function eventMinutes({
+  allDay,
+  start,
+  end,
+}: CalendarEvent): Pick<BusyItem, 'start' | 'end'> | undefined {
+  if (allDay || !start) return undefined;
+  const from = minutesOf(start);
+  const to = end ? minutesOf(end) : from + openEventMinutes;
+  // What ends at midnight, or later, takes all that is left of the day.
+  return { start: from, end: to <= from ? endOfDay : to };
+}
+
+/** What of a day takes time between two minutes, by its start; a task may be left out. */
+export function busyItems(
+  plan: PlanDocument,
+  day: DayKey,
+  from: number,
+  to: number,
+  withoutTask?: string,
+): BusyItem[] {
+  const events = eventsOnDate(plan, day).flatMap((event): BusyItem[] => {
+    const minutes = eventMinutes(event);
+    if (!minutes || event.free || !isEventVisible(plan, event)) return [];
+    return [{ kind: 'event', title: event.title, ...minutes }];
+  });
+  const tasks = tasksOfDay(plan, day, 'calendar').flatMap((task): BusyItem[] => {
+    if (task.status !== 'open' || !task.scheduledStart || task.id === withoutTask) return [];
+    const start = startOf(task);
+    return [{ kind: 'task', title: task.title, start, end: start + busyMinutes(task) }];
+  });
+  return [...events, ...tasks]
+    .filter(({ start, end }) => start < to && end > from)
+    .sort((a, b) => a.start - b.start);
+}

@@ -1,0 +1,129 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, monthEnd, monthStart, shortDateLabel } from '#foundation/dates.ts';
+import { plural } from '#foundation/text.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { activeGoals, goalCategory } from '#plan/goals/goal-categories.ts';
+import { goalDatesInRange } from '#plan/goals/milestones.ts';
+import { isHabitPlannable } from '#plan/habits/habit-day-plan.ts';
+import { isDayPlanned, isMonthPlanned, isWeekPlanned, weekToPlan } from '#plan/reminders/plan-reminders.ts';
+import { openTasks, overdueCount, tasksOfDay, tasksOfWeek } from '#plan/tasks/task-queries.ts';
+import { isEvening } from './evening.ts';
+
+/** One thing to know about what is to be planned. */
+export interface HomeFact {
+  readonly text: string;
+  /** It should not stay as it is. */
+  readonly late: boolean;
+}
+
+/** A stretch of time to plan, and how it stands. */
+export interface ShortTermRow {
+  readonly tab: 'today' | 'tomorrow' | 'week' | 'month';
+  readonly title: string;
+  readonly planned: boolean;
+  readonly facts: readonly HomeFact[];
+  /** What its button says. */
+  readonly action: string;
+  /** The one to plan next. */
+  readonly hot: boolean;
+}
+
+/** Something that lasts, and how much there is of it. */
+export interface LongTermRow {
+  readonly page: 'goals' | 'pillars' | 'vision';
+  readonly title: string;
+  readonly count: string;
+}
+
+/** Where the person stands, in the short term and in the long. */
+export interface HomeSummary {
+  readonly short: readonly ShortTermRow[];
+  readonly long: readonly LongTermRow[];
+}
+
+type StretchOfTime = Omit<ShortTermRow, 'hot'>;
+
+const fact = (text: string): HomeFact => ({ text, late: false });
+const overdueFact = (count: number): HomeFact[] =>
+  count > 0 ? [{ text: `${count} overdue`, late: true }] : [];
+
+function dayRow(plan: PlanDocument, today: DayKey, minute: number): StretchOfTime {
+  const isForTomorrow = isEvening(minute) || isDayPlanned(plan, today);
+  const day = isForTomorrow ? addDays(today, 1) : today;
+  const open = tasksOfDay(plan, day).filter(({ status }) => status === 'open').length;
+  const habits = plan.habits.filter((habit) => isHabitPlannable(plan, habit, day)).length;
+  return {
+    tab: isForTomorrow ? 'tomorrow' : 'today',
+    title: isForTomorrow ? 'Tomorrow' : 'Today',
+    planned: isDayPlanned(plan, day),
+    facts: [
+      fact(plural(open, 'task')),
+      ...overdueFact(isForTomorrow ? 0 : overdueCount(plan, today)),
+      ...(habits > 0 ? [fact(plural(habits, 'habit'))] : []),
+    ],
+    action: isForTomorrow ? 'Plan tomorrow' : 'Plan today',
+  };
+}
+
+function weekRow(plan: PlanDocument, today: DayKey): StretchOfTime {
+  const start = weekToPlan(today);
+  const hasBegun = start <= today;
+  const ahead = tasksOfWeek(plan, start).filter(
+    ({ status, scheduledFor }) => status === 'open' && (!scheduledFor || scheduledFor >= today),
+  );
+  const left = openTasks(plan, 'week').filter(
+    ({ reviewOff, scheduledFor }) =>
+      !reviewOff && !!scheduledFor && scheduledFor >= start && scheduledFor < today,
+  );
+  return {
+    tab: 'week',
+    title: hasBegun ? 'This week' : 'Next week',
+    planned: isWeekPlanned(plan, start),
+    facts: [fact(plural(ahead.length, 'task')), ...overdueFact(left.length)],
+    action: 'Plan the week',
+  };
+}
+
+function monthRow(plan: PlanDocument, today: DayKey): StretchOfTime {
+  const milestones = goalDatesInRange(activeGoals(plan), monthStart(today), monthEnd(today)).filter(
+    ({ kind, reached }) => kind === 'milestone' && !reached,
+  );
+  const next = milestones.find(({ day }) => day >= today);
+  return {
+    tab: 'month',
+    title: 'This month',
+    planned: isMonthPlanned(plan, today),
+    facts: [
+      fact(milestones.length > 0 ? plural(milestones.length, 'milestone') : 'No milestones'),
+      ...(next ? [fact(`${next.title} by ${shortDateLabel(next.day)}`)] : []),
+    ],
+    action: 'Plan the month',
+  };
+}
+
+const usuallyHiddenStages: readonly string[] = ['dream', 'achieved'];
+
+/** How many pictures the Vision board shows: visions, and goals of the stages that are shown there. */
+function visionCount({ settings, pillarVisions = [], goals }: PlanDocument): number {
+  const hidden = settings.visionBoard?.hiddenStages ?? usuallyHiddenStages;
+  const shownGoals = goals.filter((goal) => {
+    const stage = goalCategory(goal);
+    return stage !== null && goal.showOnBoard !== false && !hidden.includes(stage);
+  });
+  return pillarVisions.filter(({ showOnBoard }) => showOnBoard !== false).length + shownGoals.length;
+}
+
+/** Where the person stands at a minute of a day. */
+export function homeSummary(plan: PlanDocument, today: DayKey, minute: number): HomeSummary {
+  const stretches = [dayRow(plan, today, minute), weekRow(plan, today), monthRow(plan, today)];
+  const next = stretches.find(({ planned }) => !planned);
+  const pillars = plan.pillars.filter(({ archivedAt }) => !archivedAt).length;
+  return {
+    short: stretches.map((stretch) => ({ ...stretch, hot: stretch === next })),
+    long: [
+      { page: 'goals', title: 'Goals', count: `${activeGoals(plan).length} active` },
+      { page: 'pillars', title: 'Pillars', count: plural(pillars, 'pillar') },
+      { page: 'vision', title: 'Vision board', count: plural(visionCount(plan), 'vision') },
+    ],
+  };
+}
