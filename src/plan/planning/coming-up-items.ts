@@ -1,0 +1,80 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays } from '#foundation/dates.ts';
+import { compareKeys } from '#foundation/ordering.ts';
+import { eventsOnDate, isEventPinned, isEventVisible } from '#plan/calendar/calendar-events.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { derived, derivedGroups } from '#plan/document/derived.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { milestonesOf } from '#plan/goals/milestones.ts';
+import { isHiddenForPlace } from '#plan/tasks/task-queries.ts';
+
+/** Something that matters and is not far off. */
+export type ComingUpItem = {
+  /** Tells it from all others. */
+  readonly key: string;
+  readonly title: string;
+  readonly date: DayKey;
+} & (
+  | { readonly kind: 'task'; readonly task: Task; readonly isDeadline: boolean }
+  | { readonly kind: 'event'; readonly event: CalendarEvent }
+  | { readonly kind: 'goal' | 'milestone'; readonly goal: Goal }
+);
+
+type Window = (day: DayKey | null | undefined) => day is DayKey;
+
+const pinnedTasks = derivedGroups('tasks', () => ({ status, starred }): boolean[] => [
+  status === 'open' && starred === true,
+]);
+
+/** A task is there once: on the day that it is planned for, else on that of its deadline. */
+function taskItems(plan: PlanDocument, isInWindow: Window): ComingUpItem[] {
+  return (pinnedTasks(plan).get(true) ?? []).flatMap((task) => {
+    const { id, title, scheduledFor, deadline } = task;
+    const isPlanned = isInWindow(scheduledFor);
+    const date = isPlanned ? scheduledFor : deadline;
+    if (!isInWindow(date) || isHiddenForPlace(plan, task)) return [];
+    return { kind: 'task', key: `task:${id}`, title, date, task, isDeadline: !isPlanned };
+  });
+}
+
+function eventItems(plan: PlanDocument, after: DayKey, until: DayKey): ComingUpItem[] {
+  if (!plan.settings.pinnedEvents?.length) return [];
+  const items: ComingUpItem[] = [];
+  for (let day = addDays(after, 1); day <= until; day = addDays(day, 1)) {
+    for (const event of eventsOnDate(plan, day)) {
+      if (!isEventPinned(plan, event) || !isEventVisible(plan, event)) continue;
+      items.push({ kind: 'event', key: `event:${event.id}`, title: event.title, date: day, event });
+    }
+  }
+  return items;
+}
+
+function goalItems(plan: PlanDocument, isInWindow: Window): ComingUpItem[] {
+  return plan.goals.flatMap((goal): ComingUpItem[] => {
+    const { id, title, status, archivedAt, targetDate } = goal;
+    if (archivedAt || status === 'released' || status === 'achieved') return [];
+    const milestones = milestonesOf(goal).flatMap((milestone): ComingUpItem[] => {
+      const { date, pinned, reached } = milestone;
+      if (!pinned || reached || !isInWindow(date)) return [];
+      return [{ kind: 'milestone', key: `ms:${id}:${milestone.id}`, title: milestone.title, date, goal }];
+    });
+    if (status !== 'active' || !isInWindow(targetDate)) return milestones;
+    return [{ kind: 'goal', key: `goal:${id}`, title, date: targetDate, goal }, ...milestones];
+  });
+}
+
+const itemsBetween = derived((plan, after: DayKey, until: DayKey): readonly ComingUpItem[] => {
+  const isInWindow: Window = (day): day is DayKey => !!day && day > after && day <= until;
+  return [
+    ...taskItems(plan, isInWindow),
+    ...eventItems(plan, after, until),
+    ...goalItems(plan, isInWindow),
+  ].sort((a, b) => compareKeys(a.date, b.date) || a.title.localeCompare(b.title));
+});
+
+/** What carries a Priority Pin, and the dates of goals, after one day and up to another, the next first. */
+export function comingUpItems(plan: PlanDocument, after: DayKey, until: DayKey): readonly ComingUpItem[] {
+  return itemsBetween(plan, after, until);
+}

@@ -1,0 +1,159 @@
+import './coming-up.css';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, isToday, longDateLabel, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/device-storage.ts';
+import { Changes, noteRead, Remembered } from '#foundation/reads.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildIcon, pinIconPath } from '#foundation/ui/icons.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import type { ComingUpKind } from '#plan/document/settings-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { type ComingUpItem, comingUpItems } from '#plan/planning/coming-up-items.ts';
+import { plannerSettings } from '#plan/planning/planner-prefs.ts';
+import { canOpen, openScreen } from '#shell/openers.ts';
+import type { PlannerTab } from '#shell/planner-tab.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { planTask } from '#tasks/change-task.ts';
+import { plannedWeekStart, weekPlanState } from './planner-state.ts';
+
+const kindNames: Readonly<Record<ComingUpKind, string>> = {
+  task: 'Task',
+  event: 'Event',
+  goal: 'Goal',
+  milestone: 'Milestone',
+};
+
+const daysOfWeeksAhead = 30;
+
+/** Which days a tab looks ahead to, and to which one it pulls a task. */
+interface Outlook {
+  readonly after: DayKey;
+  readonly until: DayKey;
+  readonly pullTo: DayKey;
+  readonly pullLabel: string;
+}
+
+function outlookOf(tab: PlannerTab, comingDays: number): Outlook {
+  const today = todayKey();
+  if (tab === 'week') {
+    const start = plannedWeekStart(weekPlanState());
+    const after = addDays(start, 6);
+    const isAhead = start > today;
+    return {
+      after,
+      until: addDays(after, daysOfWeeksAhead),
+      pullTo: isAhead ? start : today,
+      pullLabel: isAhead ? 'That week' : 'This week',
+    };
+  }
+  const day = tab === 'tomorrow' ? addDays(today, 1) : today;
+  return { after: day, until: addDays(day, comingDays), pullTo: day, pullLabel: `Do ${tab}` };
+}
+
+const isOpenOnPhone = new Remembered(false);
+
+const foldKey = 'orvane.planner.coming.v1';
+const foldChanges = new Changes();
+
+/** On a phone it is opened for as long as the application runs; a wide screen remembers that it was folded. */
+function isFolded(): boolean {
+  if (isPhoneWidth()) return !isOpenOnPhone.value;
+  noteRead(foldChanges);
+  return readStoredText(foldKey) === 'hide';
+}
+
+function setFolded(fold: boolean): void {
+  if (isPhoneWidth()) {
+    isOpenOnPhone.value = !fold;
+    return;
+  }
+  if (fold) writeStoredText(foldKey, 'hide');
+  else removeStoredKey(foldKey);
+  foldChanges.note();
+}
+
+function foldButton(rerender: () => void): HTMLElement {
+  const isHidden = isFolded();
+  const [show, hide] = isPhoneWidth() ? ['▾', '▴'] : ['Show', 'Hide'];
+  return buildElement(
+    'button',
+    {
+      class: 'coming-fold',
+      type: 'button',
+      'aria-expanded': String(!isHidden),
+      'aria-label': `${isHidden ? 'Show' : 'Hide'} Coming up`,
+      onClick: () => {
+        setFolded(!isHidden);
+        rerender();
+      },
+    },
+    isHidden ? show : hide,
+  );
+}
+
+/** Opens what an item stands for, or nothing where there is no screen for it yet. */
+function openerOf(store: PlanStore, item: ComingUpItem, rerender: () => void) {
+  if (item.kind === 'task') return () => openScreen('openTaskWindow', store, item.task.id, rerender);
+  if (item.kind === 'event') {
+    return (el: HTMLElement) => openScreen('openEventPopover', store, item.event, { el, rerender });
+  }
+  if (!canOpen('openGoalPopover')) return undefined;
+  return (anchor: HTMLElement) => openScreen('openGoalPopover', store, item.goal.id, rerender, anchor);
+}
+
+function pull(store: PlanStore, { id, scheduledStart }: Task, day: DayKey, rerender: () => void): void {
+  const says = `Moved to ${isToday(day) ? 'today' : longDateLabel(day)}`;
+  planTask(store, id, day, scheduledStart, says);
+  rerender();
+  undoToast(store, says, rerender);
+}
+
+function chip(store: PlanStore, item: ComingUpItem, outlook: Outlook, rerender: () => void): HTMLElement {
+  const { kind, title, date } = item;
+  const isDeadline = kind === 'task' && item.isDeadline;
+  const when = shortDayLabel(date);
+  const content = [
+    buildIcon(pinIconPath, 12),
+    makeSpan('coming-date', isDeadline ? `${when} · due` : when),
+    makeSpan('coming-title', kind === 'task' ? title : `${kindNames[kind]}: ${title}`),
+  ];
+  const open = openerOf(store, item, rerender);
+  const main = open ? makeButton('coming-main', () => open(main), content) : makeSpan('coming-main', content);
+  main.title = `${kindNames[kind]}: ${title} — ${when}${isDeadline ? ' (due)' : ''}`;
+  const { pullTo, pullLabel } = outlook;
+  return buildElement(
+    'li',
+    { class: `coming-chip is-${kind}` },
+    main,
+    kind === 'task' && makeButton('coming-pull', () => pull(store, item.task, pullTo, rerender), pullLabel),
+  );
+}
+
+/** What matters and lies right after what a tab plans; its tasks can be brought forward. A month shows that itself. */
+export function renderComingUp(
+  store: PlanStore,
+  tab: PlannerTab,
+  rerender: () => void,
+): HTMLElement | undefined {
+  const { comingOn, comingKinds, comingDays } = plannerSettings(store.data);
+  if (tab === 'month' || !comingOn) return undefined;
+  const outlook = outlookOf(tab, comingDays);
+  const items = isFolded()
+    ? []
+    : comingUpItems(store.data, outlook.after, outlook.until).filter(({ kind }) =>
+        comingKinds.includes(kind),
+      );
+  const title = isPhoneWidth() ? 'Upcoming Priority Pin items' : 'Coming up';
+  return buildElement(
+    'section',
+    { class: 'coming-up', 'aria-label': title },
+    makeDiv('coming-head', buildElement('h2', null, title), foldButton(rerender)),
+    items.length > 0 &&
+      buildElement(
+        'ul',
+        { class: 'coming-items' },
+        items.map((item) => chip(store, item, outlook, rerender)),
+      ),
+  );
+}

@@ -1,0 +1,25 @@
+import './day-add-bar.css';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { buildElement, makeSpan } from '#foundation/ui/element.ts';
+import { dayWordInText } from '#planning/day-words.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { openQuickAdd } from '#tasks/capture/quick-add.ts';
+
+/** Adds a task to a day that is being planned. */
+export function dayAddBar(store: PlanStore, day: DayKey, rerender: () => void): HTMLElement {
+  const word = dayWordInText(day);
+  const add = () =>
+    openQuickAdd({
+      kind: 'task',
+      defaults: { day },
+      onAdd: (title, note) => store.addTask(title, { scheduledFor: day, ...(note && { note }) }),
+      done: rerender,
+    });
+  return buildElement(
+    'button',
+    { class: 'day-add', type: 'button', title: `Add a task to ${word}`, onClick: add },
+    makeSpan('day-add-mark', '+'),
+    makeSpan('day-add-text', `Add a task for ${word}`),
+    buildElement('kbd', { 'aria-hidden': 'true' }, 'T'),
+  );
+}

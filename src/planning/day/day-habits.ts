@@ -1,0 +1,212 @@
+import './day-habits.css';
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { clockText } from '#foundation/dates.ts';
+import { Remembered } from '#foundation/reads.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { PlanViewConfig } from '#plan/document/settings-types.ts';
+import { habitPlanText, habitTime, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
+import { isHabitSkipped } from '#plan/habits/habit-marks.ts';
+import { pillarOfHabit } from '#plan/habits/habit-roots.ts';
+import { habitDayResult } from '#plan/habits/habit-rules.ts';
+import { habitStatusText } from '#plan/habits/habit-status.ts';
+import { type DayHabitPlan, dayHabitPlan, type SuggestedHabit } from '#plan/habits/suggested-habits.ts';
+import { shortDayWord } from '#planning/day-words.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { settledField } from '#tasks/settled-field.ts';
+
+/** The one row whose time is being changed, as "<habit id>:<day>". */
+const timeEditorFor = new Remembered<string | undefined>(undefined);
+
+/** The habits of a day and those that could be put on it, as far as they serve the pillars from which a planner draws. */
+export function dayHabitPlanForView(
+  plan: PlanDocument,
+  { pillarIds = [] }: PlanViewConfig,
+  day: DayKey,
+): DayHabitPlan {
+  const all = dayHabitPlan(plan, day);
+  if (pillarIds.length === 0) return all;
+  const serves = (habit: Habit) => pillarIds.includes(pillarOfHabit(plan, habit) ?? '');
+  return { day: all.day.filter(serves), suggested: all.suggested.filter(({ habit }) => serves(habit)) };
+}
+
+const titleOf = (store: PlanStore, { id, label }: Habit, className: string, rerender: () => void) =>
+  makeButton(className, () => openScreen('openHabitWindow', store, id, rerender), `↻ ${label}`);
+
+/** The time of a habit on a day: a button that says it, or the field in which it is changed. */
+function timeControl(store: PlanStore, habit: Habit, day: DayKey, rerender: () => void): Child {
+  const { id, label } = habit;
+  const key = `${id}:${day}`;
+  const time = habitTimeOnDay(store.data, habit, day);
+  const usual = habitTime(habit);
+
+  const edit = (what: string | undefined) => {
+    timeEditorFor.value = what;
+    rerender();
+  };
+  const set = (wanted: ClockTime | undefined) => {
+    store.batch('Changed when the habit is planned', () => store.setHabitPlanTime(id, day, wanted));
+    edit(undefined);
+  };
+  if (timeEditorFor.value !== key) {
+    const button = makeButton(
+      time ? 'mini-btn on' : 'mini-btn',
+      () => {
+        edit(key);
+        document.querySelector<HTMLElement>('.day-habit-time input')?.focus();
+      },
+      time ? clockText(time) : 'Add a time',
+    );
+    button.title = time
+      ? 'Change or clear its time today'
+      : `Put it on ${shortDayWord(day).toLowerCase()}’s schedule`;
+    return button;
+  }
+  const field = settledField('time', time ?? usual, `Time of ${label}`, (picked) => {
+    if (picked) set(picked);
+  });
+  field.step = '900';
+  field.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape') return;
+    event.stopPropagation();
+    edit(undefined);
+  });
+  return makeDiv(
+    'day-habit-time',
+    field,
+    // Without the day's own word, its usual time would hold again.
+    time && makeButton('mini-btn', () => set(usual ? '' : undefined), 'Clear'),
+    makeButton('mini-btn', () => edit(undefined), 'Cancel'),
+  );
+}
+
+/** A habit that belongs on a day: when it will be done, and the ways to leave it out. */
+export function renderHabitRow(
+  store: PlanStore,
+  habit: Habit,
+  day: DayKey,
+  rerender: () => void,
+): HTMLElement {
+  const { data } = store;
+  const { id, label } = habit;
+  const result = habitDayResult(data, habit, day);
+  const word = shortDayWord(day);
+  const usual = habitTime(habit);
+  const status =
+    (result === 'done' && 'Done') ||
+    (result === 'missed' && 'Missed') ||
+    (usual && `Usually ${clockText(usual)}`) ||
+    habitPlanText(habit) ||
+    habitStatusText(data, habit, day);
+
+  const skip = makeButton(
+    'mini-btn',
+    () => {
+      const says = `Skipped ${label} ${word.toLowerCase()}`;
+      store.batch(says, () => store.skipHabit(id, day));
+      rerender();
+      undoToast(store, says, rerender);
+    },
+    'Skip',
+  );
+  skip.title = `Not ${word.toLowerCase()} — hidden for the day and not counted as a miss`;
+  const remove = makeButton(
+    'mini-btn',
+    () => {
+      store.batch('Took the habit off the day', () => {
+        store.setHabitExtraDay(id, day, false);
+        store.setHabitPlanTime(id, day, undefined);
+      });
+      rerender();
+    },
+    'Remove',
+  );
+  remove.title = `Take it off ${word}`;
+
+  return buildElement(
+    'li',
+    { class: `day-habit is-${result}`, dataset: { habit: id } },
+    makeDiv(
+      'day-habit-text',
+      titleOf(store, habit, 'day-habit-title', rerender),
+      makeSpan('day-habit-status', status),
+    ),
+    makeDiv(
+      'day-habit-acts',
+      timeControl(store, habit, day, rerender),
+      result !== 'done' && skip,
+      habit.planExtra?.includes(day) && remove,
+    ),
+  );
+}
+
+/** The habits of a day, with those that are skipped on it named below. */
+export function renderHabitRows(
+  store: PlanStore,
+  habits: readonly Habit[],
+  day: DayKey,
+  rerender: () => void,
+): HTMLElement {
+  const isSkipped = ({ id }: Habit) => isHabitSkipped(store.data, id, day);
+  const skipped = habits.filter(isSkipped);
+  const word = shortDayWord(day).toLowerCase();
+  const bringBack = ({ id, label }: Habit) => {
+    const button = makeButton(
+      'day-habit-back',
+      () => {
+        store.batch('Brought the habit back', () => store.skipHabit(id, day));
+        rerender();
+      },
+      label,
+    );
+    button.title = `Bring ${label} back to ${word}`;
+    return button;
+  };
+  return makeDiv(
+    'day-habits',
+    habits.length === 0
+      ? makeDiv('planner-none', 'None')
+      : buildElement(
+          'ul',
+          null,
+          habits
+            .filter((habit) => !isSkipped(habit))
+            .map((habit) => renderHabitRow(store, habit, day, rerender)),
+        ),
+    skipped.length > 0 &&
+      makeDiv(
+        'day-habits-skipped',
+        `Skipped ${word}: `,
+        skipped.flatMap((habit, index) => [index > 0 && ', ', bringBack(habit)]),
+      ),
+  );
+}
+
+/** A habit that could be put on a day, and why. */
+export function renderSuggestedHabit(
+  store: PlanStore,
+  { habit, why }: SuggestedHabit,
+  day: DayKey,
+  rerender: () => void,
+): HTMLElement {
+  const { id } = habit;
+  const word = shortDayWord(day);
+  const add = () => {
+    store.batch(`Put the habit on ${word.toLowerCase()}`, () => store.setHabitExtraDay(id, day, true));
+    rerender();
+  };
+  return buildElement(
+    'li',
+    { class: 'suggested-habit', dataset: { habit: id } },
+    makeDiv('suggested-habit-why', makeSpan('chip is-late', why), 'Habit'),
+    titleOf(store, habit, 'suggested-habit-title', rerender),
+    makeDiv(
+      'suggested-habit-acts',
+      makeButton('mini-btn', add, `Add to ${word}`),
+      makeButton('mini-btn', () => openScreen('openHabitWindow', store, id, rerender), 'See options'),
+    ),
+  );
+}

@@ -1,0 +1,74 @@
+import './day-plan.css';
+import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
+import { zoneHintRibbon } from '#calendar/zones/zone-hint-ribbon.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { minutesNow } from '#foundation/dates.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { part } from '#foundation/ui/parts.ts';
+import type { PlanViewConfig } from '#plan/document/settings-types.ts';
+import { plannerCalendarIds, plannerTabShown } from '#plan/planning/planner-prefs.ts';
+import { plannerCard } from '#planning/planner-card.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { dayHabitPlanForView, renderSuggestedHabit } from './day-habits.ts';
+import { renderPlannedDay } from './planned-day.ts';
+
+const mostSuggestedHabits = 5;
+
+function renderCalendar(store: PlanStore, day: DayKey, rerender: () => void): HTMLElement {
+  const sources = plannerCalendarIds(store.data);
+  return plannerCard(
+    'day-calendar',
+    'Calendar',
+    undefined,
+    part('zone hint', () => zoneHintRibbon(store, rerender, day)),
+    makeDiv(
+      'tg-scroll',
+      renderTimeGrid(store, day, minutesNow() / 60, rerender, {
+        foot: false,
+        row: 40,
+        startHour: 6,
+        endHour: 23,
+        ...(sources && { sources }),
+      }),
+    ),
+  );
+}
+
+function renderSuggestedHabits(
+  store: PlanStore,
+  day: DayKey,
+  config: PlanViewConfig,
+  rerender: () => void,
+): HTMLElement | undefined {
+  if (!plannerTabShown(store.data, 'habits')) return undefined;
+  const { suggested } = dayHabitPlanForView(store.data, config, day);
+  if (suggested.length === 0) return undefined;
+  const cards = suggested
+    .slice(0, mostSuggestedHabits)
+    .map((habit) => renderSuggestedHabit(store, habit, day, rerender));
+  return plannerCard(
+    '',
+    'Suggested habits',
+    undefined,
+    buildElement('ul', { class: 'suggested-habits' }, cards),
+  );
+}
+
+/** A day as it is being planned: its hours, what is planned for it, and what could be. */
+export function renderDayPlan(
+  store: PlanStore,
+  hooks: ShellHooks,
+  { day, cfg }: { day: DayKey; cfg: PlanViewConfig },
+): HTMLElement {
+  const { rerender } = hooks;
+  return makeDiv(
+    'day-plan',
+    part('calendar', () => renderCalendar(store, day, rerender)),
+    part('planned', () => renderPlannedDay(store, day, cfg, hooks)),
+    makeDiv(
+      'day-offers',
+      part('offered habits', () => renderSuggestedHabits(store, day, cfg, rerender)),
+    ),
+  );
+}

@@ -1,0 +1,72 @@
+import { autoScheduleDay, taskCount } from '#calendar/auto-schedule-day.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { buildElement } from '#foundation/ui/element.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { longDayWord } from '#planning/day-words.ts';
+import type { ToastHook } from '#shell/hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const isTimed = ({ scheduledStart }: Task) => Boolean(scheduledStart);
+
+/** today’s, Tomorrow’s, Wednesday’s */
+const whose = (day: DayKey) => `${longDayWord(day).replace('Today', 'today')}’s`;
+
+/** Takes the times off those of a day's open tasks that have one; they stay on the day. */
+export function takeOffCalendar(
+  store: PlanStore,
+  day: DayKey,
+  tasks: readonly Task[],
+  rerender: () => void,
+): void {
+  const timed = tasks.filter(isTimed);
+  store.batch('Removed tasks from the calendar', () => {
+    for (const { id } of timed) store.scheduleTask(id, day);
+  });
+  rerender();
+  undoToast(store, `Took ${taskCount(timed.length)} off the calendar`, rerender);
+}
+
+/** Gives those of a day's open tasks that have no time one. */
+export function autoScheduleButton(
+  store: PlanStore,
+  day: DayKey,
+  tasks: readonly Task[],
+  { rerender, toast }: { rerender: () => void; toast: ToastHook },
+): HTMLButtonElement {
+  const hasWork = !tasks.every(isTimed);
+  return buildElement(
+    'button',
+    {
+      class: 'mini-btn',
+      type: 'button',
+      disabled: !hasWork,
+      title: hasWork
+        ? `Put the tasks without a time into ${whose(day)} open spots, Priority Pins first`
+        : 'Every task already has a time',
+      onClick: () => autoScheduleDay(store, day, tasks, rerender, toast),
+    },
+    'Auto-schedule',
+  );
+}
+
+/** Takes the times off a day's open tasks. */
+export function takeOffButton(
+  store: PlanStore,
+  day: DayKey,
+  tasks: readonly Task[],
+  rerender: () => void,
+): HTMLButtonElement {
+  const hasWork = tasks.some(isTimed);
+  return buildElement(
+    'button',
+    {
+      class: 'mini-btn',
+      type: 'button',
+      disabled: !hasWork,
+      title: hasWork ? `Take the times off ${whose(day)} tasks; they stay on the day` : 'No task has a time',
+      onClick: () => takeOffCalendar(store, day, tasks, rerender),
+    },
+    'Remove from calendar',
+  );
+}

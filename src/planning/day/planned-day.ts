@@ -1,0 +1,147 @@
+import './planned-day.css';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { isToday } from '#foundation/dates.ts';
+import { Remembered } from '#foundation/reads.ts';
+import { recordById } from '#foundation/records.ts';
+import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
+import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { part } from '#foundation/ui/parts.ts';
+import type { PlanViewConfig } from '#plan/document/settings-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { plannerTabShown } from '#plan/planning/planner-prefs.ts';
+import { dayPlanOf } from '#plan/planning/suggestions.ts';
+import { longDayWord } from '#planning/day-words.ts';
+import { plannerCard } from '#planning/planner-card.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderTaskRow } from '#tasks/row/task-row.ts';
+import { dayAddBar } from './day-add-bar.ts';
+import { dayHabitPlanForView, renderHabitRows } from './day-habits.ts';
+import { autoScheduleButton, takeOffButton } from './day-times.ts';
+import { plannedFilter, plannedFilterToggle } from './planned-filter.ts';
+
+/** Whether what else can be done with all tasks of the day is shown. */
+const isMenuOpen = new Remembered(false);
+
+const section = (title: string, count: number | undefined, ...content: Child[]) =>
+  buildElement(
+    'section',
+    { class: 'planned-section', 'aria-label': title },
+    buildElement('h3', null, count === undefined ? title : `${title} · ${count}`),
+    content,
+  );
+
+/** How many of the day's tasks have a time. */
+function timedBar(open: readonly Task[]): HTMLElement {
+  const timed = open.filter(({ scheduledStart }) => scheduledStart).length;
+  return makeDiv(
+    'planned-progress',
+    buildElement(
+      'span',
+      { class: 'planned-bar', 'aria-hidden': 'true' },
+      buildElement('span', { style: { width: `${Math.round((100 * timed) / open.length)}%` } }),
+    ),
+    makeSpan('', `${timed} of ${open.length} on the calendar`),
+  );
+}
+
+/** The day's open tasks: those without a time, then those on the calendar, what is pinned first. */
+function taskLists(store: PlanStore, day: DayKey, open: readonly Task[], rerender: () => void): Child {
+  const shown = plannedFilter(isToday(day) ? 'today' : 'tomorrow');
+  const rows = [
+    ...open.filter(({ starred }) => starred),
+    ...(shown === 'pinned' ? [] : open.filter(({ starred }) => !starred)),
+  ];
+  const takeDrops = (list: HTMLElement) => {
+    bindDropTarget(list, {
+      kind: 'task',
+      accepts: ({ id }) => recordById(store.data.tasks, id)?.scheduledFor !== day,
+      drop: ({ id }) => {
+        store.moveToDay([id], day);
+        rerender();
+      },
+    });
+    return list;
+  };
+  const listOf = (title: string, tasks: readonly Task[]) =>
+    tasks.length > 0 &&
+    section(
+      title,
+      tasks.length,
+      takeDrops(
+        buildElement(
+          'div',
+          { class: 'planned-tasks' },
+          tasks.map((task) => renderTaskRow(store, task, { onChange: rerender, showWhere: true })),
+        ),
+      ),
+    );
+  if (rows.length === 0) return takeDrops(makeDiv('planned-tasks planner-none', 'None'));
+  return [
+    listOf(
+      'Still to schedule',
+      rows.filter(({ scheduledStart }) => !scheduledStart),
+    ),
+    listOf(
+      'On the calendar',
+      rows.filter(({ scheduledStart }) => scheduledStart),
+    ),
+  ];
+}
+
+/** What the person has planned for a day, and what is done of it. */
+export function renderPlannedDay(
+  store: PlanStore,
+  day: DayKey,
+  config: PlanViewConfig,
+  hooks: Pick<ShellHooks, 'rerender' | 'toast'>,
+): HTMLElement {
+  const { rerender } = hooks;
+  const { data } = store;
+  const tasks = dayPlanOf(data, config, day).day;
+  const open = tasks.filter(({ status }) => status === 'open');
+  const done = tasks.filter(({ status }) => status === 'done');
+  const isOpen = isMenuOpen.value;
+  const more = buildElement(
+    'button',
+    {
+      class: isOpen ? 'icon-btn on' : 'icon-btn',
+      type: 'button',
+      'aria-label': 'More',
+      'aria-expanded': String(isOpen),
+      onClick: () => {
+        isMenuOpen.value = !isOpen;
+        rerender();
+      },
+    },
+    '⋯',
+  );
+  return plannerCard(
+    'planned-day',
+    `Planned for ${longDayWord(day)}`,
+    [autoScheduleButton(store, day, open, hooks), more],
+    isOpen && makeDiv('planned-menu', takeOffButton(store, day, open, rerender)),
+    dayAddBar(store, day, rerender),
+    plannedFilterToggle(isToday(day) ? 'today' : 'tomorrow', rerender),
+    open.length > 0 && timedBar(open),
+    taskLists(store, day, open, rerender),
+    plannerTabShown(data, 'habits') &&
+      part('habits', () =>
+        section(
+          'Habits',
+          undefined,
+          renderHabitRows(store, dayHabitPlanForView(data, config, day).day, day, rerender),
+        ),
+      ),
+    done.length > 0 &&
+      section(
+        isToday(day) ? 'Done today' : 'Done',
+        undefined,
+        buildElement(
+          'div',
+          null,
+          done.map((task) => renderTaskRow(store, task, { onChange: rerender, doneVisible: true })),
+        ),
+      ),
+  );
+}
