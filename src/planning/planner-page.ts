@@ -70,11 +70,13 @@ function dayHead(store: PlanStore, day: DayKey, { rerender }: ShellHooks): HTMLE
   );
 }
 
+const title = () => buildElement('h1', { class: 'page-title' }, 'Planner');
+
 function head(store: PlanStore, tab: PlannerTab, hooks: ShellHooks): HTMLElement {
   const day = dayOfTab(tab);
   return makeDiv(
     'planner-head',
-    buildElement('h1', { class: 'page-title' }, 'Planner'),
+    title(),
     tabBar(tab, hooks.rerender),
     day && part('day head', () => dayHead(store, day, hooks)),
   );
@@ -93,7 +95,7 @@ export const renderPlannerPage: Draw = (store, shell) => {
   return makeDiv(
     `view planner-page is-${tab}`,
     part('ribbon', () => (isPhone ? renderPhoneRibbon(hooks) : renderPlanningRibbon(hooks))),
-    !isPhone && head(store, tab, hooks),
+    isPhone ? title() : head(store, tab, hooks),
     part('coming up', () => renderComingUp(store, tab, hooks.rerender)),
     part('body', () => body(store, tab, hooks)),
   );
