@@ -1,4 +1,11 @@
-import type { KnownText, PlanMark, PlanOrigin, StoredPlan, StoredState } from './stored-plan.ts';
+import {
+  belongsToText,
+  type KnownText,
+  type PlanMark,
+  type PlanOrigin,
+  type StoredPlan,
+  type StoredState,
+} from './stored-plan.ts';
 
 const storeName = 'kv';
 
@@ -205,10 +212,10 @@ export async function noteSentPlan(database: IDBDatabase, origin: PlanOrigin): P
     const next = withSent(state, origin);
     const reading = texts.get(planKey);
     reading.onsuccess = () => {
-      // An older build writes another text and leaves the state.
-      if (reading.result?.length !== state.length) return;
-      text = reading.result;
-      putOriginText(texts, next, origin, reading.result);
+      const stored: string | undefined = reading.result;
+      if (stored === undefined || !belongsToText(state, stored)) return;
+      text = stored;
+      putOriginText(texts, next, origin, stored);
     };
     return next;
   });

@@ -10,9 +10,9 @@ test('a text that an older build has stored is noticed, although it is as long a
     { tab: 'a', number: 1, base: undefined, changes: undefined },
     textWith('Milk'),
   );
-  const second = saveChanges(first.store, { tab: 'a', number: 2, base: 'a.1', changes: {} });
-  const third = { tab: 'a', number: 3, base: 'a.2', changes: {} };
-  expect(saveChanges(second.store, third, second.read).answer).toMatchObject({ kind: 'saved' });
-  const overwritten = { text: textWith('Silk'), state: second.store?.state };
-  expect(saveChanges(overwritten, third, second.read).answer).toMatchObject({ kind: 'moved' });
+  const next = { tab: 'a', number: 2, base: 'a.1', changes: {} };
+  expect(saveChanges(first.store, next).answer).toMatchObject({ kind: 'saved' });
+  const text = textWith('Bread');
+  expect(text).toHaveLength(first.store?.text.length ?? 0);
+  expect(saveChanges({ text, state: first.store?.state }, next).answer).toMatchObject({ kind: 'moved' });
 });

@@ -23,8 +23,10 @@ export interface PlanOrigin {
 /** What is known of a stored text. */
 export interface StoredState {
   mark: PlanMark;
-  /** The number of characters. An older build that writes without a mark is noticed by it. */
+  /** The number of characters. */
   length: number;
+  /** Whether the text begins with the seal; not so where an earlier build has stored both. */
+  isSealed?: boolean;
   /** How many saves came before it; none where that is not known. */
   age?: number;
   /** The plan that it is, by the name it has on this device. */
@@ -94,9 +96,20 @@ export type SaveAnswer = SaveOutcome | { kind: 'incomplete' };
 
 const keptSaves = 50;
 
+/**
+ * Begins every text that is stored together with its state, and means nothing to whoever reads the plan. An older build
+ * writes without it and leaves the state as it was: so its text is noticed, be it as long as the one before.
+ */
+const seal = ' ';
+
+/** Whether a state is that of a text. */
+export function belongsToText({ length, isSealed }: StoredState, text: string): boolean {
+  return length === text.length && (!isSealed || text.startsWith(seal));
+}
+
 /** What is known of a stored text, also when an older build has written it. */
 export function stateOf({ text, state }: StoredPlan): StoredState {
-  if (state?.length === text.length) return state;
+  if (state && belongsToText(state, text)) return state;
   return { mark: hashOf(text), length: text.length, planId: state?.planId, saves: {} };
 }
 
@@ -143,14 +156,16 @@ function answerAtOnce(stored: StoredPlan | undefined, save: PlanSave): SaveOutco
   return isSamePlan && mark !== save.base ? { kind: 'moved', ...stored } : undefined;
 }
 
-function saved(stored: StoredPlan | undefined, save: PlanSave, text: string): Saving<SaveOutcome> {
+function saved(stored: StoredPlan | undefined, save: PlanSave, json: string): Saving<SaveOutcome> {
   const { tab, number, planId } = save;
+  const text = seal + json;
   const known = stored && stateOf(stored);
   const { [tab]: _, ...others } = { ...known?.saves, ...save.leftOvers };
   const saves = Object.fromEntries([...Object.entries(others).slice(1 - keptSaves), [tab, number]]);
   const mark = markOf(save);
   const age = known && { age: (known.age ?? 0) + 1 };
-  const state = { mark, length: text.length, ...age, planId, saves, ...standingAfter(known, save) };
+  const size = { length: text.length, isSealed: true };
+  const state = { mark, ...size, ...age, planId, saves, ...standingAfter(known, save) };
   return { answer: { kind: 'saved', mark }, store: { text, state, originText: save.originText } };
 }
 
@@ -174,7 +189,6 @@ export function saveWhole(stored: StoredPlan | undefined, save: PlanSave, text: 
 /** A stored text that was read as a plan, so that it need not be read again. */
 export interface ReadPlan {
   mark: PlanMark;
-  text: string;
   plan: PlanDocument;
 }
 
@@ -184,9 +198,6 @@ export function saveChanges(
   save: PlanSave,
   known?: ReadPlan,
 ): Saving<SaveAnswer> & { read?: ReadPlan } {
-  // An older build leaves the state as it was, also that of a text of the same length.
-  if (stored && known && stored.state?.mark === known.mark && stored.text !== known.text)
-    return saveChanges({ ...stored, state: { ...stored.state, length: -1 } }, save);
   const answer = answerAtOnce(stored, save);
   if (answer) return { answer };
   if (!stored || !save.changes || stateOf(stored).mark !== save.base)
@@ -194,7 +205,7 @@ export function saveChanges(
   const plan = withChanges(known?.mark === save.base ? known.plan : JSON.parse(stored.text), save.changes);
   const saving = saved(stored, save, JSON.stringify(plan));
   const { store } = saving;
-  return { ...saving, ...(store && { read: { mark: store.state.mark, text: store.text, plan } }) };
+  return { ...saving, ...(store && { read: { mark: store.state.mark, plan } }) };
 }
 
 /** Does the changes to the stored plan, or puts the whole plan there when that does not do. */
