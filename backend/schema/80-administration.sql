@@ -142,9 +142,9 @@ begin
     with person as materialized (
       select id, (created_at at time zone 'utc')::date as joined from auth.users where email_confirmed_at is not null
     ),
-    -- Who came back in which week after the one in which they joined.
+    -- Who came back in which week after the day on which they joined.
     back as materialized (
-      select distinct id, (day - joined) / 7 as week from person join public.days_used on user_id = id
+      select distinct id, (day - joined + 6) / 7 as week from person join public.days_used on user_id = id
     ),
     cohort as (
       select date_trunc('week', joined)::date as week, id from person where joined > today - 56
@@ -182,9 +182,9 @@ begin
         select coalesce(json_agg(json_build_object(
           'week', week, 'n', n,
           -- A week that is not over for all of them says nothing yet.
-          'w1', case when today >= week + 20 then w1 end,
-          'w2', case when today >= week + 27 then w2 end,
-          'w4', case when today >= week + 41 then w4 end
+          'w1', case when today >= week + 14 then w1 end,
+          'w2', case when today >= week + 21 then w2 end,
+          'w4', case when today >= week + 35 then w4 end
         ) order by week desc), '[]')
         from (
           select cohort.week, count(distinct cohort.id) as n,
@@ -240,6 +240,7 @@ begin
       'lists', (select count(*) from jsonb_path_query(doc, '$.lists[*] ? (@.isDefault == false)')),
       'habits', (select count(*) from jsonb_path_query(doc, '$.habits[*]')),
       'notes', (select count(*) from jsonb_path_query(doc, '$.notes[*]')),
+      'pillars', (select count(*) from jsonb_path_query(doc, '$.pillars[*] ? (@.system == null)')),
       'google', exists (select from auth.identities where user_id = person.id and provider = 'google'),
       'bytes', bytes
     )), '[]')

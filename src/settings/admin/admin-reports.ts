@@ -61,7 +61,7 @@ export interface ServiceInsights {
     readonly refs: readonly NamedCount[];
     readonly utm: readonly NamedCount[];
   };
-  /** The accounts by the week in which they began, with how many came back one, two and four weeks later. */
+  /** The accounts by the week in which they began, with how many came back in their first, second and fourth. */
   readonly cohorts: readonly {
     readonly week: DayKey;
     readonly n: number;
@@ -85,6 +85,7 @@ export interface AccountNumbers {
   readonly lists: number;
   readonly habits: number;
   readonly notes: number;
+  readonly pillars: number;
   readonly google: boolean;
   readonly bytes: number | null;
 }

@@ -16,11 +16,19 @@ export function percentOf(part: Maybe<number>, whole: Maybe<number>): number {
 }
 
 /** How much more or less there is than before, in numbers or in percent; nothing where it can't be said. */
-export function trendText(now: number, before: number, unit: 'count' | 'percent' = 'count'): string {
-  if (unit === 'percent' && before === 0) return '';
+export function trend(now: number, before: number, unit: 'count' | 'percent' = 'count'): Child {
+  if (unit === 'percent' && before === 0) return undefined;
   const change = unit === 'percent' ? Math.round(((now - before) / before) * 100) : now - before;
-  const size = Math.abs(change).toLocaleString('en-US');
-  return `${change < 0 ? '−' : '+'}${size}${unit === 'percent' ? '%' : ''}`;
+  const size = `${Math.abs(change).toLocaleString('en-US')}${unit === 'percent' ? '%' : ''}`;
+  return change < 0 ? makeSpan('adm-down', `−${size}`) : makeSpan('adm-up', `+${size}`);
+}
+
+/** How much room data take; megabytes keep their decimal, so that a column of them is read at a glance. */
+export function formatData(bytes: Maybe<number>): string {
+  const [kilo, mega] = [1024, 1024 ** 2];
+  if (bytes === null || bytes === undefined) return '—';
+  if (bytes >= mega) return `${(bytes / mega).toFixed(1)} MB`;
+  return bytes >= kilo ? `${Math.round(bytes / kilo)} KB` : `${bytes} B`;
 }
 
 /** A number on a card, with a few words about it. */
@@ -70,7 +78,11 @@ export function dayChart(title: string, days: readonly DayCount[], note: Child =
         }),
       ),
     ),
-    makeDiv('adm-axis', makeSpan('', first && shortDateLabel(first.day)), makeSpan('', 'Today')),
+    makeDiv(
+      'adm-axis',
+      [first, days[Math.floor(days.length / 2)]].map((at) => makeSpan('', at && shortDateLabel(at.day))),
+      makeSpan('', 'Today'),
+    ),
     note && makeSpan('adm-about', note),
   );
 }

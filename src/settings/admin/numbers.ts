@@ -1,4 +1,3 @@
-import { formatBytes } from '#foundation/byte-count.ts';
 import { shortDateLabel } from '#foundation/dates.ts';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 import { heardFrom } from '#shell/gates/terms-card.ts';
@@ -8,11 +7,12 @@ import {
   factRow,
   figureTable,
   formatCount,
+  formatData,
   meterRow,
   percentOf,
   statCard,
   titledCard,
-  trendText,
+  trend,
 } from './figures.ts';
 
 function section(title: string, ...content: Child[]): HTMLElement {
@@ -24,24 +24,23 @@ const pair = (...content: Child[]) => makeDiv('adm-cards is-pair', content);
 
 function overview({ accounts, usage, series }: ServiceNumbers): HTMLElement {
   const ofAll = (count: number) => `${percentOf(count, accounts.total)}% of accounts`;
-  const weekTrend = trendText(usage.done_7, usage.done_prev_7, 'percent');
+  const weekTrend = trend(usage.done_7, usage.done_prev_7, 'percent');
   const since = series.active_since;
   const [first] = series.active;
   return section(
     'Overview',
     cards(
-      statCard('Accounts', formatCount(accounts.total), `${trendText(accounts.new_7, 0)} this week`),
+      statCard('Accounts', formatCount(accounts.total), [trend(accounts.new_7, 0), ' this week']),
       statCard('Active today', formatCount(accounts.active_today), ofAll(accounts.active_today)),
-      statCard(
-        'Active, 7 days',
-        formatCount(accounts.active_7),
-        `${trendText(accounts.active_7, accounts.active_prev_7)} vs the week before`,
-      ),
+      statCard('Active, 7 days', formatCount(accounts.active_7), [
+        trend(accounts.active_7, accounts.active_prev_7),
+        ' vs the week before',
+      ]),
       statCard('Active, 30 days', formatCount(accounts.active_30), ofAll(accounts.active_30)),
       statCard(
         'Tasks completed, 7 days',
         formatCount(usage.done_7),
-        weekTrend && `${weekTrend} vs the week before`,
+        weekTrend && [weekTrend, ' vs the week before'],
       ),
     ),
     pair(
@@ -80,7 +79,9 @@ function sources({ sources: { answers, other, noted, direct, refs, utm } }: Serv
         'First visit',
         makeDiv('adm-about', `Noted for ${formatCount(noted)} accounts`),
         factRow('Typed it in or no referrer', formatCount(direct)),
-        refs.map(({ name, n }) => factRow(name, formatCount(n))),
+        refs.length > 0
+          ? refs.map(({ name, n }) => factRow(name, formatCount(n)))
+          : makeDiv('adm-about', 'No referring sites yet'),
         utm.map(({ name, n }) => factRow(`utm_source: ${name}`, formatCount(n))),
       ),
     ),
@@ -97,7 +98,7 @@ function retention({ cohorts, tracked_since: since, activation }: ServiceInsight
         'Still using it',
         makeDiv(
           'adm-about',
-          'Share of each week’s new accounts that came back one, two and four weeks later',
+          'Share of each week’s new accounts that came back in their first, second and fourth week',
         ),
         figureTable(
           'Still using it',
@@ -127,10 +128,10 @@ const features = [
   ['notes', 'Notes'],
   ['pin', 'Priority Pin'],
   ['habits', 'Habits'],
-  ['repeating', 'Repeating tasks'],
-  ['views', 'Custom views'],
-  ['goals', 'Goals'],
   ['pillars', 'Pillars'],
+  ['repeating', 'Repeating tasks'],
+  ['goals', 'Goals'],
+  ['views', 'Custom views'],
 ] as const;
 
 function usageSection({ usage, parts }: ServiceNumbers): HTMLElement {
@@ -190,8 +191,8 @@ export function renderNumbers(numbers: ServiceNumbers, insights: Report<ServiceI
       cards(
         statCard(
           'Average data per account',
-          health.avg_bytes === null ? '—' : formatBytes(health.avg_bytes),
-          health.max_bytes !== null && `largest ${formatBytes(health.max_bytes)}`,
+          formatData(health.avg_bytes),
+          health.max_bytes !== null && `largest ${formatData(health.max_bytes)}`,
         ),
       ),
     ),

@@ -1,9 +1,8 @@
-import { formatBytes } from '#foundation/byte-count.ts';
 import { shortDateLabel } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import type { AccountNumbers } from './admin-reports.ts';
-import { figureTable, formatCount } from './figures.ts';
+import { figureTable, formatCount, formatData } from './figures.ts';
 
 type Column = keyof AccountNumbers;
 
@@ -22,6 +21,7 @@ const columns: readonly {
   { id: 'lists', label: 'Lists', kind: 'number' },
   { id: 'habits', label: 'Habits', kind: 'number' },
   { id: 'notes', label: 'Notes', kind: 'number' },
+  { id: 'pillars', label: 'Pillars', kind: 'number' },
   { id: 'google', label: 'Google', kind: 'text' },
   { id: 'bytes', label: 'Data', kind: 'number' },
 ];
@@ -47,7 +47,7 @@ function cell(account: AccountNumbers, id: Column, openEvents: (email: string) =
   if (id === 'email') return makeButton('', () => openEvents(account.email), account.email);
   if (id === 'last_active' || id === 'joined')
     return `${shortDateLabel(String(value))}, ${String(value).slice(0, 4)}`;
-  if (id === 'bytes') return formatBytes(Number(value));
+  if (id === 'bytes') return formatData(Number(value));
   return typeof value === 'boolean' ? (value ? 'Yes' : 'No') : formatCount(Number(value));
 }
 
