@@ -74,4 +74,7 @@ export interface GoogleSync {
   /** Syncs calendars and tasks now. */
   syncNow(): Promise<unknown>;
   reconnect(): Promise<unknown>;
+  /** How its two channels stand. */
+  calendarFacts(now: Date): SyncFacts;
+  tasksFacts(now: Date): SyncFacts;
 }

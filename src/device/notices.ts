@@ -1,5 +1,6 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
+import { Changes, noteRead } from '#foundation/reads.ts';
 import type { IconName } from '#foundation/ui/icons.ts';
 import { emptySyncFacts, type SyncFacts } from '#plan/calendar/sync-facts.ts';
 import {
@@ -49,6 +50,7 @@ export const noticeKindIcons: Readonly<Partial<Record<string, IconName>>> = {
   mention: 'note',
   completed: 'check',
   announcement: 'bell',
+  reminder: 'clock',
 };
 
 const storageKey = 'orvane.notices.v1';
@@ -60,15 +62,27 @@ function newestFirst(notices: readonly LocalNotice[]): LocalNotice[] {
 
 /** The notices that this device keeps for itself. */
 export class LocalNotices {
-  items: LocalNotice[];
+  items: LocalNotice[] = [];
   /** This device has seen the plan connected with Google, so that it can tell when it no longer is. */
-  googleSeen: boolean;
+  googleSeen = false;
   readonly listeners = new Set<() => void>();
+  readonly #changes = new Changes();
 
   constructor() {
+    this.#read();
+  }
+
+  #read(): void {
     const stored = readStoredJson<{ items?: unknown; googleSeen?: unknown }>(storageKey);
     this.items = Array.isArray(stored?.items) ? stored.items : [];
     this.googleSeen = Boolean(stored?.googleSeen);
+  }
+
+  /** Takes over what another tab has done to them; `key` is what that tab has written. */
+  followTabs(key: string | null): void {
+    if (key !== null && key !== storageKey) return;
+    this.#read();
+    this.tell();
   }
 
   /** Adds a notice unless it is there already; the oldest make room. */
@@ -84,6 +98,7 @@ export class LocalNotices {
   }
 
   list(): LocalNotice[] {
+    noteRead(this.#changes);
     return newestFirst(this.items);
   }
 
@@ -93,6 +108,7 @@ export class LocalNotices {
 
   /** Something waits to be mended by the person. */
   get warning(): boolean {
+    noteRead(this.#changes);
     return this.items.some(({ type }) => warningNoticeTypes.has(type));
   }
 
@@ -115,17 +131,17 @@ export class LocalNotices {
   }
 
   markAllRead(now: Date): void {
-    this.#read(this.items, now);
+    this.#markRead(this.items, now);
   }
 
   markRead(id: string, now: Date): void {
-    this.#read(
+    this.#markRead(
       this.items.filter((item) => item.id === id),
       now,
     );
   }
 
-  #read(notices: readonly LocalNotice[], now: Date): void {
+  #markRead(notices: readonly LocalNotice[], now: Date): void {
     const unread = notices.filter(({ readAt }) => !readAt);
     for (const notice of unread) notice.readAt = now.toISOString();
     if (unread.length > 0) this.save();
@@ -155,6 +171,12 @@ export class LocalNotices {
 
   save(): void {
     writeStoredJson(storageKey, { items: this.items, googleSeen: this.googleSeen });
+    this.tell();
+  }
+
+  /** Has everything drawn again that shows notices, also those that others keep. */
+  tell(): void {
+    this.#changes.note();
     for (const listener of this.listeners) listener();
   }
 }
@@ -163,14 +185,33 @@ export class LocalNotices {
 export const localNotices = new LocalNotices();
 
 let serverNotices: ServerNoticeSource | undefined;
+let stopListening: (() => void) | undefined;
 let shareInvites: ShareInviteSource | undefined;
 
 export function setServerNotices(source: ServerNoticeSource | undefined): void {
+  stopListening?.();
   serverNotices = source;
+  stopListening = source?.onChange(() => localNotices.tell());
 }
 
 export function setShareInvites(source: ShareInviteSource | undefined): void {
   shareInvites = source;
+}
+
+/** A share that waits for the person's answer. */
+export interface OpenInvite {
+  readonly id: string;
+  readonly text: string;
+  respond(accept: boolean): unknown;
+}
+
+export function openInvites(): OpenInvite[] {
+  const source = shareInvites;
+  return (source?.list() ?? []).map(({ id, text }) => ({
+    id,
+    text,
+    respond: (accept) => source?.respond(id, accept),
+  }));
 }
 
 /** The notices of the device and of the account, newest first. */
@@ -178,9 +219,14 @@ export function allNotices(): LocalNotice[] {
   return newestFirst([...localNotices.list(), ...(serverNotices?.list() ?? [])]);
 }
 
+/** Whether a notice is kept here, and not by the account. */
+export function isOwnNotice(id: string): boolean {
+  return localNotices.items.some((notice) => notice.id === id);
+}
+
 /** How much waits to be looked at, invitations included. */
 export function unreadNoticeCount(): number {
-  return allNotices().filter(({ readAt }) => !readAt).length + (shareInvites?.list().length ?? 0);
+  return allNotices().filter(({ readAt }) => !readAt).length + openInvites().length;
 }
 
 export function markNoticeRead(id: string): void {

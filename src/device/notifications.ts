@@ -11,6 +11,8 @@ export interface ReminderHandlers {
   remind?: (occurrence: ReminderOccurrence) => void;
   /** Leads to what a reminder is about. */
   open: (occurrence: ReminderOccurrence) => void;
+  /** Brings what other devices have shown. */
+  catchUp?: () => Promise<unknown> | undefined;
 }
 
 const icon = '/android-chrome-192.png';

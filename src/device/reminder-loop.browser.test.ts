@@ -2,11 +2,16 @@ import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeHabit, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { localNotices } from './notices.ts';
 import { startReminderLoop } from './reminder-loop.ts';
 
 const nineKey = 'task:t-milk:2026-04-16';
 const handlers = { toast: vi.fn(), remind: vi.fn(), open: vi.fn() };
-beforeEach(() => vi.clearAllMocks());
+beforeEach(() => {
+  vi.clearAllMocks();
+  localStorage.clear();
+  localNotices.forget();
+});
 
 /** Opens the page at a time of the day with something due at nine, and tells what has shown it. */
 function openAt(clock: string, records: Parameters<typeof makeStore>[0] = {}) {
@@ -107,4 +112,26 @@ test('a hidden page notifies where it may, and else keeps the card for later', a
   vi.spyOn(Notification, 'permission', 'get').mockReturnValue('default');
   openAt('09:01');
   expect(shown()).toEqual(['Milk']);
+});
+
+test('what came due while the device slept is kept for the bell, unless another device has shown it', async () => {
+  const bread = makeTask('Bread', { remindAt: '2026-04-16T09:30' });
+  const milk = makeTask('Milk', { remindAt: '2026-04-16T09:00' });
+  const store = openAt('08:58', { tasks: [milk, bread] });
+  window.dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(localStorage.length).toBeGreaterThan(0));
+  setClock('2026-04-16T11:00:00Z');
+  Object.assign(handlers, { catchUp: async () => store.markNotified(nineKey) });
+  window.dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(localNotices.items).toHaveLength(1));
+  expect(localNotices.items).toMatchObject([
+    { text: 'Missed reminder: Bread (9:30 AM)', link: 'task:t-bread', createdAt: '2026-04-16T09:30:00.000Z' },
+  ]);
+  expect(shown()).toEqual([]);
+});
+
+test('a toast that nobody can see is kept for the bell as well', () => {
+  hidePage('default');
+  openAt('09:01', { tasks: [], habits: [makeHabit('Run', { at: '09:00', remind: true })] });
+  expect(localNotices.items).toMatchObject([{ text: 'Missed reminder: Run (9 AM)', link: '#today' }]);
 });

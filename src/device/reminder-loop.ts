@@ -3,6 +3,7 @@ import { isNativeApp } from '#foundation/phone-shell.ts';
 import { dueReminders, isReminderStillDue, type ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { reminderAllowedOn } from '#plan/reminders/reminder-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { keepForBell, keepMissed } from './missed-reminders.ts';
 import {
   type ReminderHandlers,
   showReminderToast,
@@ -16,8 +17,14 @@ function deliver(occurrence: ReminderOccurrence, handlers: ReminderHandlers): vo
   if (document.hidden && webNotificationPermission() === 'granted') {
     void showSystemNotification(occurrence, handlers);
   } else if (occurrence.kind === 'task' && handlers.remind) handlers.remind(occurrence);
-  else showReminderToast(occurrence, handlers);
+  else {
+    showReminderToast(occurrence, handlers);
+    // It is gone before anybody is back.
+    if (document.hidden) keepForBell(occurrence);
+  }
 }
+
+const thisDevice = () => (isNativeApp() ? 'phone' : 'computer');
 
 /**
  * Shows what is due now. Each reminder is marked in the plan before it is shown, also when it is not for this device
@@ -25,11 +32,11 @@ function deliver(occurrence: ReminderOccurrence, handlers: ReminderHandlers): vo
  */
 function checkReminders(store: PlanStore, handlers: ReminderHandlers): void {
   const now = new Date();
-  const device = isNativeApp() ? 'phone' : 'computer';
   for (const occurrence of dueReminders(store.data, minutesNow(now), todayKey())) {
     const isWanted = isReminderStillDue(store.data, occurrence, now);
     store.markNotified(occurrence.key);
-    if (isWanted && reminderAllowedOn(store.data, occurrence.kind, device)) deliver(occurrence, handlers);
+    if (isWanted && reminderAllowedOn(store.data, occurrence.kind, thisDevice()))
+      deliver(occurrence, handlers);
   }
 }
 
@@ -43,14 +50,18 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     if (store.catchUp && dueReminders(store.data, minutesNow(), todayKey()).length > 0) await store.catchUp();
     checkReminders(store, handlers);
   };
-  const timer = setInterval(check, checkEveryMs);
+  const look = async () => {
+    await check();
+    await keepMissed(store, thisDevice(), async () => handlers.catchUp?.());
+  };
+  const timer = setInterval(look, checkEveryMs);
   // A hidden page is let sleep for longer.
-  document.addEventListener('visibilitychange', check);
-  window.addEventListener('focus', check);
+  document.addEventListener('visibilitychange', look);
+  window.addEventListener('focus', look);
   const stop = () => {
     clearInterval(timer);
-    document.removeEventListener('visibilitychange', check);
-    window.removeEventListener('focus', check);
+    document.removeEventListener('visibilitychange', look);
+    window.removeEventListener('focus', look);
   };
   stopRunning = stop;
   check();

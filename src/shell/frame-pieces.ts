@@ -30,29 +30,6 @@ export interface SyncBadge {
   readonly detail: string;
 }
 
-/** What a notice of the bell can ask the shell to do. */
-export interface BellActions {
-  syncNow(): void;
-  reconnectGoogle?: (() => void) | undefined;
-  signIn(): void;
-  /** Follows a notice's link: a web address, something of the plan, or a page. */
-  open(link: string): void;
-  settings(): void;
-  connections(): void;
-  /** Deletes the extra copies of Google Tasks, or keeps them. */
-  gtaskCopies(remove: boolean): void;
-}
-
-/** The notices, with the button that shows them. */
-export interface Bell {
-  /** Brings notices, and their open panel, up to date with the plan and the engines. */
-  refresh(store: PlanStore, sync: AccountSync, google: GoogleSync | undefined, actions: BellActions): void;
-  onChange(listener: () => void): void;
-  button(onPress: () => void): HTMLElement;
-  togglePanel(sync: AccountSync, google: GoogleSync | undefined, actions: BellActions): void;
-  unreadCount(): number;
-}
-
 /** The settings of the page that is shown. */
 export interface PageSettingsEntry {
   /** "This list", "This page" and so on. */
@@ -82,7 +59,6 @@ export interface FramePieces {
     day: string | undefined;
     whose: (shareId: string) => 'mine' | 'all';
   }): HTMLElement | null;
-  bell: Bell;
   syncStatusBadge(sync: AccountSync, google: GoogleSync | undefined): SyncBadge;
   /** The line on syncing at the foot of the sidebar. */
   renderSyncFoot(sync: AccountSync, google: GoogleSync | undefined): HTMLElement;

@@ -1,3 +1,4 @@
+import type { AccountSync } from '#cloud/engines.ts';
 import { showReminderCard } from '#device/reminder-card.ts';
 import { startReminderLoop } from '#device/reminder-loop.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
@@ -17,7 +18,11 @@ function afterMove(url: string, run: () => void): void {
 /** Shows reminders as they become due, for as long as the application runs. */
 export function showReminders(
   store: PlanStore,
-  { toast, rerender }: Pick<ShellHooks, 'toast' | 'rerender'>,
+  {
+    toast,
+    rerender,
+    sync,
+  }: Pick<ShellHooks, 'toast' | 'rerender'> & { sync?: Pick<AccountSync, 'run'> | undefined },
 ): void {
   const open = ({ kind, objectId, url }: ReminderOccurrence) =>
     afterMove(url, () => {
@@ -25,5 +30,5 @@ export function showReminders(
     });
   const remind = (occurrence: ReminderOccurrence) =>
     showReminderCard(store, occurrence, () => open(occurrence), rerender);
-  startReminderLoop(store, { toast, remind, open });
+  startReminderLoop(store, { toast, remind, open, catchUp: async () => sync?.run() });
 }

@@ -217,7 +217,7 @@ export function remindersForDay(plan: PlanDocument, day: DayKey): ReminderOccurr
 }
 
 /** A reminder that was missed for longer than this is not shown late. */
-const dueWindowMinutes = 10;
+export const dueWindowMinutes = 10;
 
 /** The reminders to show at a minute of a day: due, not shown before, and not held back by the quiet night. */
 export function dueReminders(

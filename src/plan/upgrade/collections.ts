@@ -1,4 +1,4 @@
-import { deviceTimeZone } from '#foundation/dates.ts';
+import { addDays, deviceTimeZone, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { emptyPlan } from '#plan/document/empty-plan.ts';
 import { migrationId } from '#plan/document/ids.ts';
@@ -44,7 +44,9 @@ export function fillPlan(plan: PlanDocument): asserts plan is FilledPlan {
   plan.calendar ??= { connectedAs: null, sources: [], lastSyncedAt: null, lastError: null };
   plan.reviewedAt ??= {};
   plan.recaps ??= defaultRecaps(migrationId);
-  plan.notified = notifiedOfDay(plan.notified);
+  // What was shown yesterday was not missed.
+  const yesterday = addDays(todayKey(), -1);
+  plan.notified = { ...notifiedOfDay(plan.notified, yesterday), ...notifiedOfDay(plan.notified) };
   plan.settings = {
     ...emptyPlan().settings,
     reminders: { ...reminderDefaults },

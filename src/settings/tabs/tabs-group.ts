@@ -64,8 +64,7 @@ function isTabThere({ store, sync }: SettingsContext, id: string): boolean {
     const hasPage = pageTable.some((page) => modeOfPage(page.id) === id && hasScreen(page.id));
     return hasPage && isViewAllowed(id, experimentalOn(store.data));
   }
-  if (id === 'alerts') return sync !== undefined && framePieces.bell !== undefined;
-  if (id === 'sync') return sync !== undefined;
+  if (id === 'sync' || id === 'alerts') return sync !== undefined;
   const page = { trash: 'trash', help: 'start' }[id];
   return page === undefined || hasScreen(page);
 }

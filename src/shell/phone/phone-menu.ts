@@ -1,6 +1,6 @@
+import { unreadNoticeCount } from '#device/notices.ts';
 import type { IconName } from '#foundation/ui/icons.ts';
-import { toggleBell } from '#shell/bell.ts';
-import { framePieces } from '#shell/frame-pieces.ts';
+import { toggleBell } from '#shell/bell/bell.ts';
 import { signOut } from '#shell/rail/account-button.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { syncNow } from '#shell/sync-now.ts';
@@ -42,7 +42,7 @@ export function phoneMenu(shell: ShellCore): PhoneMenuItem[] {
   if (shell.allowed('profile')) items.push(page('profile', 'Account', 'account'));
   if (more.includes('settings')) items.push(page('settings', 'Global Settings', 'gear'));
   if (more.includes('alerts')) {
-    const dot = (framePieces.bell?.unreadCount() ?? 0) > 0;
+    const dot = unreadNoticeCount() > 0;
     items.push({ label: 'Notifications', icon: 'bell', dot, go: () => toggleBell(shell) });
   }
   if (more.includes('coach')) items.push({ label: 'Assistant', icon: 'assistant', go: coach.open });

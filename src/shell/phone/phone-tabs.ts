@@ -48,8 +48,7 @@ function mayShow(shell: ShellCore, tab: string): boolean {
   if (isModeTab(tab)) return isModeShown(shell, tab);
   const page = { settings: 'settings', trash: 'trash', help: 'start' }[tab];
   if (page) return shell.allowed(page);
-  if (tab === 'alerts') return shell.sync !== undefined && framePieces.bell !== undefined;
-  return tab !== 'sync' || shell.sync !== undefined;
+  return (tab !== 'sync' && tab !== 'alerts') || shell.sync !== undefined;
 }
 
 /** Deals the person's tabs between the phone's bar and the sheet behind their face. */

@@ -1,8 +1,9 @@
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { assistantName } from '#shell/assistant-offered.ts';
-import { bellButton } from '#shell/bell.ts';
+import { bellState, toggleBell } from '#shell/bell/bell.ts';
 import { openFindPalette } from '#shell/find/find-palette.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
@@ -135,11 +136,34 @@ function findTool(shell: ShellCore): HTMLElement {
   return button;
 }
 
+/** The bell, which is drawn again by itself when there is other news. Notices come with an account. */
+function alertsTool(shell: ShellCore): HTMLElement | undefined {
+  if (!shell.sync) return undefined;
+  return part('bell', () => {
+    const { mark, words, warns } = bellState();
+    const title = `Notifications — ${words}`;
+    const button = railButton(
+      {
+        icon: 'bell',
+        label: railItemLabels.alerts ?? '',
+        title,
+        className: 'rail-bell',
+        onClick: () => toggleBell(shell),
+      },
+      toolIconSize,
+    );
+    button.ariaLabel = title;
+    button.ariaHasPopup = 'dialog';
+    if (mark) button.append(makeSpan(warns ? 'rail-news is-warn' : 'rail-news', mark));
+    return button;
+  });
+}
+
 const tools: Readonly<Record<string, (shell: ShellCore) => HTMLElement | undefined>> = {
   find: findTool,
   trash: trashTool,
   sync: syncTool,
-  alerts: bellButton,
+  alerts: alertsTool,
   settings: (shell) => pageTool(shell, 'settings', 'gear', 'Settings', railItemLabels.settings),
   help: (shell) => pageTool(shell, 'start', 'help', 'Help'),
 };

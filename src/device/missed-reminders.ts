@@ -1,0 +1,51 @@
+import { clockTextOfHours, stampOf, stampToLocalDate } from '#foundation/dates.ts';
+import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
+import { isStillMissed, missedReminders } from '#plan/reminders/missed-reminders.ts';
+import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
+import { reminderAllowedOn } from '#plan/reminders/reminder-settings.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { localNotices } from './notices.ts';
+
+const idStart = 'reminder-';
+
+/** Keeps a reminder among the notices, where the person finds it when they are back. */
+export function keepForBell({ key, kind, objectId, date, fireAt, title, url }: ReminderOccurrence): void {
+  localNotices.add({
+    id: `${idStart}${key}`,
+    type: 'reminder',
+    text: `Missed reminder: ${title} (${clockTextOfHours(fireAt / 60)})`,
+    link: kind === 'task' ? `task:${objectId}` : url,
+    createdAt: stampToLocalDate(stampOf(date, fireAt)).toISOString(),
+  });
+}
+
+const lookedKey = 'orvane.reminders.looked.v1';
+/** A page that was away for less has missed nothing. */
+const longestBlinkMs = 5 * 60_000;
+
+/**
+ * Keeps what came due while no page was open here, or the device slept. `catchUp` first brings what other devices have
+ * shown meanwhile.
+ */
+export async function keepMissed(
+  store: PlanStore,
+  device: 'phone' | 'computer',
+  catchUp: () => Promise<unknown>,
+): Promise<void> {
+  const since = readStoredJson<number>(lookedKey) ?? Date.now();
+  if (Date.now() - since > longestBlinkMs) {
+    await catchUp();
+    for (const reminder of missedReminders(store.data, new Date(since), new Date())) {
+      if (reminderAllowedOn(store.data, reminder.kind, device)) keepForBell(reminder);
+    }
+  }
+  writeStoredJson(lookedKey, Date.now());
+}
+
+/** Takes away what was missed once it is done, moved or deleted. */
+export function dropSettledReminders({ data }: PlanStore): void {
+  const now = new Date();
+  for (const { id, type } of localNotices.list()) {
+    if (type === 'reminder' && !isStillMissed(data, id.slice(idStart.length), now)) localNotices.dismiss(id);
+  }
+}

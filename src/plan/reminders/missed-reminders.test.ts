@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeHabit, makePlan, makeTask } from '#kit/plans.ts';
+import { reminderDefaults } from '#plan/document/plan-constants.ts';
+import { isStillMissed, missedReminders } from './missed-reminders.ts';
+
+test('missed is what came due while nobody looked, was shown nowhere and still waits', () => {
+  setClock('2026-04-16T10:00:00Z');
+  const remindedAt = (remindAt: string, fields = {}) =>
+    makeTask(remindAt, { id: remindAt, remindAt, ...fields });
+  const tasks = [
+    remindedAt('2026-04-15T17:59'),
+    remindedAt('2026-04-15T20:00'),
+    remindedAt('2026-04-16T08:00'),
+    remindedAt('2026-04-16T08:30', { status: 'done' }),
+    remindedAt('2026-04-16T09:00'),
+    // It is not too late to be shown.
+    remindedAt('2026-04-16T09:50'),
+    makeTask('Asleep', { scheduledFor: '2026-04-16', scheduledStart: '05:00' }),
+  ];
+  const habits = [makeHabit('Run', { at: '19:00', remind: true })];
+  const plan = makePlan({
+    tasks,
+    habits,
+    settings: { reminders: { ...reminderDefaults, enabled: true } } as never,
+  });
+  plan.notified = { 'task:2026-04-16T09:00:2026-04-16': '2026-04-16T09:00:00Z' };
+  const missed = missedReminders(plan, new Date('2026-04-15T18:00:00Z'), new Date());
+  expect(missed.map(({ objectId }) => objectId)).toEqual(['2026-04-15T20:00', '2026-04-16T08:00']);
+
+  const waits = () => missed.map(({ key }) => isStillMissed(plan, key, new Date()));
+  expect(waits()).toEqual([true, true]);
+  plan.tasks[1] = remindedAt('2026-04-15T20:00', { remindAt: '2026-04-17T20:00' });
+  plan.tasks[2] = remindedAt('2026-04-16T08:00', { status: 'done' });
+  expect(waits()).toEqual([false, false]);
+});

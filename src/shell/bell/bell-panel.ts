@@ -1,0 +1,110 @@
+import './bell-panel.css';
+import { allNotices, markAllNoticesRead, openInvites, unreadNoticeCount } from '#device/notices.ts';
+import { Reads } from '#foundation/reads.ts';
+import {
+  buildElement,
+  type Child,
+  makeButton,
+  makeDiv,
+  makeSpan,
+  setChildren,
+} from '#foundation/ui/element.ts';
+import { openFloating } from '#foundation/ui/floating.ts';
+import { keepFocus } from '#foundation/ui/focus.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { openSheet } from '#foundation/ui/sheet.ts';
+import { framePieces } from '#shell/frame-pieces.ts';
+import { registerLayer } from '#shell/layers.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
+import { inviteRow, noticeRow } from './notice-rows.ts';
+
+/** What stands in the panel, and what that was drawn from. */
+interface Shown {
+  readonly body: HTMLElement;
+  readonly close: () => void;
+  reads?: Reads;
+}
+
+let shown: Shown | undefined;
+
+const isOpen = () => shown?.body.isConnected === true;
+
+function syncState({ sync, google }: ShellCore): Child {
+  const badge = sync && framePieces.syncStatusBadge?.(sync, google);
+  if (!badge) return undefined;
+  const { state, label, detail } = badge;
+  return buildElement(
+    'p',
+    { class: 'bell-sync', title: detail },
+    makeSpan(`sync-dot is-${state}`),
+    state === 'saved' ? 'Connected — everything synced' : label,
+  );
+}
+
+function drawContent(shell: ShellCore, close: () => void): Child {
+  const rows = [
+    ...openInvites().map((invite) => inviteRow(invite)),
+    ...allNotices().map((notice) => noticeRow(shell, notice, close)),
+  ];
+  const openSettings = () => {
+    close();
+    shell.go('settings', 'notifications');
+  };
+  return [
+    makeDiv(
+      'bell-top',
+      syncState(shell),
+      unreadNoticeCount() > 0 && makeButton('bell-text-btn', markAllNoticesRead, 'Mark all read'),
+    ),
+    rows.length > 0
+      ? buildElement('ul', { class: 'bell-list' }, rows)
+      : makeDiv('bell-empty', 'Nothing new.'),
+    makeDiv('bell-foot', makeButton('bell-text-btn', openSettings, 'Notification Settings')),
+  ];
+}
+
+function fill(shell: ShellCore, panel: Shown): void {
+  const { result, reads } = Reads.of(() => drawContent(shell, panel.close));
+  panel.reads = reads;
+  keepFocus(panel.body, () => setChildren(panel.body, result));
+}
+
+// It stays open while things change, and tells of them.
+registerLayer((shell) => {
+  if (shown && isOpen() && !shown.reads?.hold) fill(shell, shown);
+});
+
+/** Puts the panel beside the rail, with its foot where the bell is. */
+function placeBesideRail(panel: HTMLElement, bell: HTMLElement, rail: HTMLElement): void {
+  const { bottom } = bell.getBoundingClientRect();
+  const top = Math.max(8, Math.min(bottom, window.innerHeight - 8) - panel.offsetHeight);
+  panel.style.left = `${Math.round(rail.getBoundingClientRect().right + 8)}px`;
+  panel.style.top = `${Math.round(top)}px`;
+}
+
+/** Shows the notices: over the page on a phone, else beside the bell. Where they are shown, they go. */
+export function toggleBellPanel(shell: ShellCore): void {
+  if (shown && isOpen()) {
+    shown.close();
+    return;
+  }
+  const title = buildElement('h2', null, 'Notifications');
+  const body = makeDiv('bell-body');
+  const bell = shell.railEl.querySelector<HTMLElement>('.rail-bell');
+  if (isPhoneWidth() || !bell) {
+    shown = { body, close: openSheet({ kind: 'bell-back', head: title, body }) };
+    fill(shell, shown);
+    return;
+  }
+  const element = buildElement(
+    'div',
+    { class: 'bell', role: 'dialog', 'aria-label': 'Notifications', tabIndex: -1 },
+    title,
+    body,
+  );
+  let close = () => {};
+  shown = { body, close: () => close() };
+  fill(shell, shown);
+  close = openFloating({ element, anchor: bell, place: () => placeBesideRail(element, bell, shell.railEl) });
+  element.focus({ preventScroll: true });
+}

@@ -1,0 +1,148 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import '#foundation/theme.css';
+import type { AccountSync } from '#cloud/engines.ts';
+import { localNotices, setServerNotices, setShareInvites } from '#device/notices.ts';
+import { Changes, noteRead } from '#foundation/reads.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { makeTask } from '#kit/plans.ts';
+import { buttonsNamed, press, pressKey } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { emptySyncFacts, type SyncFacts } from '#plan/calendar/sync-facts.ts';
+import { AppShell } from '#shell/app-shell.ts';
+import { registerOpeners } from '#shell/openers.ts';
+import { registerPages } from '#shell/page-builders.ts';
+
+const pages = ['today', 'notes', 'calendar', 'settings', 'profile'];
+registerPages(Object.fromEntries(pages.map((id) => [id, () => makeDiv('view')])));
+
+beforeEach(() => page.viewport(1200, 800));
+
+/** The application of somebody who is signed in, and what tells it how syncing stands. */
+function start() {
+  history.replaceState(null, '', '#today');
+  const changes = new Changes();
+  let facts: SyncFacts = { ...emptySyncFacts, configured: true, connected: true };
+  const run = vi.fn(async () => {});
+  const sync = {
+    run,
+    status: { detail: '' },
+    get facts() {
+      noteRead(changes);
+      return facts;
+    },
+  } as unknown as AccountSync;
+  const root = buildElement('div', { id: 'app' });
+  document.body.append(root);
+  const store = makeStore({ tasks: [makeTask('Milk')], settings: { betaNoticeSeen: true } });
+  localNotices.forget();
+  const shell = new AppShell(store, root, sync, undefined, { demo: true });
+  shell.start();
+  onTestFinished(() => {
+    shell.go('profile');
+    root.remove();
+  });
+  const turn = (to: Partial<SyncFacts>) => {
+    facts = { ...facts, ...to };
+    changes.note();
+    shell.follow();
+  };
+  return { shell, store, run, turn };
+}
+
+const bell = () => document.querySelector<HTMLElement>('.rail-bell');
+const panel = () => document.querySelector('.bell');
+const rows = () => [...document.querySelectorAll('.bell-text')].map((row) => row.firstChild?.textContent);
+const notice = (id: string, link: string | null = null) => ({
+  id,
+  type: 'mention',
+  text: id,
+  link,
+  createdAt: `2026-03-0${id.length}T10:00:00Z`,
+});
+
+test('a problem with syncing shows on the bell, is retried from there, and goes with its cause', async () => {
+  const { run, turn } = start();
+  expect(bell()?.title).toBe('Notifications — nothing new');
+  turn({ lastError: 'Busy.' });
+  await expect.poll(() => bell()?.title).toBe('Notifications — something needs fixing');
+  bell()?.click();
+  await expect.poll(rows).toEqual(['Sync with your account failed. Busy.']);
+  press('Retry');
+  expect(run).toHaveBeenCalledOnce();
+  turn({ lastError: null });
+  await expect.poll(rows).toEqual([]);
+  expect(panel()?.textContent).toContain('Nothing new.');
+  expect(bell()?.title).toBe('Notifications — nothing new');
+});
+
+test('a drawing that nothing has changed for does not ask how syncing stands', () => {
+  const { shell, store, turn } = start();
+  const asked = vi.spyOn(store, 'gtaskCopiesToAsk');
+  shell.follow();
+  store.addTask('Bread');
+  shell.render();
+  expect(asked.mock.calls.length).toBeLessThan(2);
+  asked.mockClear();
+  turn({ lastError: 'Busy.' });
+  expect(asked).toHaveBeenCalledOnce();
+});
+
+test('notices are opened, read and dismissed by keyboard, and the focus goes on to the next', async () => {
+  start();
+  const opened = vi.fn();
+  registerOpeners({ openTaskWindow: (_store, id) => opened(id) });
+  for (const id of ['a', 'bb', 'ccc']) localNotices.add(notice(id, 'task:t-milk'));
+  await expect.poll(() => bell()?.textContent).toBe('Notifications3');
+  bell()?.focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(rows).toEqual(['ccc', 'bb', 'a']);
+  await expect.poll(() => document.activeElement).toBe(panel());
+
+  buttonsNamed('Dismiss “bb”')[0]?.focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(rows).toEqual(['ccc', 'a']);
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe('Dismiss “a”');
+
+  pressKey('Escape');
+  expect(panel()).toBeNull();
+  await expect.poll(() => document.activeElement).toBe(bell());
+  bell()?.click();
+  await expect.poll(rows).toHaveLength(2);
+  document.querySelector<HTMLElement>('.bell-open')?.click();
+  await expect.poll(() => opened.mock.calls).toEqual([['t-milk']]);
+  expect([panel(), localNotices.unread]).toEqual([null, 1]);
+});
+
+test('what the account holds is marked read there, and an invitation waits for its answer', async () => {
+  start();
+  const markRead = vi.fn();
+  const respond = vi.fn();
+  setServerNotices({ list: () => [{ ...notice('far'), readAt: null }], markRead, onChange: () => () => {} });
+  setShareInvites({ list: () => [{ id: 's', text: 'Ben wants to share “Trip” with you' }], respond });
+  onTestFinished(() => {
+    setServerNotices(undefined);
+    setShareInvites(undefined);
+  });
+  bell()?.click();
+  await expect.poll(rows).toEqual(['Ben wants to share “Trip” with you', 'far']);
+  expect(buttonsNamed('Dismiss “far”')).toEqual([]);
+  press('Accept');
+  expect(respond).toHaveBeenCalledWith('s', true);
+  press('Mark all read');
+  expect(markRead).toHaveBeenCalledWith();
+});
+
+test('on a phone the notices lie over the page, from the sheet of the person', async () => {
+  await page.viewport(390, 800);
+  start();
+  localNotices.add(notice('a'));
+  await expect.poll(() => document.querySelector('.pbar-face .rail-dot')).not.toBeNull();
+  press('You and the app');
+  press('Notifications');
+  await expect.poll(rows).toEqual(['a']);
+  press('Mark all read');
+  await expect.poll(() => buttonsNamed('Mark all read')).toEqual([]);
+  press('Close');
+  await expect.poll(() => document.querySelector('.pbar-face .rail-dot')).toBeNull();
+});

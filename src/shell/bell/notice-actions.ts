@@ -1,0 +1,62 @@
+import { safeLink } from '#foundation/safe-link.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { routeTap } from '#shell/route-taps.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
+import { syncNow } from '#shell/sync-now.ts';
+
+/** Follows the link of a notice: a web address, something of the plan, or a page. */
+export function openNotice(shell: ShellCore, link: string): void {
+  if (link.startsWith('https://')) {
+    const address = safeLink(link);
+    if (address) window.open(address, '_blank', 'noopener,noreferrer');
+  } else if (/^(task|note):/.test(link)) routeTap(shell, link);
+  else shell.goRaw(link.replace(/^#/, ''));
+}
+
+/** Deletes the extra copies that Google Tasks has of some tasks, or keeps them. */
+export function decideCopies({ store, rerender }: ShellCore, remove: boolean): void {
+  const count = store.decideGtaskCopies(remove);
+  if (count === 0) return;
+  rerender();
+  const copies = count === 1 ? 'copy' : 'copies';
+  undoToast(
+    store,
+    remove ? `${count} extra ${copies} will be deleted from Google Tasks` : 'Kept both',
+    rerender,
+  );
+}
+
+/** What mends the matter of a notice. */
+export interface NoticeFix {
+  readonly label: string;
+  /** It leads to another page, so the notices close. */
+  readonly leaves?: boolean;
+  run(): unknown;
+}
+
+/** What a notice offers to do about its matter, if anything. */
+export function noticeFix(
+  shell: ShellCore,
+  { type, text }: { type: string; text: string },
+): NoticeFix | undefined {
+  const { google, go, rerender } = shell;
+  const reconnect = google && {
+    label: 'Reconnect',
+    run: () => google.reconnect().then(rerender, rerender),
+  };
+  switch (type) {
+    case 'offline':
+      return { label: 'Try now', run: () => syncNow(shell) };
+    case 'sync-error':
+      return { label: 'Retry', run: () => syncNow(shell) };
+    case 'signin':
+      return { label: 'Sign in', leaves: true, run: () => go('profile') };
+    case 'google':
+      if (text.includes('reconnecting')) return reconnect;
+      return { label: 'Open Google Settings', leaves: true, run: () => go('settings', 'connections') };
+    case 'google-off':
+      return reconnect;
+    default:
+      return undefined;
+  }
+}
