@@ -5,7 +5,6 @@ import { answer } from '#foundation/reads.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { afterChange, part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { planViewConfig } from '#plan/planning/planner-choices.ts';
 import { isDayPlanned } from '#plan/reminders/plan-reminders.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { registerPages } from '#shell/page-builders.ts';
@@ -84,7 +83,7 @@ function head(store: PlanStore, tab: PlannerTab, hooks: ShellHooks): HTMLElement
 
 function body(store: PlanStore, tab: PlannerTab, hooks: ShellHooks): HTMLElement {
   const day = dayOfTab(tab) ?? todayKey();
-  return renderDayPlan(store, hooks, { day, cfg: planViewConfig(store.data, 'today') });
+  return renderDayPlan(store, day, hooks);
 }
 
 /** Where the person plans today, tomorrow, the week and the month. */

@@ -5,7 +5,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { minutesNow } from '#foundation/dates.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
-import type { PlanViewConfig } from '#plan/document/settings-types.ts';
+import { planViewConfig } from '#plan/planning/planner-choices.ts';
 import { plannerCalendarIds, plannerTabShown } from '#plan/planning/planner-prefs.ts';
 import { plannerCard } from '#planning/planner-card.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
@@ -35,14 +35,9 @@ function renderCalendar(store: PlanStore, day: DayKey, rerender: () => void): HT
   );
 }
 
-function renderSuggestedHabits(
-  store: PlanStore,
-  day: DayKey,
-  config: PlanViewConfig,
-  rerender: () => void,
-): HTMLElement | undefined {
+function renderSuggestedHabits(store: PlanStore, day: DayKey, rerender: () => void): HTMLElement | undefined {
   if (!plannerTabShown(store.data, 'habits')) return undefined;
-  const { suggested } = dayHabitPlanForView(store.data, config, day);
+  const { suggested } = dayHabitPlanForView(store.data, planViewConfig(store.data, 'today'), day);
   if (suggested.length === 0) return undefined;
   const cards = suggested
     .slice(0, mostSuggestedHabits)
@@ -56,19 +51,15 @@ function renderSuggestedHabits(
 }
 
 /** A day as it is being planned: its hours, what is planned for it, and what could be. */
-export function renderDayPlan(
-  store: PlanStore,
-  hooks: ShellHooks,
-  { day, cfg }: { day: DayKey; cfg: PlanViewConfig },
-): HTMLElement {
+export function renderDayPlan(store: PlanStore, day: DayKey, hooks: ShellHooks): HTMLElement {
   const { rerender } = hooks;
   return makeDiv(
     'day-plan',
     part('calendar', () => renderCalendar(store, day, rerender)),
-    part('planned', () => renderPlannedDay(store, day, cfg, hooks)),
+    part('planned', () => renderPlannedDay(store, day, hooks)),
     makeDiv(
       'day-offers',
-      part('offered habits', () => renderSuggestedHabits(store, day, cfg, rerender)),
+      part('offered habits', () => renderSuggestedHabits(store, day, rerender)),
     ),
   );
 }

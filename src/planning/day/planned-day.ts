@@ -6,19 +6,21 @@ import { recordById } from '#foundation/records.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
-import type { PlanViewConfig } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { planViewConfig } from '#plan/planning/planner-choices.ts';
 import { plannerTabShown } from '#plan/planning/planner-prefs.ts';
 import { dayPlanOf } from '#plan/planning/suggestions.ts';
 import { longDayWord } from '#planning/day-words.ts';
+import { applyTaskDecision } from '#planning/decisions/decide.ts';
 import { plannerCard } from '#planning/planner-card.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { dayAddBar } from './day-add-bar.ts';
 import { dayHabitPlanForView, renderHabitRows } from './day-habits.ts';
 import { autoScheduleButton, takeOffButton } from './day-times.ts';
+import { renderMoveChips } from './move-chips.ts';
 import { plannedFilter, plannedFilterToggle } from './planned-filter.ts';
+import { renderDoneTask, renderPlannedTask } from './planned-task.ts';
 
 /** Whether what else can be done with all tasks of the day is shown. */
 const isMenuOpen = new Remembered(false);
@@ -57,7 +59,7 @@ function taskLists(store: PlanStore, day: DayKey, open: readonly Task[], rerende
       kind: 'task',
       accepts: ({ id }) => recordById(store.data.tasks, id)?.scheduledFor !== day,
       drop: ({ id }) => {
-        store.moveToDay([id], day);
+        applyTaskDecision(store, id, 'date', day);
         rerender();
       },
     });
@@ -70,9 +72,9 @@ function taskLists(store: PlanStore, day: DayKey, open: readonly Task[], rerende
       tasks.length,
       takeDrops(
         buildElement(
-          'div',
+          'ul',
           { class: 'planned-tasks' },
-          tasks.map((task) => renderTaskRow(store, task, { onChange: rerender, showWhere: true })),
+          tasks.map((task) => renderPlannedTask(store, task, day, rerender)),
         ),
       ),
     );
@@ -93,11 +95,11 @@ function taskLists(store: PlanStore, day: DayKey, open: readonly Task[], rerende
 export function renderPlannedDay(
   store: PlanStore,
   day: DayKey,
-  config: PlanViewConfig,
   hooks: Pick<ShellHooks, 'rerender' | 'toast'>,
 ): HTMLElement {
   const { rerender } = hooks;
   const { data } = store;
+  const config = planViewConfig(data, 'today');
   const tasks = dayPlanOf(data, config, day).day;
   const open = tasks.filter(({ status }) => status === 'open');
   const done = tasks.filter(({ status }) => status === 'done');
@@ -133,14 +135,15 @@ export function renderPlannedDay(
           renderHabitRows(store, dayHabitPlanForView(data, config, day).day, day, rerender),
         ),
       ),
+    renderMoveChips(store, day, rerender),
     done.length > 0 &&
       section(
         isToday(day) ? 'Done today' : 'Done',
         undefined,
         buildElement(
-          'div',
+          'ul',
           null,
-          done.map((task) => renderTaskRow(store, task, { onChange: rerender, doneVisible: true })),
+          done.map((task) => renderDoneTask(store, task, rerender)),
         ),
       ),
   );

@@ -1,0 +1,119 @@
+import './planned-task.css';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { clockRange } from '#foundation/dates.ts';
+import { Remembered } from '#foundation/reads.ts';
+import { makeDraggable } from '#foundation/ui/drag.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { kept } from '#foundation/ui/parts.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
+import { addMinutesToClock } from '#plan/calendar/event-form.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { taskMinutes } from '#plan/tasks/task-queries.ts';
+import { decideWithUndo } from '#planning/decisions/decide.ts';
+import { renderDecisionChips, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
+import { laterDecision } from '#planning/decisions/decision-state.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { makeTickMark, priorityPinButton } from '#tasks/row/task-marks.ts';
+
+const leastShownMinutes = 15;
+
+/** The planned task for which another day is being chosen. */
+const moveMenuFor = new Remembered<string | undefined>(undefined);
+
+function timeText(task: Task): string {
+  const { scheduledStart: start } = task;
+  if (!start) return 'No time';
+  return clockRange(start, addMinutesToClock(start, Math.max(leastShownMinutes, taskMinutes(task))));
+}
+
+function drawPlannedTask(store: PlanStore, task: Task, day: DayKey, rerender: () => void): HTMLElement {
+  const { id, title, scheduledStart, starred } = task;
+  const open = () => openScreen('openTaskWindow', store, id, rerender);
+  const isMoving = moveMenuFor.value === id;
+  const place = taskPlaceLabel(store, task);
+  const flipMoveMenu = () => {
+    moveMenuFor.value = isMoving ? undefined : id;
+    laterDecision.value = undefined;
+    rerender();
+  };
+  const row = makeDiv(
+    'planned-task-row',
+    buildElement(
+      'button',
+      {
+        class: 'tick',
+        type: 'button',
+        title: 'Mark done',
+        'aria-label': `Mark ${title} done`,
+        onClick: () => decideWithUndo(store, id, 'done', rerender),
+      },
+      makeTickMark(),
+    ),
+    makeDiv(
+      'planned-task-text',
+      makeButton('planned-task-title', open, title),
+      makeDiv(
+        'planned-task-when',
+        makeSpan(scheduledStart ? 'planned-task-time is-on' : 'planned-task-time', timeText(task)),
+        place && ` · ${place}`,
+      ),
+    ),
+    buildElement(
+      'button',
+      {
+        class: 'mini-btn planned-task-move',
+        type: 'button',
+        'aria-expanded': String(isMoving),
+        'aria-label': `Move ${title}`,
+        onClick: flipMoveMenu,
+      },
+      'Move',
+    ),
+    priorityPinButton(store, 'task', id, Boolean(starred), rerender),
+  );
+  wholeCardOpener(row, open);
+  const states = [scheduledStart && 'is-scheduled', starred && 'is-pinned'].filter(Boolean);
+  return buildElement(
+    'li',
+    { class: ['planned-task', ...states].join(' ') },
+    makeDraggable(row, id),
+    isMoving &&
+      renderDecisionChips(store, task, rerender, {
+        onToday: true,
+        day,
+        after: () => {
+          moveMenuFor.value = undefined;
+        },
+      }),
+  );
+}
+
+/** An open task on the day that is being planned. */
+export const renderPlannedTask = kept((_store, task) => task.id, drawPlannedTask);
+
+/** A task of that day that is done already. */
+export const renderDoneTask = kept(
+  (_store, task) => `done ${task.id}`,
+  (store: PlanStore, { id, title }: Task, rerender: () => void): HTMLElement => {
+    const reopen = () => {
+      store.toggleTaskDone(id);
+      rerender();
+      undoToast(store, 'Marked not done', rerender);
+    };
+    const tick = buildElement(
+      'button',
+      {
+        class: 'tick',
+        type: 'button',
+        title: 'Mark not done',
+        'aria-label': `Reopen ${title}`,
+        onClick: reopen,
+      },
+      makeTickMark(),
+    );
+    const open = () => openScreen('openTaskWindow', store, id, rerender);
+    return buildElement('li', { class: 'done-task' }, tick, makeButton('done-task-title', open, title));
+  },
+);
