@@ -1,9 +1,13 @@
 import './tab-strip.css';
-import { buildElement, makeButton } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
 
 /** One tab of a strip. */
 export interface StripTab {
   name: string;
+  /** How many things it holds; none are not told. */
+  count?: number | undefined;
+  /** What it holds should have been done by now. */
+  isLate?: boolean | undefined;
   isOn: boolean;
   choose(): void;
 }
@@ -13,8 +17,13 @@ export function tabStrip(tabs: readonly StripTab[]): HTMLElement {
   return buildElement(
     'div',
     { class: 'tab-strip', role: 'tablist' },
-    tabs.map(({ name, isOn, choose }) => {
-      const tab = makeButton('tab-strip-tab', () => !isOn && choose(), name);
+    tabs.map(({ name, count, isLate, isOn, choose }) => {
+      const tab = makeButton(
+        'tab-strip-tab',
+        () => !isOn && choose(),
+        name,
+        Boolean(count) && makeSpan(isLate ? 'tab-strip-count is-late' : 'tab-strip-count', ` ${count}`),
+      );
       tab.role = 'tab';
       tab.ariaSelected = String(isOn);
       return tab;

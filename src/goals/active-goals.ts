@@ -1,0 +1,113 @@
+import './active-goals.css';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { dayNameShort, isToday, todayKey } from '#foundation/dates.ts';
+import { compareKeys, sortedBy } from '#foundation/ordering.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { afterChange, kept } from '#foundation/ui/parts.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { activeGoals } from '#plan/goals/goal-categories.ts';
+import { goalOpenTasks } from '#plan/goals/goal-queries.ts';
+import { nextMilestone } from '#plan/goals/milestones.ts';
+import { pillarColor } from '#plan/goals/pillar-colours.ts';
+import { pillarById } from '#plan/goals/pillars.ts';
+import { defaultListOfGoal } from '#plan/links/record-links.ts';
+import { routeText } from '#shell/hooks.ts';
+import { openScreen } from '#shell/openers.ts';
+import { shellToast } from '#shell/toast.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { priorityPinToggle } from '#tasks/row/task-marks.ts';
+
+const mostTasks = 5;
+
+/** How a planner shows the goals that are worked on. */
+export interface ActiveGoalsOptions {
+  /** The day that is being planned. */
+  day: DayKey;
+  rerender: () => void;
+  /** Draws an open task that has no day yet. */
+  taskRow: (task: Task) => HTMLElement;
+}
+
+/** What is planned next for a goal. */
+function nextScheduled(tasks: readonly Task[]): { task: Task; day: DayKey } | undefined {
+  const today = todayKey();
+  const ahead = tasks.flatMap((task) =>
+    task.scheduledFor && task.scheduledFor >= today ? { task, day: task.scheduledFor } : [],
+  );
+  return sortedBy(ahead, ({ day }) => day, compareKeys)[0];
+}
+
+function drawGoal(store: PlanStore, goal: Goal, options: ActiveGoalsOptions): HTMLElement {
+  const { data } = store;
+  const { id, title } = goal;
+  const { day, taskRow } = options;
+  const redraw = afterChange(options.rerender);
+
+  const name = makeButton(
+    'active-goal-name',
+    () => {
+      if (!openScreen('openGoalPopover', store, id, redraw, name)) location.hash = routeText('goal', id);
+    },
+    title,
+  );
+  const tasks = goalOpenTasks(data, goal);
+  const milestone = nextMilestone(goal);
+  const next = nextScheduled(tasks);
+  const list = defaultListOfGoal(data, id);
+  const addTask = () =>
+    openScreen('openNew', store, {
+      kind: 'task',
+      order: ['task', 'event', 'note', 'habit'],
+      board: list && { kind: 'list', id: list.id },
+      goalId: id,
+      day,
+      rerender: redraw,
+      toast: shellToast(store),
+    });
+  return buildElement(
+    'section',
+    { class: 'active-goal', 'aria-label': title, dataset: { record: `goal:${id}` } },
+    makeDiv(
+      'active-goal-head',
+      buildElement('span', {
+        class: 'pillar-dot',
+        style: { '--dot': pillarColor(data, pillarById(data, goal.pillarId)) },
+      }),
+      name,
+    ),
+    milestone &&
+      makeDiv(
+        'active-goal-fact',
+        makeSpan('', `Next milestone: ${milestone.title}`),
+        priorityPinToggle(milestone.pinned, () => {
+          store.setMilestonePinned(id, milestone.id, !milestone.pinned);
+          redraw();
+        }),
+      ),
+    next &&
+      makeDiv(
+        'active-goal-fact',
+        `Next scheduled: ${next.task.title} · ${isToday(next.day) ? 'Today' : dayNameShort(next.day)}`,
+      ),
+    tasks.length === 0 && makeDiv('active-goal-fact', 'No tasks yet'),
+    tasks
+      .filter(({ scheduledFor, reviewOff }) => !scheduledFor && !reviewOff)
+      .slice(0, mostTasks)
+      .map(taskRow),
+    list && makeButton('active-goal-add', addTask, '+ Task for this goal'),
+  );
+}
+
+const renderGoal = kept((_store, goal) => goal.id, drawGoal);
+
+/** The goals that are worked on, each with what comes next and what could be planned for it. */
+export function renderActiveGoalsList(store: PlanStore, options: ActiveGoalsOptions): HTMLElement {
+  const goals = activeGoals(store.data);
+  return makeDiv(
+    'active-goals',
+    goals.length > 0
+      ? goals.map((goal) => renderGoal(store, goal, options))
+      : makeDiv('active-goals-none', 'No active goals'),
+  );
+}

@@ -1,0 +1,128 @@
+import './suggestion-card.css';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, dayNameShort, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { answer } from '#foundation/reads.ts';
+import { makeDraggable } from '#foundation/ui/drag.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { afterChange, kept } from '#foundation/ui/parts.ts';
+import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { repeatPinsDays } from '#plan/tasks/repeat-rules.ts';
+import { describeRepeatRule } from '#plan/tasks/repeat-words.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { makeTickMark } from '#tasks/row/task-marks.ts';
+import { decideWithUndo, doWithUndo } from './decide.ts';
+import { renderDecisionChips, taskPlaceLabel } from './decision-chips.ts';
+import { laterDecision, laterSuggestion } from './decision-state.ts';
+
+/** How tasks are offered to a planner. */
+export interface SuggestionCardOptions {
+  /** The day that is being planned. */
+  day: DayKey;
+  /** What a press on the main button does, where it does not move the task to the day. */
+  move?: { label: string; run: (task: Task, button: HTMLElement) => void } | undefined;
+  rerender: () => void;
+}
+
+/** What a day is called on the button that moves a task there. */
+function dayWord(day: DayKey): string {
+  const today = todayKey();
+  if (day === today) return 'Today';
+  return day === addDays(today, 1) ? 'Tomorrow' : dayNameShort(day);
+}
+
+/** Says how a task that was left behind repeats, and offers to leave this one out. */
+function repeatNote(store: PlanStore, task: Task, rerender: () => void): HTMLElement | undefined {
+  const { id, repeat, scheduledFor, status } = task;
+  if (!repeat || status !== 'open' || !scheduledFor || scheduledFor >= todayKey()) return undefined;
+  const stays = repeatPinsDays(repeat) ? ' Moving it keeps the original repeat schedule.' : '';
+  const next = store.skipTarget(id);
+  const skip = () => {
+    store.skipOccurrence(id);
+    return 'Skipped';
+  };
+  return makeDiv(
+    'suggestion-repeat',
+    makeSpan('', `${describeRepeatRule(repeat, scheduledFor)}.${stays}`),
+    next && makeButton('mini-btn', () => doWithUndo(store, skip, rerender), `Skip to ${shortDayLabel(next)}`),
+  );
+}
+
+function drawSuggestionCard(
+  store: PlanStore,
+  task: Task,
+  why: string,
+  options: SuggestionCardOptions,
+): HTMLElement {
+  const { id, title, scheduledFor } = task;
+  const { day, move } = options;
+  const redraw = afterChange(options.rerender);
+  const open = () => openScreen('openTaskWindow', store, id, redraw);
+
+  const tick = buildElement(
+    'button',
+    {
+      class: 'tick',
+      type: 'button',
+      title: 'Mark done',
+      'aria-label': `Mark ${title} done`,
+      onClick: () => decideWithUndo(store, id, 'done', redraw),
+    },
+    makeTickMark(),
+  );
+  const moveHere = () =>
+    day === todayKey()
+      ? decideWithUndo(store, id, 'today', redraw)
+      : decideWithUndo(store, id, 'date', redraw, { date: day });
+  const moveButton = makeButton(
+    'mini-btn',
+    () => (move ? move.run(task, moveButton) : moveHere()),
+    move?.label ?? `Move to ${dayWord(day)}`,
+  );
+
+  const isLaterOpen = answer(() => laterSuggestion.value === id);
+  const later = makeButton(
+    isLaterOpen ? 'mini-btn suggestion-later on' : 'mini-btn suggestion-later',
+    () => {
+      laterSuggestion.value = isLaterOpen ? undefined : id;
+      laterDecision.value = undefined;
+      redraw();
+    },
+    'Later ▾',
+  );
+  later.title = 'Tomorrow, next week, next month, a date, or no date';
+  later.ariaExpanded = String(isLaterOpen);
+
+  const isLate = why.includes('Overdue') || why.includes('yesterday');
+  const place = taskPlaceLabel(store, task);
+  const card = makeDiv(
+    'suggestion',
+    tick,
+    makeDiv(
+      'suggestion-body',
+      makeButton('suggestion-title', open, title),
+      makeDiv(
+        'suggestion-facts',
+        makeSpan(isLate ? 'suggestion-why is-late' : 'suggestion-why', why),
+        place && makeSpan('suggestion-place', place),
+      ),
+    ),
+    makeDiv('suggestion-moves', moveButton, later),
+    repeatNote(store, task, redraw),
+    isLaterOpen &&
+      renderDecisionChips(store, task, redraw, {
+        suggest: true,
+        undated: !scheduledFor,
+        day,
+        after: () => {
+          laterSuggestion.value = undefined;
+        },
+      }),
+  );
+  wholeCardOpener(card, open);
+  return makeDraggable(card, id);
+}
+
+/** A task that could be put on the day being planned, and why. */
+export const renderSuggestionCard = kept((_store, task) => task.id, drawSuggestionCard);
