@@ -1,3 +1,4 @@
+import '#planning/planner-card.css';
 import './suggestion-tabs.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameLong, dayNameShort, todayKey } from '#foundation/dates.ts';
@@ -158,7 +159,7 @@ function drawSuggestionTabs(
   panel.role = 'tabpanel';
   panel.ariaLabel = labelOf(open.id);
   return makeDiv(
-    'suggestions',
+    'planner-card suggestions',
     tabStrip(
       tabs.map(({ id, count, isLate }) => ({
         name: labelOf(id),

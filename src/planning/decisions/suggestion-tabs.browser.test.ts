@@ -1,0 +1,116 @@
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
+import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
+import { buttonsNamed, press, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { RepeatRule, Task } from '#plan/document/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { chosenSuggestionTab } from './decision-state.ts';
+import { renderSuggestionTabs, type SuggestionOptions } from './suggestion-tabs.ts';
+
+// A Thursday.
+const [today, tomorrow] = ['2026-04-16', '2026-04-17'];
+beforeEach(() => setClock(`${today}T12:00:00Z`));
+
+function show(store: PlanStore, options: SuggestionOptions): void {
+  const page = document.createElement('main');
+  document.body.append(page);
+  const nothing = () => document.createElement('i');
+  showInParts(page, (rerender) => renderSuggestionTabs(store, rerender, { go() {} }, options) ?? nothing());
+  onTestFinished(() => {
+    document.body.replaceChildren();
+    chosenSuggestionTab.value = undefined;
+  });
+}
+
+const textsOf = (selector: string) =>
+  [...document.querySelectorAll(selector)].map(({ textContent }) => textContent);
+const tabs = () => textsOf('[role="tab"]');
+const openTab = () => textsOf('[role="tab"][aria-selected="true"]')[0];
+const offered = () => textsOf('.suggestion-title');
+const openTabOf = (name: string) => {
+  const tab = buttonsNamed(tabs().find((text) => text?.startsWith(name)) ?? name)[0];
+  tab?.click();
+};
+
+const left = (title: string, scheduledFor: string, fields: Partial<Task> = {}) =>
+  makeTask(title, { scheduledFor, ...fields });
+
+test('what is left of today is offered for tomorrow first, and moves there and back in one step', () => {
+  const store = makeStore({
+    tasks: [
+      left('Call', today),
+      left('Write', today),
+      left('Mow', '2026-04-14'),
+      left('Done', today, { status: 'done' }),
+    ],
+  });
+  show(store, { day: tomorrow, view: 'tomorrow' });
+  expect(tabs()).toEqual(['Left over 2', 'Overdue 1', 'Goals', 'Suggested', 'Clean up 1']);
+  expect([openTab(), offered()]).toEqual(['Left over 2', ['Call', 'Write']]);
+
+  press('Move all to Fri');
+  expect(toastText()).toBe('Moved 2 tasks to Friday');
+  expect([openTab(), offered()]).toEqual(['Overdue 1', ['Mow']]);
+  press('Undo');
+  expect(offered()).toEqual(['Call', 'Write']);
+
+  press('Move to Tomorrow');
+  expect(offered()).toEqual(['Call']);
+});
+
+test('more rows are shown on request, for what is overdue and what is to be cleaned up alike', () => {
+  const tasks = Array.from({ length: 12 }, (_, at) => left(`Task ${at}`, '2026-04-10'));
+  show(makeStore({ tasks }), { day: today, view: 'today' });
+  expect(offered()).toHaveLength(5);
+  press('See 7 more');
+  expect(offered()).toHaveLength(10);
+  openTabOf('Clean up');
+  expect(offered()).toHaveLength(10);
+  expect(buttonsNamed('See 2 more')).toHaveLength(1);
+});
+
+test('tabs that the person has hidden are not there, and without any there is nothing', () => {
+  const planner = { tabsOff: ['overdue', 'goals'] };
+  const planViews = { today: { suggested: false, noDate: false } };
+  show(makeStore({ settings: { planner: planner, planViews } }), { day: today, view: 'today' });
+  expect(tabs()).toEqual(['Clean up']);
+  document.body.replaceChildren();
+  const hidden = { tabsOff: ['overdue', 'goals', 'suggested', 'cleanup'] };
+  show(makeStore({ settings: { planner: hidden } }), { day: today, view: 'today' });
+  expect(document.querySelector('.suggestions')).toBeNull();
+});
+
+test('a repeating task that was left says how it goes on, and can be skipped', () => {
+  const repeat: RepeatRule = { unit: 'week', n: 1, days: [2], from: 'scheduled' };
+  const store = makeStore({ tasks: [left('Bins', '2026-04-14', { repeat })] });
+  show(store, { day: today, view: 'today' });
+  expect(textsOf('.suggestion-repeat span')).toEqual([
+    'Every Tuesday. Moving it keeps the original repeat schedule.',
+  ]);
+  press('Skip to Tue Apr 21');
+  expect(store.data.tasks.map(({ status, scheduledFor }) => [status, scheduledFor])).toEqual([
+    ['released', '2026-04-14'],
+    ['open', '2026-04-21'],
+  ]);
+});
+
+test('a goal tells what comes next, and offers its tasks without a day', () => {
+  const store = makeStore({
+    goals: [makeGoal('Run'), makeGoal('Read'), makeGoal('Sail', { status: 'dormant' })],
+    lists: [makeList('Inbox', { isInbox: true }), makeList('Training', { goalId: 'g-run' })],
+    tasks: [
+      makeTask('Buy shoes', { listId: 'l-training' }),
+      left('First lap', '2026-04-18', { goalId: 'g-run' }),
+      left('Missed lap', '2026-04-10', { goalId: 'g-run' }),
+    ],
+  });
+  show(store, { day: today, view: 'today' });
+  openTabOf('Goals');
+  expect(textsOf('.active-goal-fact')).toEqual(['Next scheduled: First lap · Sat', 'No tasks yet']);
+  expect(offered()).toEqual(['Buy shoes']);
+  press('Move to Today');
+  expect(textsOf('.active-goal-fact')[0]).toBe('Next scheduled: Buy shoes · Today');
+  expect(offered()).toEqual([]);
+});
