@@ -2,11 +2,12 @@ import './day-plan.css';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import { zoneHintRibbon } from '#calendar/zones/zone-hint-ribbon.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { minutesNow } from '#foundation/dates.ts';
+import { isToday, minutesNow } from '#foundation/dates.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { planViewConfig } from '#plan/planning/planner-choices.ts';
 import { plannerCalendarIds, plannerTabShown } from '#plan/planning/planner-prefs.ts';
+import { renderSuggestionTabs } from '#planning/decisions/suggestion-tabs.ts';
 import { plannerCard } from '#planning/planner-card.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -59,6 +60,7 @@ export function renderDayPlan(store: PlanStore, day: DayKey, hooks: ShellHooks):
     part('planned', () => renderPlannedDay(store, day, hooks)),
     makeDiv(
       'day-offers',
+      renderSuggestionTabs(store, rerender, hooks, { day, view: isToday(day) ? 'today' : 'tomorrow' }),
       part('offered habits', () => renderSuggestedHabits(store, day, rerender)),
     ),
   );
