@@ -1,0 +1,88 @@
+import './planned-card.css';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { openSheet } from '#foundation/ui/sheet.ts';
+import { makeTickMark } from '#tasks/row/task-marks.ts';
+import {
+  plannedCountdownEnd,
+  plannedCountdownState,
+  startPlannedCountdown,
+  stayWithPlan,
+  stopPlannedCountdown,
+} from './planned-countdown.ts';
+
+const tickMs = 250;
+
+const secondsLeft = () => Math.max(0, Math.ceil((plannedCountdownEnd() - Date.now()) / 1000));
+
+/** Whether there is no count to join: none was begun, or it ran out while nobody was there to be led on. */
+function isCountDue(): boolean {
+  const state = plannedCountdownState();
+  return state === 'off' || (state === 'count' && secondsLeft() === 0);
+}
+
+/**
+ * Confirms a finished plan, and leads on to Today after a few seconds unless the person stays. Drawn anew, it goes on
+ * counting.
+ */
+export function renderPlannedCard(goToday: () => void, onStay?: () => void): HTMLElement {
+  if (isCountDue()) startPlannedCountdown();
+
+  const leave = () => {
+    stopPlannedCountdown();
+    goToday();
+  };
+  const countdown = buildElement('p', { class: 'planned-countdown', role: 'timer' });
+  const stay = makeButton(
+    'mini-btn',
+    () => {
+      stayWithPlan();
+      show();
+      onStay?.();
+    },
+    'Stay here',
+  );
+  const card = makeDiv(
+    'planned-card',
+    makeDiv('planned-ring', makeTickMark()),
+    buildElement('h2', null, 'Planned'),
+    makeDiv('planned-ways', makeButton('mini-btn is-main', leave, 'Go to Today'), stay),
+    countdown,
+  );
+
+  const show = () => {
+    const isCounting = plannedCountdownState() === 'count';
+    countdown.textContent = isCounting ? `Going to Today in ${secondsLeft()}` : '';
+    stay.hidden = !isCounting;
+  };
+  show();
+  const timer = setInterval(() => {
+    if (!card.isConnected) clearInterval(timer);
+    else if (plannedCountdownState() !== 'count') {
+      clearInterval(timer);
+      show();
+    } else if (secondsLeft() === 0) {
+      clearInterval(timer);
+      leave();
+    } else show();
+  }, tickMs);
+  return card;
+}
+
+/** Confirms a finished plan over the page. */
+export function openPlannedSheet(goToday: () => void): void {
+  startPlannedCountdown();
+  const card = renderPlannedCard(
+    () => {
+      close();
+      goToday();
+    },
+    () => close(),
+  );
+  const close = openSheet({
+    kind: 'planned-back',
+    head: '',
+    body: card,
+    onClose: stopPlannedCountdown,
+  });
+  card.querySelector('button')?.focus();
+}
