@@ -74,14 +74,21 @@ test('whoever runs the service sees how it does', async () => {
 });
 
 test('an ordinary account gets nothing from any administration procedure, nor makes itself an administrator', async () => {
-  const schema = await readFile(new URL('../schema/80-administration.sql', import.meta.url), 'utf8');
-  const procedures = [...schema.matchAll(/function public\.(\w+)\(([^)]*)\) returns/g)].map(
+  const files = ['80-administration.sql', '85-announcements.sql'].map((name) =>
+    readFile(new URL(`../schema/${name}`, import.meta.url), 'utf8'),
+  );
+  const schema = (await Promise.all(files)).join();
+  const procedures = [...schema.matchAll(/function public\.(\w+)\(([^)]*)\)\s+returns/g)].map(
     ([, name = '', parameters = '']) => ({
       name,
-      body: Object.fromEntries([...parameters.matchAll(/(p_\w+)/g)].map(([parameter]) => [parameter, null])),
+      body: Object.fromEntries(
+        [...parameters.matchAll(/(\w+) \w+/g)].map(([, parameter]) => [parameter, null]),
+      ),
     }),
   );
-  expect(procedures.length).toBeGreaterThan(4);
+  expect(procedures.length).toBeGreaterThan(12);
+  const draft = { title: 'From nobody', body: 'Hello', channels: 'both', audience: {} };
+  await boss.call('admin_announce_save', { p: { ...draft, title: 'boss@ writes' } });
   const table = '/rest/v1/administrators';
   await ann.ask('POST', table, { email: ann.email });
   await ann.ask('PATCH', `${table}?email=eq.boss@example.com`, { email: ann.email });
@@ -93,11 +100,18 @@ test('an ordinary account gets nothing from any administration procedure, nor ma
   for (const visitor of [ann, thief, new Visitor(standIn, boss.email)]) {
     const answers = [await visitor.ask('GET', table), await visitor.ask('GET', '/rest/v1/days_used')];
     for (const { name, body } of procedures) answers.push(await visitor.call(name, body));
+    answers.push(await visitor.ask('GET', '/rest/v1/announcements'));
+    answers.push(await visitor.call('admin_announce_save', { p: draft }));
+    answers.push(await visitor.ask('POST', '/functions/v1/announce', { action: 'test', draft }));
     expect(answers.map(({ status }) => status).filter((status) => ![401, 403, 404].includes(status))).toEqual(
       [],
     );
     expect(JSON.stringify(answers)).not.toMatch(/ann@|boss@|task_added/);
   }
+  expect((await boss.call('admin_announce_list')).body).toMatchObject([{ title: 'boss@ writes' }]);
+  expect((await ann.ask('GET', '/outbox.json')).body).not.toContainEqual(
+    expect.objectContaining({ subject: draft.title }),
+  );
   expect((await ann.call('admin_metrics')).body).toMatchObject({ code: '42501', message: 'Not an admin' });
   expect((await boss.call('admin_metrics')).status).toBe(200);
 });

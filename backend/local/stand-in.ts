@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
 import { accountServerRoutes } from './account-server.ts';
+import { announcementRoutes, keepSendingAnnouncements } from './announcements.ts';
 import { authRoutes } from './auth.ts';
 import { dataRoutes } from './data-api.ts';
 import { openDatabase } from './database.ts';
@@ -22,8 +23,8 @@ export interface StandIn {
   close(): Promise<void>;
 }
 
-const answeredHere = /^\/(auth|rest|storage|api|stand-in|outbox)(?=[/.?]|$)/;
-const needsKey = /^\/(auth|rest|storage)\/(?!v1\/authorize$)/;
+const answeredHere = /^\/(auth|rest|storage|functions|api|stand-in|outbox)(?=[/.?]|$)/;
+const needsKey = /^\/(auth|rest|storage|functions)\/(?!v1\/authorize$)/;
 const neverFails = /^\/(stand-in|outbox)/;
 
 /** What a stand-in is opened with. */
@@ -42,6 +43,7 @@ export async function openStandIn({ folder, administrators = [] }: StandInOption
     await sql('insert into public.administrators select distinct unnest($1::text[])', [administrators]);
   });
   const sessions = await Sessions.open(database);
+  const stopSending = keepSendingAnnouncements(database);
   const faults = new Faults();
   const routes = {
     ...authRoutes(database, sessions),
@@ -50,6 +52,7 @@ export async function openStandIn({ folder, administrators = [] }: StandInOption
     ...(await dataRoutes(database, sessions)),
     ...storageRoutes(database, sessions),
     ...accountServerRoutes(database, sessions),
+    ...announcementRoutes(database, sessions),
     ...outboxRoutes(database),
     ...faultRoutes(faults),
   };
@@ -79,7 +82,10 @@ export async function openStandIn({ folder, administrators = [] }: StandInOption
       serve(request, response).catch((error) => sendAnswer(response, refuse(error)));
     },
     faults,
-    close: () => database.close(),
+    async close() {
+      await stopSending();
+      await database.close();
+    },
   };
 }
 

@@ -78,6 +78,10 @@ function where(table: Table, call: Call, place: Place): string {
     .filter(([name]) => !instructions.includes(name))
     .map(([name, filter]) => {
       const [, operator = '', value = ''] = /^(\w+)\.(.*)$/s.exec(filter) ?? [];
+      const among = operator === 'in' && /^\((.*)\)$/s.exec(value)?.[1];
+      if (typeof among === 'string') {
+        return `${columnList(table, [name])} = any(string_to_array(${place(among)}::text, ',')::${table.columns.get(name)}[])`;
+      }
       const comparison = comparisons.get(operator);
       if (!comparison) throw notUnderstood(`${name}=${filter}`);
       return `${columnList(table, [name])} ${comparison} ${place(value)}::text::${table.columns.get(name)}`;

@@ -13,7 +13,7 @@ export const password = 'orchard7lane';
 
 /** Somebody who talks to the stand-in over HTTP, signed in or not. */
 export class Visitor {
-  readonly standIn: Pick<RunningStandIn, 'url' | 'key'>;
+  standIn: Pick<RunningStandIn, 'url' | 'key'>;
   readonly email: string;
   token = '';
   refreshToken = '';

@@ -1,0 +1,110 @@
+import type { Claims, Database, Sql } from './database.ts';
+import { type Call, json, Refusal, type Routes, readJson } from './exchange.ts';
+import { sendMessage } from './outbox.ts';
+import type { Sessions } from './sessions.ts';
+
+/** What is written to people. */
+interface Wording {
+  title: string;
+  body: string;
+  link: string | null;
+}
+
+/** An announcement that is going out, with the accounts that find it under their bell and the addresses it is e-mailed to. */
+interface Taken extends Wording {
+  people: string[];
+  addresses: string[];
+}
+
+const lookEveryMs = 30_000;
+
+const optOut = 'You can turn these emails off in Orvane, under Global Settings, Notifications.';
+
+function writeTo(sql: Sql, address: string, { title, body, link }: Wording): Promise<void> {
+  const text = [body, link, optOut].filter(Boolean).join('\n\n');
+  return sendMessage(sql, { to: address, subject: title, text });
+}
+
+/** Sends an announcement that still waits, and tells how many it reached; nothing when it no longer does. */
+async function send(sql: Sql, id: string): Promise<{ app: number; email: number } | undefined> {
+  const [row] = await sql<{ taken: Taken | null }>('select public.take_announcement($1) as taken', [id]);
+  if (!row?.taken) return undefined;
+  const { people, addresses } = row.taken;
+  for (const address of addresses) await writeTo(sql, address, row.taken);
+  const counts = { app: people.length, email: addresses.length };
+  await sql('select public.finish_announcement($1, $2)', [id, counts]);
+  return counts;
+}
+
+/** Sends what is due from now on, and gives what ends that. */
+export function keepSendingAnnouncements(database: Database): () => Promise<void> {
+  const sendDue = () =>
+    database.asHost(async (sql) => {
+      for (const { id } of await sql<{ id: string }>('select id from public.due_announcements() as id')) {
+        await send(sql, id);
+      }
+    });
+  let running: Promise<void> | undefined;
+  const look = () => {
+    running ??= sendDue()
+      .catch((error) => console.error('An announcement could not be sent:', error))
+      .finally(() => {
+        running = undefined;
+      });
+  };
+  const timer = setInterval(look, lookEveryMs);
+  timer.unref();
+  look();
+  return async () => {
+    clearInterval(timer);
+    await running;
+  };
+}
+
+/** Only administrators are answered. */
+async function requireAdmin(database: Database, sessions: Sessions, call: Call): Promise<Claims> {
+  const claims = await sessions.require(call);
+  await database
+    .asHost(async (sql) => {
+      await sql("select set_config('request.jwt.claims', $1, true)", [JSON.stringify(claims)]);
+      await sql('select public.require_admin()');
+    })
+    .catch(({ message }) => {
+      throw new Refusal(403, { error: message });
+    });
+  return claims;
+}
+
+/** Sends a draft to the person who writes it, and to nobody else. */
+async function sendTest(sql: Sql, { sub, email }: Claims, draft: Wording & { channels?: unknown }) {
+  const { title, body, link = null, channels } = draft;
+  if (!title?.trim() || !body?.trim()) throw new Refusal(400, { error: 'Write a title and a message.' });
+  if (channels !== 'email') {
+    await sql(
+      `insert into public.notifications (user_id, type, text, link)
+       values ($1, 'announcement', public.announcement_notice($2, $3), $4)`,
+      [sub, title, body, link],
+    );
+  }
+  if (channels !== 'app') await writeTo(sql, email, { title, body, link });
+  return { phone: 0, email: channels === 'app' ? 0 : 1, notes: [] };
+}
+
+/** The function that sends announcements. */
+export function announcementRoutes(database: Database, sessions: Sessions): Routes {
+  return {
+    'POST /functions/v1/announce': async (call) => {
+      const claims = await requireAdmin(database, sessions, call);
+      const { action, id, draft } = readJson(call);
+      if (action === 'test') {
+        return json({ counts: await database.asHost((sql) => sendTest(sql, claims, Object(draft))) });
+      }
+      if (action !== 'now' || !/^[\da-f-]{36}$/.test(String(id))) {
+        throw new Refusal(400, { error: 'Say what to send.' });
+      }
+      const counts = await database.asHost((sql) => send(sql, String(id)));
+      if (!counts) throw new Refusal(409, { error: 'It has gone out or was cancelled meanwhile.' });
+      return json({ ok: true, counts: { ...counts, notes: [] } });
+    },
+  };
+}

@@ -1,0 +1,41 @@
+-- What the backend has to tell a person: it stands under their bell until it is read.
+
+create table if not exists public.notifications (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references auth.users (id) on delete cascade,
+  type text not null,
+  text text not null,
+  -- A web address, "#" and a page, or something of the plan.
+  link text,
+  created_at timestamptz not null default now(),
+  read_at timestamptz
+);
+
+create index if not exists notifications_newest on public.notifications (user_id, created_at desc);
+
+alter table public.notifications enable row level security;
+revoke all on public.notifications from public, anon, authenticated;
+grant select, update (read_at) on public.notifications to authenticated;
+
+drop policy if exists "own notices" on public.notifications;
+create policy "own notices" on public.notifications for all to authenticated
+  using (user_id = (select auth.uid()) and (select public.two_step_ok()));
+
+-- What a person wants to be e-mailed about. Whoever has no row has the defaults.
+create table if not exists public.notify_prefs (
+  user_id uuid primary key default auth.uid() references auth.users (id) on delete cascade,
+  email_shared boolean not null default true,
+  email_assigned boolean not null default false,
+  email_mention boolean not null default false,
+  email_updates boolean not null default true,
+  updated_at timestamptz not null default now()
+);
+
+alter table public.notify_prefs enable row level security;
+revoke all on public.notify_prefs from public, anon, authenticated;
+grant select, insert, update on public.notify_prefs to authenticated;
+
+drop policy if exists "own choices" on public.notify_prefs;
+create policy "own choices" on public.notify_prefs for all to authenticated
+  using (user_id = (select auth.uid()) and (select public.two_step_ok()))
+  with check (user_id = (select auth.uid()) and (select public.two_step_ok()));
