@@ -57,12 +57,16 @@ export function renderSecondStepForm(
     showError('');
     submit.disabled = true;
     submit.textContent = 'Checking…';
+    const sent = field.value;
     try {
       await sync.verifySecondStep(code);
       verified();
     } catch (failure) {
-      field.value = '';
-      code = '';
+      // The person may be typing the next one already.
+      if (field.value === sent) {
+        field.value = '';
+        code = '';
+      }
       showError(twoStepErrorText(failure));
     } finally {
       submit.disabled = false;

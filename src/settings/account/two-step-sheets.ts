@@ -30,12 +30,16 @@ function openCodeSheet({ title, submit, isDangerous = false, content, use }: Cod
     isDangerous,
     check: () => (/^\d{6}$/.test(code) ? undefined : 'Enter the 6 digits from the app.'),
     async send() {
+      const sent = field.value;
       try {
         const word = await use(code);
         return { isOver: true, ...(word && { word }) };
       } finally {
-        field.value = '';
-        code = '';
+        // The person may be typing the next one already.
+        if (field.value === sent) {
+          field.value = '';
+          code = '';
+        }
       }
     },
     failureText: twoStepErrorText,
