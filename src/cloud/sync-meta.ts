@@ -31,6 +31,7 @@ export const syncMetaKey = 'orvane.sync.v1';
 const personalKeys: readonly string[] = [
   'orvane.capture.draft',
   'orvane.event.draft',
+  'orvane.feedback.draft',
   'orvane.comments.begun',
   'orvane.google.granted.v1',
   'orvane.lastCalendar.v1',

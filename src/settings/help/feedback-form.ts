@@ -1,4 +1,5 @@
 import './feedback-form.css';
+import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/device-storage.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import type { FeedbackOptions } from '#shell/openers.ts';
@@ -9,8 +10,8 @@ export type Writer = Pick<FeedbackOptions, 'email' | 'token'>;
 
 const longestMessage = 5000;
 
-// What was written and not sent yet is there again in the next form.
-let unsent = '';
+/** Where the device keeps what was written and not sent yet, for the next form and the next visit. */
+const draftKey = 'orvane.feedback.draft';
 
 function kindChips(onPick: (kind: FeedbackKind) => void): HTMLElement {
   const chips = feedbackKinds.map((kind) => {
@@ -47,11 +48,9 @@ export function feedbackForm({ email, token }: Writer, rows: number, sent: () =>
     rows,
     maxLength: longestMessage,
     placeholder: 'Details',
-    value: unsent,
+    value: readStoredText(draftKey) ?? '',
   });
-  message.addEventListener('input', () => {
-    unsent = message.value;
-  });
+  message.addEventListener('input', () => writeStoredText(draftKey, message.value));
   const replyTo = textInput('you@example.com', email);
   replyTo.type = 'email';
   replyTo.autocomplete = 'email';
@@ -69,7 +68,7 @@ export function feedbackForm({ email, token }: Writer, rows: number, sent: () =>
     status.textContent = 'Sending…';
     try {
       await sendFeedback({ kind, message: message.value, replyTo: replyTo.value }, await token());
-      unsent = '';
+      removeStoredKey(draftKey);
       sent();
     } catch (error) {
       status.textContent = (error instanceof Error && error.message) || 'Could not send.';

@@ -80,10 +80,14 @@ test('the sheet sends in the name of who is signed in, and says thanks', async (
   openFeedbackSheet(options);
   expect(buttonsNamed('Send')).toHaveLength(1);
   write('Message', 'Hello');
+  removeSheets();
+  openFeedbackSheet(options);
+  expect(field<HTMLTextAreaElement>('Message').value).toBe('Hello');
   pressKey('Enter', { ctrlKey: true });
   await vi.waitFor(() => expect(document.querySelector('.fb-back h2')?.textContent).toBe('Sent'));
   expect(sent.map(({ headers, body }) => [headers.get('authorization'), body.replyTo])).toEqual([
     ['Bearer token', 'ann@example.org'],
   ]);
+  expect(localStorage.getItem('orvane.feedback.draft')).toBeNull();
   removeSheets();
 });
