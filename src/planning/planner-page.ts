@@ -14,29 +14,52 @@ import { renderComingUp } from './coming-up.ts';
 import { renderDayPlan } from './day/day-plan.ts';
 import { finishButton } from './day/finish-button.ts';
 import { markDayPlanned, unmarkDayPlanned } from './mark-planned.ts';
+import { renderPhonePlanner } from './phone/phone-planner.ts';
+import { openPlannedSheet } from './planned-card.ts';
 import { renderPhoneRibbon, renderPlanningRibbon } from './planning-ribbon.ts';
 
-type Draw = (store: PlanStore, hooks: ShellHooks) => HTMLElement;
+/** A tab of the page, and what it shows on a wide screen. */
+interface Planner {
+  readonly tab: PlannerTab;
+  readonly label: string;
+  /** The day that it plans, if it is one. */
+  readonly day?: () => DayKey;
+  readonly draw: (store: PlanStore, hooks: ShellHooks) => HTMLElement;
+}
 
-const tabs: readonly { id: PlannerTab; label: string }[] = [
-  { id: 'today', label: 'Today' },
-  { id: 'tomorrow', label: 'Tomorrow' },
+const tomorrow = () => addDays(todayKey(), 1);
+
+const planners: readonly [Planner, ...Planner[]] = [
+  {
+    tab: 'today',
+    label: 'Today',
+    day: todayKey,
+    draw: (store, hooks) => renderDayPlan(store, todayKey(), hooks),
+  },
+  {
+    tab: 'tomorrow',
+    label: 'Tomorrow',
+    day: tomorrow,
+    draw: (store, hooks) => renderDayPlan(store, tomorrow(), hooks),
+  },
 ];
+
+const title = () => buildElement('h1', { class: 'page-title' }, 'Planner');
 
 function tabBar(shown: PlannerTab, rerender: () => void): HTMLElement {
   return buildElement(
     'div',
     { class: 'seg-toggle planner-tabs', role: 'tablist', 'aria-label': 'Plan for' },
-    tabs.map(({ id, label }) =>
+    planners.map(({ tab, label }) =>
       buildElement(
         'button',
         {
-          class: id === shown ? 'seg-b on' : 'seg-b',
+          class: tab === shown ? 'seg-b on' : 'seg-b',
           type: 'button',
           role: 'tab',
-          'aria-selected': String(id === shown),
+          'aria-selected': String(tab === shown),
           onClick: () => {
-            setPlannerTab(id);
+            setPlannerTab(tab);
             rerender();
           },
         },
@@ -46,17 +69,12 @@ function tabBar(shown: PlannerTab, rerender: () => void): HTMLElement {
   );
 }
 
-/** The day that a tab plans, for those that plan one. */
-function dayOfTab(tab: PlannerTab): DayKey | undefined {
-  if (tab === 'today') return todayKey();
-  return tab === 'tomorrow' ? addDays(todayKey(), 1) : undefined;
-}
-
 /** Which day is being planned, and the way to finish it. */
-function dayHead(store: PlanStore, day: DayKey, { rerender }: ShellHooks): HTMLElement {
+function dayHead(store: PlanStore, day: DayKey, { rerender, go }: ShellHooks): HTMLElement {
   const finish = () => {
     markDayPlanned(store, day);
     rerender();
+    openPlannedSheet(() => go('today'));
   };
   const unplan = () => {
     unmarkDayPlanned(store, day);
@@ -69,35 +87,29 @@ function dayHead(store: PlanStore, day: DayKey, { rerender }: ShellHooks): HTMLE
   );
 }
 
-const title = () => buildElement('h1', { class: 'page-title' }, 'Planner');
-
-function head(store: PlanStore, tab: PlannerTab, hooks: ShellHooks): HTMLElement {
-  const day = dayOfTab(tab);
-  return makeDiv(
-    'planner-head',
-    title(),
-    tabBar(tab, hooks.rerender),
-    day && part('day head', () => dayHead(store, day, hooks)),
-  );
-}
-
-function body(store: PlanStore, tab: PlannerTab, hooks: ShellHooks): HTMLElement {
-  const day = dayOfTab(tab) ?? todayKey();
-  return renderDayPlan(store, day, hooks);
-}
-
 /** Where the person plans today, tomorrow, the week and the month. */
-export const renderPlannerPage: Draw = (store, shell) => {
+export function renderPlannerPage(store: PlanStore, shell: ShellHooks): HTMLElement {
   const hooks = { ...shell, rerender: afterChange(shell.rerender) };
+  const { rerender } = hooks;
   const tab = answer(currentPlannerTab);
+  const { day, draw } = planners.find((planner) => planner.tab === tab) ?? planners[0];
   const isPhone = isPhoneWidth();
   return makeDiv(
     `view planner-page is-${tab}`,
     part('ribbon', () => (isPhone ? renderPhoneRibbon(hooks) : renderPlanningRibbon(hooks))),
-    isPhone ? title() : head(store, tab, hooks),
-    part('coming up', () => renderComingUp(store, tab, hooks.rerender)),
-    part('body', () => body(store, tab, hooks)),
+    isPhone
+      ? title()
+      : makeDiv(
+          'planner-head',
+          title(),
+          tabBar(tab, rerender),
+          day && part('day head', () => dayHead(store, day(), hooks)),
+        ),
+    part('coming up', () => renderComingUp(store, tab, rerender)),
+    part('planner', () =>
+      isPhone && tab !== 'month' ? renderPhonePlanner(store, tab, hooks) : draw(store, hooks),
+    ),
   );
-};
+}
 
 registerPages({ planner: (context) => renderPlannerPage(context.store, context) });

@@ -66,6 +66,10 @@ const firstSteps: PlanningSteps = {
 
 export const planningSteps = new Remembered<PlanningSteps>(firstSteps);
 
+export function changePlanningSteps(changes: Partial<PlanningSteps>): void {
+  planningSteps.value = { ...planningSteps.value, ...changes };
+}
+
 /** What the steps were taken for last: "day:" and a day, or "week". */
 export const planningStepsFor = new Remembered<string | undefined>(undefined);
 

@@ -1,0 +1,122 @@
+import './day-slots.css';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { clockText, isToday, minutesNow, minutesOf, padClock } from '#foundation/dates.ts';
+import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { eventsOnDate, isEventVisible } from '#plan/calendar/calendar-events.ts';
+import { windowEndMinutes, zonesForDay } from '#plan/calendar/zones.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { plannerCalendarIds } from '#plan/planning/planner-prefs.ts';
+import { changePlanningSteps, planningSteps } from '#planning/planner-state.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { type Placeable, placeableChip } from './placeable.ts';
+
+const slotMinutes = 30;
+const [firstMinute, lastMinute] = [6 * 60, 23 * 60];
+
+/** The half hours of a day that can still be planned, by the minute at which they begin. */
+function slotsOf(day: DayKey): number[] {
+  const now = minutesNow();
+  const first = isToday(day) ? Math.max(firstMinute, now - (now % slotMinutes)) : firstMinute;
+  const count = Math.max(0, (lastMinute - first) / slotMinutes);
+  return Array.from({ length: count }, (_, at) => first + at * slotMinutes);
+}
+
+/** What the planner shows of a day's calendars and has a time. */
+function timedEvents(plan: PlanDocument, day: DayKey): CalendarEvent[] {
+  const sources = plannerCalendarIds(plan);
+  return eventsOnDate(plan, day).filter(
+    (event) =>
+      !event.allDay &&
+      event.start &&
+      isEventVisible(plan, event) &&
+      (sources === null || sources.includes(event.sourceId)),
+  );
+}
+
+function say(store: PlanStore, text: string, rerender: () => void): void {
+  changePlanningSteps({ pick: undefined });
+  rerender();
+  undoToast(store, text, rerender);
+}
+
+/** Gives a task or a habit, by the id under which it was picked, its time on a day. */
+function place(store: PlanStore, day: DayKey, pickId: string, minute: number, rerender: () => void): void {
+  const time = padClock(minute);
+  store.batch('Put on the calendar', () => {
+    if (pickId.startsWith('h:')) store.setHabitPlanTime(pickId.slice(2), day, time);
+    else store.scheduleTask(pickId, day, time);
+  });
+  say(store, `At ${clockText(time)}`, rerender);
+}
+
+/** An event to which a task can be tied by dropping it there. */
+function eventLabel(store: PlanStore, { id, title }: CalendarEvent, rerender: () => void): HTMLElement {
+  const label = makeSpan('slot-event', title);
+  bindDropTarget(label, {
+    kind: 'task',
+    drop: ({ id: taskId }) => {
+      const says = `Linked to ${title}`;
+      store.batch(says, () => store.linkTaskToEvent(taskId, id));
+      say(store, says, rerender);
+    },
+  });
+  return label;
+}
+
+/** The half hours of a day with what begins in each; what is picked or dropped gets its time from them. */
+export function renderDaySlots(
+  store: PlanStore,
+  day: DayKey,
+  placed: readonly Placeable[],
+  rerender: () => void,
+): HTMLElement {
+  const { data } = store;
+  const { pick } = planningSteps.value;
+  const slots = slotsOf(day);
+  const events = timedEvents(data, day);
+  const zones = zonesForDay(data, day).map(({ block, start, end }) => ({
+    name: block.name || 'Dedicated zone',
+    from: minutesOf(start),
+    to: windowEndMinutes(start, end),
+  }));
+
+  const drawSlot = (from: number) => {
+    const to = from + slotMinutes;
+    const beginsHere = (time: string | null | undefined) =>
+      !!time && minutesOf(time) >= from && minutesOf(time) < to;
+    const around = zones.filter((zone) => zone.from < to && zone.to > from);
+    const named = around.filter((zone) => zone.from >= from || from === slots[0]);
+    const isHalf = from % 60 !== 0;
+    const clock = clockText(padClock(from));
+    const timeText = isHalf ? '' : clock;
+    const putHere = () => pick && place(store, day, pick, from, rerender);
+    const time = pick ? makeButton('slot-time', putHere, timeText) : makeSpan('slot-time', timeText);
+    if (pick) time.ariaLabel = `At ${clock}`;
+
+    const slot = buildElement(
+      'li',
+      {
+        class: ['slot', pick && 'is-target', around.length > 0 && 'in-block', isHalf && 'is-half']
+          .filter(Boolean)
+          .join(' '),
+        // Anywhere in it, but for what can be pressed by itself.
+        onClick: ({ target }) => {
+          if (target instanceof Element && !target.closest('button')) putHere();
+        },
+      },
+      time,
+      makeDiv(
+        'slot-items',
+        named.map(({ name }) => makeSpan('slot-zone', name)),
+        events.filter(({ start }) => beginsHere(start)).map((event) => eventLabel(store, event, rerender)),
+        placed.filter((item) => beginsHere(item.time)).map((item) => placeableChip(item, rerender)),
+      ),
+    );
+    bindDropTarget(slot, { kind: 'task', drop: ({ id }) => place(store, day, id, from, rerender) });
+    return slot;
+  };
+  return buildElement('ol', { class: 'day-slots' }, slots.map(drawSlot));
+}

@@ -1,0 +1,163 @@
+import './planning-steps.css';
+import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { dayNameShort, dayNumber, minutesNow } from '#foundation/dates.ts';
+import { answer } from '#foundation/reads.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { part } from '#foundation/ui/parts.ts';
+import type { PlanViewConfig } from '#plan/document/settings-types.ts';
+import { plannerCalendarIds } from '#plan/planning/planner-prefs.ts';
+import { nearDayWord } from '#planning/day-words.ts';
+import { renderPlannedCard } from '#planning/planned-card.ts';
+import { stopPlannedCountdown } from '#planning/planned-countdown.ts';
+import { changePlanningSteps, type PlanningStep, planningSteps } from '#planning/planner-state.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderScheduleStep } from './schedule-step.ts';
+import { renderTasksStep } from './tasks-step.ts';
+
+/** What a phone plans in steps. */
+export interface PlanningStepsOptions {
+  day: DayKey;
+  /** How the planner chooses the tasks that it offers. */
+  config: PlanViewConfig;
+  /** Called when the last step is finished. */
+  finish: () => void;
+  /** The days to choose from, where one of several is planned at a time. */
+  days?: readonly DayKey[];
+  pickDay?: (day: DayKey) => void;
+}
+
+const steps: readonly { id: PlanningStep; label: string }[] = [
+  { id: 'calendar', label: 'Calendar' },
+  { id: 'tasks', label: 'Tasks' },
+  { id: 'schedule', label: 'Schedule' },
+];
+
+/** Each step is read from its beginning. */
+function goToStep(step: PlanningStep, rerender: () => void): void {
+  changePlanningSteps({ step, whenFor: undefined, pick: undefined });
+  rerender();
+  requestAnimationFrame(() => scrollTo({ top: 0 }));
+}
+
+function renderTrack(current: PlanningStep, rerender: () => void): HTMLElement {
+  const at = steps.findIndex(({ id }) => id === current);
+  return buildElement(
+    'ol',
+    { class: 'steps-track' },
+    steps.map(({ id, label }, index) =>
+      buildElement(
+        'li',
+        null,
+        buildElement(
+          'button',
+          {
+            class: index < at ? 'steps-track-step is-past' : 'steps-track-step',
+            type: 'button',
+            'aria-current': id === current && 'step',
+            onClick: () => goToStep(id, rerender),
+          },
+          makeSpan('steps-track-mark', index < at ? '✓' : index + 1),
+          label,
+        ),
+      ),
+    ),
+  );
+}
+
+function renderDayPick({ day, days = [], pickDay }: PlanningStepsOptions): HTMLElement | undefined {
+  if (!pickDay || days.length < 2) return undefined;
+  return buildElement(
+    'div',
+    { class: 'steps-days', role: 'group', 'aria-label': 'Which day' },
+    days.map((each) =>
+      buildElement(
+        'button',
+        {
+          class: each === day ? 'mini-btn on' : 'mini-btn',
+          type: 'button',
+          'aria-pressed': String(each === day),
+          onClick: () => {
+            if (each !== day) pickDay(each);
+          },
+        },
+        nearDayWord(each) ?? `${dayNameShort(each)} ${dayNumber(each)}`,
+      ),
+    ),
+  );
+}
+
+function renderCalendarStep(store: PlanStore, day: DayKey, rerender: () => void): HTMLElement {
+  const sources = plannerCalendarIds(store.data);
+  return makeDiv(
+    'steps-body',
+    buildElement('h2', null, 'Is your calendar right?'),
+    makeDiv(
+      'tg-scroll',
+      renderTimeGrid(store, day, minutesNow() / 60, rerender, {
+        foot: false,
+        row: 48,
+        startHour: 6,
+        endHour: 24,
+        ...(sources && { sources }),
+      }),
+    ),
+  );
+}
+
+function renderWays(step: PlanningStep, finish: () => void, rerender: () => void): HTMLElement {
+  const at = steps.findIndex(({ id }) => id === step);
+  const [before, after] = [steps[at - 1], steps[at + 1]];
+  const end = () => {
+    stopPlannedCountdown();
+    finish();
+    goToStep('done', rerender);
+  };
+  return makeDiv(
+    'steps-ways',
+    buildElement(
+      'button',
+      {
+        class: 'mini-btn',
+        type: 'button',
+        disabled: !before,
+        onClick: () => before && goToStep(before.id, rerender),
+      },
+      '‹ Back',
+    ),
+    makeButton(
+      'mini-btn is-main',
+      () => (after ? goToStep(after.id, rerender) : end()),
+      after ? 'Next ›' : 'Finish ›',
+    ),
+  );
+}
+
+/** Plans a day on a phone: a look at its hours, the choice of its tasks, and when to do them. */
+export function renderPlanningSteps(
+  store: PlanStore,
+  hooks: ShellHooks,
+  options: PlanningStepsOptions,
+): HTMLElement {
+  const { rerender, go } = hooks;
+  const { day, config, finish } = options;
+  const step = answer(() => planningSteps.value.step);
+  if (step === 'done') {
+    return makeDiv(
+      'steps',
+      renderPlannedCard(() => go('today'), rerender),
+    );
+  }
+  return makeDiv(
+    'steps',
+    renderTrack(step, rerender),
+    renderDayPick(options),
+    part(step, () => {
+      if (step === 'calendar') return renderCalendarStep(store, day, rerender);
+      if (step === 'tasks') return renderTasksStep(store, hooks, day, config);
+      return renderScheduleStep(store, hooks, day, config);
+    }),
+    renderWays(step, finish, rerender),
+  );
+}

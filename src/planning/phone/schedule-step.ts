@@ -1,0 +1,86 @@
+import './schedule-step.css';
+import { autoScheduleDay } from '#calendar/auto-schedule-day.ts';
+import { zoneHintRibbon } from '#calendar/zones/zone-hint-ribbon.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { part } from '#foundation/ui/parts.ts';
+import type { PlanViewConfig } from '#plan/document/settings-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { isHabitSkipped } from '#plan/habits/habit-marks.ts';
+import { dayPlanOf } from '#plan/planning/suggestions.ts';
+import { dayHabitPlanForView } from '#planning/day/day-habits.ts';
+import { takeOffCalendar } from '#planning/day/day-times.ts';
+import { planningSteps } from '#planning/planner-state.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderDaySlots } from './day-slots.ts';
+import { type Placeable, placeableChip, placeableHabit, placeableTask } from './placeable.ts';
+
+/** What has no time yet, and the ways to give it one. */
+function renderTray(
+  store: PlanStore,
+  day: DayKey,
+  tasks: readonly Task[],
+  waiting: readonly Placeable[],
+  { rerender, toast }: ShellHooks,
+): HTMLElement {
+  const count = waiting.length;
+  const autoSchedule = buildElement(
+    'button',
+    {
+      class: 'mini-btn',
+      type: 'button',
+      disabled: !waiting.some(({ taskId }) => taskId),
+      onClick: () => autoScheduleDay(store, day, tasks, rerender, toast),
+    },
+    '✦ Auto-schedule',
+  );
+  return makeDiv(
+    'schedule-tray',
+    makeDiv(
+      'schedule-head',
+      buildElement('h3', null, count > 0 ? `Not scheduled yet · ${count}` : 'Everything has a time'),
+      count > 0 && autoSchedule,
+    ),
+    count > 0 &&
+      makeDiv(
+        'schedule-waiting',
+        waiting.map((item) => placeableChip(item, rerender)),
+      ),
+    makeDiv(
+      'schedule-tip',
+      planningSteps.value.pick ? 'Now tap a time.' : 'Tap an item, then a time. Or drag it.',
+    ),
+  );
+}
+
+/** Gives what is planned for a day its times. */
+export function renderScheduleStep(
+  store: PlanStore,
+  hooks: ShellHooks,
+  day: DayKey,
+  config: PlanViewConfig,
+): HTMLElement {
+  const { data } = store;
+  const { rerender } = hooks;
+  const tasks = dayPlanOf(data, config, day).day.filter(({ status }) => status === 'open');
+  const habits = dayHabitPlanForView(data, config, day).day.filter(
+    ({ id }) => !isHabitSkipped(data, id, day),
+  );
+  const items = [...tasks.map(placeableTask), ...habits.map((habit) => placeableHabit(data, habit, day))];
+  const waiting = items.filter(({ time }) => !time);
+  const placed = items.filter(({ time }) => time);
+  const takeOff = () => takeOffCalendar(store, day, tasks, rerender);
+  return makeDiv(
+    'steps-body',
+    buildElement('h2', null, 'Schedule your day'),
+    renderTray(store, day, tasks, waiting, hooks),
+    part('zone hint', () => zoneHintRibbon(store, rerender, day)),
+    makeDiv(
+      'schedule-head',
+      buildElement('h3', null, 'Your day'),
+      placed.some(({ taskId }) => taskId) && makeButton('mini-btn', takeOff, 'Remove from calendar'),
+    ),
+    renderDaySlots(store, day, placed, rerender),
+  );
+}

@@ -1,0 +1,144 @@
+import './step-task.css';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, clockText, dayNameShort, isToday } from '#foundation/dates.ts';
+import { answer } from '#foundation/reads.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { kept } from '#foundation/ui/parts.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { shortDayWord } from '#planning/day-words.ts';
+import { decideWithUndo, type QuickDecision } from '#planning/decisions/decide.ts';
+import { openDateField, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
+import { changePlanningSteps, planningSteps } from '#planning/planner-state.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { dateChoices } from '#tasks/pickers/date-choices.ts';
+import { makeTickMark, priorityPinButton } from '#tasks/row/task-marks.ts';
+
+const closeWhenMenu = () => changePlanningSteps({ whenFor: undefined });
+
+/** The other days that a task could go to. */
+function renderWhenMenu(store: PlanStore, { id }: Task, day: DayKey, rerender: () => void): HTMLElement {
+  const decide = (decision: QuickDecision, date?: DayKey) => () =>
+    decideWithUndo(store, id, decision, rerender, { date, after: closeWhenMenu });
+  const dayAfter = addDays(day, 1);
+  const chip = ({ id: choice, label }: (typeof dateChoices)[number]) => {
+    if (choice === 'tomorrow') {
+      return makeButton('mini-btn', decide('date', dayAfter), isToday(day) ? label : dayNameShort(dayAfter));
+    }
+    if (choice !== 'date')
+      return makeButton('mini-btn', decide(choice === 'someday' ? 'quiet' : choice), label);
+    const pickDate = () => openDateField(button, (date) => decide('date', date)());
+    const button = makeButton('mini-btn', pickDate, label);
+    return button;
+  };
+  const label = 'When instead?';
+  return buildElement(
+    'div',
+    { class: 'step-task-when', role: 'group', 'aria-label': label },
+    makeSpan('step-task-when-label', label),
+    dateChoices.filter(({ id: choice }) => choice !== 'today').map(chip),
+  );
+}
+
+interface TaskRowOptions {
+  className?: string;
+  why?: string | undefined;
+  /** What stands behind the title, given the button that opens the other days. */
+  acts: (more: HTMLElement) => Child;
+}
+
+/** A task with its tick, its title and what is to be known of it; the other days that it could go to open below. */
+function taskRow(
+  store: PlanStore,
+  task: Task,
+  day: DayKey,
+  rerender: () => void,
+  { className = '', why, acts }: TaskRowOptions,
+): HTMLElement {
+  const { id, title, scheduledStart } = task;
+  const isMenuOpen = answer(() => planningSteps.value.whenFor === id);
+  const facts = [taskPlaceLabel(store, task), clockText(scheduledStart)].filter(Boolean);
+  const tick = buildElement(
+    'button',
+    {
+      class: 'tick',
+      type: 'button',
+      title: 'Mark done',
+      'aria-label': `Mark ${title} done`,
+      onClick: () => decideWithUndo(store, id, 'done', rerender, { after: closeWhenMenu }),
+    },
+    makeTickMark(),
+  );
+  const more = buildElement(
+    'button',
+    {
+      class: isMenuOpen ? 'icon-btn on' : 'icon-btn',
+      type: 'button',
+      'aria-label': 'When instead?',
+      'aria-expanded': String(isMenuOpen),
+      onClick: () => {
+        changePlanningSteps({ whenFor: isMenuOpen ? undefined : id });
+        rerender();
+      },
+    },
+    '⋯',
+  );
+  const row = makeDiv(
+    `step-task ${className}`.trim(),
+    makeDiv(
+      'step-task-row',
+      tick,
+      makeDiv(
+        'step-task-text',
+        makeButton('step-task-title', () => openScreen('openTaskWindow', store, id, rerender), title),
+        why && makeSpan('step-task-why', why),
+        facts.length > 0 && makeSpan('step-task-facts', facts.join(' · ')),
+      ),
+      acts(more),
+    ),
+    isMenuOpen && renderWhenMenu(store, task, day, rerender),
+  );
+  row.dataset.record = `task:${id}`;
+  return row;
+}
+
+/** A task that could go on the day; one that may wait can be put aside for now. */
+export const renderSourceRow = kept(
+  (_store, { id }) => id,
+  (
+    store: PlanStore,
+    task: Task,
+    day: DayKey,
+    rerender: () => void,
+    { why, mayWait }: { why?: string; mayWait?: boolean },
+  ): HTMLElement => {
+    const { id } = task;
+    const add = () => decideWithUndo(store, id, 'date', rerender, { date: day, after: closeWhenMenu });
+    const putAside = () => {
+      changePlanningSteps({ notNow: new Set([...planningSteps.value.notNow, id]) });
+      rerender();
+    };
+    const notNow = makeButton('icon-btn', putAside, '✕');
+    notNow.ariaLabel = 'Not now';
+    return taskRow(store, task, day, rerender, {
+      why,
+      acts: (more) => [
+        makeButton('mini-btn step-task-add', add, `+ ${shortDayWord(day)}`),
+        more,
+        mayWait && notNow,
+      ],
+    });
+  },
+);
+
+/** A task that is on the day. */
+export const renderPlannedRow = kept(
+  (_store, { id }) => `planned ${id}`,
+  (store: PlanStore, task: Task, day: DayKey, rerender: () => void): HTMLElement => {
+    const { id, starred = false } = task;
+    return taskRow(store, task, day, rerender, {
+      className: starred ? 'is-pinned' : '',
+      acts: (more) => [more, priorityPinButton(store, 'task', id, starred, rerender)],
+    });
+  },
+);

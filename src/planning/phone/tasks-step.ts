@@ -1,0 +1,170 @@
+import './tasks-step.css';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { isToday, todayKey } from '#foundation/dates.ts';
+import { compareKeys } from '#foundation/ordering.ts';
+import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { part } from '#foundation/ui/parts.ts';
+import { renderActiveGoalsList } from '#goals/active-goals.ts';
+import { tabStrip } from '#pages/tab-strip.ts';
+import type { PlanViewConfig } from '#plan/document/settings-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { activeGoals } from '#plan/goals/goal-categories.ts';
+import { cleanupCandidates } from '#plan/planning/clean-up.ts';
+import { type DayPlanTab, dayPlanTabs, plannerTabShown } from '#plan/planning/planner-prefs.ts';
+import { dayPlanOf } from '#plan/planning/suggestions.ts';
+import { tasksOfDay } from '#plan/tasks/task-queries.ts';
+import { dayAddBar } from '#planning/day/day-add-bar.ts';
+import { dayHabitPlanForView, renderHabitRows, renderSuggestedHabit } from '#planning/day/day-habits.ts';
+import { longDayWord } from '#planning/day-words.ts';
+import { changePlanningSteps, planningSteps } from '#planning/planner-state.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderPlannedRow, renderSourceRow } from './step-task.ts';
+
+const mostRows = 20;
+const mostSuggestedHabits = 5;
+
+/** A place from which tasks come onto the day. */
+interface Source {
+  readonly id: DayPlanTab;
+  readonly count: number;
+  readonly draw: () => Child;
+}
+
+/** The places that can have something for the day, in the order in which a phone goes through them. */
+function sourcesFor(store: PlanStore, hooks: ShellHooks, day: DayKey, config: PlanViewConfig): Source[] {
+  const { data } = store;
+  const { rerender, go } = hooks;
+  const { notNow } = planningSteps.value;
+  const isOffered = ({ id }: Task) => !notNow.has(id);
+
+  const left = isToday(day)
+    ? []
+    : tasksOfDay(data, todayKey()).filter((task) => task.status === 'open' && isOffered(task));
+  const isNew = ({ task }: { task: Task }) => isOffered(task) && !left.includes(task);
+  const plan = dayPlanOf(data, config, day);
+  const suggested = plan.suggested.filter(isNew);
+  const overdue = plan.overdue.filter(isNew);
+  const cleanup = cleanupCandidates(data).filter(({ task }) => isOffered(task));
+  const habits = dayHabitPlanForView(data, config, day);
+
+  const row = (task: Task, more: { why?: string; mayWait?: boolean } = {}) =>
+    renderSourceRow(store, task, day, rerender, more);
+  const list = <Item>(items: readonly Item[], draw: (item: Item) => HTMLElement) =>
+    makeDiv('steps-tasks', items.slice(0, mostRows).map(draw));
+  return [
+    {
+      id: 'left',
+      count: left.length,
+      draw: () => list(left, (task) => row(task, { mayWait: true })),
+    },
+    {
+      id: 'suggested',
+      count: suggested.length,
+      draw: () => list(suggested, ({ task }) => row(task, { mayWait: true })),
+    },
+    {
+      id: 'overdue',
+      count: overdue.length,
+      draw: () => list(overdue, ({ task, why }) => row(task, { why })),
+    },
+    {
+      id: 'cleanup',
+      count: cleanup.length,
+      draw: () => [
+        list(cleanup, ({ task }) => row(task)),
+        makeButton('mini-btn', () => go('reviewnow'), 'Clean up tasks'),
+      ],
+    },
+    {
+      id: 'goals',
+      count: activeGoals(data).length,
+      draw: () => renderActiveGoalsList(store, { day, rerender, taskRow: (task) => row(task) }),
+    },
+    {
+      id: 'habits',
+      count: habits.day.length + habits.suggested.length,
+      draw: () => [
+        renderHabitRows(store, habits.day, day, rerender),
+        habits.suggested.length > 0 && [
+          buildElement('h3', null, 'Suggested'),
+          buildElement(
+            'ul',
+            { class: 'suggested-habits' },
+            habits.suggested
+              .slice(0, mostSuggestedHabits)
+              .map((habit) => renderSuggestedHabit(store, habit, day, rerender)),
+          ),
+        ],
+      ],
+    },
+  ];
+}
+
+/** What could go on the day, a tab for each place that it comes from. */
+function renderSources(
+  store: PlanStore,
+  hooks: ShellHooks,
+  day: DayKey,
+  config: PlanViewConfig,
+): HTMLElement | undefined {
+  const sources = sourcesFor(store, hooks, day, config).filter(
+    ({ id, count }) => count > 0 && plannerTabShown(store.data, id),
+  );
+  const open = sources.find(({ id }) => id === planningSteps.value.tab) ?? sources[0];
+  if (!open) return undefined;
+  const labelOf = (id: DayPlanTab) => dayPlanTabs.find((tab) => tab.id === id)?.label ?? '';
+  const tabs = sources.map(({ id, count }) => ({
+    name: labelOf(id),
+    count,
+    isOn: id === open.id,
+    choose() {
+      changePlanningSteps({ tab: id, whenFor: undefined });
+      hooks.rerender();
+    },
+  }));
+  const panel = makeDiv('steps-panel', open.draw());
+  panel.role = 'tabpanel';
+  panel.ariaLabel = labelOf(open.id);
+  return makeDiv('steps-sources', tabStrip(tabs), panel);
+}
+
+/** What is pinned comes first, then what has a time, in its order. */
+function inOrderOfPlan(a: Task, b: Task): number {
+  const time = ({ scheduledStart }: Task) => scheduledStart || '~';
+  return Number(b.starred ?? false) - Number(a.starred ?? false) || compareKeys(time(a), time(b));
+}
+
+function renderPlan(
+  store: PlanStore,
+  day: DayKey,
+  config: PlanViewConfig,
+  rerender: () => void,
+): HTMLElement {
+  const tasks = dayPlanOf(store.data, config, day).day.filter(({ status }) => status === 'open');
+  const title = `Planned for ${longDayWord(day)}`;
+  return buildElement(
+    'section',
+    { class: 'steps-plan', 'aria-label': title },
+    buildElement('h2', null, title),
+    dayAddBar(store, day, rerender),
+    makeDiv(
+      'steps-tasks',
+      tasks.sort(inOrderOfPlan).map((task) => renderPlannedRow(store, task, day, rerender)),
+    ),
+  );
+}
+
+/** Chooses the tasks of a day. */
+export function renderTasksStep(
+  store: PlanStore,
+  hooks: ShellHooks,
+  day: DayKey,
+  config: PlanViewConfig,
+): HTMLElement {
+  return makeDiv(
+    'steps-body',
+    part('sources', () => renderSources(store, hooks, day, config)),
+    part('plan', () => renderPlan(store, day, config, hooks.rerender)),
+  );
+}
