@@ -6,3 +6,6 @@ import { placeFor } from '#shell/place-for.ts';
 
 const planner = aheadOfUse(() => import('./planner-page.ts'));
 registerPages({ planner: ({ rerender }) => placeFor(planner, rerender) });
+
+const cleanUp = aheadOfUse(() => import('./clean-up/clean-up-page.ts'));
+registerPages({ reviewnow: ({ rerender }) => placeFor(cleanUp, rerender) });

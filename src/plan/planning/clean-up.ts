@@ -56,6 +56,11 @@ function reasonFinder(day: DayKey): (task: Task) => Pick<CleanupCandidate, 'kind
   };
 }
 
+/** Whether a task that lies ahead would be asked about because it was made long ago. */
+export function isPutOff(task: Task, day: DayKey = todayKey()): boolean {
+  return reasonFinder(day)(task)?.kind === 'stale';
+}
+
 const candidates = derivedInOrder((plan, day: DayKey) => {
   const reasonOf = reasonFinder(day);
   return {

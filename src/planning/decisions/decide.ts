@@ -1,9 +1,10 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { shortDayLabel } from '#foundation/dates.ts';
+import { shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { isPutOff } from '#plan/planning/clean-up.ts';
 import { decisionDate } from '#plan/planning/planner-choices.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { UndoStep } from '#store/undo-steps.ts';
@@ -39,7 +40,8 @@ export function applyTaskDecision(
   decision: QuickDecision,
   date?: DayKey | null,
 ): string | undefined {
-  if (!recordById(store.data.tasks, taskId)) return undefined;
+  const task = recordById(store.data.tasks, taskId);
+  if (!task) return undefined;
   switch (decision) {
     case 'done':
       markTaskDone(store, taskId);
@@ -54,7 +56,11 @@ export function applyTaskDecision(
       const day = decision === 'date' ? date : decisionDate(decision);
       if (day === undefined) return undefined;
       const says = dayText(decision, day);
-      store.moveToDay([taskId], day, says);
+      store.batch(says, () => {
+        store.moveToDay([taskId], day);
+        // Whoever has just given it a day need not be asked whether it is still to be done.
+        if (isPutOff(task)) store.updateTask(taskId, { keptOn: todayKey() });
+      });
       return says;
     }
   }
@@ -84,13 +90,15 @@ export function doWithUndo(
   const step = store.lastUndo === before ? undefined : store.lastUndo;
   laterDecision.value = undefined;
   after?.(step);
-  if (step) {
-    undoToast(store, text, () => {
-      undone?.();
-      rerender();
-    });
-  } else showPlainToast(text);
   rerender();
+  if (!step) {
+    showPlainToast(text);
+    return;
+  }
+  undoToast(store, text, () => {
+    undone?.();
+    rerender();
+  });
 }
 
 /** Does with a task what was decided, and says so in a toast that can take it back. */

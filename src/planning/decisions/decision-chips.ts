@@ -78,7 +78,7 @@ export function quietButton(label: string, press: () => void): HTMLButtonElement
 /** The buttons that decide what becomes of a task. */
 export function renderDecisionChips(
   store: PlanStore,
-  { id, title }: Pick<Task, 'id' | 'title'>,
+  { id }: Pick<Task, 'id'>,
   rerender: () => void,
   options: DecisionOptions = {},
 ): HTMLElement {
@@ -111,7 +111,7 @@ export function renderDecisionChips(
   const group = (className: string, ...children: Child[]) => {
     const element = makeDiv(className, children);
     element.role = 'group';
-    element.ariaLabel = `What to do with “${title}”`;
+    element.ariaLabel = 'What to do with it';
     return element;
   };
   const remove = quietButton('Delete', () => decide('delete'));

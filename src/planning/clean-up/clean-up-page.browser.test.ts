@@ -1,0 +1,120 @@
+import { beforeEach, expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeList, makeTask } from '#kit/plans.ts';
+import { openRoomPage } from '#kit/room-page.ts';
+import { buttonsNamed, choose, press, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import './clean-up-page.ts';
+import { cleanupFilter, dropWalk } from './walk.ts';
+
+beforeEach(() => {
+  setClock('2026-06-15T10:00:00Z');
+  cleanupFilter.value = 'all';
+  dropWalk();
+});
+
+const left = (title: string, scheduledFor: string, fields: Partial<Task> = {}) =>
+  makeTask(title, { scheduledFor, ...fields });
+const recent = [left('Third', '2026-06-10'), left('First', '2026-06-14'), left('Second', '2026-06-12')];
+const old = [left('Old', '2026-05-01'), left('Older', '2026-04-16')];
+
+const wordsOf = (selector: string) => document.querySelector(selector)?.textContent;
+/** What the person is asked about, and how far they are. */
+const shown = () => [wordsOf('.clean-up-card h2'), wordsOf('.clean-up-progress')];
+const dayOf = ({ data }: PlanStore, id: string) => data.tasks.find((task) => task.id === id)?.scheduledFor;
+
+test('a walk goes from card to card, and back to one with what was answered there', () => {
+  const store = makeStore({ tasks: [...recent, ...old] });
+  const page = openRoomPage(store, 'reviewnow');
+  expect(shown()).toEqual(['First', '1 of 4']);
+  expect(buttonsNamed('Back')).toEqual([]);
+  press('Tomorrow');
+  expect([...shown(), toastText()]).toEqual(['Second', '2 of 4', 'Moved to tomorrow']);
+
+  // Back takes back the answer, not what was done since.
+  store.batch('Renamed', () => store.updateTask('t-second', { title: 'Renamed' }));
+  press('Back');
+  expect(shown()).toEqual(['First', '1 of 4']);
+  expect([dayOf(store, 't-first'), store.undoLabel]).toEqual(['2026-06-14', 'Renamed']);
+
+  press('Skip');
+  expect(buttonsNamed('Back')).toEqual([]);
+  press('Mark done');
+  press('Undo');
+  expect(shown()).toEqual(['Renamed', '2 of 4']);
+
+  // Somebody who comes back goes on where they were, past what was settled meanwhile.
+  page.go('start');
+  store.toggleTaskDone('t-second');
+  page.go('reviewnow');
+  expect(shown()).toEqual(['Third', '3 of 4']);
+  setClock('2026-06-16T10:00:00Z');
+  page.rerender();
+  expect(shown()).toEqual(['First', '1 of 3']);
+});
+
+test('one answer does for all that is older than a month, or they are gone through one by one', () => {
+  const store = makeStore({ tasks: old });
+  openRoomPage(store, 'reviewnow');
+  expect(shown()).toEqual(['2 tasks older than a month', '1 of 1']);
+  press('Move all to Someday');
+  expect([toastText(), shown()[0]]).toEqual(['Moved 2 to Someday', 'Nothing to clean up']);
+  press('Undo');
+  expect(dayOf(store, 't-older')).toBe('2026-04-16');
+  press('Delete all');
+  expect([toastText(), store.data.tasks.length]).toEqual(['Deleted 2', 0]);
+  press('Undo');
+  press('Go through them');
+  expect(shown()).toEqual(['Old', '1 of 2']);
+  press('Today');
+  expect(shown()).toEqual(['Older', '2 of 2']);
+});
+
+test('a task that was put off for months is asked about until it is kept or given a day', () => {
+  const made = { createdAt: '2025-12-24T09:00:00.000Z' };
+  const store = makeStore({
+    tasks: [left('Paint', '2026-09-01', { ...made, moves: 3 }), makeTask('Sail', made), makeTask('New')],
+    lists: [makeList('Inbox', { isInbox: true })],
+  });
+  openRoomPage(store, 'reviewnow');
+  choose('Show', 'Been here a while');
+  expect(shown()).toEqual(['Paint', '1 of 1']);
+  expect(wordsOf('.clean-up-place')).toBe('Inbox · now set for Tue Sep 1');
+  expect(wordsOf('.clean-up-question')).toBe(
+    'You made this in December 2025 and it keeps moving. Still going to do it?',
+  );
+  press('Yes, keep it');
+  expect(shown()[0]).toBe('Nothing to clean up');
+
+  choose('Show', 'No date');
+  press('Go through them');
+  press('Tomorrow');
+  choose('Show', 'Been here a while');
+  expect(shown()[0]).toBe('Nothing to clean up');
+});
+
+test('what rests in Someday is brought back, each by its own step', () => {
+  const store = makeStore({
+    lists: [makeList('Home'), makeList('Dreams', { someday: true })],
+    tasks: [makeTask('Sail', { listId: 'l-home', reviewOff: true }), makeTask('Fly', { listId: 'l-dreams' })],
+  });
+  openRoomPage(store, 'reviewnow');
+  press('Someday');
+  expect(buttonsNamed('Fly')).toEqual([]);
+  press('Make active');
+  expect(toastText()).toBe('Dreams is active');
+  press('Today');
+  expect([toastText(), dayOf(store, 't-sail')]).toEqual(['On today', '2026-06-15']);
+  expect(wordsOf('.someday-review')).toBe('Nothing in Someday');
+  press('Undo');
+  press('Bring back');
+  expect(toastText()).toBe('Back in Clean up tasks');
+  choose('Show', 'All');
+  expect(buttonsNamed('Someday')).toEqual([]);
+  press('Show lists');
+  choose('Dreams', 'Someday');
+  expect(buttonsNamed('Someday')).toHaveLength(1);
+  expect(document.querySelector('.clean-up-lists')?.textContent).toContain('DreamsNot in Clean up tasks');
+});

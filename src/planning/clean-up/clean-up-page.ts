@@ -1,0 +1,119 @@
+import './clean-up-page.css';
+import { Remembered } from '#foundation/reads.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { afterChange, part } from '#foundation/ui/parts.ts';
+import { selectControl } from '#foundation/ui/setting-rows.ts';
+import { cleanupCandidates, somedayLists, somedayTasks } from '#plan/planning/clean-up.ts';
+import { quietButton } from '#planning/decisions/decision-chips.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderOldOnesCard, renderTaskCard } from './cards.ts';
+import { renderCleanupLists } from './cleanup-lists.ts';
+import { renderSomedayReview } from './someday-review.ts';
+import {
+  type CleanupFilter,
+  type CleanupWalk,
+  cleanupFilter,
+  currentWalk,
+  dropWalk,
+  filteredCandidates,
+  oldOnes,
+} from './walk.ts';
+
+type Hooks = Pick<ShellHooks, 'go' | 'rerender'>;
+
+const isSomedayShown = new Remembered(false);
+
+const choices: readonly { id: CleanupFilter | 'someday'; label: string }[] = [
+  { id: 'all', label: 'All' },
+  { id: 'overdue', label: 'Overdue' },
+  { id: 'undated', label: 'No date' },
+  { id: 'stale', label: 'Been here a while' },
+  { id: 'someday', label: 'Someday' },
+];
+
+function renderHead(rerender: () => void): HTMLElement {
+  const shown = isSomedayShown.value ? 'someday' : cleanupFilter.value;
+  const pick = (id: CleanupFilter | 'someday') => {
+    isSomedayShown.value = id === 'someday';
+    if (id !== 'someday') cleanupFilter.value = id;
+    dropWalk();
+    rerender();
+  };
+  return makeDiv(
+    'clean-up-head',
+    buildElement('h1', { class: 'page-title' }, 'Clean up tasks'),
+    buildElement('label', null, 'Show', selectControl('Show', shown, choices, pick)),
+  );
+}
+
+function renderProgress({ at, cards }: CleanupWalk): HTMLElement {
+  const percent = Math.round((at / cards.length) * 100);
+  return makeDiv(
+    'clean-up-progress',
+    makeSpan('', `${at + 1} of ${cards.length}`),
+    buildElement(
+      'span',
+      { class: 'clean-up-bar', 'aria-hidden': 'true' },
+      buildElement('span', { style: { width: `${percent}%` } }),
+    ),
+  );
+}
+
+/** The card that the person is at, or the end of the walk. */
+function renderWalk(store: PlanStore, { go, rerender }: Hooks): Child {
+  const candidates = filteredCandidates(cleanupCandidates(store.data));
+  const walk = currentWalk(candidates);
+  const shown = walk.cards[walk.at];
+  if (shown === oldOnes) {
+    const open = new Set(candidates.map(({ task }) => task.id));
+    const ids = walk.old.filter((id) => open.has(id));
+    return [renderProgress(walk), renderOldOnesCard(store, ids, walk, rerender)];
+  }
+  const candidate = candidates.find(({ task }) => task.id === shown);
+  if (candidate) return [renderProgress(walk), renderTaskCard(store, candidate, walk, rerender)];
+  const startOver = () => {
+    dropWalk();
+    rerender();
+  };
+  return makeDiv(
+    'clean-up-card',
+    buildElement('h2', null, 'Nothing to clean up'),
+    makeDiv(
+      'decisions',
+      candidates.length > 0 && makeButton('mini-btn', startOver, 'Start over'),
+      makeButton('mini-btn is-main', () => go('today'), 'Back to Today'),
+    ),
+  );
+}
+
+function renderFoot(store: PlanStore, rerender: () => void): HTMLElement {
+  const { data } = store;
+  const openSomeday = () => {
+    isSomedayShown.value = true;
+    rerender();
+  };
+  return makeDiv(
+    'clean-up-foot',
+    (somedayTasks(data).length > 0 || somedayLists(data).length > 0) && quietButton('Someday', openSomeday),
+    renderCleanupLists(store, rerender),
+  );
+}
+
+/** Walks the person through the tasks that ask for a decision, a card at a time. */
+export function renderCleanUpPage(store: PlanStore, shell: Hooks): HTMLElement {
+  const hooks = { go: shell.go, rerender: afterChange(shell.rerender) };
+  return makeDiv(
+    'view clean-up',
+    part('head', () => renderHead(hooks.rerender)),
+    part('body', () =>
+      isSomedayShown.value
+        ? renderSomedayReview(store, hooks.rerender)
+        : makeDiv('clean-up-walk', renderWalk(store, hooks)),
+    ),
+    part('foot', () => (isSomedayShown.value ? undefined : renderFoot(store, hooks.rerender))),
+  );
+}
+
+registerPages({ reviewnow: ({ store, ...hooks }) => renderCleanUpPage(store, hooks) });

@@ -1,0 +1,57 @@
+import { Remembered } from '#foundation/reads.ts';
+import { recordById } from '#foundation/records.ts';
+import { plural } from '#foundation/text.ts';
+import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { selectControl } from '#foundation/ui/setting-rows.ts';
+import { type CleanupList, listsByCleanup } from '#plan/planning/clean-up.ts';
+import { quietButton } from '#planning/decisions/decision-chips.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const areListsShown = new Remembered(false);
+
+const states = [
+  { id: 'active', label: 'Active' },
+  { id: 'someday', label: 'Someday' },
+] as const;
+
+function listRow(
+  store: PlanStore,
+  { id, name, count, someday }: CleanupList,
+  rerender: () => void,
+): HTMLElement {
+  const state = selectControl(name, someday ? 'someday' : 'active', states, (picked) => {
+    store.setListSomeday(id, picked === 'someday');
+    rerender();
+  });
+  return buildElement(
+    'li',
+    { class: 'clean-up-row', dataset: { record: `list:${id}` } },
+    makeDiv(
+      'clean-up-row-words',
+      makeSpan('', name),
+      makeSpan('clean-up-place', someday ? 'Not in Clean up tasks' : plural(count, 'loose end')),
+    ),
+    // What nobody has filed yet can't rest.
+    !recordById(store.data.lists, id)?.isInbox && state,
+  );
+}
+
+/** The lists, how much is to be decided on each, and whether it rests in Someday. */
+export function renderCleanupLists(store: PlanStore, rerender: () => void): HTMLElement {
+  const isShown = areListsShown.value;
+  const flip = quietButton(`${isShown ? 'Hide' : 'Show'} lists`, () => {
+    areListsShown.value = !isShown;
+    rerender();
+  });
+  flip.ariaExpanded = String(isShown);
+  return makeDiv(
+    'clean-up-lists',
+    flip,
+    isShown &&
+      buildElement(
+        'ul',
+        null,
+        listsByCleanup(store.data).map((list) => listRow(store, list, rerender)),
+      ),
+  );
+}

@@ -1,0 +1,81 @@
+import { todayKey } from '#foundation/dates.ts';
+import { plural } from '#foundation/text.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { somedayLists, somedayTasks } from '#plan/planning/clean-up.ts';
+import { decideWithUndo, doWithUndo } from '#planning/decisions/decide.ts';
+import { quietButton, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
+import { routeText, type ShellHooks } from '#shell/hooks.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { changeTask } from '#tasks/change-task.ts';
+import { drawStretches } from '#tasks/row/late-rows.ts';
+
+function row(record: string, title: HTMLElement, says: string, ...actions: Child[]): HTMLElement {
+  return buildElement(
+    'div',
+    { class: 'clean-up-row', dataset: { record } },
+    makeDiv('clean-up-row-words', title, says && makeSpan('clean-up-place', says)),
+    makeDiv('decisions', actions),
+  );
+}
+
+function listRow(
+  store: PlanStore,
+  { id, name, open }: ReturnType<typeof somedayLists>[number],
+  rerender: () => void,
+): HTMLElement {
+  const activate = () => {
+    store.setListSomeday(id, false);
+    return `${name} is active`;
+  };
+  return row(
+    `list:${id}`,
+    buildElement('a', { class: 'clean-up-link', href: `#${routeText('list', id)}` }, name),
+    plural(open, 'open task'),
+    makeButton('mini-btn', () => doWithUndo(store, activate, rerender), 'Make active'),
+  );
+}
+
+function taskRow(store: PlanStore, task: Task, rerender: () => void): HTMLElement {
+  const { id, title } = task;
+  const bringBack = (label: string, says: string, changes: Changes<Task>) => () =>
+    doWithUndo(
+      store,
+      () => {
+        changeTask(store, id, label, { reviewOff: false, ...changes });
+        return says;
+      },
+      rerender,
+    );
+  return row(
+    `task:${id}`,
+    makeButton('clean-up-link', () => openScreen('openTaskWindow', store, id, rerender), title),
+    taskPlaceLabel(store, task),
+    makeButton('mini-btn', bringBack('Back on today', 'On today', { scheduledFor: todayKey() }), 'Today'),
+    makeButton('mini-btn', bringBack('Out of Someday', 'Back in Clean up tasks', {}), 'Bring back'),
+    makeButton('mini-btn', () => decideWithUndo(store, id, 'done', rerender), 'Mark done'),
+    quietButton('Delete', () => decideWithUndo(store, id, 'delete', rerender)),
+  );
+}
+
+/** Somebody may have let hundreds of them rest: only those in sight are drawn. */
+function section<Item>(title: string, items: readonly Item[], row: (item: Item) => HTMLElement): Child {
+  if (items.length === 0) return undefined;
+  const rows = drawStretches(title, items, (some) => some.map(row));
+  return buildElement('section', { 'aria-label': title }, sectionHead(title), rows);
+}
+
+/** What rests in Someday, to be brought back or let go. */
+export function renderSomedayReview(store: PlanStore, rerender: ShellHooks['rerender']): HTMLElement {
+  const lists = somedayLists(store.data);
+  const tasks = somedayTasks(store.data);
+  return makeDiv(
+    'someday-review',
+    section('Lists', lists, (list) => listRow(store, list, rerender)),
+    section('Tasks', tasks, (task) => taskRow(store, task, rerender)),
+    lists.length + tasks.length === 0 && emptyText('Nothing in Someday'),
+  );
+}
