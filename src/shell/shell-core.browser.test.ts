@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { setExperimentsHook } from '#foundation/build-settings.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { makeList } from '#kit/plans.ts';
@@ -23,7 +23,9 @@ class CountingShell extends ShellCore {
   }
   begin(): void {
     this.chooseStartRoute();
-    addEventListener('hashchange', () => this.followAddress());
+    const follow = () => this.followAddress();
+    addEventListener('hashchange', follow);
+    onTestFinished(() => removeEventListener('hashchange', follow));
   }
   get route(): [string, string] {
     return [this.current, this.query];
@@ -103,6 +105,13 @@ test('the address is followed, an unknown one is taken back, and a noted search 
     1,
     '#notes?q=two%20words',
   ]);
+});
+
+test('the address of a tab of the planner shows it, also while the planner is there', async () => {
+  const shell = openAt('planner?q=week');
+  expect([shell.route, currentPlannerTab(), location.hash]).toEqual([['planner', ''], 'week', '#planner']);
+  await type('planner?q=tomorrow');
+  expect([shell.drawings, currentPlannerTab(), location.hash]).toEqual([1, 'tomorrow', '#planner']);
 });
 
 test('each Back leads to the page before, past an overlay that led on, and in the end to the bare address', async () => {

@@ -12,7 +12,7 @@ import { framePieces } from './frame-pieces.ts';
 import { parseRoute, routeText, type ShellHooks, type ToastHook } from './hooks.ts';
 import { openScreen } from './openers.ts';
 import { hasScreen } from './page-builders.ts';
-import { isPlannerTab, setPlannerTab } from './planner-tab.ts';
+import { currentPlannerTab, isPlannerTab, setPlannerTab } from './planner-tab.ts';
 import { type ModeId, modeOfPage, modeTable } from './tables/modes.ts';
 import { isKnownPage, type PageEntry, pagesKeptOffSidebar, pageTable, resolveAlias } from './tables/pages.ts';
 import { shellToast } from './toast.ts';
@@ -27,18 +27,17 @@ export interface ShellOptions {
 
 const home: Route = { page: 'today', query: '' };
 
-/** The route in the address. The planner's retired page becomes the planner there at once. */
+/** The route in the address. What names a tab of the planner chooses it, and becomes the planner there at once. */
 function readAddress(): Route {
   const [hashPage = '', ...rest] = location.hash.slice(1).split('?');
-  if (hashPage === 'dailyplan') {
-    setPlannerTab('today');
+  const query = new URLSearchParams(rest.join('?')).get('q') ?? '';
+  const tab = hashPage === 'dailyplan' ? 'today' : hashPage === 'planner' ? query : '';
+  if (isPlannerTab(tab)) {
+    setPlannerTab(tab);
     replaceAddress('planner');
     return { page: 'planner', query: '' };
   }
-  return {
-    page: resolveAlias(hashPage),
-    query: new URLSearchParams(rest.join('?')).get('q') ?? '',
-  };
+  return { page: resolveAlias(hashPage), query };
 }
 
 function replaceAddress(route: string): void {
@@ -199,6 +198,7 @@ export abstract class ShellCore implements ShellHooks {
       this.arrive();
       return;
     }
+    const plannerTab = currentPlannerTab();
     const hash = readAddress();
     // The bare address is that of the page the application began with; Back leads there in the end.
     const address = hash.page ? hash : this.#preferredStart();
@@ -210,7 +210,11 @@ export abstract class ShellCore implements ShellHooks {
       this.go(home.page);
       return;
     }
-    if (address.page === this.current && address.query === this.query) return;
+    if (address.page === this.current && address.query === this.query) {
+      // Another tab of the planner is the same page.
+      if (currentPlannerTab() !== plannerTab) this.follow();
+      return;
+    }
     this.#moveTo(address);
     this.arrive();
   }

@@ -1,0 +1,115 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { clockText } from '#foundation/dates.ts';
+import { hueColor } from '#foundation/hue-colours.ts';
+import { compareKeys } from '#foundation/ordering.ts';
+import { eventsOnDate, isEventPinned, isEventVisible } from '#plan/calendar/calendar-events.ts';
+import { sourceById } from '#plan/calendar/calendar-sources.ts';
+import { eventColor } from '#plan/calendar/google-event-fields.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { derived, derivedGroups } from '#plan/document/derived.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { goalCategory } from '#plan/goals/goal-categories.ts';
+import { type GoalDateMark, goalDatesInRange } from '#plan/goals/milestones.ts';
+import { isHiddenForPlace, tasksByDay } from '#plan/tasks/task-queries.ts';
+
+/** Something that a planned day of a week or month holds, as plain facts. */
+export interface DayItem {
+  readonly kind: 'goal' | 'milestone' | 'event' | 'task' | 'due' | 'habit';
+  /** The id of what opens: for a milestone its goal. */
+  readonly id: string;
+  readonly text: string;
+  readonly tip: string;
+  readonly pinned: boolean;
+  readonly reached?: boolean;
+  readonly allDay?: boolean;
+  readonly colour?: string;
+}
+
+const unknownHue = 210;
+
+const isWholeDay = ({ allDay, start }: CalendarEvent) => allDay || !start;
+
+const atTime = (start: string | null | undefined, title: string) =>
+  start ? `${clockText(start)} ${title}` : title;
+
+export function eventDayItem(plan: PlanDocument, event: CalendarEvent): DayItem {
+  const { id, start, sourceId } = event;
+  const title = event.title || '(no title)';
+  const allDay = isWholeDay(event);
+  return {
+    kind: 'event',
+    id,
+    text: atTime(allDay ? undefined : start, title),
+    tip: title,
+    pinned: isEventPinned(plan, event),
+    allDay,
+    colour: eventColor(event) ?? hueColor(sourceById(plan, sourceId)?.hue ?? unknownHue),
+  };
+}
+
+export function taskDayItem({ id, title, starred }: Task): DayItem {
+  return { kind: 'task', id, text: title, tip: title, pinned: starred === true };
+}
+
+export function goalDayItem({ kind, goal, title, reached, pinned }: GoalDateMark): DayItem {
+  const tip = kind === 'goal' ? `Goal: ${title}` : `Milestone: ${title} (${goal.title})`;
+  return { kind, id: goal.id, text: title, tip, pinned, reached };
+}
+
+/** The target dates and milestones of goals that are being worked on, between two days, both included. */
+export const goalMarksBetween = derived((plan, first: DayKey, last: DayKey): GoalDateMark[] =>
+  goalDatesInRange(
+    (plan.goals ?? []).filter((goal) => goalCategory(goal) === 'goal'),
+    first,
+    last,
+  ),
+);
+
+/** The events of a day that the person sees, in the order of the day. */
+export function shownEventsOf(plan: PlanDocument, day: DayKey): CalendarEvent[] {
+  return eventsOnDate(plan, day).filter((event) => isEventVisible(plan, event));
+}
+
+const isOffered = (plan: PlanDocument, task: Task) =>
+  task.status === 'open' && !isHiddenForPlace(plan, task, 'week');
+
+/** The open tasks planned for a day, Priority Pins first, then by their start, those without one before. */
+export function plannedTasksOf(plan: PlanDocument, day: DayKey): Task[] {
+  return (tasksByDay(plan).get(day) ?? [])
+    .filter((task) => isOffered(plan, task))
+    .sort(
+      (a, b) =>
+        Number(b.starred ?? false) - Number(a.starred ?? false) ||
+        compareKeys(a.scheduledStart ?? '', b.scheduledStart ?? ''),
+    );
+}
+
+const tasksByDeadline = derivedGroups('tasks', () => ({ deadline }): (DayKey | null | undefined)[] => [
+  deadline,
+]);
+
+/** The open tasks that must be done on a day. */
+export function tasksDueOn(plan: PlanDocument, day: DayKey): Task[] {
+  return (tasksByDeadline(plan).get(day) ?? []).filter((task) => isOffered(plan, task));
+}
+
+/** What is pinned comes first; all else keeps its order. */
+export function pinnedFirst<Item extends { readonly pinned: boolean }>(items: readonly Item[]): Item[] {
+  return [...items.filter(({ pinned }) => pinned), ...items.filter(({ pinned }) => !pinned)];
+}
+
+/** What a day stands for: the goals that have a date on it, and the events and tasks with a Priority Pin. */
+export function dayMarks(plan: PlanDocument, day: DayKey, marks: readonly GoalDateMark[]): DayItem[] {
+  const events = shownEventsOf(plan, day).map((event) => eventDayItem(plan, event));
+  const tasks = plannedTasksOf(plan, day);
+  return pinnedFirst([
+    ...marks.map(goalDayItem),
+    ...[
+      ...events,
+      ...tasks.map((task) => ({ ...taskDayItem(task), text: atTime(task.scheduledStart, task.title) })),
+    ]
+      .filter(({ pinned }) => pinned)
+      .map((item) => ({ ...item, tip: `Priority Pin: ${item.tip}` })),
+  ]);
+}

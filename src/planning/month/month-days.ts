@@ -1,0 +1,110 @@
+import './month-days.css';
+import { bindCellKeys } from '#calendar/page/cell-keys.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import {
+  addDays,
+  dayNumber,
+  monthName,
+  shortDateLabel,
+  todayKey,
+  weekdayInitials,
+  weekStart,
+} from '#foundation/dates.ts';
+import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
+import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { part } from '#foundation/ui/parts.ts';
+import { type DayItem, pinnedFirst, taskDayItem } from '#plan/planning/day-items.ts';
+import { type MonthFilter, monthDayItems, monthMarks, monthTasksOf } from '#plan/planning/month-items.ts';
+import { planOnDay } from '#planning/plan-on-day.ts';
+import { fewChips } from '#planning/week/day-chips.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** The days that a month planner shows, and what of them. */
+export interface MonthWindow {
+  readonly store: PlanStore;
+  readonly first: DayKey;
+  readonly last: DayKey;
+  readonly filter: MonthFilter;
+  readonly rerender: () => void;
+}
+
+const mostOfWeek = 3;
+const mostOfDay = 4;
+
+const datesOfWeek = (start: DayKey) => Array.from({ length: 7 }, (_, at) => addDays(start, at));
+
+export function planForDay({ store, rerender }: MonthWindow, taskId: string, day: DayKey): void {
+  planOnDay(store, taskId, day, `Planned for ${shortDateLabel(day)}`, rerender);
+}
+
+function drawWeekCell(shown: MonthWindow, start: DayKey): HTMLElement {
+  const { store, filter, rerender } = shown;
+  const today = todayKey();
+  const days = datesOfWeek(start);
+  const isNow = days.includes(today);
+  const items: DayItem[] = days.flatMap((day) => monthTasksOf(store.data, day, filter)).map(taskDayItem);
+  const free = days.find((day) => day >= today);
+  const cell = buildElement(
+    'div',
+    {
+      class: isNow ? 'month-week is-now' : 'month-week',
+      title: free && 'Drop a task here to put it in this week',
+    },
+    makeSpan('month-week-name', isNow ? 'This week' : `Week of ${shortDateLabel(start)}`),
+    fewChips(store, pinnedFirst(items), mostOfWeek, rerender),
+  );
+  if (free) {
+    const says = isNow ? 'Put in this week' : `Put in the week of ${shortDateLabel(start)}`;
+    bindDropTarget(cell, { kind: 'task', drop: ({ id }) => planOnDay(store, id, free, says, rerender) });
+  }
+  return cell;
+}
+
+function drawDayCell(shown: MonthWindow, day: DayKey): HTMLElement {
+  const { store, first, last, filter, rerender } = shown;
+  if (day < first || day > last) return makeDiv('month-day is-out');
+  const today = todayKey();
+  const marks = monthMarks(store.data, first, last, filter).filter((mark) => mark.day === day);
+  const number = dayNumber(day);
+  const state = [
+    day === today && 'is-today',
+    weekStart(day) === weekStart(today) && 'is-now',
+    day < today && 'is-past',
+  ];
+  const cell = makeDiv(
+    ['month-day', ...state].filter(Boolean).join(' '),
+    makeSpan('month-day-number', number === 1 && `${monthName(day).slice(0, 3)} `, number),
+    fewChips(store, monthDayItems(store.data, day, marks, filter), mostOfDay, rerender),
+  );
+  cell.dataset.date = day;
+  if (day >= today) {
+    bindDropTarget(cell, { kind: 'task', drop: ({ id }) => planForDay(shown, id, day) });
+  }
+  return cell;
+}
+
+/** Weeks as rows, each with what it holds as a whole before its days. Tasks are planned by dropping them on either. */
+export function renderMonthDays(shown: MonthWindow): HTMLElement {
+  const { first, last } = shown;
+  const weeks: DayKey[] = [];
+  for (let start = weekStart(first); start <= last; start = addDays(start, 7)) weeks.push(start);
+  const grid = makeDiv(
+    'month-grid',
+    weeks.map((start) => [
+      part(`week ${start}`, () => drawWeekCell(shown, start)),
+      datesOfWeek(start).map((day) => part(day, () => drawDayCell(shown, day))),
+    ]),
+  );
+  bindCellKeys(grid, 8, ({ kind, id }, day) => {
+    if (kind === 'task' && day >= todayKey()) planForDay(shown, id, day);
+  });
+  return makeDiv(
+    'month-days',
+    makeDiv(
+      'month-heads',
+      makeDiv('month-corner'),
+      weekdayInitials().map((initial) => makeDiv('month-head', initial)),
+    ),
+    grid,
+  );
+}

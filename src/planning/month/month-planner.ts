@@ -1,0 +1,173 @@
+import './month-planner.css';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, shortDateLabel, todayKey, weekStart } from '#foundation/dates.ts';
+import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { afterChange, part } from '#foundation/ui/parts.ts';
+import type { MonthFilter } from '#plan/planning/month-items.ts';
+import { plannedFilter } from '#planning/day/planned-filter.ts';
+import { renderSuggestionTabs } from '#planning/decisions/suggestion-tabs.ts';
+import { monthWindowStart } from '#planning/planner-state.ts';
+import { renderPlannedColumn } from '#planning/week/planned-column.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderMonthDates } from './month-dates.ts';
+import { type MonthWindow, planForDay, renderMonthDays } from './month-days.ts';
+import { readMonthPlannerPrefs, saveMonthPlannerPrefs } from './month-prefs.ts';
+
+const windowDays = 35;
+
+interface Toggle {
+  readonly label: string;
+  readonly isOn: (prefs: MonthFilter) => boolean;
+  readonly flip: (prefs: MonthFilter) => Partial<MonthFilter>;
+}
+
+const toggles: readonly Toggle[] = [
+  {
+    label: 'All-day & pinned events',
+    isOn: ({ events }) => events === 'key' || events === 'all',
+    flip: ({ events }) => ({ events: events === 'none' || events === 'pinned' ? 'key' : 'none' }),
+  },
+  {
+    label: 'All events',
+    isOn: ({ events }) => events === 'all',
+    flip: ({ events }) => ({ events: events === 'all' ? 'key' : 'all' }),
+  },
+  {
+    label: 'Priority Pin habits',
+    isOn: ({ habits }) => habits !== 'none',
+    flip: ({ habits }) => ({ habits: habits === 'none' ? 'pinned' : 'none' }),
+  },
+  {
+    label: 'All habits',
+    isOn: ({ habits }) => habits === 'all',
+    flip: ({ habits }) => ({ habits: habits === 'all' ? 'pinned' : 'all' }),
+  },
+  {
+    label: 'Goals & milestones',
+    isOn: ({ goals }) => goals !== 'none',
+    flip: ({ goals }) => ({ goals: goals === 'none' ? 'both' : 'none' }),
+  },
+  {
+    label: 'Deadlines',
+    isOn: ({ deadlines }) => deadlines,
+    flip: ({ deadlines }) => ({ deadlines: !deadlines }),
+  },
+];
+
+function renderHead({ first, last, rerender }: MonthWindow): HTMLElement {
+  const now = weekStart(todayKey());
+  const isNow = monthWindowStart.value === undefined;
+  const goTo = (start: DayKey) => {
+    monthWindowStart.value = start > now ? start : undefined;
+    rerender();
+  };
+  const prefs = readMonthPlannerPrefs();
+  const arrow = (label: string, sign: string, days: number) =>
+    buildElement(
+      'button',
+      {
+        class: 'icon-btn',
+        type: 'button',
+        'aria-label': label,
+        disabled: days < 0 && isNow,
+        onClick: () => goTo(addDays(first, days)),
+      },
+      sign,
+    );
+  return makeDiv(
+    'month-planner-head',
+    makeDiv(
+      'plan-range',
+      arrow('Previous five weeks', '‹', -windowDays),
+      makeSpan(
+        'plan-range-text',
+        isNow ? 'Next 5 weeks' : `${shortDateLabel(first)} – ${shortDateLabel(last)}`,
+      ),
+      arrow('Next five weeks', '›', windowDays),
+    ),
+    buildElement(
+      'div',
+      { class: 'month-shows', role: 'group', 'aria-label': 'Show' },
+      makeSpan('month-shows-label', 'Show'),
+      toggles.map(({ label, isOn, flip }) =>
+        buildElement(
+          'button',
+          {
+            class: isOn(prefs) ? 'mini-btn on' : 'mini-btn',
+            type: 'button',
+            'aria-pressed': String(isOn(prefs)),
+            onClick: () => {
+              saveMonthPlannerPrefs({ ...prefs, ...flip(prefs) });
+              rerender();
+            },
+          },
+          label,
+        ),
+      ),
+    ),
+  );
+}
+
+/** Asks for a day with the browser's own calendar, which opens at a button. */
+function pickDay(button: HTMLElement, onPick: (day: DayKey) => void): void {
+  const { left, bottom } = button.getBoundingClientRect();
+  const field = buildElement('input', {
+    class: 'month-day-field',
+    type: 'date',
+    min: todayKey(),
+    'aria-label': 'Pick a day',
+    style: { left: `${left}px`, top: `${bottom}px` },
+  });
+  field.addEventListener('change', () => {
+    const day = field.value;
+    field.remove();
+    if (day) onPick(day);
+  });
+  field.addEventListener('blur', () => field.remove());
+  document.body.append(field);
+  field.focus();
+  try {
+    field.showPicker();
+  } catch {
+    field.click();
+  }
+}
+
+/** Looks five weeks ahead: their days, what is planned on them, and what could be. */
+export function renderMonthPlanner(store: PlanStore, hooks: ShellHooks): HTMLElement {
+  const rerender = afterChange(hooks.rerender);
+  const first = monthWindowStart.value ?? weekStart(todayKey());
+  const last = addDays(first, windowDays - 1);
+  // The days show the same tasks as the list beside them.
+  const filter: MonthFilter = {
+    ...readMonthPlannerPrefs(),
+    tasks: plannedFilter('month') === 'all' ? 'all' : 'key',
+  };
+  const shown: MonthWindow = { store, first, last, filter, rerender };
+  return makeDiv(
+    'month-planner',
+    renderHead(shown),
+    makeDiv(
+      'plan-columns',
+      part('days', () => renderMonthDays(shown)),
+      part('planned', () =>
+        renderPlannedColumn(store, rerender, {
+          view: 'month',
+          first,
+          last,
+          title: 'Planned for this month',
+          below: renderMonthDates(shown),
+        }),
+      ),
+      renderSuggestionTabs(store, rerender, hooks, {
+        day: todayKey(),
+        view: 'month',
+        move: {
+          label: 'Pick a day',
+          run: ({ id }, button) => pickDay(button, (day) => planForDay(shown, id, day)),
+        },
+      }),
+    ),
+  );
+}

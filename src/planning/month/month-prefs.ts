@@ -1,0 +1,39 @@
+import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
+import { Changes, noteRead } from '#foundation/reads.ts';
+import type { MonthFilter } from '#plan/planning/month-items.ts';
+
+const storageKey = 'orvane.planner.month.v2';
+
+// The first of each counts while nothing else was chosen.
+const allowed: { readonly [Name in Exclude<keyof MonthFilter, 'deadlines'>]: readonly MonthFilter[Name][] } =
+  {
+    events: ['key', 'pinned', 'all', 'none'],
+    tasks: ['key', 'pinned', 'all', 'none'],
+    goals: ['both', 'pinned', 'none'],
+    habits: ['none', 'pinned', 'all'],
+  };
+
+const changes = new Changes();
+
+function oneOf<Value>(values: readonly Value[], stored: unknown): Value {
+  return values.find((value) => value === stored) ?? (values[0] as Value);
+}
+
+/** What the month planner shows of its days on this device. */
+export function readMonthPlannerPrefs(): MonthFilter {
+  noteRead(changes);
+  const read = readStoredJson<unknown>(storageKey);
+  const stored = (typeof read === 'object' ? read : {}) as Readonly<Record<string, unknown>>;
+  return {
+    events: oneOf(allowed.events, stored.events),
+    tasks: oneOf(allowed.tasks, stored.tasks),
+    goals: oneOf(allowed.goals, stored.goals),
+    habits: oneOf(allowed.habits, stored.habits),
+    deadlines: stored.deadlines !== false,
+  };
+}
+
+export function saveMonthPlannerPrefs(prefs: MonthFilter): void {
+  writeStoredJson(storageKey, prefs);
+  changes.note();
+}

@@ -1,0 +1,16 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** Plans a task for a day without a time, and says so with the way back. */
+export function planOnDay(
+  store: PlanStore,
+  taskId: string,
+  day: DayKey,
+  says: string,
+  rerender: () => void,
+): void {
+  store.batch(says, () => store.scheduleTask(taskId, day));
+  rerender();
+  undoToast(store, says, rerender);
+}

@@ -1,0 +1,70 @@
+import './day-chips.css';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
+import { makeDraggable } from '#foundation/ui/drag.ts';
+import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { GoalDateMark } from '#plan/goals/milestones.ts';
+import { type DayItem, dayMarks, eventDayItem } from '#plan/planning/day-items.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+function open(store: PlanStore, { kind, id }: DayItem, el: HTMLElement, rerender: () => void): void {
+  if (kind === 'goal' || kind === 'milestone') openScreen('openGoalPopover', store, id, rerender, el);
+  else if (kind === 'habit') openScreen('openHabitWindow', store, id, rerender);
+  else if (kind === 'event') {
+    const event = recordById(store.events, id);
+    if (event) openScreen('openEventPopover', store, event, { el, rerender });
+  } else openScreen('openTaskWindow', store, id, rerender);
+}
+
+/** Something on a day, as a chip that opens it. Tasks can be dragged to another day. */
+export function dayChip(store: PlanStore, item: DayItem, rerender: () => void): HTMLElement {
+  const { kind, id, text, tip, pinned, reached, allDay, colour } = item;
+  const chip = buildElement(
+    'button',
+    {
+      class: ['day-chip', `is-${kind}`, pinned && 'is-pinned', reached && 'is-reached', allDay && 'is-allday']
+        .filter(Boolean)
+        .join(' '),
+      type: 'button',
+      title: tip,
+      style: { '--ev': colour },
+      onClick: () => open(store, item, chip, rerender),
+    },
+    makeSpan('day-chip-text', text),
+  );
+  return kind === 'task' || kind === 'due' ? makeDraggable(chip, id) : chip;
+}
+
+/** An event as a chip, in its colour and with its time. */
+export function eventChip(store: PlanStore, rerender: () => void, event: CalendarEvent): HTMLElement {
+  return dayChip(store, eventDayItem(store.data, event), rerender);
+}
+
+/** The first few of some chips, and how many more there are. */
+export function fewChips(
+  store: PlanStore,
+  items: readonly DayItem[],
+  most: number,
+  rerender: () => void,
+): HTMLElement[] {
+  const more = items.length - most;
+  return [
+    ...items.slice(0, most).map((item) => dayChip(store, item, rerender)),
+    ...(more > 0 ? [makeSpan('day-chips-more', `+${more} more`)] : []),
+  ];
+}
+
+const mostMarks = 3;
+
+/** What a day stands for, as a strip of chips; nothing when there is nothing. */
+export function renderDayMarks(
+  store: PlanStore,
+  day: DayKey,
+  marks: readonly GoalDateMark[],
+  rerender: () => void,
+): HTMLElement | undefined {
+  const items = dayMarks(store.data, day, marks);
+  return items.length ? makeDiv('day-marks', fewChips(store, items, mostMarks, rerender)) : undefined;
+}

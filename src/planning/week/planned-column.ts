@@ -1,0 +1,75 @@
+import './planned-column.css';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, isToday, shortDayLabel } from '#foundation/dates.ts';
+import { makeDraggable } from '#foundation/ui/drag.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { plannedTasksOf } from '#plan/planning/day-items.ts';
+import { plannedFilter, plannedFilterToggle } from '#planning/day/planned-filter.ts';
+import { doneTick } from '#planning/decisions/done-tick.ts';
+import { plannerCard } from '#planning/planner-card.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { priorityPinButton } from '#tasks/row/task-marks.ts';
+
+export interface PlannedColumn {
+  /** Whose choice between all tasks and those with a Priority Pin counts. */
+  view: 'week' | 'month';
+  first: DayKey;
+  last: DayKey;
+  title: string;
+  /** What stands under the list. */
+  below?: Child;
+}
+
+function daysBetweenKeys(first: DayKey, last: DayKey): DayKey[] {
+  const days: DayKey[] = [];
+  for (let day = first; day <= last; day = addDays(day, 1)) days.push(day);
+  return days;
+}
+
+function taskCard(store: PlanStore, task: Task, rerender: () => void): HTMLElement {
+  const { id, title, scheduledFor, starred = false } = task;
+  const day = scheduledFor ?? '';
+  return makeDraggable(
+    makeDiv(
+      starred ? 'planned-row is-starred' : 'planned-row',
+      doneTick(store, task, rerender),
+      makeButton('planned-title', () => openScreen('openTaskWindow', store, id, rerender), title),
+      makeSpan('planned-day', isToday(day) ? 'Today' : shortDayLabel(day)),
+      priorityPinButton(store, 'task', id, starred, rerender),
+    ),
+    id,
+  );
+}
+
+/** The tasks planned between two days: all of them, or those with a Priority Pin. */
+export function renderPlannedColumn(
+  store: PlanStore,
+  rerender: () => void,
+  { view, first, last, title, below }: PlannedColumn,
+): HTMLElement {
+  const onlyPinned = plannedFilter(view) === 'pinned';
+  const all = daysBetweenKeys(first, last).flatMap((day) =>
+    plannedTasksOf(store.data, day).sort(
+      (a, b) => Number(b.starred ?? false) - Number(a.starred ?? false) || a.order - b.order,
+    ),
+  );
+  const tasks = onlyPinned ? all.filter(({ starred }) => starred) : all;
+  const hidden = all.length - tasks.length;
+  return plannerCard(
+    'planned-column',
+    title,
+    undefined,
+    plannedFilterToggle(view, rerender),
+    tasks.length > 0 &&
+      makeDiv(
+        'planned-list',
+        tasks.map((task) => taskCard(store, task, rerender)),
+      ),
+    tasks.length === 0 &&
+      buildElement('p', { class: 'planned-none' }, hidden ? 'No Priority Pin tasks' : 'None'),
+    hidden > 0 && buildElement('p', { class: 'planned-more' }, `${hidden} more in All`),
+    below,
+  );
+}

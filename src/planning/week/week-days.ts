@@ -1,0 +1,185 @@
+import './week-days.css';
+import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { dayNameShort, dayNumber, dayTitle, minutesNow, todayKey } from '#foundation/dates.ts';
+import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { part } from '#foundation/ui/parts.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { GoalDateMark } from '#plan/goals/milestones.ts';
+import {
+  type DayItem,
+  eventDayItem,
+  goalDayItem,
+  goalMarksBetween,
+  plannedTasksOf,
+  shownEventsOf,
+  taskDayItem,
+  tasksDueOn,
+} from '#plan/planning/day-items.ts';
+import { plannerCalendarIds } from '#plan/planning/planner-prefs.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { dayChip, renderDayMarks } from './day-chips.ts';
+import type { WeekLayout } from './week-layout.ts';
+
+/** The days of a planned week, with what their goals have on them. */
+interface PlannedWeek {
+  readonly store: PlanStore;
+  readonly days: readonly DayKey[];
+  readonly rerender: () => void;
+  readonly hooks: ShellHooks;
+}
+
+const marksOf = ({ store, days }: PlannedWeek): readonly GoalDateMark[] =>
+  goalMarksBetween(store.data, days[0] ?? '', days.at(-1) ?? '');
+
+function dayClass(name: string, day: DayKey): string {
+  const today = todayKey();
+  return `${name}${day === today ? ' is-today' : ''}${day < today ? ' is-past' : ''}`;
+}
+
+const dayHead = (day: DayKey) => [
+  makeSpan('plan-day-name', dayNameShort(day)),
+  makeSpan('plan-day-number', dayNumber(day)),
+];
+
+function addOnDay({ store, rerender, hooks }: PlannedWeek, day: DayKey): HTMLElement {
+  const button = makeButton(
+    'plan-day-add',
+    () =>
+      openScreen('openNew', store, {
+        kind: 'task',
+        order: ['task', 'event', 'note', 'habit'],
+        day,
+        rerender,
+        toast: hooks.toast,
+      }),
+    '+ Add',
+  );
+  button.setAttribute('aria-label', `Add on ${dayTitle(day)}`);
+  return button;
+}
+
+function drawDayBox(week: PlannedWeek, day: DayKey): HTMLElement {
+  const { store, rerender } = week;
+  const { data } = store;
+  const events = shownEventsOf(data, day).map((event) => eventDayItem(data, event));
+  const chips = (items: readonly DayItem[]) => items.map((item) => dayChip(store, item, rerender));
+  const box = makeDiv(
+    dayClass('plan-day', day),
+    makeDiv('plan-day-head', dayHead(day), addOnDay(week, day)),
+    chips(events.filter(({ allDay }) => allDay)),
+    renderDayMarks(
+      store,
+      day,
+      marksOf(week).filter((mark) => mark.day === day),
+      rerender,
+    ),
+    chips(plannedTasksOf(data, day).map(taskDayItem)),
+    chips(events.filter(({ allDay }) => !allDay)),
+  );
+  bindDropTarget(box, {
+    kind: 'task',
+    drop: ({ id }) => {
+      store.moveToDay([id], day);
+      rerender();
+    },
+  });
+  return box;
+}
+
+const onWeekday = (day: DayKey, item: DayItem, says = '') => ({
+  ...item,
+  text: `${dayNameShort(day)} · ${says}${item.text}`,
+});
+
+/** The dates that goals have in a week, and what must be done in it. */
+function datesOfWeek(plan: PlanDocument, week: PlannedWeek): DayItem[] {
+  return [
+    ...marksOf(week).map((mark) => onWeekday(mark.day, goalDayItem(mark))),
+    ...week.days.flatMap((day) =>
+      tasksDueOn(plan, day).map((task) => onWeekday(day, { ...taskDayItem(task), kind: 'due' }, 'Due: ')),
+    ),
+  ];
+}
+
+function drawDatesBox(week: PlannedWeek): HTMLElement {
+  const { store, rerender } = week;
+  const dates = datesOfWeek(store.data, week);
+  return makeDiv(
+    'plan-day is-dates',
+    makeDiv('plan-day-head', makeSpan('plan-day-name', 'Goals and deadlines')),
+    dates.length > 0
+      ? dates.map((item) => dayChip(store, item, rerender))
+      : buildElement('p', { class: 'plan-day-none' }, 'None this week'),
+  );
+}
+
+function drawDayCell(week: PlannedWeek, day: DayKey): HTMLElement {
+  const { store, rerender } = week;
+  const cell = buildElement(
+    'div',
+    { class: dayClass('plan-day-cell', day), title: 'Drop a task here for this day, no time' },
+    makeDiv('plan-day-head', dayHead(day)),
+    renderDayMarks(
+      store,
+      day,
+      marksOf(week).filter((mark) => mark.day === day),
+      rerender,
+    ),
+  );
+  bindDropTarget(cell, {
+    kind: 'task',
+    drop: ({ id }) => {
+      store.batch('Moved', () => store.scheduleTask(id, day));
+      rerender();
+    },
+  });
+  return cell;
+}
+
+function drawHours({ store, days, rerender }: PlannedWeek): HTMLElement {
+  const habits = store.data.settings.weekPlanHabits;
+  const sources = plannerCalendarIds(store.data);
+  return renderTimeGrid(store, days[0] ?? todayKey(), minutesNow() / 60, rerender, {
+    days,
+    heads: false,
+    foot: false,
+    withTasks: true,
+    habits: habits === 'pinned' || habits === 'all' ? habits : 'none',
+    place: 'week',
+    row: 34,
+    startHour: 6,
+    endHour: 22,
+    ...(sources && { sources }),
+  });
+}
+
+/** The days of a week as the person chose to see them. Tasks are planned by dropping them on one. */
+export function renderWeekDays(
+  layout: WeekLayout,
+  store: PlanStore,
+  days: readonly DayKey[],
+  rerender: () => void,
+  hooks: ShellHooks,
+): HTMLElement {
+  const week = { store, days, rerender, hooks };
+  if (layout === 'column') {
+    return makeDiv(
+      'plan-hours',
+      makeDiv(
+        'plan-day-cells',
+        makeDiv('plan-day-corner'),
+        days.map((day) => part(`cell ${day}`, () => drawDayCell(week, day))),
+      ),
+      drawHours(week),
+    );
+  }
+  return makeDiv(
+    `plan-days is-${layout}`,
+    days.map((day) => part(day, () => drawDayBox(week, day))),
+    layout === 'grid' && part('dates', () => drawDatesBox(week)),
+  );
+}

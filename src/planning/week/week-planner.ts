@@ -1,0 +1,121 @@
+import './week-planner.css';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, dayNumber, shortDateLabel, todayKey, weekDates } from '#foundation/dates.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { afterChange, part } from '#foundation/ui/parts.ts';
+import { isWeekPlanned } from '#plan/reminders/plan-reminders.ts';
+import { finishButton } from '#planning/day/finish-button.ts';
+import { renderSuggestionTabs } from '#planning/decisions/suggestion-tabs.ts';
+import { markWeekPlanned, unmarkWeekPlanned } from '#planning/mark-planned.ts';
+import { planOnDay } from '#planning/plan-on-day.ts';
+import { openPlannedSheet } from '#planning/planned-card.ts';
+import { plannerCard } from '#planning/planner-card.ts';
+import { plannedWeekStart, setWeekPlanState, weekPlanState } from '#planning/planner-state.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import { setPlannerTab } from '#shell/planner-tab.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderPlannedColumn } from './planned-column.ts';
+import { renderWeekDays } from './week-days.ts';
+import { renderWeekLayoutToggle, weekLayout } from './week-layout.ts';
+
+const habitChoices = [
+  ['none', 'No habits'],
+  ['pinned', 'Priority Pin habits'],
+  ['all', 'All habits'],
+] as const;
+
+function rangeText(first: DayKey, last: DayKey): string {
+  const isOneMonth = first.slice(0, 7) === last.slice(0, 7);
+  return `${shortDateLabel(first)} – ${isOneMonth ? dayNumber(last) : shortDateLabel(last)}`;
+}
+
+function arrow(label: string, sign: string, onClick: () => void): HTMLElement {
+  const button = makeButton('icon-btn', onClick, sign);
+  button.setAttribute('aria-label', label);
+  return button;
+}
+
+function habitSelect(store: PlanStore, rerender: () => void): HTMLElement {
+  const select = buildElement(
+    'select',
+    { class: 'cmp-input plan-habits', 'aria-label': 'Habits' },
+    habitChoices.map(([value, label]) => buildElement('option', { value }, label)),
+  );
+  select.value = store.data.settings.weekPlanHabits ?? 'none';
+  select.addEventListener('change', () => {
+    store.updateSettings({ weekPlanHabits: select.value });
+    rerender();
+  });
+  return select;
+}
+
+/** Plans a week: its days, what is planned for it, and what could be. */
+export function renderWeekPlanner(store: PlanStore, hooks: ShellHooks): HTMLElement {
+  const rerender = afterChange(hooks.rerender);
+  const state = weekPlanState();
+  const start = plannedWeekStart(state);
+  const days = weekDates(start);
+  const last = addDays(start, 6);
+  const layout = weekLayout();
+  const goBy = (weeks: number) => {
+    setWeekPlanState({ ...state, week: addDays(start, weeks * 7) });
+    rerender();
+  };
+  const move = (taskId: string) => {
+    const today = todayKey();
+    const day = days.find((each) => each >= today) ?? start;
+    planOnDay(store, taskId, day, `Put in the week of ${shortDateLabel(start)}`, rerender);
+  };
+  const close = () => {
+    setPlannerTab('today');
+    rerender();
+  };
+  const finish = () => {
+    markWeekPlanned(store, state);
+    rerender();
+    openPlannedSheet(() => hooks.go('today'));
+  };
+  const closeButton = makeButton('icon-btn', close, '×');
+  closeButton.setAttribute('aria-label', 'Close');
+  return makeDiv(
+    'week-planner',
+    makeDiv(
+      'week-planner-head',
+      buildElement('h2', {}, 'Plan the week'),
+      makeDiv(
+        'plan-range',
+        arrow('Previous week', '‹', () => goBy(-1)),
+        makeSpan('plan-range-text', rangeText(start, last)),
+        arrow('Next week', '›', () => goBy(1)),
+      ),
+      layout === 'column' && habitSelect(store, rerender),
+      finishButton('mini-btn is-main plan-done', isWeekPlanned(store.data, start), finish, () => {
+        unmarkWeekPlanned(store, state);
+        rerender();
+      }),
+      closeButton,
+    ),
+    makeDiv(
+      'plan-columns',
+      plannerCard(
+        'week-calendar',
+        'Calendar',
+        renderWeekLayoutToggle(rerender),
+        renderWeekDays(layout, store, days, rerender, hooks),
+      ),
+      part('planned', () =>
+        renderPlannedColumn(store, rerender, {
+          view: 'week',
+          first: start,
+          last,
+          title: 'Planned for this week',
+        }),
+      ),
+      renderSuggestionTabs(store, rerender, hooks, {
+        day: todayKey(),
+        view: 'week',
+        move: { label: 'Move to this week', run: ({ id }) => move(id) },
+      }),
+    ),
+  );
+}
