@@ -13,10 +13,12 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { renderComingUp } from './coming-up.ts';
 import { renderDayPlan } from './day/day-plan.ts';
 import { finishButton } from './day/finish-button.ts';
-import { markDayPlanned, unmarkDayPlanned } from './mark-planned.ts';
+import { markDayPlanned, markMonthPlanned, unmarkDayPlanned } from './mark-planned.ts';
+import { renderMonthPlanner } from './month/month-planner.ts';
 import { renderPhonePlanner } from './phone/phone-planner.ts';
 import { openPlannedSheet } from './planned-card.ts';
 import { renderPhoneRibbon, renderPlanningRibbon } from './planning-ribbon.ts';
+import { renderWeekPlanner } from './week/week-planner.ts';
 
 /** A tab of the page, and what it shows on a wide screen. */
 interface Planner {
@@ -41,6 +43,16 @@ const planners: readonly [Planner, ...Planner[]] = [
     label: 'Tomorrow',
     day: tomorrow,
     draw: (store, hooks) => renderDayPlan(store, tomorrow(), hooks),
+  },
+  { tab: 'week', label: 'Week', draw: renderWeekPlanner },
+  {
+    tab: 'month',
+    label: 'Month',
+    draw(store, hooks) {
+      // To look at a month is to plan it.
+      queueMicrotask(() => markMonthPlanned(store, todayKey()));
+      return renderMonthPlanner(store, hooks);
+    },
   },
 ];
 
