@@ -4,16 +4,12 @@ import { Remembered } from '#foundation/reads.ts';
 
 const isOpen = new Remembered(false);
 
-/** The field to ask something is to have the focus from the next drawing on. */
-export const coachAskFocusNext = new Remembered(false);
-
 export function isCoachPopupOpen(): boolean {
   return isOpen.value;
 }
 
 export function openCoachPopup(): void {
   isOpen.value = true;
-  coachAskFocusNext.value = true;
 }
 
 export function closeCoachPopup(): void {

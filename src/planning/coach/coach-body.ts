@@ -1,0 +1,49 @@
+import './coach-body.css';
+import { Remembered } from '#foundation/reads.ts';
+import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { coachMenuPicks } from '#plan/planning/coach-cards.ts';
+import { renderFocusRow } from '#planning/focus/focus-row.ts';
+import type { PlanningContext } from '#planning/planning-context.ts';
+import { renderCoachMenu } from './coach-menu.ts';
+import { renderCoachTip } from './coach-tip.ts';
+import { coachContextNow, currentCoachCards } from './current-cards.ts';
+
+/** Which of the suggestions is shown. */
+const shownCard = new Remembered(0);
+
+function pager({ rerender }: PlanningContext, index: number, count: number): HTMLElement {
+  const turn = (label: string, face: string, step: number) => {
+    const show = () => {
+      shownCard.value = (index + step + count) % count;
+      rerender();
+    };
+    const button = makeButton('icon-btn', show, face);
+    button.title = label;
+    button.ariaLabel = label;
+    return button;
+  };
+  return makeDiv(
+    'cb-pager',
+    makeSpan('', `${index + 1} of ${count}`),
+    turn('Previous suggestion', '‹', -1),
+    turn('Next suggestion', '›', 1),
+  );
+}
+
+/** What is worth doing now: what to focus on, one suggestion at a time, and shortcuts to planning. */
+export function renderCoachBody(context: PlanningContext): HTMLElement {
+  const { store } = context;
+  const cards = currentCoachCards(store);
+  const index = shownCard.value < cards.length ? shownCard.value : 0;
+  const card = cards[index];
+  const focusRow = renderFocusRow(context);
+  const focusShown = focusRow !== undefined;
+  const picks = coachMenuPicks(store.data, coachContextNow(store), { card, focusShown });
+  return makeDiv(
+    'cb',
+    focusRow,
+    card && renderCoachTip(context, card),
+    cards.length > 1 && pager(context, index, cards.length),
+    renderCoachMenu(context, picks),
+  );
+}

@@ -1,0 +1,69 @@
+import './coach-host.css';
+import { plural } from '#foundation/text.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { closeCoachPopup, isCoachPopupOpen, openCoachPopup } from '#planning/coach-state.ts';
+import { registerFollowedWindow } from '#planning/followed-window.ts';
+import type { PlanningContext } from '#planning/planning-context.ts';
+import { assistantName } from '#shell/assistant-offered.ts';
+import { registerLayer } from '#shell/layers.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
+import { renderCoachBody } from './coach-body.ts';
+import { currentCoachCards } from './current-cards.ts';
+
+function renderPopup(context: PlanningContext, close: () => void): HTMLElement {
+  const name = assistantName(context.store.data);
+  const closeButton = makeButton('icon-btn', close, '×');
+  closeButton.ariaLabel = 'Close Assistant';
+  return makeDiv(
+    'coach-pop-in',
+    buildElement(
+      'header',
+      { class: 'coach-pop-head' },
+      buildIcon(iconPaths.assistant, 16),
+      buildElement('h2', null, name),
+      closeButton,
+    ),
+    renderCoachBody(context),
+  );
+}
+
+registerFollowedWindow({
+  backdrop: 'coach-pop',
+  card: 'coach-pop-card',
+  label: ({ store }) => assistantName(store.data),
+  isOpen: isCoachPopupOpen,
+  close: closeCoachPopup,
+  draw: renderPopup,
+});
+
+const buttonClass = 'coach-button';
+
+/** Keeps the button that opens the suggestions in the corner of every page; a phone has a tab for that. */
+function drawCoachButton({ store, current, follow }: ShellCore): void {
+  const shown = document.querySelector<HTMLElement>(`.${buttonClass}`);
+  if (store.data.settings.coachButtonHidden || current === 'chat' || isPhoneWidth()) {
+    shown?.remove();
+    return;
+  }
+  const name = assistantName(store.data);
+  const count = currentCoachCards(store).length;
+  const label = count > 0 ? `${name}, ${plural(count, 'suggestion')}` : name;
+  const expanded = String(isCoachPopupOpen());
+  if (shown?.ariaLabel === label && shown.ariaExpanded === expanded) return;
+
+  const open = () => {
+    openCoachPopup();
+    follow();
+  };
+  const button = shown ?? makeButton(buttonClass, open, buildIcon(iconPaths.assistant, 18), makeSpan(''));
+  button.ariaLabel = label;
+  button.ariaExpanded = expanded;
+  button.classList.toggle('has-dot', count > 0);
+  const word = button.querySelector('span');
+  if (word) word.textContent = name;
+  if (!shown) document.body.append(button);
+}
+
+registerLayer(drawCoachButton);

@@ -1,0 +1,49 @@
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import type { CoachAction, CoachCard } from '#plan/planning/coach-cards.ts';
+import { closeCoachPopup } from '#planning/coach-state.ts';
+import { openPlanning } from '#planning/planner-state.ts';
+import type { PlanningContext } from '#planning/planning-context.ts';
+import { openScreen } from '#shell/openers.ts';
+import { neverSuggest, putOffSuggestion } from './turn-off.ts';
+
+/** Does what a suggestion is about. */
+function runCoachAction({ store, rerender, go }: PlanningContext, action: CoachAction): void {
+  closeCoachPopup();
+  if (action.kind === 'go') {
+    go(action.view, action.query);
+    return;
+  }
+  if (action.kind === 'plan') openPlanning(store, action.key, action.day);
+  rerender();
+  if (action.kind === 'habit') openScreen('openHabitWindow', store, action.habitId, rerender);
+  if (action.kind === 'timeblock') {
+    const seed = { date: action.day, start: '09:00', end: '11:00', name: 'Focus' };
+    openScreen('openZoneEditor', store, rerender, { seed });
+  }
+}
+
+/** A suggestion with what can be done about it. */
+export function renderCoachTip(context: PlanningContext, card: CoachCard): HTMLElement {
+  const { id, kind, title, body, label, action } = card;
+  const run = () => runCoachAction(context, action);
+  const putOff = () => putOffSuggestion(context, id);
+
+  const never = makeButton('ct-quiet', () => neverSuggest(context, kind), 'Don’t suggest');
+  never.title = 'Turn this suggestion off. Global Settings › Assistant brings it back.';
+  const hide = makeButton('icon-btn ct-hide', putOff, '×');
+  hide.title = 'Hide until tomorrow';
+  hide.ariaLabel = `Hide “${title}” until tomorrow`;
+  return makeDiv(
+    'ct',
+    makeButton('ct-title', run, title),
+    makeButton('mini-btn ct-short', run, label),
+    makeDiv('ct-body', body),
+    makeDiv(
+      'ct-acts',
+      makeButton('mini-btn is-main', run, label),
+      makeButton('ct-quiet', putOff, 'Not now'),
+      never,
+    ),
+    hide,
+  );
+}

@@ -1,0 +1,102 @@
+import './day-so-far.css';
+import { addDays, todayKey } from '#foundation/dates.ts';
+import { Remembered } from '#foundation/reads.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { tasksOfDay } from '#plan/tasks/task-queries.ts';
+import { registerFollowedWindow } from '#planning/followed-window.ts';
+import { openPlanning } from '#planning/planner-state.ts';
+import type { PlanningContext } from '#planning/planning-context.ts';
+
+// A look back at the day in the evening: what was done, and what becomes of the rest.
+
+const isOpen = new Remembered(false);
+
+function openRow({ store, rerender }: PlanningContext, { id, title }: Task): HTMLElement {
+  const done = () => {
+    store.toggleTaskDone(id);
+    rerender();
+  };
+  const postpone = () => {
+    store.batch('Moved to tomorrow', () => store.scheduleTask(id, addDays(todayKey(), 1)));
+    rerender();
+  };
+  const act = (label: string, run: () => void) => {
+    const button = makeButton('mini-btn', run, label);
+    button.ariaLabel = `${label}: ${title}`;
+    return button;
+  };
+  return buildElement(
+    'li',
+    null,
+    makeSpan('dsf-title', title),
+    act('✓ Mark done', done),
+    act('Tomorrow', postpone),
+  );
+}
+
+function renderDaySoFar(context: PlanningContext, close: () => void): HTMLElement {
+  const { store, rerender } = context;
+  const today = todayKey();
+  const tasks = tasksOfDay(store.data, today);
+  const done = tasks.filter(({ status }) => status === 'done');
+  const open = tasks.filter(({ status }) => status === 'open');
+  const closeButton = makeButton('icon-btn key-sheet-x', close, '×');
+  closeButton.ariaLabel = 'Close';
+  const planTomorrow = () => {
+    isOpen.value = false;
+    openPlanning(store, 'today', addDays(today, 1));
+    rerender();
+  };
+  return makeDiv(
+    'dsf-in',
+    buildElement(
+      'header',
+      { class: 'key-sheet-head' },
+      buildElement('h2', null, 'Your day so far'),
+      closeButton,
+    ),
+    buildElement(
+      'p',
+      { class: 'dsf-count' },
+      buildElement('b', null, `${done.length} of ${done.length + open.length}`),
+      ' done',
+    ),
+    done.length > 0 &&
+      buildElement(
+        'ul',
+        { class: 'dsf-done' },
+        done.map(({ title }) => buildElement('li', null, `✓ ${title}`)),
+      ),
+    open.length > 0 && [
+      buildElement('h3', { class: 'dsf-heading' }, 'Still open'),
+      buildElement(
+        'ul',
+        { class: 'dsf-open' },
+        open.map((task) => openRow(context, task)),
+      ),
+    ],
+    makeDiv(
+      'key-sheet-foot',
+      makeButton('mini-btn', close, 'Close'),
+      makeButton('mini-btn is-main', planTomorrow, 'Plan tomorrow'),
+    ),
+  );
+}
+
+registerFollowedWindow({
+  backdrop: 'key-sheet-back dsf',
+  card: 'key-sheet',
+  label: () => 'Your day so far',
+  isOpen: () => isOpen.value,
+  close() {
+    isOpen.value = false;
+  },
+  draw: renderDaySoFar,
+});
+
+/** Shows what of today is done, and what is still open. */
+export function openDaySoFar(rerender: () => void): void {
+  isOpen.value = true;
+  rerender();
+}

@@ -1,0 +1,29 @@
+import { todayKey } from '#foundation/dates.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
+import type { PlanSettings } from '#plan/document/settings-types.ts';
+import type { PlanningContext } from '#planning/planning-context.ts';
+
+function changeWithUndo(
+  { store, rerender }: PlanningContext,
+  said: string,
+  changes: Changes<PlanSettings>,
+): void {
+  store.batch(said, () => store.updateSettings(changes));
+  undoToast(store, said, rerender);
+  rerender();
+}
+
+/** Hides a suggestion, given by its id, for the rest of the day. */
+export function putOffSuggestion(context: PlanningContext, id: string): void {
+  const today = todayKey();
+  const all = Object.entries(context.store.data.settings.coachSnooze ?? {});
+  const coachSnooze = { ...Object.fromEntries(all.filter(([, day]) => day >= today)), [id]: today };
+  changeWithUndo(context, 'Hidden until tomorrow', { coachSnooze });
+}
+
+/** Makes no suggestion of a kind again, until the person turns it on in Global Settings. */
+export function neverSuggest(context: PlanningContext, kind: string): void {
+  const never = new Set(context.store.data.settings.coachNever).add(kind);
+  changeWithUndo(context, 'Assistant won’t suggest that again', { coachNever: [...never] });
+}

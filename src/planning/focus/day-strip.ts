@@ -1,0 +1,186 @@
+import './day-strip.css';
+import { itemTick } from '#calendar/grid/item-tick.ts';
+import { clockText, minutesOf, todayKey } from '#foundation/dates.ts';
+import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
+import { Remembered } from '#foundation/reads.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { eventsOnDate, isEventVisible } from '#plan/calendar/calendar-events.ts';
+import type { SavedFocusSession } from '#plan/document/settings-types.ts';
+import { type BusyItem, busyItems, eventMinutes } from '#plan/planning/focus-picks.ts';
+import { focusedTask, minuteText } from '#plan/planning/focus-session.ts';
+import { tasksOfDay } from '#plan/tasks/task-queries.ts';
+import type { PlanningContext } from '#planning/planning-context.ts';
+import { shownMinute } from './focus-ticker.ts';
+import { clockNow } from './session-changes.ts';
+
+// What else the day holds, beside the task that the person works on.
+
+const shownKey = 'orvane.focusDay';
+const narrowScreen = '(max-width: 700px)';
+
+const isChosen = new Remembered<boolean | undefined>(undefined);
+
+/** Whether the hours of the day are shown: as chosen on this device, else where there is room for them. */
+function isDayShown(): boolean {
+  const stored = readStoredText(shownKey);
+  return isChosen.value ?? (stored ? stored === '1' : !matchMedia(narrowScreen).matches);
+}
+
+function showDay(isShown: boolean): void {
+  isChosen.value = isShown;
+  writeStoredText(shownKey, isShown ? '1' : '0');
+}
+
+const endOfDay = 24 * 60;
+const shownMinutes = 7 * 60;
+const taskBoxMinutes = 15;
+const shortestSessionMinutes = 5;
+
+/** The stretch of the day that is shown, in minutes after midnight. */
+interface Stretch {
+  readonly from: number;
+  readonly to: number;
+}
+
+function stretchAround(minute: number): Stretch {
+  const from = Math.max(0, Math.floor(minute / 60) * 60 - 60);
+  return { from, to: Math.min(endOfDay, from + shownMinutes) };
+}
+
+/** Something from one minute to another, if the stretch shows any of it. */
+function blockAt(className: string, { from, to }: Stretch, start: number, end: number, ...content: Child[]) {
+  if (end <= from || start >= to) return undefined;
+  const [top, bottom] = [Math.max(start, from) - from, Math.min(end, to) - from];
+  return buildElement(
+    'div',
+    { class: `fm-block ${className}`, style: { '--from': top, '--minutes': bottom - top } },
+    content,
+  );
+}
+
+function hourLines({ from, to }: Stretch): HTMLElement[] {
+  return Array.from({ length: (to - from) / 60 }, (_, index) =>
+    buildElement(
+      'div',
+      { class: 'fm-hour', style: { '--from': index * 60 } },
+      makeSpan('', minuteText(from + index * 60)),
+    ),
+  );
+}
+
+function eventBlocks({ store: { data } }: PlanningContext, stretch: Stretch): Child[] {
+  return eventsOnDate(data, todayKey()).map((event) => {
+    const minutes = eventMinutes(event);
+    if (!minutes || !isEventVisible(data, event)) return undefined;
+    const { start, end } = minutes;
+    return blockAt(
+      event.free ? 'is-event is-free' : 'is-event',
+      stretch,
+      start,
+      end,
+      makeSpan('fm-block-title', event.title),
+      makeSpan('fm-block-time', `${minuteText(start)}–${minuteText(end)}`),
+    );
+  });
+}
+
+function taskBlocks({ store, rerender }: PlanningContext, focused: string, stretch: Stretch): Child[] {
+  return tasksOfDay(store.data, todayKey(), 'calendar').map(({ id, title, status, scheduledStart }) => {
+    if (status !== 'open' || !scheduledStart || id === focused) return undefined;
+    const start = minutesOf(scheduledStart);
+    const tick = itemTick('off', `Mark ${title} done`, () => {
+      store.toggleTaskDone(id);
+      rerender();
+    });
+    return blockAt(
+      'is-task',
+      stretch,
+      start,
+      start + taskBoxMinutes,
+      tick,
+      makeSpan('fm-block-title', title),
+      makeSpan('fm-block-time', clockText(scheduledStart)),
+    );
+  });
+}
+
+/** The hours around the session with all that stands in them. */
+function hours(
+  context: PlanningContext,
+  session: SavedFocusSession,
+  overlaps: readonly BusyItem[],
+): HTMLElement {
+  const { startMin, taskId } = session;
+  const { endMinute } = clockNow(session);
+  const minute = shownMinute.value;
+  const stretch = stretchAround(Math.min(startMin, minute));
+  const sessionEnd = Math.max(endMinute, startMin + shortestSessionMinutes);
+  const title = focusedTask(context.store.data, session)?.title;
+  return buildElement(
+    'div',
+    { class: 'fm-hours', style: { '--minutes': stretch.to - stretch.from } },
+    hourLines(stretch),
+    makeDiv('fm-others', eventBlocks(context, stretch), taskBlocks(context, taskId, stretch)),
+    blockAt(
+      'is-focus',
+      stretch,
+      startMin,
+      sessionEnd,
+      makeSpan('fm-block-title', 'Focus'),
+      makeSpan('', title),
+    ),
+    overlaps.map(({ start, end }) =>
+      blockAt('is-over', stretch, Math.max(start, startMin), Math.min(end, endMinute)),
+    ),
+    blockAt('is-now', stretch, minute, minute + 1),
+  );
+}
+
+/** In 5 min, In 2 hr, In 1 hr 15 min */
+function waitText(minutes: number): string {
+  const [whole, rest] = [Math.floor(minutes / 60), minutes % 60];
+  return ['In', whole > 0 && `${whole} hr`, rest > 0 && `${rest} min`].filter(Boolean).join(' ');
+}
+
+/** The next thing that takes time today. */
+function nextItem({ store }: PlanningContext, minute: number): HTMLElement {
+  const next = busyItems(store.data, todayKey(), minute + 1, endOfDay).find(({ start }) => start > minute);
+  return makeDiv(
+    'fm-next-item',
+    makeSpan('fm-label', 'Next Calendar Item'),
+    buildElement('b', null, next?.title ?? 'Nothing else today'),
+    next && makeSpan('fm-place', `${minuteText(next.start)} · ${waitText(next.start - minute)}`),
+  );
+}
+
+/** The day around the session; folded, only what comes next. */
+export function renderDayStrip(
+  context: PlanningContext,
+  session: SavedFocusSession,
+  overlaps: readonly BusyItem[],
+): HTMLElement {
+  const isShown = isDayShown();
+  const toggle = makeButton(
+    'mini-btn',
+    () => {
+      showDay(!isShown);
+      context.rerender();
+    },
+    isShown ? 'Hide calendar' : 'Show calendar',
+  );
+  toggle.ariaExpanded = String(isShown);
+  if (isShown) {
+    return buildElement(
+      'section',
+      { class: 'fm-day', 'aria-label': 'Today' },
+      makeDiv('fm-day-head', buildElement('h3', null, 'Today'), toggle),
+      hours(context, session, overlaps),
+    );
+  }
+  return buildElement(
+    'section',
+    { class: overlaps.length > 0 ? 'fm-day is-folded is-over' : 'fm-day is-folded', 'aria-label': 'Today' },
+    nextItem(context, shownMinute.value),
+    toggle,
+  );
+}

@@ -1,0 +1,33 @@
+import { recordById } from '#foundation/records.ts';
+import { focusSession } from '#plan/planning/focus-session.ts';
+import type { PlanningContext } from '#planning/planning-context.ts';
+import { focusScreen, skippedTasks } from './focus-state.ts';
+import { startFocus } from './session-changes.ts';
+
+/** Opens focus mode: on the session that is going on, else to choose a task. */
+export function openFocusMode({ store, rerender }: PlanningContext): void {
+  skippedTasks.value = new Set();
+  focusScreen.value = focusSession(store.data) ? 'run' : 'pick';
+  rerender();
+}
+
+/** Opens focus mode on a task; a session that is going on comes first. */
+export function openFocusForTask(context: PlanningContext, taskId: string): void {
+  const task = recordById(context.store.data.tasks, taskId);
+  if (task?.status !== 'open') return;
+  if (focusSession(context.store.data)) openFocusMode(context);
+  else startFocus(context, task);
+}
+
+/** Opens focus mode on the task that an address asks for, now and whenever it changes: "#today?focus=" and its id. */
+export function followFocusLinks(context: PlanningContext): void {
+  const follow = () => {
+    const [page, search] = location.hash.split('?', 2);
+    const taskId = new URLSearchParams(search).get('focus');
+    if (page !== '#today' || !taskId) return;
+    history.replaceState(history.state, '', page);
+    openFocusForTask(context, taskId);
+  };
+  addEventListener('hashchange', follow);
+  follow();
+}

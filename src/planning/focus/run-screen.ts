@@ -1,0 +1,206 @@
+import { minutesNow } from '#foundation/dates.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { smallCheckbox } from '#foundation/ui/fields.ts';
+import { buildSvg } from '#foundation/ui/icons.ts';
+import type { SavedFocusSession } from '#plan/document/settings-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { type BusyItem, busyItems } from '#plan/planning/focus-picks.ts';
+import {
+  type FocusClock,
+  focusedTask,
+  focusOverlaps,
+  minuteText,
+  timerText,
+} from '#plan/planning/focus-session.ts';
+import { taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
+import type { PlanningContext } from '#planning/planning-context.ts';
+import { renderDayStrip } from './day-strip.ts';
+import { areLengthsOpen } from './focus-state.ts';
+import { isShownOver, shownMinute } from './focus-ticker.ts';
+import {
+  clockNow,
+  endFocusSession,
+  keepOverlap,
+  markFocusDone,
+  pauseOrResumeFocus,
+  setFocusLength,
+} from './session-changes.ts';
+
+const minuteMs = 60_000;
+const stepMinutes = 5;
+const lengths = [10, 15, 25, 45, 60];
+const shownSteps = 3;
+
+const ringRadius = 84;
+const ringLength = 2 * Math.PI * ringRadius;
+
+/** How much of the ring is gone. */
+const ringOffset = ({ remainingMs }: FocusClock, totalMs: number) =>
+  ringLength * (1 - Math.min(1, Math.max(0, remainingMs) / totalMs));
+
+const lengthText = ({ isOver, minutes }: FocusClock) => `${isOver ? 'over your' : 'of'} ${minutes} min`;
+
+const circle = (className: string) =>
+  buildSvg('circle', { class: className, cx: 100, cy: 100, r: ringRadius });
+
+/** The time that is left, in a ring that goes round with it. */
+function ring(session: SavedFocusSession): HTMLElement {
+  const clock = clockNow(session);
+  const drawing = buildSvg('svg', { viewBox: '0 0 200 200', 'aria-hidden': true });
+  const arc = circle('fm-arc');
+  arc.setAttribute('stroke-dasharray', String(ringLength));
+  arc.setAttribute('stroke-dashoffset', String(ringOffset(clock, session.totalMs)));
+  drawing.append(circle('fm-track'), arc);
+  return buildElement(
+    'div',
+    { class: clock.isOver ? 'fm-ring is-over' : 'fm-ring', role: 'timer' },
+    drawing,
+    makeDiv('fm-time', makeSpan('fm-timer', timerText(clock)), makeSpan('fm-of', lengthText(clock))),
+  );
+}
+
+/** Brings the timer on the screen up to date, without drawing anything anew. */
+export function showClock(session: SavedFocusSession): void {
+  const clock = clockNow(session);
+  const shown = document.querySelector('.fm-ring');
+  if (!shown) return;
+  shown.classList.toggle('is-over', clock.isOver);
+  shown
+    .querySelector('.fm-arc')
+    ?.setAttribute('stroke-dashoffset', String(ringOffset(clock, session.totalMs)));
+  const texts = { '.fm-timer': timerText(clock), '.fm-of': lengthText(clock) };
+  for (const [selector, text] of Object.entries(texts)) {
+    const element = shown.querySelector(selector);
+    if (element && element.textContent !== text) element.textContent = text;
+  }
+}
+
+/** Shorter, longer, or another length altogether. */
+function lengthRow(context: PlanningContext, session: SavedFocusSession): Child {
+  const { isOver, minutes, spentMs } = clockNow(session);
+  const setLength = (ms: number) => setFocusLength(context, session, ms);
+  const isOpen = areLengthsOpen.value;
+  const longer = (isOver ? spentMs : session.totalMs) + stepMinutes * minuteMs;
+  const choose = makeButton(
+    'mini-btn',
+    () => {
+      areLengthsOpen.value = !isOpen;
+      context.rerender();
+    },
+    `${minutes} min ▾`,
+  );
+  choose.ariaExpanded = String(isOpen);
+  return [
+    makeDiv(
+      'fm-length',
+      makeButton('mini-btn', () => setLength(session.totalMs - stepMinutes * minuteMs), `− ${stepMinutes}`),
+      choose,
+      makeButton('mini-btn', () => setLength(longer), `+ ${stepMinutes}`),
+    ),
+    isOpen && lengthChoices(context, session),
+  ];
+}
+
+function lengthChoices(context: PlanningContext, session: SavedFocusSession): HTMLElement {
+  const { minutes } = clockNow(session);
+  const { startMin, day, taskId } = session;
+  const choices = lengths.map((length) => {
+    const isBusy = busyItems(context.store.data, day, startMin, startMin + length, taskId).length > 0;
+    const pick = () => {
+      areLengthsOpen.value = false;
+      setFocusLength(context, session, length * minuteMs);
+    };
+    return buildElement(
+      'button',
+      {
+        class: `fm-preset${length === minutes ? ' on' : ''}${isBusy ? ' is-busy' : ''}`,
+        type: 'button',
+        'aria-pressed': String(length === minutes),
+        'aria-label': `${length} minutes, ${isBusy ? 'overlaps something' : 'free'}`,
+        onClick: pick,
+      },
+      buildElement('b', null, length),
+      makeSpan('', isBusy ? 'Overlaps' : 'Free'),
+    );
+  });
+  return makeDiv('fm-presets', choices);
+}
+
+/** Says what the session runs into, unless that is fine with the person. */
+function overlapWarning(
+  context: PlanningContext,
+  session: SavedFocusSession,
+  overlaps: readonly BusyItem[],
+): HTMLElement | undefined {
+  const first = overlaps.find(({ title }) => !session.kept.includes(title));
+  if (!first) return undefined;
+  const { endMinute, spentMs } = clockNow(session);
+  const left = first.start - minutesNow();
+  const shortened = Math.max(1, Math.round(spentMs / minuteMs) + left);
+  const shorten = () => setFocusLength(context, session, spentMs + Math.max(1, left) * minuteMs);
+  return makeDiv(
+    'fm-warning',
+    buildElement(
+      'p',
+      null,
+      `Ends ${minuteText(endMinute)} · runs into ${first.title} at ${minuteText(first.start)}`,
+    ),
+    makeDiv(
+      'fm-buttons',
+      makeButton('mini-btn', shorten, `Shorten to ${shortened} min`),
+      makeButton('mini-btn', () => keepOverlap(context, session, first.title), 'Keep'),
+    ),
+  );
+}
+
+/** What is to be done next for the task. */
+function nextSteps({ store, rerender }: PlanningContext, { id, steps = [] }: Task): Child {
+  const open = steps.filter(({ done }) => !done).sort((a, b) => a.order - b.order);
+  if (open.length === 0) return undefined;
+  return buildElement(
+    'ul',
+    { class: 'fm-steps' },
+    open.slice(0, shownSteps).map((step) => {
+      const box = smallCheckbox(false, step.text);
+      box.addEventListener('change', () => {
+        store.toggleStep(id, step.id);
+        rerender();
+      });
+      return buildElement('li', null, buildElement('label', { class: 'fm-step' }, box, step.text));
+    }),
+  );
+}
+
+/** The task that the person works on, with the time that they have for it. */
+export function renderRunScreen(context: PlanningContext, session: SavedFocusSession): HTMLElement {
+  const { store } = context;
+  const task = focusedTask(store.data, session);
+  const minute = shownMinute.value;
+  const clock = clockNow(session);
+  const overlaps = focusOverlaps(store.data, session, clock, minute);
+  const isPaused = session.resumedAt === null;
+  const place = task && taskPlaceLabel(store, task);
+  return makeDiv(
+    'fm-run',
+    renderDayStrip(context, session, overlaps),
+    makeDiv(
+      'fm-panel',
+      makeDiv(
+        'fm-head',
+        makeSpan('fm-label', isPaused ? 'Paused' : isShownOver.value ? 'Over your time' : 'Focusing on'),
+        buildElement('h2', null, task?.title),
+        place && buildElement('p', null, place),
+      ),
+      ring(session),
+      lengthRow(context, session),
+      overlapWarning(context, session, overlaps),
+      task && nextSteps(context, task),
+      makeDiv(
+        'fm-buttons',
+        makeButton('mini-btn', () => pauseOrResumeFocus(context, session), isPaused ? 'Resume' : 'Pause'),
+        makeButton('mini-btn', () => endFocusSession(context, session), 'End'),
+        makeButton('mini-btn is-main', () => markFocusDone(context, session), 'Mark done'),
+      ),
+    ),
+  );
+}

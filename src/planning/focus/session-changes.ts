@@ -1,0 +1,98 @@
+import { minutesNow, todayKey } from '#foundation/dates.ts';
+import { playSound } from '#foundation/ui/sounds.ts';
+import { actionToast } from '#foundation/ui/toasts.ts';
+import type { SavedFocusSession } from '#plan/document/settings-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import {
+  focusClock,
+  focusedTask,
+  focusLength,
+  focusSession,
+  newFocusSession,
+} from '#plan/planning/focus-session.ts';
+import type { PlanningContext } from '#planning/planning-context.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { areLengthsOpen, focusedLast, focusScreen } from './focus-state.ts';
+
+function save(store: PlanStore, session: SavedFocusSession): void {
+  store.updateSettings({ focusSession: { ...session, at: Date.now(), day: todayKey() } });
+}
+
+function drop(store: PlanStore): void {
+  areLengthsOpen.value = false;
+  if (store.data.settings.focusSession) store.updateSettings({ focusSession: null });
+}
+
+/** How a session stands now. */
+export const clockNow = (session: SavedFocusSession) => focusClock(session, Date.now(), minutesNow());
+
+/** Lets go of a session that its day or its task has ended, so that nothing brings it back. */
+export function dropEndedSession(store: PlanStore): void {
+  if (!focusSession(store.data)) drop(store);
+}
+
+/** Begins to focus on a task; focus mode then shows that. */
+export function startFocus({ store, rerender }: PlanningContext, task: Task): void {
+  areLengthsOpen.value = false;
+  save(store, newFocusSession(task, Date.now(), minutesNow()));
+  focusScreen.value = 'run';
+  rerender();
+}
+
+export function pauseOrResumeFocus({ store, rerender }: PlanningContext, session: SavedFocusSession): void {
+  const isPaused = session.resumedAt === null;
+  save(store, {
+    ...session,
+    elapsedMs: clockNow(session).spentMs,
+    resumedAt: isPaused ? Date.now() : null,
+  });
+  rerender();
+}
+
+/** Gives a session another length, as far as it may have that. */
+export function setFocusLength(
+  { store, rerender }: PlanningContext,
+  session: SavedFocusSession,
+  ms: number,
+): void {
+  save(store, { ...session, totalMs: focusLength(clockNow(session), ms) });
+  rerender();
+}
+
+/** Lets something overlap the session without a word about it from now on. */
+export function keepOverlap(
+  { store, rerender }: PlanningContext,
+  session: SavedFocusSession,
+  title: string,
+): void {
+  save(store, { ...session, kept: [...new Set([...session.kept, title])] });
+  rerender();
+}
+
+/** Ends a session; its clock has gone on when that is taken back. */
+export function endFocusSession({ store, rerender }: PlanningContext, session: SavedFocusSession): void {
+  drop(store);
+  focusScreen.value = undefined;
+  rerender();
+  actionToast('Focus session ended', 'Undo', () => {
+    if (focusSession(store.data)) return;
+    save(store, session);
+    rerender();
+  });
+}
+
+/** Marks the task of a session done, with the time that it took, and ends the session. */
+export function markFocusDone({ store, rerender }: PlanningContext, session: SavedFocusSession): void {
+  const task = focusedTask(store.data, session);
+  const minutes = Math.max(1, Math.round(clockNow(session).spentMs / 60_000));
+  // It may have been ticked elsewhere in the meantime.
+  if (task?.status === 'open') {
+    playSound('complete', store.data.settings);
+    store.updateTask(task.id, { estimateMin: minutes });
+    store.toggleTaskDone(task.id);
+  }
+  focusedLast.value = task && { title: task.title, minutes };
+  drop(store);
+  focusScreen.value = 'done';
+  rerender();
+}

@@ -1,0 +1,100 @@
+import './plan-hub.css';
+import { addDays, minutesNow, todayKey } from '#foundation/dates.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { habitNudge } from '#plan/habits/habit-nudge.ts';
+import { cleanupCandidates } from '#plan/planning/clean-up.ts';
+import { isEvening } from '#plan/planning/evening.ts';
+import { isDayPlanned } from '#plan/reminders/plan-reminders.ts';
+import { experimentalViewBlocked } from '#plan/settings/offered.ts';
+import { openDaySoFar } from '#planning/coach/day-so-far.ts';
+import { hasScreen, type PageContext, registerPages } from '#shell/page-builders.ts';
+
+type TileId = 'today' | 'review' | 'tomorrow' | 'cleanup' | 'habits';
+
+/** One job of planning. */
+interface Tile {
+  /** Named where it can be the one to do next. */
+  readonly id?: TileId;
+  readonly glyph: string;
+  readonly title: string;
+  /** The page that it leads to, and the tab there; without one it looks back at the day. */
+  readonly page?: string;
+  readonly tab?: string;
+}
+
+const groups: readonly { readonly name: string; readonly tiles: readonly Tile[] }[] = [
+  {
+    name: 'Day',
+    tiles: [
+      { id: 'today', glyph: '☀', title: 'Plan today', page: 'planner', tab: 'today' },
+      { id: 'review', glyph: '✓', title: 'Review my day' },
+      { id: 'tomorrow', glyph: '☾', title: 'Plan tomorrow', page: 'planner', tab: 'tomorrow' },
+    ],
+  },
+  {
+    name: 'Week',
+    tiles: [
+      { glyph: '▦', title: 'Plan the week', page: 'planner', tab: 'week' },
+      { glyph: '▥', title: 'Plan the month', page: 'planner', tab: 'month' },
+      { id: 'cleanup', glyph: '⌫', title: 'Clean up tasks', page: 'reviewnow' },
+      { glyph: '⇶', title: 'Priority Belt', page: 'belt' },
+      { id: 'habits', glyph: '↻', title: 'Habit review', page: 'habitreview' },
+      { glyph: '▣', title: 'Priority matrix', page: 'matrix' },
+    ],
+  },
+  {
+    name: 'Life',
+    tiles: [
+      { glyph: '◎', title: 'Pillars', page: 'pillars' },
+      { glyph: '▤', title: 'Vision board', page: 'vision' },
+      { glyph: '◐', title: 'Balance', page: 'balance' },
+    ],
+  },
+];
+
+/** The job that is due now, if any is. */
+function dueTile(plan: PlanDocument): TileId | undefined {
+  const today = todayKey();
+  if (isEvening(minutesNow())) return isDayPlanned(plan, addDays(today, 1)) ? undefined : 'review';
+  if (!isDayPlanned(plan, today)) return 'today';
+  if (cleanupCandidates(plan, today).length > 0) return 'cleanup';
+  return plan.habits.some((habit) => habitNudge(plan, habit, today)) ? 'habits' : undefined;
+}
+
+function isPlanned(plan: PlanDocument, id: TileId | undefined): boolean {
+  const today = todayKey();
+  return (
+    (id === 'today' && isDayPlanned(plan, today)) ||
+    (id === 'tomorrow' && isDayPlanned(plan, addDays(today, 1)))
+  );
+}
+
+/** All jobs of planning by when they are done. */
+function renderPlanHub({ store, go, rerender }: PageContext): HTMLElement {
+  const plan = store.data;
+  const due = dueTile(plan);
+  const isOffered = ({ page }: Tile) =>
+    page === undefined || (hasScreen(page) && !experimentalViewBlocked(plan, page));
+  const tile = ({ id, glyph, title, page, tab }: Tile) =>
+    makeButton(
+      id && id === due ? 'ph-tile is-hot' : 'ph-tile',
+      () => (page ? go(page, tab) : openDaySoFar(rerender)),
+      makeSpan('ph-g', glyph),
+      makeSpan('ph-t', title),
+      isPlanned(plan, id) && makeSpan('ph-f', 'Planned ✓'),
+    );
+  const shown = groups
+    .map(({ name, tiles }) => ({ name, tiles: tiles.filter(isOffered) }))
+    .filter(({ tiles }) => tiles.length > 0);
+  return makeDiv(
+    'view ph-view',
+    buildElement('h1', { class: 'page-title' }, 'Plan'),
+    shown.map(({ name, tiles }) => [
+      buildElement('h2', { class: 'ph-h' }, name),
+      makeDiv('ph-grid', tiles.map(tile)),
+    ]),
+  );
+}
+
+registerPages({ planhome: renderPlanHub });
