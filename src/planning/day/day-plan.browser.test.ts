@@ -1,0 +1,150 @@
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { drag } from '#kit/drag.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
+import { makeHabit, makeTask } from '#kit/plans.ts';
+import { button, buttonsNamed, press, toastText, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderDayPlan } from './day-plan.ts';
+
+// A Wednesday.
+const [yesterday, today, tomorrow] = ['2026-03-03', '2026-03-04', '2026-03-05'];
+
+beforeEach(() => {
+  setClock(`${today}T08:00:00Z`);
+  localStorage.clear();
+});
+
+function show(store: PlanStore, day = today): void {
+  const page = document.createElement('main');
+  document.body.append(page);
+  onTestFinished(() => document.body.replaceChildren());
+  showInParts(page, (rerender) => renderDayPlan(store, day, { rerender, go() {}, goRaw() {}, toast() {} }));
+}
+
+const taskOf = ({ data }: PlanStore, id: string) => data.tasks.find((task) => task.id === id);
+const habitOf = ({ data }: PlanStore) => data.habits[0];
+const textsOf = (selector: string) =>
+  [...document.querySelectorAll(selector)].map(({ textContent }) => textContent);
+const sections = () => textsOf('.planned-section h3');
+const planned = () => textsOf('.planned-task-title');
+// What is being dragged is also on the screen as a copy.
+const rowOf = (title: string) =>
+  button(title, document.querySelector('.planned-day') as Element).closest(
+    '.planned-task-row',
+  ) as HTMLElement;
+const chip = (name: string) =>
+  [...document.querySelectorAll('.move-chip')].find(({ textContent }) => textContent === name) as Element;
+
+test('the tasks of a day stand by whether they have a time, pinned ones first, and count whatever is listed', () => {
+  const on = (title: string, fields = {}) => makeTask(title, { scheduledFor: today, ...fields });
+  show(
+    makeStore({
+      tasks: [
+        on('Tidy', { order: 1 }),
+        on('Call', { order: 2, starred: true }),
+        on('Lunch', { scheduledStart: '12:00', estimateMin: 10 }),
+        on('Run', { scheduledStart: '07:00', estimateMin: 0 }),
+        on('Was done', { status: 'done' }),
+      ],
+    }),
+  );
+  expect(sections()).toEqual(['Still to schedule · 2', 'On the calendar · 2', 'Habits', 'Done today']);
+  expect(planned()).toEqual(['Call', 'Tidy', 'Run', 'Lunch']);
+  expect(textsOf('.planned-task-time')).toEqual(['No time', 'No time', '7 AM–7:30 AM', '12 PM–12:15 PM']);
+
+  press('Priority Pinned');
+  expect(planned()).toEqual(['Call']);
+  expect(textsOf('.planned-progress')).toEqual(['2 of 4 on the calendar']);
+});
+
+test('a task is moved off the day by its button or dropped there, and dropped onto it from elsewhere', () => {
+  const store = makeStore({
+    tasks: [
+      makeTask('Call', { scheduledFor: tomorrow, scheduledStart: '09:00' }),
+      makeTask('Left', { scheduledFor: yesterday, scheduledStart: '10:00' }),
+    ],
+  });
+  show(store, tomorrow);
+  press('Move Call');
+  press('Tomorrow');
+  expect([taskOf(store, 't-call')?.scheduledFor, toastText()]).toEqual(['2026-03-06', 'Moved to Fri Mar 6']);
+  press('Undo');
+
+  drag(rowOf('Call'), chip('Fri'));
+  expect(taskOf(store, 't-call')).toMatchObject({ scheduledFor: '2026-03-06', scheduledStart: '09:00' });
+  press('Undo');
+  drag(rowOf('Call'), chip('Someday'));
+  expect(taskOf(store, 't-call')).toMatchObject({ scheduledFor: null, reviewOff: true });
+  expect(textsOf('.planned-tasks')).toEqual(['None']);
+
+  const offered = button('Left').closest('.suggestion') as HTMLElement;
+  drag(offered, document.querySelector('.planned-tasks') as Element);
+  expect(taskOf(store, 't-left')).toMatchObject({ scheduledFor: tomorrow, scheduledStart: '10:00' });
+});
+
+test('all times of a day are taken off in one step, and what is done can be opened again', () => {
+  const timed = (title: string, scheduledStart: string) =>
+    makeTask(title, { scheduledFor: today, scheduledStart });
+  const store = makeStore({
+    tasks: [
+      timed('Call', '09:00'),
+      timed('Write', '10:00'),
+      makeTask('Done', { scheduledFor: today, status: 'done' }),
+    ],
+  });
+  show(store);
+  expect(button('Auto-schedule').title).toBe('Every task already has a time');
+  press('More');
+  press('Remove from calendar');
+  expect(toastText()).toBe('Took 2 tasks off the calendar');
+  expect(sections()).toContain('Still to schedule · 2');
+  press('Undo');
+  expect(sections()).toContain('On the calendar · 2');
+
+  press('Reopen Done');
+  expect(planned()).toContain('Done');
+  press('Undo');
+  expect(buttonsNamed('Reopen Done')).toHaveLength(1);
+});
+
+test('a habit gets another time for one day, loses it, and is skipped with all that was done of it', async () => {
+  const store = makeStore({
+    habits: [makeHabit('Stretch', { at: '07:30', recurrence: { kind: 'fixed', days: [3], timesPerDay: 3 } })],
+  });
+  store.setHabitCount('hb-stretch', 2, today);
+  show(store);
+  expect(textsOf('.day-habit-status')).toEqual(['Usually 7:30 AM']);
+  press('7:30 AM');
+  write('Time of Stretch', '08:15').blur();
+  expect(habitOf(store)?.planTimes).toEqual({ [today]: '08:15' });
+  await expect.poll(() => buttonsNamed('8:15 AM')).toHaveLength(1);
+  press('8:15 AM');
+  press('Clear');
+  expect(habitOf(store)?.planTimes).toEqual({ [today]: '' });
+  expect(buttonsNamed('Add a time')).toHaveLength(1);
+
+  press('Skip');
+  expect(toastText()).toBe('Skipped Stretch today');
+  expect(textsOf('.day-habits-skipped')).toEqual(['Skipped today: Stretch']);
+  press('Undo');
+  expect(store.data.habitEntries).toMatchObject([{ habitId: 'hb-stretch', count: 2 }]);
+  press('Skip');
+  press('Stretch', document.querySelector('.day-habits-skipped') as Element);
+  expect(store.data.habitEntries).toEqual([]);
+});
+
+test('a neglected habit is put on the day and taken off again', () => {
+  const store = makeStore({
+    habits: [makeHabit('Swim', { recurrence: { kind: 'after', everyDays: 30 } })],
+    habitEntries: [{ habitId: 'hb-swim', date: '2026-02-12', state: 'done', markedAt: '2026-02-12' }],
+  });
+  show(store);
+  expect(textsOf('.suggested-habit-why')).toEqual(['Not done in 20 daysHabit']);
+  press('Add to Today');
+  expect(textsOf('.suggested-habit')).toEqual([]);
+  press('Remove');
+  expect(habitOf(store)).toMatchObject({ planExtra: [], planTimes: {} });
+  expect(textsOf('.suggested-habit')).toHaveLength(1);
+});
