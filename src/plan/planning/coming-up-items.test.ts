@@ -35,8 +35,8 @@ test('what is pinned and the dates of goals come up after a day, each once, the 
     goals: [
       goal('Swim', '2026-03-07', {
         milestones: [
-          { id: 'm1', title: 'A length', date: '2026-03-06' },
-          { id: 'm2', title: 'Not pinned', date: '2026-03-06' },
+          { id: 'm1', title: 'A length', date: '2026-03-06', value: null, done: false },
+          { id: 'm2', title: 'Not pinned', date: '2026-03-06', value: null, done: false },
         ],
         pinnedMilestones: ['m1'],
       }),

@@ -45,7 +45,7 @@ function sourcesFor(store: PlanStore, hooks: ShellHooks, day: DayKey, config: Pl
   const plan = dayPlanOf(data, config, day);
   const suggested = plan.suggested.filter(isNew);
   const overdue = plan.overdue.filter(isNew);
-  const cleanup = cleanupCandidates(data).filter(({ task }) => isOffered(task));
+  const cleanup = cleanupCandidates(data, day).filter(isNew);
   const habits = dayHabitPlanForView(data, config, day);
 
   const row = (task: Task, more: { why?: string; mayWait?: boolean } = {}) =>

@@ -1,0 +1,139 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page as screen } from 'vitest/browser';
+import { setClock } from '#kit/clock.ts';
+import { makeHabit, makeTask } from '#kit/plans.ts';
+import { openRoomPage } from '#kit/room-page.ts';
+import { button, buttonsNamed, choose, field, press, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { setPlannerTab } from '#shell/planner-tab.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { planningStepsFor, resetPlanningSteps, setWeekPlanState } from './planner-state.ts';
+import './planner-page.ts';
+
+// A Wednesday.
+const [today, tomorrow] = ['2026-03-04', '2026-03-05'];
+
+beforeEach(() => {
+  setClock(`${today}T14:40:00Z`);
+  localStorage.clear();
+  setPlannerTab('today');
+  setWeekPlanState({ day: today });
+  planningStepsFor.value = undefined;
+  resetPlanningSteps(false);
+});
+
+const taskOf = ({ data }: PlanStore, id: string) => data.tasks.find((task) => task.id === id);
+const textsOf = (selector: string) =>
+  [...document.querySelectorAll(selector)].map(({ textContent }) => textContent);
+const step = () => textsOf('[aria-current="step"]')[0];
+
+test('on a wide screen a day is finished and that taken back; today also tells how much was overdue', async () => {
+  await screen.viewport(1400, 900);
+  const store = makeStore({
+    settings: { plannedDays: ['2026-02-17', '2026-02-18'] },
+    tasks: [makeTask('Late', { scheduledFor: '2026-03-01' })],
+  });
+  const page = openRoomPage(store, 'planner');
+  press('Tomorrow');
+  expect(textsOf('.planning-ribbon-what')).toEqual(['You’re planning Thursday Mar 5th']);
+  press('Finish');
+  const { settings } = store.data;
+  expect([settings.plannedDays, settings.dailyPlanDay]).toEqual([['2026-02-18', tomorrow], undefined]);
+  press('Stay here');
+
+  press('Today');
+  press('Finish');
+  expect(settings).toMatchObject({
+    plannedDays: ['2026-02-18', today, tomorrow],
+    dailyPlanDay: today,
+    planOverdueSeen: 1,
+  });
+  press('Stay here');
+  press('Planned ✓');
+  expect([settings.plannedDays, settings.dailyPlanDay]).toEqual([['2026-02-18', tomorrow], undefined]);
+  press('Go to Today');
+  expect(page.at).toBe('today?');
+});
+
+test('what comes up can be brought forward, and that alone taken back', async () => {
+  await screen.viewport(1400, 900);
+  const pinned = (title: string, fields: object) => makeTask(title, { starred: true, ...fields });
+  const store = makeStore({
+    tasks: [
+      pinned('Talk', { scheduledFor: '2026-03-07', scheduledStart: '09:00' }),
+      pinned('Taxes', { deadline: '2026-03-09' }),
+    ],
+  });
+  openRoomPage(store, 'planner');
+  expect(textsOf('.coming-main')).toEqual(['Sat Mar 7Talk', 'Mon Mar 9 · dueTaxes']);
+  press('Do today');
+  expect(taskOf(store, 't-taxes')).toMatchObject({ scheduledFor: today });
+  expect(toastText()).toBe('Moved to today');
+  press('Undo');
+  expect(taskOf(store, 't-taxes')).toMatchObject({ scheduledFor: null });
+  press('Hide Coming up');
+  expect(textsOf('.coming-main')).toEqual([]);
+  expect(localStorage.getItem('orvane.planner.coming.v1')).toBe('hide');
+});
+
+test('a phone goes through what is left, and gives each thing its time', async () => {
+  await screen.viewport(390, 844);
+  const store = makeStore({
+    tasks: [makeTask('Call', { scheduledFor: today }), makeTask('Write', { scheduledFor: today })],
+    habits: [makeHabit('Stretch')],
+  });
+  const page = openRoomPage(store, 'planner');
+  choose('Plan for', 'Tomorrow · Thu Mar 5');
+  expect(step()).toBe('1Calendar');
+  press('Next ›');
+  expect(textsOf('[role="tab"]')[0]).toBe('Left over 2');
+  press('+ Tomorrow');
+  press('Not now');
+  expect(taskOf(store, 't-write')).toMatchObject({ scheduledFor: tomorrow });
+  // Neither what was put aside nor what is on the day is offered any more.
+  expect(textsOf('.steps-sources .step-task-title')).toEqual([]);
+
+  press('Next ›');
+  expect(textsOf('.schedule-tray h3')).toEqual(['Not scheduled yet · 2']);
+  press('↻ Stretch');
+  press('At 7:30 AM');
+  expect([store.data.habits[0]?.planTimes, toastText()]).toEqual([{ [tomorrow]: '07:30' }, 'At 7:30 AM']);
+  press('Undo');
+  expect([store.data.habits[0]?.planTimes, taskOf(store, 't-write')?.scheduledFor]).toEqual([
+    undefined,
+    tomorrow,
+  ]);
+
+  press('Finish ›');
+  expect(store.data.settings.plannedDays).toEqual([tomorrow]);
+  press('Go to Today');
+  // What is planned is not locked.
+  page.go('planner');
+  expect(step()).toBe('2Tasks');
+});
+
+test('today only what is left of it can be planned', async () => {
+  await screen.viewport(390, 844);
+  openRoomPage(makeStore({ tasks: [makeTask('Call', { scheduledFor: today })] }), 'planner');
+  press('3Schedule');
+  press('Call');
+  expect(button('At 2:30 PM')).toBe(document.querySelector('.slot-time'));
+});
+
+test('a phone plans the days of a week one by one, and its last day does not lead on to the next week', async () => {
+  await screen.viewport(390, 844);
+  const store = makeStore({ settings: { plannedDays: [today] } });
+  openRoomPage(store, 'planner');
+  choose('Plan for', 'Week · Mar 2 – Mar 8');
+  const days = () => textsOf('[aria-label="Which day"] button');
+  const row = ['Today', 'Tomorrow', 'Fri 6', 'Sat 7', 'Sun 8'];
+  // Today is planned already.
+  expect([days(), button('Tomorrow').ariaPressed]).toEqual([row, 'true']);
+  press('Sat 7');
+  expect([days(), button('Sat 7').ariaPressed, step()]).toEqual([row, 'true', '1Calendar']);
+  press('3Schedule');
+  press('Finish ›');
+  expect(store.data.settings.plannedWeeks).toEqual(['2026-03-02']);
+  expect(buttonsNamed('Planned ✓')).toEqual([]);
+  expect(field<HTMLSelectElement>('Plan for').value).toBe('week');
+});
