@@ -1,18 +1,11 @@
 import './notifications.css';
-import {
-  askNotificationPermission,
-  blockedNotificationsText,
-  permissionNote,
-  sendTestWebNotification,
-  webNotificationPermission,
-} from '#device/notifications.ts';
+import { permissionNote, sendTestWebNotification, webNotificationPermission } from '#device/notifications.ts';
+import { turnRemindersOn } from '#device/turn-reminders-on.ts';
 import { clockTextOfHours } from '#foundation/dates.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
-import { showLightToast } from '#foundation/ui/toasts.ts';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { ReminderPrefs } from '#plan/document/settings-types.ts';
 import {
   reminderDevices,
@@ -35,17 +28,6 @@ function changeReminders({ store, redraw }: SettingsContext, changes: Partial<Re
   redraw();
 }
 
-/** Switches reminders. What the browser answers changes nothing about the wish: the row says what is in its way. */
-async function switchReminders(context: SettingsContext, on: boolean): Promise<void> {
-  const asked = on ? askNotificationPermission() : undefined;
-  // Whoever looks past the browser's question never answers it.
-  changeReminders(context, { enabled: on });
-  if (!asked) return;
-  const permission = await asked;
-  context.redraw();
-  if (permission === 'denied') showLightToast(blockedNotificationsText, 9_000, 'is-top');
-}
-
 function reminderSwitch(context: SettingsContext, on: boolean): HTMLElement {
   const label = 'Notifications on this device';
   const permission = webNotificationPermission();
@@ -58,7 +40,10 @@ function reminderSwitch(context: SettingsContext, on: boolean): HTMLElement {
       on,
       onWord: 'On',
       offWord: 'Off',
-      flip: () => void switchReminders(context, !on),
+      flip: () => {
+        if (on) changeReminders(context, { enabled: false });
+        else void turnRemindersOn(context.store, context.redraw);
+      },
     }),
   );
 }
@@ -127,10 +112,8 @@ export const remindersGroup: SettingsGroup = {
 // A watch shows what the alarms of the phone app pass on to it.
 const devices = reminderDevices.filter(({ id }) => id !== 'watch');
 
-/** The kinds of reminder that there can be: of planning, only recaps remind so far. */
-function groupsIn(plan: PlanDocument) {
-  return reminderGroups.filter(({ id }) => id !== 'assistant' && (id !== 'plan' || experimentalOn(plan)));
-}
+/** The kinds of reminder that there can be. */
+const groups = reminderGroups.filter(({ id }) => id !== 'assistant');
 
 /** Which reminders show on which device. */
 export const reminderPlacesGroup: SettingsGroup = {
@@ -139,14 +122,14 @@ export const reminderPlacesGroup: SettingsGroup = {
   label: 'Where they show',
   rows: { 'Where they show': 'notifications tasks habits events phone computer device' },
   summary({ store: { data } }) {
-    const isEverywhere = groupsIn(data).every((group) =>
+    const isEverywhere = groups.every((group) =>
       devices.every((device) => reminderOnDevice(data, group.id, device.id)),
     );
     return isEverywhere ? 'Everywhere' : 'Custom';
   },
   body(context) {
     const { data } = context.store;
-    const rows = groupsIn(data).map((group) =>
+    const rows = groups.map((group) =>
       buildElement(
         'tr',
         null,

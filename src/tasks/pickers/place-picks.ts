@@ -1,14 +1,18 @@
 import './place-picks.css';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
-import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { selectControl } from '#foundation/ui/setting-rows.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { ViewPlacement } from '#plan/document/settings-types.ts';
 import { groupedListOptions } from '#plan/lists/grouped-lists.ts';
 import { isListSecluded, listPlacement, notebookPlacement } from '#plan/lists/placement.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { listGlyphMark } from './list-picker.ts';
 
-const modes: readonly { id: ViewPlacement['mode']; label: string }[] = [
+type Mode = ViewPlacement['mode'];
+
+const modes: readonly { id: Mode; label: string }[] = [
   { id: 'all', label: 'All' },
   { id: 'pick', label: 'Pick' },
   { id: 'out', label: 'Leave out' },
@@ -25,17 +29,10 @@ function placePick(
   { mode, ids }: ViewPlacement,
   groups: readonly PlaceItems[],
   save: (placement: ViewPlacement) => void,
+  offered: readonly Mode[] = modes.map(({ id }) => id),
 ): HTMLElement {
-  const select = buildElement(
-    'select',
-    { class: 'cmp-input', 'aria-label': name },
-    modes.map(({ id, label }) => buildElement('option', { value: id }, label)),
-  );
-  select.value = mode;
-  select.addEventListener('change', () => {
-    const picked = modes.find(({ id }) => id === select.value);
-    if (picked) save({ mode: picked.id, ids });
-  });
+  const choices = modes.filter(({ id }) => offered.includes(id));
+  const select = selectControl(name, mode, choices, (picked) => save({ mode: picked, ids }));
 
   const item = ({ id, label, mark }: PlaceItems['items'][number]) => {
     const isOn = ids.includes(id);
@@ -58,9 +55,13 @@ function placePick(
   );
 }
 
-/** Chooses which lists feed a place, such as the page "today" or the view "view:<id>". */
-export function renderPlaceListsPick(store: PlanStore, place: string, redraw: () => void): HTMLElement {
-  const { data } = store;
+/** Chooses some of the lists that are shown elsewhere than on their own page, in the ways that are offered. */
+export function renderListsPick(
+  data: PlanDocument,
+  placement: ViewPlacement,
+  save: (placement: ViewPlacement) => void,
+  offered?: readonly Mode[],
+): HTMLElement {
   const groups = groupedListOptions(data).map(({ folder, lists }) => ({
     heading: folder,
     items: lists
@@ -68,7 +69,12 @@ export function renderPlaceListsPick(store: PlanStore, place: string, redraw: ()
       .map((list) => ({ id: list.id, label: list.label, mark: listGlyphMark(data, list) })),
   }));
   const shown = groups.filter(({ items }) => items.length > 0);
-  return placePick('Lists', listPlacement(data, place), shown, (placement) => {
+  return placePick('Lists', placement, shown, save, offered);
+}
+
+/** Chooses which lists feed a place, such as the page "today" or the view "view:<id>". */
+export function renderPlaceListsPick(store: PlanStore, place: string, redraw: () => void): HTMLElement {
+  return renderListsPick(store.data, listPlacement(store.data, place), (placement) => {
     store.setPlaceLists(place, placement);
     redraw();
   });

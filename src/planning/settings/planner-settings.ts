@@ -1,0 +1,166 @@
+import { buildCheckList } from '#foundation/ui/choices.ts';
+import { selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
+import { openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
+import { calendarName, calendarSources, sourceShownIn } from '#plan/calendar/calendar-sources.ts';
+import type { PlannerPrefs, PlanViewConfig } from '#plan/document/settings-types.ts';
+import { sortedPillars } from '#plan/goals/pillars.ts';
+import { planViewConfig } from '#plan/planning/planner-choices.ts';
+import {
+  comingUpKinds,
+  type DayPlanTab,
+  dayPlanTabs,
+  plannerSettings,
+  plannerTabShown,
+} from '#plan/planning/planner-prefs.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderListsPick, renderPlaceListsPick } from '#tasks/pickers/place-picks.ts';
+import { renderPlanReminderSettings } from './plan-reminders.ts';
+
+type Rows = SidePane['body'];
+
+const wide = { wide: true };
+
+/** Changes how the planners of days and of weeks alike choose their tasks. */
+function changeViews(store: PlanStore, changes: Partial<PlanViewConfig>): void {
+  const { data } = store;
+  const changed = (view: string) => ({ ...planViewConfig(data, view), ...changes });
+  store.updateSettings({
+    planViews: { ...data.settings.planViews, today: changed('today'), week: changed('week') },
+  });
+}
+
+function changePlanner(store: PlanStore, changes: Partial<PlannerPrefs>): void {
+  store.updateSettings({ planner: { ...store.data.settings.planner, ...changes } });
+}
+
+function sourceRows(store: PlanStore, redraw: () => void): Rows {
+  const { data } = store;
+  const { boards, boardIds = [], pillarIds = [], todayShows } = planViewConfig(data, 'today');
+  const { calendarsOff } = plannerSettings(data);
+  const change = (changes: Partial<PlanViewConfig>) => {
+    changeViews(store, changes);
+    redraw();
+  };
+
+  const calendars = calendarSources(data)
+    .filter((source) => sourceShownIn(source))
+    .map((source) => ({ id: source.id, label: calendarName(source) }));
+  const shown = calendars.map(({ id }) => id).filter((id) => !calendarsOff.includes(id));
+  const pillars = sortedPillars(data).map(({ id, name }) => ({ id, label: name }));
+  return [
+    settingsRow(
+      'Calendars',
+      buildCheckList(calendars, shown, (picked) =>
+        changePlanner(store, {
+          calendarsOff: calendars.map(({ id }) => id).filter((id) => !picked.includes(id)),
+        }),
+      ),
+      wide,
+    ),
+    settingsRow(
+      'Lists',
+      renderListsPick(
+        data,
+        { mode: boards, ids: boardIds },
+        ({ mode, ids }) => change({ boards: mode === 'pick' ? 'pick' : 'all', boardIds: ids }),
+        ['all', 'pick'],
+      ),
+      wide,
+    ),
+    pillars.length > 0 &&
+      settingsRow(
+        'Pillars',
+        buildCheckList(pillars, pillarIds, (picked) => changeViews(store, { pillarIds: picked })),
+        wide,
+      ),
+    selectRow(
+      'Planned list shows',
+      todayShows,
+      [
+        { id: 'all', label: 'Everything on the day' },
+        { id: 'sources', label: 'Only these' },
+      ],
+      (id) => change({ todayShows: id }),
+    ),
+    settingsRow('Clean up looks at', renderPlaceListsPick(store, 'cleanup', redraw), wide),
+  ];
+}
+
+const offers = [
+  { id: 'suggested', label: 'Upcoming' },
+  { id: 'noDate', label: 'No date' },
+  { id: 'someday', label: 'Someday' },
+] as const;
+
+function tabRows(store: PlanStore, redraw: () => void): Rows {
+  const { data } = store;
+  const config = planViewConfig(data, 'today');
+  const isShown = (tab: DayPlanTab) => plannerTabShown(data, tab) && (tab !== 'overdue' || config.overdue);
+  const flip = (tab: DayPlanTab) => () => {
+    const others = plannerSettings(data).tabsOff.filter((id) => id !== tab);
+    if (isShown(tab)) changePlanner(store, { tabsOff: [...others, tab] });
+    else {
+      if (tab === 'overdue' && !config.overdue) changeViews(store, { overdue: true });
+      changePlanner(store, { tabsOff: others });
+    }
+    redraw();
+  };
+  const suggestsFrom = () =>
+    settingsRow(
+      'Suggests from',
+      buildCheckList(
+        offers,
+        offers.map(({ id }) => id).filter((id) => config[id]),
+        (picked) => changeViews(store, Object.fromEntries(offers.map(({ id }) => [id, picked.includes(id)]))),
+      ),
+      wide,
+    );
+  return dayPlanTabs.flatMap(({ id, label }) => [
+    switchRow({ label, on: isShown(id), onWord: 'Shown', offWord: 'Hidden', flip: flip(id) }),
+    id === 'suggested' && suggestsFrom(),
+  ]);
+}
+
+const spans = [7, 14, 30].map((days) => ({ id: String(days), label: `${days} days` }));
+
+function comingRows(store: PlanStore, redraw: () => void): Rows {
+  const { comingOn, comingKinds, comingDays } = plannerSettings(store.data);
+  const change = (changes: Partial<PlannerPrefs>) => {
+    changePlanner(store, changes);
+    redraw();
+  };
+  const pickKinds = (picked: readonly string[]) =>
+    changePlanner(store, {
+      comingKinds: comingUpKinds.map(({ id }) => id).filter((id) => picked.includes(id)),
+    });
+  return [
+    switchRow({
+      label: 'Coming up',
+      on: comingOn,
+      onWord: 'Shown',
+      offWord: 'Hidden',
+      flip: () => change({ comingOn: !comingOn }),
+    }),
+    comingOn && settingsRow('Shows', buildCheckList(comingUpKinds, comingKinds, pickKinds), wide),
+    comingOn &&
+      selectRow('How far ahead', String(comingDays), spans, (id) => change({ comingDays: Number(id) })),
+  ];
+}
+
+/** Opens what can be set about the planner; `onClose` draws it anew. */
+export function openPlannerSettings(store: PlanStore, onClose: () => void): void {
+  openSideWindow({
+    key: 'planner',
+    draw: (redraw) => ({
+      kind: 'Page',
+      name: 'Planner',
+      panes: [
+        { id: 'sources', label: 'Calendars and lists', body: sourceRows(store, redraw) },
+        { id: 'tabs', label: 'Tabs', body: tabRows(store, redraw) },
+        { id: 'coming', label: 'Coming up', body: comingRows(store, redraw) },
+        { id: 'reminders', label: 'Reminders', body: renderPlanReminderSettings(store, redraw) },
+      ],
+    }),
+    onClose,
+  });
+}
