@@ -1,4 +1,5 @@
 import type { Browser, Page } from 'playwright';
+import { beltScene } from './belt-scene.ts';
 import { boardScene } from './board-scene.ts';
 import { gridScene } from './grid-scene.ts';
 import { sketchScene } from './sketch-scene.ts';
@@ -99,7 +100,7 @@ export async function measureFrames(
   rounds: number,
 ): Promise<{ name: string; longest: number }[]> {
   const lines: { name: string; longest: number }[] = [];
-  for (const scene of [boardScene, gridScene, sketchScene]) {
+  for (const scene of [boardScene, gridScene, sketchScene, beltScene]) {
     const names = Object.keys(scene.gestures).filter((name) => isWanted({ name }));
     if (names.length) await scene.open(visitor);
     for (const name of names) {

@@ -59,3 +59,6 @@ whenShellStarts((shell) => {
     shell.follow();
   });
 });
+
+const belt = aheadOfUse(() => import('./belt/belt-page.ts'));
+registerPages({ belt: ({ rerender }) => placeFor(belt, rerender) });

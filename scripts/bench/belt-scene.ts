@@ -1,0 +1,32 @@
+import type { Scene } from './frames.ts';
+
+/** The Priority Belt with some 300 blocks: each of them has a Priority Pin, and so stands by itself. */
+export const beltScene: Scene = {
+  open: async (visitor) => {
+    await visitor.open('today');
+    await visitor.page.evaluate(() => {
+      const { orvane } = globalThis as unknown as {
+        orvane: { store: { data: { tasks: Record<string, unknown>[] }; commit(): void } };
+      };
+      const impacts = ['high', 'medium', 'low', null];
+      orvane.store.data.tasks.slice(0, 300).forEach((task, n) => {
+        Object.assign(task, { starred: true, impact: impacts[n % 4], priority: impacts[n % 4] });
+      });
+      orvane.store.commit();
+      location.hash = '#belt';
+    });
+    await visitor.page.locator('.pb-block').first().waitFor();
+  },
+  pointer: 'mouse',
+  gestures: {
+    'Dragging one of 300 blocks along the belt': {
+      on: '.pb-block:last-child .pb-box',
+      step: ({ point }, frame) => {
+        if (frame === 0) point('pointerdown', 20, 20);
+        point('pointermove', 12 - frame * 8, 16 - frame * 4);
+        if (!document.querySelector('.pb-block.is-dragging')) throw new Error('No block is being carried.');
+        if (frame === 59) point('pointercancel', 20, 20);
+      },
+    },
+  },
+};

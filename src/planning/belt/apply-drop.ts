@@ -1,0 +1,66 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { type BeltChange, type BeltDrop, beltDropChange } from '#plan/planning/belt/belt-drops.ts';
+import type { BeltBasis } from '#plan/planning/belt/belt-settings.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import type { BeltLook } from './belt-block.ts';
+
+/** What a drop makes of a task, if anything; one that comes from elsewhere is at least back on the belt. */
+function changeOf(task: Task, drop: BeltDrop, basis: BeltBasis, today: DayKey): BeltChange | undefined {
+  const comesBack = drop.to === 'belt' && (task.reviewOff || task.status === 'done');
+  return beltDropChange(task, drop, basis, today) ?? (comesBack ? { said: 'Back on the belt' } : undefined);
+}
+
+function bringBack(store: PlanStore, { id, reviewOff, status }: Task): void {
+  if (reviewOff) store.updateTask(id, { reviewOff: false });
+  if (status === 'done') store.toggleTaskDone(id);
+}
+
+function changeOne(store: PlanStore, task: Task, change: BeltChange, basis: BeltBasis): void {
+  const { id } = task;
+  switch (change.becomes) {
+    case 'trash':
+      store.deleteTask(id);
+      return;
+    case 'done':
+      store.toggleTaskDone(id);
+      return;
+    case 'someday':
+      store.updateTask(id, { reviewOff: true, scheduledFor: null, scheduledStart: null, shortlisted: false });
+      return;
+  }
+  bringBack(store, task);
+  const { date, impact } = change;
+  if (date !== undefined && basis === 'due') store.setTaskDeadline(id, date);
+  else if (date !== undefined) store.scheduleTask(id, date);
+  if (impact !== undefined) store.updateTask(id, { impact });
+}
+
+/** Does what letting go of some tasks there means, as one step, and lets the person take it back. */
+export function applyBeltDrop(
+  store: PlanStore,
+  rerender: () => void,
+  tasks: readonly Task[],
+  drop: BeltDrop,
+  { basis, today }: BeltLook,
+): void {
+  const changes = tasks.flatMap((task) => {
+    const change = changeOf(task, drop, basis, today);
+    return change ? [{ task, change }] : [];
+  });
+  const [first] = changes;
+  if (!first) {
+    rerender();
+    return;
+  }
+  const isOne = changes.length === 1;
+  const words = isOne ? first.change.said : `${changes.length} tasks: ${first.change.said}`;
+  // What a step removes goes to the trash when its name says so.
+  const deletion = isOne ? 'Deleted the task' : `Deleted ${changes.length} tasks`;
+  store.batch(drop.to === 'trash' ? deletion : words, () => {
+    for (const { task, change } of changes) changeOne(store, task, change, basis);
+  });
+  rerender();
+  undoToast(store, words, rerender);
+}

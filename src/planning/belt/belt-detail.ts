@@ -1,0 +1,119 @@
+import { recordById } from '#foundation/records.ts';
+import { buildElement, type Child, setChildren } from '#foundation/ui/element.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import type { BeltBasis } from '#plan/planning/belt/belt-settings.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { taskPeekCard } from '#tasks/window/task-peek-card.ts';
+import { taskWindowBody } from '#tasks/window/task-window-body.ts';
+import { beltState } from './belt-state.ts';
+
+const mostTitles = 8;
+const restMs = 120;
+
+/** The card on the page, and what fills it. */
+let shown: { card: HTMLElement; fill: () => void } | undefined;
+let hovered: readonly Task[] = [];
+let leaving: ReturnType<typeof setTimeout> | undefined;
+
+const heading = (text: string) => buildElement('h2', {}, text);
+const quiet = (...words: Child[]) => buildElement('p', { class: 'pb-quiet' }, words);
+
+function help(basis: BeltBasis): Child {
+  const when = basis === 'due' ? 'due' : 'planned';
+  const bold = (text: string) => buildElement('b', {}, text);
+  const line = (...words: Child[]) => buildElement('p', { class: 'pb-detail-help' }, words);
+  return [
+    heading('Task'),
+    quiet('Hover a block to see its task here; click one to keep it here.'),
+    line(bold('Nearer'), ` = ${when} sooner. No date waits in the haze at the far end.`),
+    line(
+      ...[bold('Taller, further back'), ' = higher impact. '],
+      ...[bold('Color'), ' = pillar. '],
+      ...[bold('A pin'), ' = Priority Pin.'],
+    ),
+    line(
+      'Drag a block along the belt to change its date, across to change its impact, or into Done, the Someday crate or the wastebasket. A pin stamp means a Priority Pin; a calendar stamp means it has a deadline.',
+    ),
+    line(
+      ...[bold('By keyboard'), ': arrows go from block to block. Hold '],
+      ...[buildElement('kbd', {}, 'Alt'), ' and press them to carry a block, let go to put it down. '],
+      ...[buildElement('kbd', {}, 'Delete'), ' throws it away.'],
+    ),
+  ];
+}
+
+function stackList(tasks: readonly Task[]): Child {
+  const more = tasks.length - mostTitles;
+  return [
+    heading(`${tasks.length} tasks here`),
+    quiet('Too many in one stretch to show each. Click to list them.'),
+    buildElement(
+      'ul',
+      { class: 'pb-detail-list' },
+      tasks.slice(0, mostTitles).map(({ title }) => buildElement('li', { class: 'pb-detail-li' }, title)),
+    ),
+    more > 0 && quiet(`and ${more} more`),
+  ];
+}
+
+function editor(store: PlanStore, task: Task, rerender: () => void): Child {
+  const letGo = () => {
+    beltState.selectedId = undefined;
+    beltState.stage?.markSelected(undefined);
+    shown?.fill();
+  };
+  return taskWindowBody(store, task, {
+    layout: 'narrow',
+    // The card follows the plan.
+    redraw: rerender,
+    rerender,
+    close: letGo,
+    gone: letGo,
+    openFull: () => openScreen('openTaskWindow', store, task.id, rerender),
+  });
+}
+
+/** The card beside the belt: the task that is pointed at, else the one that was chosen, which can be changed there. */
+export function renderBeltDetail(store: PlanStore, rerender: () => void, basis: BeltBasis): HTMLElement {
+  const card = buildElement('section', { class: 'planner-card pb-detail', 'aria-label': 'Task' });
+  // Asked also while nothing is chosen: the card is drawn anew with whatever becomes of the tasks.
+  const taskOf = (id: string | undefined) => recordById(store.data.tasks, id);
+  const content = (): Child => {
+    const tasks = hovered.flatMap(({ id }) => taskOf(id) ?? []);
+    const selected = taskOf(beltState.selectedId);
+    const [first] = tasks;
+    if (tasks.length > 1) return stackList(tasks);
+    if (first) return [taskPeekCard(store, first), quiet('Click the block to edit it here.')];
+    return selected ? editor(store, selected, rerender) : help(basis);
+  };
+  const fill = () => setChildren(card, content());
+  shown = { card, fill };
+  fill();
+  return card;
+}
+
+/** Shows what is pointed at, unless something is being written in the card. */
+export function hoverInDetail(tasks: readonly Task[]): void {
+  clearTimeout(leaving);
+  const show = () => {
+    if (!shown || shown.card.contains(document.activeElement)) return;
+    if (tasks[0] === hovered[0] && tasks.length === hovered.length) return;
+    hovered = tasks;
+    shown.fill();
+  };
+  // On its way over the blocks, the pointer leaves one for the next.
+  if (tasks.length) show();
+  else leaving = setTimeout(show, restMs);
+}
+
+/** Keeps a task in the card. */
+export function selectInDetail(id: string): void {
+  beltState.selectedId = id;
+  beltState.stage?.markSelected(id);
+  hovered = [];
+  shown?.fill();
+  const { top = 0 } = shown?.card.getBoundingClientRect() ?? {};
+  // In a small window the card is under the belt.
+  if (top > window.innerHeight - 100) shown?.card.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+}

@@ -1,0 +1,98 @@
+import { followPointer } from '#calendar/grid/follow-pointer.ts';
+import { beltPositionToDays } from '#plan/planning/belt/belt-days.ts';
+import { type BeltDrop, keepsBeltDate } from '#plan/planning/belt/belt-drops.ts';
+import { beltBlockLength } from '#plan/planning/belt/belt-layout.ts';
+import { type BeltLook, type DrawnBlock, standingWords } from './belt-block.ts';
+import type { Point } from './belt-space.ts';
+import type { BeltStage, WindowPlace } from './belt-stage.ts';
+
+const dragPx = 4;
+/** How much a block is lifted that is carried, in units of the drawing. */
+const lift = 10;
+const liftMs = 12;
+
+const wordsOfPlaces = {
+  someday: 'Into the Someday crate',
+  done: 'Mark done',
+  trash: 'Delete (to the Trash)',
+} as const;
+
+/** Says what becomes of a block that is let go there. */
+export function dropWords(
+  { item }: Pick<DrawnBlock, 'item'>,
+  drop: BeltDrop | undefined,
+  look: BeltLook,
+): string {
+  const count = item.tasks.length;
+  const words = () => {
+    if (!drop) return 'Back where it was';
+    if (drop.to !== 'belt') return wordsOfPlaces[drop.to];
+    const read = beltPositionToDays(drop.place);
+    // What is late stays so where today is.
+    const isStillLate = read === 0 && item.days !== null && item.days < 0;
+    const days = keepsBeltDate(drop) || isStillLate ? item.days : read;
+    return standingWords({ days, impact: drop.impact }, look);
+  };
+  return count > 1 ? `${count} tasks: ${words()}` : words();
+}
+
+/** Lets a block be carried by mouse, pen or finger, and pressed. */
+export function bindBlockDrag(
+  stage: BeltStage,
+  block: DrawnBlock,
+  look: BeltLook,
+  act: { readonly press: () => void; readonly drop: (drop: BeltDrop) => void },
+): void {
+  const { element, control, foot, item, placed } = block;
+  let isCarried = false;
+
+  control.addEventListener('pointerdown', (press) => {
+    if (press.button !== 0 || !press.isPrimary) return;
+    isCarried = false;
+    const from = stage.pointAt(press);
+    let drop: BeltDrop | undefined;
+
+    const carry = (at: WindowPlace) => {
+      const to = stage.pointAt(at);
+      const way: Point = [to[0] - from[0], to[1] - from[1] - lift * stage.space.scale];
+      // The middle of the block decides, not the pointer; the basket is beside the scene.
+      const target: BeltDrop | undefined = stage.isOverBasket(at)
+        ? { to: 'trash' }
+        : stage.space.dropAt([foot[0] + to[0] - from[0], foot[1] + to[1] - from[1]]);
+      drop = target?.to === 'belt' ? { ...target, from: item.place + beltBlockLength / 2 } : target;
+      element.style.translate = stage.space.shift(way);
+      stage.feet.set(block.key, [foot[0] + way[0], foot[1] + way[1]]);
+      stage.showTarget(drop, placed);
+      stage.say(dropWords(block, drop, look), to);
+    };
+
+    followPointer(press, {
+      begins: (dx, dy) => {
+        if (Math.hypot(dx, dy) < dragPx) return false;
+        element.classList.add('is-dragging');
+        return true;
+      },
+      onHold: () => {
+        element.classList.add('is-dragging');
+        navigator.vibrate?.(liftMs);
+      },
+      onMove: carry,
+      onEnd: (isBegun, isDone) => {
+        element.classList.remove('is-dragging');
+        if (!isBegun) return;
+        isCarried = true;
+        stage.clear();
+        if (isDone && drop) act.drop(drop);
+        // Where it was not taken, and where it was taken for what it is already.
+        element.style.translate = '';
+      },
+    });
+  });
+  control.addEventListener('contextmenu', (event) => {
+    if (element.matches('.is-dragging')) event.preventDefault();
+  });
+  control.addEventListener('click', () => {
+    if (!isCarried) act.press();
+    isCarried = false;
+  });
+}

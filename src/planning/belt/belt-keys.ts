@@ -1,0 +1,168 @@
+import { dayToBeltPosition } from '#plan/planning/belt/belt-days.ts';
+import type { BeltDrop } from '#plan/planning/belt/belt-drops.ts';
+import type { BeltImpact } from '#plan/planning/belt/belt-settings.ts';
+import type { BeltLook, DrawnBlock } from './belt-block.ts';
+import { dropWords } from './belt-drag.ts';
+import type { BeltStage } from './belt-stage.ts';
+
+/** The days at which keys stop along the belt. */
+const daysOnTheWay = [0, 1, 2, 3, 4, 5, 6, 7, 10, 14, 21, 30, 45, 60, 90, 120];
+
+/** A way along the belt, from what lies beyond its far end to what lies beyond its near one. */
+type Stop = number | null | 'someday' | 'done';
+
+const arrows = ['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown'];
+
+/** What an arrow means on the belt: a step nearer or farther, or one to the front or the back. */
+function stepOf(key: string, isUpright: boolean): { along: number; across: number } | undefined {
+  const at = arrows.indexOf(key);
+  if (at < 0) return undefined;
+  const step = at % 2 ? 1 : -1;
+  // Seen from the front, the rows go from the right to the left.
+  if (isUpright) return at < 2 ? { along: 0, across: -step } : { along: step, across: 0 };
+  return at < 2 ? { along: step, across: 0 } : { along: 0, across: step };
+}
+
+/** A block that is being carried by keys. */
+class KeyCarry {
+  readonly block: DrawnBlock;
+  readonly #stage: BeltStage;
+  readonly #look: BeltLook;
+  readonly #stops: readonly Stop[];
+  readonly #rows: readonly BeltImpact[];
+  #stop: number;
+  #row: number;
+
+  constructor(stage: BeltStage, block: DrawnBlock, rows: readonly BeltImpact[], look: BeltLook) {
+    const { days, row } = block.item;
+    const own = days === null ? [] : [Math.max(0, days)];
+    const ahead = [...new Set([...daysOnTheWay, ...own])].sort((a, b) => b - a);
+    this.#stage = stage;
+    this.block = block;
+    this.#look = look;
+    this.#rows = rows;
+    this.#stops = ['someday', null, ...ahead, 'done'];
+    this.#stop = this.#stops.indexOf(days === null ? null : Math.max(0, days));
+    this.#row = rows.indexOf(row.impact);
+    block.element.classList.add('is-dragging', 'is-by-key');
+  }
+
+  get drop(): BeltDrop {
+    const stop = this.#stops[this.#stop] ?? null;
+    if (typeof stop === 'string') return { to: stop };
+    const { days, row } = this.block.item;
+    return {
+      to: 'belt',
+      place: dayToBeltPosition(stop),
+      impact: this.#rows[this.#row] ?? row.impact,
+      from: dayToBeltPosition(days),
+    };
+  }
+
+  move({ along, across }: { along: number; across: number }): void {
+    const within = (at: number, count: number) => Math.min(count - 1, Math.max(0, at));
+    this.#stop = within(this.#stop + along, this.#stops.length);
+    this.#row = within(this.#row + across, this.#rows.length);
+    this.#show();
+  }
+
+  #show(): void {
+    const { drop, block } = this;
+    const { element, foot, placed } = block;
+    const to = this.#stage.middleOf(drop, placed) ?? foot;
+    element.style.translate = this.#stage.space.shift([to[0] - foot[0], to[1] - foot[1]]);
+    this.#stage.showTarget(drop, placed);
+    this.#stage.say(dropWords(block, drop, this.#look), to);
+  }
+
+  end(): void {
+    this.block.element.classList.remove('is-dragging', 'is-by-key');
+    this.block.element.style.translate = '';
+    this.#stage.clear();
+  }
+}
+
+/** The next block in the direction of an arrow: the one that is nearest, what lies aside counting for more. */
+function nextBlock(
+  from: DrawnBlock,
+  blocks: readonly DrawnBlock[],
+  stage: BeltStage,
+  step: { along: number; across: number },
+): DrawnBlock | undefined {
+  const place = ({ foot }: DrawnBlock) => stage.space.surfaceAt(foot);
+  const own = place(from);
+  const ways = blocks.flatMap((block) => {
+    const { u, v } = place(block);
+    const [du, dv] = [u - own.u, v - own.v];
+    const ahead = step.along ? du * step.along : dv * step.across;
+    const aside = Math.abs(step.along ? dv : du);
+    return ahead > 0.05 ? [{ block, cost: ahead + aside * (step.along ? 6 : 1.5) }] : [];
+  });
+  return ways.sort((a, b) => a.cost - b.cost)[0]?.block;
+}
+
+/** Does what the person asks of a block. */
+export interface BlockActions {
+  readonly press: (block: DrawnBlock) => void;
+  readonly open: (block: DrawnBlock) => void;
+  readonly drop: (block: DrawnBlock, drop: BeltDrop) => void;
+}
+
+/**
+ * Lets everything be done with the blocks by keys: the arrows go from one to the next, and with Alt they carry one along
+ * and across, until Alt is let go.
+ */
+export function bindBlockKeys(
+  stage: BeltStage,
+  blocks: readonly DrawnBlock[],
+  rows: readonly BeltImpact[],
+  look: BeltLook,
+  act: BlockActions,
+): void {
+  let carry: KeyCarry | undefined;
+  const blockOf = (target: EventTarget | null) => blocks.find(({ control }) => control === target);
+  const letGo = (isDone: boolean) => {
+    const held = carry;
+    carry = undefined;
+    held?.end();
+    if (held && isDone) act.drop(held.block, held.drop);
+  };
+
+  /** Tells whether the key was one for the block. */
+  const onKey = (block: DrawnBlock, { key, altKey }: KeyboardEvent): boolean => {
+    const step = stepOf(key, stage.space.isUpright);
+    if (step && altKey) {
+      carry ??= new KeyCarry(stage, block, rows, look);
+      carry.move(step);
+    } else if (step) nextBlock(block, blocks, stage, step)?.control.focus();
+    else if (key === 'Enter') act.open(block);
+    else if (key === ' ') act.press(block);
+    else if (key === 'Delete' || key === 'Backspace') act.drop(block, { to: 'trash' });
+    else if (key === 'Escape' && carry) letGo(false);
+    else return false;
+    return true;
+  };
+
+  stage.element.addEventListener('keydown', (event) => {
+    const block = blockOf(event.target);
+    if (!block || event.ctrlKey || event.metaKey || !onKey(block, event)) return;
+    event.preventDefault();
+    event.stopPropagation();
+  });
+  stage.element.addEventListener('keyup', ({ key }) => {
+    if (key === 'Alt') letGo(true);
+  });
+  stage.element.addEventListener('focusout', () => letGo(false));
+
+  // One of them is reached by the Tab key, the others from there.
+  const first = blocks.find(({ item }) => item.days !== null && item.days <= 0) ?? blocks.at(-1);
+  if (first) first.control.tabIndex = 0;
+  let stop = first;
+  stage.element.addEventListener('focusin', ({ target }) => {
+    const block = blockOf(target);
+    if (!block || block === stop) return;
+    if (stop) stop.control.tabIndex = -1;
+    block.control.tabIndex = 0;
+    stop = block;
+  });
+}

@@ -1,0 +1,200 @@
+import './belt-page.css';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { daysBetween, todayKey } from '#foundation/dates.ts';
+import { answer } from '#foundation/reads.ts';
+import { buildSegments } from '#foundation/ui/choices.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { emptyText } from '#foundation/ui/page-text.ts';
+import { afterChange, part } from '#foundation/ui/parts.ts';
+import { openRowMenu } from '#foundation/ui/row-menu.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import type { StoredBeltPrefs } from '#plan/document/settings-types.ts';
+import { layoutBelts } from '#plan/planning/belt/belt-layout.ts';
+import {
+  type BeltSettings,
+  beltBases,
+  beltImpactRows,
+  beltModes,
+  beltSettingsOf,
+  shownBeltRows,
+} from '#plan/planning/belt/belt-settings.ts';
+import { beltSomedayTasks, doneTodayTasks } from '#plan/planning/belt/belt-tasks.ts';
+import { openScreen } from '#shell/openers.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { applyBeltDrop } from './apply-drop.ts';
+import { blockTitle, type DrawnBlock } from './belt-block.ts';
+import { hoverInDetail, renderBeltDetail, selectInDetail } from './belt-detail.ts';
+import { renderBeltDrawer } from './belt-drawer.ts';
+import { renderBeltScene } from './belt-scene.ts';
+import { beltState, type DrawerKind, openDrawers } from './belt-state.ts';
+import { renderDeadlines } from './deadlines-card.ts';
+
+const seenAfterMs = 1_600;
+const mostRunDays = 30;
+
+/** What is chosen about the belt, but for the day on which it was seen: no drawing goes by that. */
+function chosenSettings(store: PlanStore): BeltSettings {
+  return answer(() => ({ ...beltSettingsOf(store.data), seen: undefined }));
+}
+
+function changeSettings(store: PlanStore, changes: StoredBeltPrefs): void {
+  store.updateSettings({ priorityBelt: { ...store.data.settings.priorityBelt, ...changes } });
+}
+
+/** Lets the belt run forward by the days that have passed since it was looked at, once on each day. */
+function runSinceSeen(store: PlanStore, today: DayKey): void {
+  if (beltState.drawnOn === today) return;
+  beltState.drawnOn = today;
+  const { seen } = beltSettingsOf(store.data);
+  const days = seen ? Math.min(mostRunDays, Math.max(0, daysBetween(seen, today))) : 0;
+  beltState.runDays = days || undefined;
+  if (seen !== today) setTimeout(() => changeSettings(store, { seen: today }), seenAfterMs);
+}
+
+function labelled(label: string, control: HTMLElement): HTMLElement {
+  return makeDiv('pb-ctl-g', makeSpan('pb-ctl-l', label), control);
+}
+
+function renderHead(store: PlanStore, rerender: () => void, run: () => void): HTMLElement {
+  const { basis, mode, hide } = chosenSettings(store);
+  const choose = (changes: StoredBeltPrefs) => {
+    changeSettings(store, changes);
+    rerender();
+  };
+  const chips = beltImpactRows.map(({ id, label }) => {
+    const isOn = !hide.includes(id);
+    return buildElement(
+      'button',
+      {
+        class: isOn ? 'pb-chip on' : 'pb-chip',
+        type: 'button',
+        'aria-pressed': String(isOn),
+        onClick: () => choose({ hide: isOn ? [...hide, id] : hide.filter((other) => other !== id) }),
+      },
+      label,
+    );
+  });
+  const replay = makeButton('icon-btn pb-replay', run, '▶');
+  replay.ariaLabel = 'Run the belt';
+  replay.dataset.tip = 'Run the belt';
+  return makeDiv(
+    'pb-head',
+    buildElement('h1', { class: 'page-title' }, 'Priority Belt'),
+    makeDiv(
+      'pb-ctl',
+      labelled(
+        'Date',
+        buildSegments('Date', beltBases, basis, (id) => choose({ basis: id })),
+      ),
+      labelled(
+        'Impact',
+        buildElement('div', { class: 'pb-chips', role: 'group', 'aria-label': 'Impact rows shown' }, chips),
+      ),
+      labelled(
+        'Belts',
+        buildSegments('Belts', beltModes, mode, (id) => choose({ mode: id })),
+      ),
+      replay,
+    ),
+  );
+}
+
+/** The tasks of a stack, to open one of them. */
+function openStack(store: PlanStore, { item, control }: DrawnBlock, rerender: () => void): void {
+  openRowMenu({
+    anchor: control,
+    head: blockTitle(item),
+    items: item.tasks.map(({ id, title }) => ({
+      label: title,
+      run: () => openScreen('openTaskWindow', store, id, rerender),
+    })),
+  });
+}
+
+function renderStage(
+  store: PlanStore,
+  today: DayKey,
+  rerender: () => void,
+  select: (id: string) => void,
+): HTMLElement {
+  const plan = store.data;
+  const settings = chosenSettings(store);
+  const belts = layoutBelts(plan, settings, today);
+  const { stage: before, runDays } = beltState;
+  beltState.stage = undefined;
+  if (!belts.length) {
+    const isAllOff = shownBeltRows(settings).length === 0;
+    return makeDiv(
+      'pb-stage',
+      emptyText(isAllOff ? 'Every impact row is switched off.' : 'Nothing open to put on the belt.'),
+    );
+  }
+  const look = { basis: settings.basis, today };
+  const open = (block: DrawnBlock) => {
+    if (block.item.tasks.length > 1) openStack(store, block, rerender);
+    else openScreen('openTaskWindow', store, block.key, rerender);
+  };
+  const stage = renderBeltScene(
+    {
+      ...{ plan, belts, settings, today, before, runDays },
+      crated: { someday: beltSomedayTasks(plan), done: doneTodayTasks(plan, today) },
+      isUpright: isPhoneWidth(),
+    },
+    {
+      hover: (block) => hoverInDetail(block?.item.tasks ?? []),
+      press: (block) => (block.item.tasks.length > 1 ? open(block) : select(block.key)),
+      open,
+      drop: (block, drop) => applyBeltDrop(store, rerender, block.item.tasks, drop, look),
+      toggle: (kind) => {
+        openDrawers[kind].value = !openDrawers[kind].value;
+        rerender();
+      },
+    },
+  );
+  beltState.runDays = undefined;
+  beltState.stage = stage;
+  stage.markSelected(beltState.selectedId);
+  return makeDiv('pb-stage', stage.element);
+}
+
+/** The Priority Belt: all open tasks, riding towards the person as their dates come nearer. */
+export function renderPriorityBelt(store: PlanStore, redrawAll: () => void): HTMLElement {
+  const rerender = afterChange(redrawAll);
+  const today = todayKey();
+  runSinceSeen(store, today);
+  const isPhone = isPhoneWidth();
+  // A phone has no room for the card; the window holds the same.
+  const select = (id: string) =>
+    isPhone ? openScreen('openTaskWindow', store, id, rerender) : selectInDetail(id);
+  const run = () => {
+    beltState.runDays ??= 1;
+    redrawAll();
+  };
+  const drawer = (kind: DrawerKind) =>
+    part(kind, () => {
+      if (!openDrawers[kind].value) return undefined;
+      const tasks = kind === 'someday' ? beltSomedayTasks(store.data) : doneTodayTasks(store.data, today);
+      const look = { basis: chosenSettings(store).basis, today };
+      return renderBeltDrawer(kind, store, tasks, look, rerender, select);
+    });
+  return makeDiv(
+    'view pb-view',
+    part('head', () => renderHead(store, rerender, run)),
+    makeDiv(
+      'pb-body',
+      makeDiv(
+        'pb-main',
+        part('stage', () => renderStage(store, today, rerender, select)),
+        makeDiv('pb-drawers', drawer('someday'), drawer('done')),
+      ),
+      makeDiv(
+        'pb-side',
+        part('deadlines', () => renderDeadlines(store, today, select)),
+        !isPhone && part('detail', () => renderBeltDetail(store, rerender, chosenSettings(store).basis)),
+      ),
+    ),
+  );
+}
+
+registerPages({ belt: ({ store, rerender }) => renderPriorityBelt(store, rerender) });

@@ -1,0 +1,177 @@
+import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildSvg } from '#foundation/ui/icons.ts';
+import { beltPositionToDays, dayToBeltPosition } from '#plan/planning/belt/belt-days.ts';
+import { type BeltDrop, keepsBeltDate } from '#plan/planning/belt/belt-drops.ts';
+import { beltBlockLength } from '#plan/planning/belt/belt-layout.ts';
+import { type BeltSpace, boundsOf, type PlacedBelt, type Point } from './belt-space.ts';
+import { drawWastebasket } from './wastebasket.ts';
+
+/** A place in the window, as events tell it. */
+export interface WindowPlace {
+  readonly clientX: number;
+  readonly clientY: number;
+}
+
+const aroundBasketPx = 12;
+
+/** The scene as an element of the page: where in it something is, and the marks on what takes what is carried. */
+export class BeltStage {
+  readonly space: BeltSpace;
+  readonly element: HTMLElement;
+  readonly basket: HTMLElement;
+  /** Where each block was last, by its key. */
+  readonly feet = new Map<string, Point>();
+  readonly #landing = makeDiv('pb-landing');
+  /** Lies over the blocks while one is carried: they are not what the pointer is at. */
+  readonly #shield = makeDiv('pb-shield');
+  readonly #words = buildElement('div', { class: 'pb-ghost', role: 'status' });
+  readonly #crates: Readonly<Record<'someday' | 'done', HTMLElement>>;
+
+  constructor(
+    space: BeltSpace,
+    ground: readonly Node[],
+    crates: Readonly<Record<'someday' | 'done', HTMLElement>>,
+  ) {
+    this.space = space;
+    this.#crates = crates;
+    this.#landing.hidden = true;
+    this.#shield.hidden = true;
+    this.basket = buildElement(
+      'div',
+      { class: 'pb-can-wrap', role: 'img', 'aria-label': 'Wastebasket: drop a block here to delete it' },
+      drawWastebasket(),
+      makeSpan('pb-trash-label', 'Trash'),
+    );
+    const { left, top, right, bottom } = space.frame;
+    const [width, height] = [right - left, bottom - top];
+    const drawing = buildSvg('svg', {
+      class: 'pb-ground',
+      viewBox: [left, top, width, height].map((part) => part.toFixed(1)).join(' '),
+      'aria-hidden': true,
+    });
+    drawing.append(...ground);
+    this.element = buildElement(
+      'div',
+      {
+        class: space.isUpright ? 'pb-scene is-upright' : 'pb-scene',
+        style: { '--scene-w': width.toFixed(1), '--scene-h': height.toFixed(1) },
+      },
+      drawing,
+      Object.values(crates),
+      this.#landing,
+      this.#shield,
+      this.basket,
+      this.#words,
+    );
+  }
+
+  /** Whether something is being carried. */
+  get isCarrying(): boolean {
+    return !this.#shield.hidden;
+  }
+
+  /** The point of the drawing at a place of the window. */
+  pointAt({ clientX, clientY }: WindowPlace): Point {
+    const { left, top, width } = this.element.getBoundingClientRect();
+    const { frame } = this.space;
+    const unit = width ? (frame.right - frame.left) / width : 1;
+    return [frame.left + (clientX - left) * unit, frame.top + (clientY - top) * unit];
+  }
+
+  isOverBasket({ clientX: x, clientY: y }: WindowPlace): boolean {
+    const { left, top, right, bottom } = this.basket.getBoundingClientRect();
+    const isWithin = (at: number, from: number, to: number) =>
+      at >= from - aroundBasketPx && at <= to + aroundBasketPx;
+    return isWithin(x, left, right) && isWithin(y, top, bottom);
+  }
+
+  /** What takes something that is let go at a place of the window. */
+  dropAt(place: WindowPlace): BeltDrop | undefined {
+    return this.isOverBasket(place) ? { to: 'trash' } : this.space.dropAt(this.pointAt(place));
+  }
+
+  /** Marks what would take what is carried; `home` is the belt that it comes from. */
+  showTarget(drop: BeltDrop | undefined, home?: PlacedBelt): void {
+    this.#shield.hidden = false;
+    this.basket.classList.add('is-armed');
+    this.basket.classList.toggle('is-hot', drop?.to === 'trash');
+    for (const [name, crate] of Object.entries(this.#crates)) {
+      crate.classList.toggle('is-hot', drop?.to === name);
+    }
+    const ground = drop?.to === 'belt' ? this.#landingOf(drop, home) : undefined;
+    this.#landing.hidden = !ground;
+    if (!ground) return;
+    const bounds = boundsOf(ground);
+    const [width, height] = [bounds.right - bounds.left, bounds.bottom - bounds.top];
+    const corners = ground.map(
+      ([x, y]) => `${((x - bounds.left) / width) * 100}% ${((y - bounds.top) / height) * 100}%`,
+    );
+    Object.assign(this.#landing.style, this.space.placeIn(bounds), {
+      clipPath: `polygon(${corners.join()})`,
+    });
+  }
+
+  /** The middle of where something goes that is let go there, if that can be seen. */
+  middleOf(drop: BeltDrop, home: PlacedBelt): Point | undefined {
+    if (drop.to === 'trash') return undefined;
+    if (drop.to !== 'belt') {
+      const { u, v, z } = this.space.crates[drop.to];
+      return this.space.at((u[0] + u[1]) / 2, (v[0] + v[1]) / 2, z[1]);
+    }
+    const { left, top, right, bottom } = boundsOf(this.#landingOf(drop, home) ?? []);
+    return Number.isFinite(left) ? [(left + right) / 2, (top + bottom) / 2] : undefined;
+  }
+
+  /** The ground on which something would come to stand, if there is such a row. */
+  #landingOf(drop: BeltDrop & { to: 'belt' }, home?: PlacedBelt): readonly Point[] | undefined {
+    const { belts, laneDepth } = this.space;
+    const rowOf = ({ belt }: PlacedBelt) => belt.rows.find(({ impact }) => impact === drop.impact);
+    const placed = home && rowOf(home) ? home : belts.find(rowOf);
+    const row = placed && rowOf(placed);
+    if (!row) return undefined;
+    const days = beltPositionToDays(drop.place);
+    const middle = keepsBeltDate(drop) ? (drop.from ?? drop.place) : dayToBeltPosition(days);
+    const [far, near] = [middle - beltBlockLength / 2, middle + beltBlockLength / 2];
+    const back = placed.v[0] + (row.firstLane + 0.13) * laneDepth;
+    const front = back + (row.lanes - 0.26) * laneDepth;
+    const { space } = this;
+    return [space.at(far, back), space.at(near, back), space.at(near, front), space.at(far, front)];
+  }
+
+  /** Says what becomes of what is carried, beside a point of the drawing. */
+  say(words: string, [x, y]: Point): void {
+    const { left, top } = this.space.frame;
+    this.#words.classList.add('on');
+    if (this.#words.textContent !== words) this.#words.textContent = words;
+    this.#words.style.translate = this.space.shift([x - left, y - top]);
+  }
+
+  /** Marks the block of a task that is pointed at elsewhere, and no other. */
+  markTask(id: string | undefined): void {
+    this.#mark('is-hl', id);
+  }
+
+  /** Marks the block of the task that was chosen, and no other. */
+  markSelected(id: string | undefined): void {
+    this.#mark('is-selected', id);
+  }
+
+  #mark(name: string, id: string | undefined): void {
+    for (const marked of this.element.querySelectorAll(`.${name}`)) marked.classList.remove(name);
+    if (id) this.element.querySelector(`[data-ids~="${CSS.escape(id)}"]`)?.classList.add(name);
+  }
+
+  /** Lets the blocks stand out that have a deadline. */
+  showDeadlines(isOn: boolean): void {
+    this.element.classList.toggle('hl-deadlines', isOn);
+  }
+
+  /** Takes all marks off. */
+  clear(): void {
+    this.#shield.hidden = true;
+    this.basket.classList.remove('is-armed');
+    this.#words.classList.remove('on');
+    this.#landing.hidden = true;
+    for (const each of [this.basket, ...Object.values(this.#crates)]) each.classList.remove('is-hot');
+  }
+}

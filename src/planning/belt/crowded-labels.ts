@@ -1,0 +1,67 @@
+import type { DrawnBlock } from './belt-block.ts';
+
+// How far labels keep from each other: what they lie over is to be seen between them.
+const [beside, below] = [14, 9];
+
+interface Place {
+  readonly left: number;
+  readonly top: number;
+  readonly right: number;
+  readonly bottom: number;
+}
+
+/** What matters more has its label first: what is pinned, then many tasks, then what is nearer. */
+function rankOf({ item }: DrawnBlock): number {
+  const [{ starred }, ...others] = item.tasks;
+  return item.place + (others.length > 0 ? 20 : 0) + (starred && others.length === 0 ? 40 : 0);
+}
+
+const isNear = (one: Place, other: Place) =>
+  one.left < other.right + beside &&
+  one.right > other.left - beside &&
+  one.top < other.bottom + below &&
+  one.bottom > other.top - below;
+
+/** Where the names of the rows are, which stay free. Each ends where it is placed. */
+function rowNames(scene: HTMLElement): Place[] {
+  return [...scene.querySelectorAll<HTMLElement>('.pb-rowname')].map(
+    ({ offsetLeft: right, offsetTop: middle, offsetWidth, offsetHeight }) => ({
+      left: right - offsetWidth,
+      top: middle - offsetHeight / 2,
+      right,
+      bottom: middle + offsetHeight / 2,
+    }),
+  );
+}
+
+/** Moves every label into the scene, and leaves out those that would lie too near to one that matters more. */
+function sortOut(scene: HTMLElement, blocks: readonly DrawnBlock[]): void {
+  const taken = rowNames(scene);
+  const { offsetWidth: room } = scene;
+  // Where the blocks belong, also while they still slide there.
+  const wanted = blocks.map(({ element, label }) => {
+    const middle = element.offsetLeft + element.offsetWidth / 2;
+    const half = label.offsetWidth / 2;
+    const aside = Math.max(half, Math.min(room - half, middle)) - middle;
+    const bottom = element.offsetTop;
+    const [left, right] = [middle + aside - half, middle + aside + half];
+    return { left, right, top: bottom - label.offsetHeight, bottom, aside };
+  });
+  blocks.forEach(({ element, label }, n) => {
+    const place = wanted[n];
+    if (!place) return;
+    label.style.setProperty('--aside', `${place.aside.toFixed(1)}px`);
+    const isCrowded = taken.some((other) => isNear(place, other));
+    element.classList.toggle('is-crowded', isCrowded);
+    if (!isCrowded) taken.push(place);
+  });
+}
+
+/** Shows as many labels as the scene has room for, whenever its size changes. */
+export function showLabels(scene: HTMLElement, blocks: readonly DrawnBlock[]): void {
+  const labelled = blocks
+    .filter(({ element }) => element.matches('.is-labelled'))
+    .sort((a, b) => rankOf(b) - rankOf(a));
+  // Told once it is laid out, and before it is painted: asking for places costs nothing then.
+  new ResizeObserver(() => sortOut(scene, labelled)).observe(scene);
+}
