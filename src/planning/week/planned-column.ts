@@ -35,8 +35,8 @@ function taskCard(store: PlanStore, task: Task, rerender: () => void): HTMLEleme
     makeDiv(
       starred ? 'planned-row is-starred' : 'planned-row',
       doneTick(store, task, rerender),
-      makeButton('planned-title', () => openScreen('openTaskWindow', store, id, rerender), title),
-      makeSpan('planned-day', isToday(day) ? 'Today' : shortDayLabel(day)),
+      makeButton('planned-row-title', () => openScreen('openTaskWindow', store, id, rerender), title),
+      makeSpan('planned-row-day', isToday(day) ? 'Today' : shortDayLabel(day)),
       priorityPinButton(store, 'task', id, starred, rerender),
     ),
     id,
