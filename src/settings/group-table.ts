@@ -3,6 +3,7 @@ import { accountGroup } from './account/account-group.ts';
 import { exportGroup } from './data/data-card.ts';
 import { legalGroup } from './groups/about.ts';
 import { appIconGroup, dayAndNightGroup, themeGroup } from './groups/appearance.ts';
+import { assistantButtonGroup, suggestionsGroup } from './groups/assistant.ts';
 import { googleCalendarGroup } from './groups/connections.ts';
 import { smartAddGroup, spacesGroup } from './groups/filing.ts';
 import { mobileAppGroup } from './groups/mobile-app.ts';
@@ -57,6 +58,9 @@ export const settingsGroups: readonly SettingsGroup[] = [
   // Connections
   accountGroup,
   googleCalendarGroup,
+  // Assistant
+  assistantButtonGroup,
+  suggestionsGroup,
   // Mobile app
   mobileAppGroup,
   // About

@@ -9,15 +9,22 @@ export function coachContextNow(store: PlanStore): CoachContext {
   return { day: todayKey(), minutes: minutesNow(), google: Boolean(store.calendar.connectedAs) };
 }
 
-/** Whether a suggestion leads anywhere here. */
-function isPossible({ kind, action }: CoachCard, { google }: CoachContext): boolean {
-  // Lists can't be linked to Google Tasks: there is nothing to do once the calendar is connected.
-  if (kind === 'google') return !google && googleClient().isConfigured();
-  return action.kind !== 'go' || hasScreen(action.view);
+// What some kinds of suggestions lead to is not there for everybody.
+const needs: Readonly<Record<string, () => boolean>> = {
+  pillars: () => hasScreen('pillars'),
+  vision: () => hasScreen('vision'),
+  google: () => googleClient().isConfigured(),
+};
+
+/** Whether a kind of suggestion leads anywhere here. */
+export function isKindPossible(kind: string): boolean {
+  return needs[kind]?.() ?? true;
 }
 
 /** What is suggested now. */
 export function currentCoachCards(store: PlanStore): CoachCard[] {
   const context = coachContextNow(store);
-  return liveCoachCards(store.data, context).filter((card) => isPossible(card, context));
+  // Lists can't be linked to Google Tasks: once the calendar is connected, there is nothing more to connect.
+  const isDone = (kind: string) => kind === 'google' && context.google;
+  return liveCoachCards(store.data, context).filter(({ kind }) => isKindPossible(kind) && !isDone(kind));
 }

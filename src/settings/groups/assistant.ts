@@ -1,0 +1,77 @@
+import { todayKey } from '#foundation/dates.ts';
+import { plural } from '#foundation/text.ts';
+import { makeButton } from '#foundation/ui/element.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { switchRow } from '#foundation/ui/setting-rows.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import { coachKinds, isHabitKind } from '#plan/planning/coach-cards.ts';
+import { isKindPossible } from '#planning/coach/current-cards.ts';
+import { settingsCard } from '#settings/settings-card.ts';
+import { changeSettings, type SettingsContext, type SettingsGroup } from '#settings/settings-groups.ts';
+
+/** Whether the Assistant has a button in the corner of the page; a phone has a tab for it. */
+export const assistantButtonGroup: SettingsGroup = {
+  id: 'coachbutton',
+  section: 'coach',
+  label: 'Assistant button',
+  isOffered: () => !isPhoneWidth(),
+  rows: { 'Show the Assistant button, bottom right': 'hide corner suggestions coach' },
+  summary: ({ store }) => (store.data.settings.coachButtonHidden ? 'Hidden' : 'Shown'),
+  body(context) {
+    const on = !context.store.data.settings.coachButtonHidden;
+    const flip = () => changeSettings(context, { coachButtonHidden: on });
+    return settingsCard(switchRow({ label: 'Show the Assistant button, bottom right', on, flip }));
+  },
+};
+
+function switchKind(context: SettingsContext, kind: string, on: boolean): void {
+  const never = new Set(context.store.data.settings.coachNever);
+  if (on) never.delete(kind);
+  else never.add(kind);
+  changeSettings(context, { coachNever: [...never] });
+}
+
+/** Brings back what was turned off or put off from the suggestions themselves. */
+function hiddenOnes(context: SettingsContext): HTMLElement | undefined {
+  const { coachNever = [], coachSnooze = {} } = context.store.data.settings;
+  const habits = coachNever.filter(isHabitKind).length;
+  const putOff = Object.values(coachSnooze).filter((day) => day >= todayKey()).length;
+  if (habits + putOff === 0) return undefined;
+  const said = [
+    habits > 0 && `${plural(habits, 'habit')} turned off`,
+    putOff > 0 && `${putOff} put off until tomorrow`,
+  ];
+  const showAgain = () =>
+    changeSettings(context, {
+      coachNever: coachNever.filter((kind) => !isHabitKind(kind)),
+      coachSnooze: {},
+    });
+  return settingsRow(said.filter(Boolean).join(' · '), makeButton('mini-btn', showAgain, 'Show them again'));
+}
+
+const offeredKinds = () => coachKinds.filter(({ kind }) => isKindPossible(kind));
+
+/** What the Assistant may suggest by itself. */
+export const suggestionsGroup: SettingsGroup = {
+  id: 'suggestions',
+  section: 'coach',
+  label: 'Suggestions Assistant makes',
+  get rows() {
+    return Object.fromEntries(offeredKinds().map(({ label }) => [label, 'suggestion recommendation coach']));
+  },
+  summary({ store }) {
+    const { coachNever = [] } = store.data.settings;
+    const off = offeredKinds().filter(({ kind }) => coachNever.includes(kind)).length;
+    return off > 0 ? `${off} off` : 'All on';
+  },
+  body(context) {
+    const { coachNever = [] } = context.store.data.settings;
+    return settingsCard(
+      offeredKinds().map(({ kind, label }) => {
+        const on = !coachNever.includes(kind);
+        return switchRow({ label, on, flip: () => switchKind(context, kind, !on) });
+      }),
+      hiddenOnes(context),
+    );
+  },
+};
