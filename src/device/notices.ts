@@ -28,6 +28,8 @@ export interface ServerNoticeSource {
   list(): readonly LocalNotice[];
   /** Marks these as read, or all of them. */
   markRead(ids?: readonly string[]): unknown;
+  /** Asks for the newest. */
+  refresh?(): unknown;
   onChange(listener: () => void): () => void;
 }
 
@@ -217,6 +219,11 @@ export function openInvites(): OpenInvite[] {
 /** The notices of the device and of the account, newest first. */
 export function allNotices(): LocalNotice[] {
   return newestFirst([...localNotices.list(), ...(serverNotices?.list() ?? [])]);
+}
+
+/** Asks for what has come since; `onChange` tells of it. */
+export function refreshNotices(): void {
+  serverNotices?.refresh?.();
 }
 
 /** Whether a notice is kept here, and not by the account. */

@@ -6,6 +6,7 @@ import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#founda
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
 import { accountsReport, eventsReport, insightsReport, numbersReport, type Report } from './admin-reports.ts';
+import { renderAnnouncements } from './announcements.ts';
 import { renderEvents } from './events.ts';
 import { renderNumbers } from './numbers.ts';
 import { renderPowerUsers } from './power-users.ts';
@@ -71,6 +72,7 @@ const tabs = {
       shownReport(eventsReport, (events) => renderEvents(events, eventsOf)),
     ],
   },
+  announce: { label: 'Announcements', reports: [], draw: renderAnnouncements },
 } satisfies Record<string, AdminTab>;
 
 let shownTab: keyof typeof tabs = 'numbers';
@@ -113,7 +115,7 @@ function renderAdminPage({ sync, rerender: redraw }: PageContext): HTMLElement {
         return button;
       }),
       makeSpan('adm-updated', answeredAt && `Updated ${clockTextOfMoment(answeredAt)}`),
-      refreshButton,
+      tab.reports.length > 0 && refreshButton,
     ),
     tab.draw({ sync, redraw }),
   );

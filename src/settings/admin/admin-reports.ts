@@ -115,16 +115,19 @@ export interface EventReport {
 const failures = [
   { message: /not an admin|permission/i, text: 'This account is not an admin.' },
   {
+    message: /could not find the function public\.admin_announce/i,
+    text: 'Announcements are not set up on this project yet (backend/schema/85-announcements.sql).',
+  },
+  {
     message: /could not find the function/i,
     text: 'The administration is not set up on this project yet (backend/schema/80-administration.sql).',
   },
 ];
 
-function failureText(failure: unknown): string {
+/** Tells in words why the administration did not do what was asked of it. */
+export function failureText(failure: unknown, otherwise = 'That could not be loaded.'): string {
   const message = failureMessage(failure);
-  return (
-    failures.find((each) => each.message.test(message))?.text ?? (message || 'That could not be loaded.')
-  );
+  return failures.find((each) => each.message.test(message))?.text ?? (message || otherwise);
 }
 
 /** What an administration procedure answers, for as long as the page is open. */

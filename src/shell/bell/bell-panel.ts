@@ -1,5 +1,11 @@
 import './bell-panel.css';
-import { allNotices, markAllNoticesRead, openInvites, unreadNoticeCount } from '#device/notices.ts';
+import {
+  allNotices,
+  markAllNoticesRead,
+  openInvites,
+  refreshNotices,
+  unreadNoticeCount,
+} from '#device/notices.ts';
 import { Reads } from '#foundation/reads.ts';
 import {
   buildElement,
@@ -88,6 +94,7 @@ export function toggleBellPanel(shell: ShellCore): void {
     shown.close();
     return;
   }
+  refreshNotices();
   const title = buildElement('h2', null, 'Notifications');
   const body = makeDiv('bell-body');
   const bell = shell.railEl.querySelector<HTMLElement>('.rail-bell');

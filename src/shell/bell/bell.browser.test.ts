@@ -117,8 +117,14 @@ test('notices are opened, read and dismissed by keyboard, and the focus goes on 
 test('what the account holds is marked read there, and an invitation waits for its answer', async () => {
   start();
   const markRead = vi.fn();
+  const refresh = vi.fn();
   const respond = vi.fn();
-  setServerNotices({ list: () => [{ ...notice('far'), readAt: null }], markRead, onChange: () => () => {} });
+  setServerNotices({
+    list: () => [{ ...notice('far'), readAt: null }],
+    markRead,
+    refresh,
+    onChange: () => () => {},
+  });
   setShareInvites({ list: () => [{ id: 's', text: 'Ben wants to share “Trip” with you' }], respond });
   onTestFinished(() => {
     setServerNotices(undefined);
@@ -126,6 +132,7 @@ test('what the account holds is marked read there, and an invitation waits for i
   });
   bell()?.click();
   await expect.poll(rows).toEqual(['Ben wants to share “Trip” with you', 'far']);
+  expect(refresh).toHaveBeenCalledOnce();
   expect(buttonsNamed('Dismiss “far”')).toEqual([]);
   press('Accept');
   expect(respond).toHaveBeenCalledWith('s', true);

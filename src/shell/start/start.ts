@@ -5,6 +5,7 @@ import { startImageStore } from '#cloud/image-store.ts';
 import { openPlan, type PlanScreen } from '#cloud/open-plan.ts';
 import { listenForAuthDeepLink } from '#cloud/phone-sign-in.ts';
 import type { SyncEngine } from '#cloud/sync-engine.ts';
+import { followAccountNotices } from '#device/account-notices.ts';
 import { registerServiceWorker } from '#device/service-worker.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
@@ -128,4 +129,5 @@ export async function startApp(): Promise<void> {
   listenForAuthDeepLink();
   publishHandle(store, repo);
   await sync.start();
+  followAccountNotices(sync);
 }

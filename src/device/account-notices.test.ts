@@ -1,0 +1,40 @@
+import { expect, test, vi } from 'vitest';
+import { AccountNotices } from './account-notices.ts';
+
+test('what the account holds is read there at once, and is nobody else’s', async () => {
+  const row = (id: string, read_at: string | null = null) => ({
+    id,
+    type: 'announcement',
+    text: id,
+    link: null,
+    created_at: '2026-03-04T10:00:00+00:00',
+    read_at,
+  });
+  const rest = vi.fn(
+    async (_method: string, _path: string, _body?: unknown): Promise<unknown> => [
+      row('a'),
+      row('b'),
+      row('c', 'then'),
+    ],
+  );
+  const account = { userId: 'ann', rest };
+  const notices = new AccountNotices(account);
+  const changed = vi.fn();
+  notices.onChange(changed);
+  await notices.refresh();
+  await notices.refresh();
+  expect(changed).toHaveBeenCalledOnce();
+  expect(notices.list()[0]).toMatchObject({ id: 'a', createdAt: '2026-03-04T10:00:00.000Z', readAt: null });
+
+  rest.mockRejectedValue(new Error('Offline'));
+  await notices.markRead();
+  expect(rest).toHaveBeenLastCalledWith('PATCH', 'notifications?id=in.(a,b)', {
+    read_at: expect.any(String),
+  });
+  expect(notices.list().every(({ readAt }) => readAt)).toBe(true);
+  await notices.refresh();
+  expect(notices.list()).toHaveLength(3);
+
+  account.userId = 'ben';
+  expect(notices.list()).toEqual([]);
+});

@@ -1,0 +1,96 @@
+import type { IsoTime } from '#foundation/basic-types.ts';
+import { type LocalNotice, type ServerNoticeSource, setServerNotices } from './notices.ts';
+
+/** What the notices ask of the account. */
+interface Account {
+  readonly userId: string | null | undefined;
+  /** The backend's answer, or none when nobody is signed in. */
+  rest(method: string, path: string, body?: unknown): Promise<unknown>;
+}
+
+interface StoredNotice {
+  readonly id: string;
+  readonly type: string;
+  readonly text: string;
+  readonly link: string | null;
+  readonly created_at: IsoTime;
+  readonly read_at: IsoTime | null;
+}
+
+const query = 'notifications?select=id,type,text,link,created_at,read_at&order=created_at.desc&limit=30';
+
+/** The notices that the backend holds for whoever is signed in. */
+export class AccountNotices implements ServerNoticeSource {
+  readonly #account: Account;
+  readonly #listeners = new Set<() => void>();
+  #notices: readonly LocalNotice[] = [];
+  /** Whose they are. */
+  #userId: string | null | undefined;
+
+  constructor(account: Account) {
+    this.#account = account;
+  }
+
+  list(): readonly LocalNotice[] {
+    return this.#userId === this.#account.userId ? this.#notices : [];
+  }
+
+  onChange(listener: () => void): () => void {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  }
+
+  #show(notices: readonly LocalNotice[]): void {
+    if (JSON.stringify(notices) === JSON.stringify(this.list())) return;
+    this.#notices = notices;
+    for (const listener of this.#listeners) listener();
+  }
+
+  /** Asks for the newest. What can't be reached now is asked for the next time. */
+  async refresh(): Promise<void> {
+    const { userId } = this.#account;
+    const rows = (await this.#account.rest('GET', query).catch(() => undefined)) as
+      | StoredNotice[]
+      | undefined;
+    if (!rows || userId !== this.#account.userId) return;
+    const notices = rows.map(({ created_at: createdAt, read_at: readAt, ...notice }) => ({
+      ...notice,
+      createdAt: new Date(createdAt).toISOString(),
+      readAt,
+    }));
+    if (this.#userId !== userId) this.#notices = [];
+    this.#userId = userId;
+    this.#show(notices);
+  }
+
+  /** Marks notices as read here at once, and then in the account. */
+  async markRead(ids?: readonly string[]): Promise<void> {
+    const isMeant = ({ id, readAt }: LocalNotice) => !readAt && (ids?.includes(id) ?? true);
+    const read = this.list().filter(isMeant);
+    if (read.length === 0) return;
+    const readAt = new Date().toISOString();
+    this.#show(this.list().map((notice) => (isMeant(notice) ? { ...notice, readAt } : notice)));
+    const path = `notifications?id=in.(${read.map(({ id }) => id).join(',')})`;
+    await this.#account.rest('PATCH', path, { read_at: readAt }).catch(() => {});
+  }
+}
+
+const refreshEveryMs = 60_000;
+
+/** Shows the account's notices under the bell: those that are there, and what comes while the page is open. */
+export function followAccountNotices(account: Account): void {
+  const notices = new AccountNotices(account);
+  setServerNotices(notices);
+  let asked: { userId: string; at: number } | undefined;
+  const refresh = () => {
+    const { userId } = account;
+    const isRecent = asked?.userId === userId && Date.now() - (asked?.at ?? 0) < refreshEveryMs;
+    if (!userId || document.hidden || isRecent) return;
+    asked = { userId, at: Date.now() };
+    void notices.refresh();
+  };
+  refresh();
+  setInterval(refresh, refreshEveryMs);
+  document.addEventListener('visibilitychange', refresh);
+  addEventListener('focus', refresh);
+}

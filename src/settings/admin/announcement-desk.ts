@@ -1,0 +1,212 @@
+import { backendSettings } from '#cloud/backend-settings.ts';
+import type { AccountSync } from '#cloud/engines.ts';
+import { buildConfig, isDevBuild } from '#foundation/build-settings.ts';
+import { Changes } from '#foundation/reads.ts';
+import { failureText, Report } from './admin-reports.ts';
+import {
+  type Announcement,
+  type AnnouncementAudience,
+  type AnnouncementDraft,
+  everybody,
+  momentText,
+  newDraft,
+  sendMoment,
+} from './announcement.ts';
+
+/** How many an announcement would reach. */
+export interface ReachCount {
+  readonly match: number;
+  readonly total: number;
+  readonly phone: number;
+  readonly email: number;
+  /** Those who want no e-mail about the product. */
+  readonly optout: number;
+}
+
+/** What an administrator is writing, for as long as the application runs. */
+export const desk = {
+  draft: newDraft(new Date()),
+  audience: everybody,
+  /** What became of the last thing that was asked for. */
+  note: undefined as { text: string; isProblem: boolean } | undefined,
+  isBusy: false,
+};
+
+/** Another announcement is being written. */
+export const draftChanges = new Changes();
+/** Anything else has changed but what is typed. */
+export const deskChanges = new Changes();
+
+export const reachReport = new Report<ReachCount>('admin_announce_count');
+export const sentReport = new Report<readonly Announcement[]>('admin_announce_list');
+
+/** The account of whoever writes, and what draws the desk anew. */
+export interface DeskContext {
+  readonly sync: Pick<AccountSync, 'rest' | 'accessToken'>;
+  readonly follow: () => void;
+}
+
+/** The filters as the backend takes them, which does not know who tests. */
+export function sentAudience(): AnnouncementAudience & { testers: readonly string[] | null } {
+  return { ...desk.audience, testers: isDevBuild() ? null : buildConfig.testerEmails };
+}
+
+export function say(text: string, isProblem = false): void {
+  desk.note = text ? { text, isProblem } : undefined;
+  deskChanges.note();
+}
+
+/** Begins another draft: an empty one, or one that was kept. */
+export function write(draft: AnnouncementDraft = newDraft(new Date())): void {
+  desk.draft = draft;
+  draftChanges.note();
+  deskChanges.note();
+}
+
+/** Chooses whom it is for. What was counted before says nothing any more, and can't be confirmed. */
+export function chooseAudience(audience: AnnouncementAudience): void {
+  desk.audience = audience;
+  reachReport.forget();
+  deskChanges.note();
+}
+
+interface Reply {
+  readonly ok?: boolean;
+  readonly error?: string;
+  readonly counts?: {
+    readonly app?: number;
+    readonly email?: number;
+    readonly phone?: number;
+    readonly notes?: readonly string[];
+  };
+}
+
+/** Calls the function that sends announcements. */
+async function callAnnounce(sync: DeskContext['sync'], body: object): Promise<Reply> {
+  const settings = backendSettings();
+  const token = await sync.accessToken();
+  if (!settings || !token) throw new Error('Sign in first.');
+  const response = await fetch(`${settings.url}/functions/v1/announce`, {
+    method: 'POST',
+    headers: {
+      authorization: `Bearer ${token}`,
+      apikey: settings.anonKey,
+      'content-type': 'application/json',
+    },
+    body: JSON.stringify(body),
+  });
+  if (response.status === 404) {
+    throw new Error('The announce function is not deployed on this project yet.');
+  }
+  const reply: Reply = await response.json().catch(() => ({}));
+  if (!response.ok) throw new Error(reply.error || `The send failed (${response.status}).`);
+  return reply;
+}
+
+/** What is sent of a draft. */
+function wording({ title, body, link, channels }: AnnouncementDraft) {
+  return { title, body, link: link.trim() || null, channels };
+}
+
+/** Does what takes a while; meanwhile nothing else can be sent. */
+async function whileBusy(
+  { follow }: DeskContext,
+  beginning: string,
+  work: () => Promise<void>,
+): Promise<void> {
+  if (desk.isBusy) return;
+  desk.isBusy = true;
+  say(beginning);
+  follow();
+  try {
+    await work();
+  } catch (failure) {
+    say(failureText(failure, 'It could not be sent.'), true);
+  }
+  desk.isBusy = false;
+  deskChanges.note();
+  follow();
+}
+
+function sayWithRemarks(text: string, remarks: readonly string[] = []): void {
+  say([text, ...remarks].join(' '), remarks.length > 0);
+}
+
+/** Sends the draft to whoever writes it, and to nobody else. */
+export function sendToMe(context: DeskContext): Promise<void> {
+  const { draft } = desk;
+  return whileBusy(context, 'Sending to you…', async () => {
+    const { counts } = await callAnnounce(context.sync, { action: 'test', draft: wording(draft) });
+    const bell = counts?.phone ? 'in your bell and on your phone' : 'in your bell';
+    const places = [
+      draft.channels !== 'email' && bell,
+      draft.channels !== 'app' && counts?.email && 'by email',
+    ].filter(Boolean);
+    sayWithRemarks(`Sent to you ${places.join(' and ')}.`, counts?.notes);
+  });
+}
+
+/** Sends the draft to all whom it is for, now or when its time has come. */
+export function sendToAll(context: DeskContext): Promise<void> {
+  const { draft } = desk;
+  const { sync, follow } = context;
+  const isTimed = draft.when === 'later';
+  return whileBusy(context, isTimed ? 'Scheduling…' : 'Sending…', async () => {
+    const p = {
+      id: draft.id ?? null,
+      ...wording(draft),
+      audience: sentAudience(),
+      send_at: isTimed ? sendMoment(draft).toISOString() : null,
+    };
+    const saved = (await sync.rest('POST', 'rpc/admin_announce_save', { p })) as Announcement | undefined;
+    if (!saved) throw new Error('It could not be saved.');
+    if (isTimed) say(`Scheduled for ${momentText(sendMoment(draft))}.`);
+    else {
+      // What the function does not send now goes out by itself.
+      const reply = await callAnnounce(sync, { action: 'now', id: saved.id }).catch(() => undefined);
+      const { app = 0, email = 0, notes } = reply?.counts ?? {};
+      const reached = [
+        draft.channels !== 'email' && `${app} in app`,
+        draft.channels !== 'app' && `${email} emails`,
+      ];
+      if (reply?.ok) sayWithRemarks(`Sent: ${reached.filter(Boolean).join(', ')}.`, notes);
+      else say('Saved. It goes out within 5 minutes.');
+    }
+    write();
+    reloadSent(sync, follow);
+  });
+}
+
+function reloadSent(sync: DeskContext['sync'], follow: () => void): void {
+  sentReport.forget();
+  loadSent({ sync, follow });
+}
+
+/** Asks for what has been sent and what waits, unless that is known. */
+export function loadSent({ sync, follow }: DeskContext): void {
+  sentReport.need(sync, () => {
+    deskChanges.note();
+    follow();
+  });
+}
+
+/** Asks how many it would reach, unless that is known. */
+export function countReach({ sync, follow }: DeskContext): void {
+  const redraw = () => {
+    deskChanges.note();
+    follow();
+  };
+  reachReport.need(sync, redraw, { aud: sentAudience() });
+}
+
+/** Takes back an announcement that waits. */
+export async function cancelAnnouncement({ sync, follow }: DeskContext, id: string): Promise<void> {
+  try {
+    await sync.rest('POST', 'rpc/admin_announce_cancel', { p_id: id });
+    say('Cancelled.');
+  } catch (failure) {
+    say(failureText(failure, 'It could not be cancelled.'), true);
+  }
+  reloadSent(sync, follow);
+  follow();
+}
