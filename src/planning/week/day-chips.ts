@@ -1,4 +1,5 @@
 import './day-chips.css';
+import { moveKeys } from '#calendar/page/cell-keys.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
@@ -21,6 +22,7 @@ function open(store: PlanStore, { kind, id }: DayItem, el: HTMLElement, rerender
 /** Something on a day, as a chip that opens it. Tasks can be dragged to another day. */
 export function dayChip(store: PlanStore, item: DayItem, rerender: () => void): HTMLElement {
   const { kind, id, text, tip, pinned, reached, allDay, colour } = item;
+  const isTask = kind === 'task' || kind === 'due';
   const chip = buildElement(
     'button',
     {
@@ -30,11 +32,12 @@ export function dayChip(store: PlanStore, item: DayItem, rerender: () => void): 
       type: 'button',
       title: tip,
       style: { '--ev': colour },
+      'aria-keyshortcuts': isTask && moveKeys,
       onClick: () => open(store, item, chip, rerender),
     },
     makeSpan('day-chip-text', text),
   );
-  return kind === 'task' || kind === 'due' ? makeDraggable(chip, id) : chip;
+  return isTask ? makeDraggable(chip, id) : chip;
 }
 
 /** An event as a chip, in its colour and with its time. */

@@ -1,5 +1,6 @@
 import './week-days.css';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
+import { bindCellKeys } from '#calendar/page/cell-keys.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, dayNumber, dayTitle, minutesNow, todayKey } from '#foundation/dates.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
@@ -62,6 +63,12 @@ function addOnDay({ store, rerender, hooks }: PlannedWeek, day: DayKey): HTMLEle
   return button;
 }
 
+/** Moves a task to a day, at its own time. */
+function moveTask({ store, rerender }: PlannedWeek, taskId: string, day: DayKey): void {
+  store.moveToDay([taskId], day);
+  rerender();
+}
+
 function drawDayBox(week: PlannedWeek, day: DayKey): HTMLElement {
   const { store, rerender } = week;
   const { data } = store;
@@ -80,13 +87,8 @@ function drawDayBox(week: PlannedWeek, day: DayKey): HTMLElement {
     chips(plannedTasksOf(data, day).map(taskDayItem)),
     chips(events.filter(({ allDay }) => !allDay)),
   );
-  bindDropTarget(box, {
-    kind: 'task',
-    drop: ({ id }) => {
-      store.moveToDay([id], day);
-      rerender();
-    },
-  });
+  box.dataset.date = day;
+  bindDropTarget(box, { kind: 'task', drop: ({ id }) => moveTask(week, id, day) });
   return box;
 }
 
@@ -177,9 +179,13 @@ export function renderWeekDays(
       drawHours(week),
     );
   }
-  return makeDiv(
+  const boxes = makeDiv(
     `plan-days is-${layout}`,
     days.map((day) => part(day, () => drawDayBox(week, day))),
     layout === 'grid' && part('dates', () => drawDatesBox(week)),
   );
+  bindCellKeys(boxes, layout === 'grid' ? 4 : 1, ({ kind, id }, day) => {
+    if (kind === 'task' && day) moveTask(week, id, day);
+  });
+  return boxes;
 }

@@ -1,0 +1,104 @@
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { drag } from '#kit/drag.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
+import { makeTask } from '#kit/plans.ts';
+import { button, press, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { renderMonthPlanner } from '#planning/month/month-planner.ts';
+import { monthWindowStart, setWeekPlanState } from '#planning/planner-state.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderWeekPlanner } from './week-planner.ts';
+
+// A Wednesday.
+const today = '2026-03-04';
+
+beforeEach(() => {
+  setClock(`${today}T08:00:00Z`);
+  localStorage.clear();
+  setWeekPlanState({ day: today });
+  monthWindowStart.value = undefined;
+});
+
+function show(store: PlanStore, draw: (store: PlanStore, hooks: ShellHooks) => HTMLElement): void {
+  const page = document.createElement('main');
+  document.body.append(page);
+  onTestFinished(() => document.body.replaceChildren());
+  showInParts(page, (rerender) => draw(store, { rerender, go() {}, goRaw() {}, toast() {} }));
+}
+
+const taskOf = ({ data }: PlanStore, id = 't-call') => data.tasks.find((task) => task.id === id);
+const textOf = (selector: string) => document.querySelector(selector)?.textContent;
+const boxOf = (selector: string, number: string) =>
+  [...document.querySelectorAll(selector)].find((box) =>
+    box.querySelector('[class$="-number"]')?.textContent?.endsWith(number),
+  ) as HTMLElement;
+
+test('a task is put into the week that is shown, and on one of its days', () => {
+  const store = makeStore({
+    tasks: [makeTask('Call'), makeTask('Lunch', { scheduledFor: today, scheduledStart: '12:00' })],
+  });
+  show(store, renderWeekPlanner);
+  expect([textOf('.plan-range-text'), textOf('.planned-none'), textOf('.planned-more')]).toEqual([
+    'Mar 2 – 8',
+    'No Priority Pin tasks',
+    '1 more in All',
+  ]);
+  press('Suggested 1');
+  press('Move to this week');
+  expect([taskOf(store)?.scheduledFor, toastText()]).toEqual([today, 'Put in the week of Mar 2']);
+  press('Undo');
+  expect(taskOf(store)?.scheduledFor).toBeNull();
+
+  // Of a week that is over, its first day.
+  press('Previous week');
+  press('Move to this week');
+  expect(taskOf(store)?.scheduledFor).toBe('2026-02-23');
+  press('Next week');
+
+  // A box lets a task keep its time, the head of a column does not.
+  drag(button('Lunch', document.querySelector('.plan-days') as Element), boxOf('.plan-day', '6'));
+  expect(taskOf(store, 't-lunch')).toMatchObject({ scheduledFor: '2026-03-06', scheduledStart: '12:00' });
+  const lunch = button('Lunch', document.querySelector('.plan-days') as Element);
+  lunch.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowLeft', altKey: true, bubbles: true }));
+  expect(taskOf(store, 't-lunch')?.scheduledFor).toBe('2026-03-05');
+  press('Column');
+  press('All');
+  drag(document.querySelector('.planned-row') as Element, boxOf('.plan-day-cell', '7'));
+  expect(taskOf(store, 't-lunch')).toMatchObject({ scheduledFor: '2026-03-07', scheduledStart: null });
+});
+
+test('a finished week is marked as the one that was shown', () => {
+  const store = makeStore({});
+  show(store, renderWeekPlanner);
+  press('Next week');
+  press('Finish');
+  expect(store.data.settings.plannedWeeks).toEqual(['2026-03-09']);
+  press('Stay here');
+  press('Planned ✓');
+  expect(store.data.settings.plannedWeeks).toEqual([]);
+});
+
+test('a month takes tasks on its days and weeks from today on, and leads five weeks on and back', () => {
+  const store = makeStore({ tasks: [makeTask('Call', { scheduledFor: today, starred: true })] });
+  show(store, renderMonthPlanner);
+  const call = () => document.querySelector('.month-day .day-chip') as Element;
+  drag(call(), boxOf('.month-day', '2'));
+  expect(taskOf(store)?.scheduledFor).toBe(today);
+  drag(call(), boxOf('.month-day', '12'));
+  expect([taskOf(store)?.scheduledFor, toastText()]).toEqual(['2026-03-12', 'Planned for Mar 12']);
+  press('Undo');
+  expect(taskOf(store)?.scheduledFor).toBe(today);
+  drag(call(), document.querySelectorAll('.month-week')[1] as Element);
+  expect([taskOf(store)?.scheduledFor, toastText()]).toEqual(['2026-03-09', 'Put in the week of Mar 9']);
+
+  expect([textOf('.plan-range-text'), button('Previous five weeks').matches(':disabled')]).toEqual([
+    'Next 5 weeks',
+    true,
+  ]);
+  press('Next five weeks');
+  expect(textOf('.plan-range-text')).toBe('Apr 6 – May 10');
+  press('Previous five weeks');
+  expect(textOf('.plan-range-text')).toBe('Next 5 weeks');
+});
