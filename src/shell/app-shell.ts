@@ -17,6 +17,7 @@ import { Screen } from '#foundation/ui/parts.ts';
 import { afterPointerUp, isLeavingField } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
+import { removeToasts } from '#foundation/ui/toasts.ts';
 import { closeAllOverPage } from './cells.ts';
 import { restoreCurrentSpace } from './chosen-space.ts';
 import { removeCaptureFab, renderCaptureFab } from './create-button.ts';
@@ -248,6 +249,7 @@ export class AppShell extends ShellCore {
     const gate = this.#gates.draw(() => {
       closeAllOverPage();
       removeCaptureFab();
+      removeToasts();
     });
     if (gate === 'sign-in' && location.hash.startsWith('#shared')) {
       writeSessionJson(afterSignInKey, location.hash);

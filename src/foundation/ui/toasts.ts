@@ -48,11 +48,16 @@ export function autoDismissToast(toast: HTMLElement, done?: () => void, ms = toa
 /** What follows when a toast goes without an answer. */
 const unanswered = new WeakMap<Element, () => void>();
 
-function showToast(className: string, ms: number, ...children: Child[]): HTMLElement {
+/** Takes the toast that stands over the page away, unanswered. */
+export function removeToasts(): void {
   for (const open of document.querySelectorAll('.toast')) {
     open.remove();
     unanswered.get(open)?.();
   }
+}
+
+function showToast(className: string, ms: number, ...children: Child[]): HTMLElement {
+  removeToasts();
   const toast = makeDiv(`toast ${className}`.trim());
   toast.role = 'status';
   document.body.append(toast);
