@@ -16,14 +16,15 @@ import { readSyncMeta } from './sync-meta.ts';
 // A person uses three devices with two tabs each, all at once, and everything goes wrong that can. At the end every
 // copy of the plan is the same, and each edit is found in it or was followed by another of the same thing.
 //
-// A seed repeats a whole life, down to the order in which everything is answered. After a change to syncing try
-// ORVANE_SYNC_SEED=1 ORVANE_SYNC_RUNS=50; more ORVANE_SYNC_STEPS make one life longer.
+// A seed repeats a whole life, down to the order in which everything is answered: whoever sees one fail runs it again
+// by ORVANE_SYNC_SEED, and adds it to those that are always lived. After a change to syncing try ORVANE_SYNC_SEED=1
+// ORVANE_SYNC_RUNS=50; more ORVANE_SYNC_STEPS make one life longer.
 
 const { ORVANE_SYNC_SEED: firstSeed, ORVANE_SYNC_RUNS: runs = 1 } = process.env;
 const steps = Number(process.env.ORVANE_SYNC_STEPS ?? 60);
 const seeds = firstSeed
   ? Array.from({ length: Number(runs) }, (_, run) => Number(firstSeed) + run)
-  : [1, 2, 3, 81164, 1001003];
+  : [1, 2, 3, 81164, 1001003, 1002102, Math.floor(Math.random() * 1e9)];
 const start = Date.parse('2026-03-03T08:00:00Z');
 
 let standIn: RunningStandIn;
