@@ -36,7 +36,7 @@ export interface AccountSync {
   run(): Promise<void>;
   accessToken(): Promise<Maybe<string>>;
   /** The backend's answer, or none when nobody is signed in. */
-  rest(method: string, path: string, body?: unknown): Promise<unknown>;
+  rest(method: string, path: string, body?: unknown, prefer?: string): Promise<unknown>;
 
   /** The newest terms that the person agreed to. */
   latestTerms(): Promise<Maybe<string>>;

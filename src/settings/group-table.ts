@@ -4,6 +4,7 @@ import { exportGroup } from './data/data-card.ts';
 import { legalGroup } from './groups/about.ts';
 import { appIconGroup, dayAndNightGroup, themeGroup } from './groups/appearance.ts';
 import { assistantButtonGroup, suggestionsGroup } from './groups/assistant.ts';
+import { bellGroup } from './groups/bell.ts';
 import { googleCalendarGroup } from './groups/connections.ts';
 import { smartAddGroup, spacesGroup } from './groups/filing.ts';
 import { mobileAppGroup } from './groups/mobile-app.ts';
@@ -37,6 +38,7 @@ export const settingsGroups: readonly SettingsGroup[] = [
   remindersGroup,
   reminderPlacesGroup,
   soundsGroup,
+  bellGroup,
   // Tasks
   newTasksGroup,
   taskRowsGroup,
