@@ -22,7 +22,7 @@ test('a template shows what it would make, and makes it on the chosen list', () 
   press('Run Trip');
   expect(document.querySelectorAll('.tpl-tasks > li')).toHaveLength(12);
   expect(document.querySelector('.tpl-run')?.textContent).toContain('Pack 1tomorrow');
-  expect(document.querySelector('.tpl-run')?.textContent).toContain('…and 2 more.');
+  expect(document.querySelector('.tpl-run')?.textContent).toContain('…and 2 more');
   choose('Into', 'Travel');
   press('Create them');
   expect(document.querySelector('.tpl-run')).toBeNull();
@@ -31,4 +31,6 @@ test('a template shows what it would make, and makes it on the chosen list', () 
   expect(store.data.tasks.find(({ title }) => title === 'Pack 13')?.scheduledFor).toBe(
     addDays(todayKey(), 13),
   );
+  press('Undo');
+  expect(store.data.tasks).toEqual([]);
 });

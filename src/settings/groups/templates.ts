@@ -7,6 +7,7 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import type { TaskTemplate } from '#plan/document/task-types.ts';
 import { captureList } from '#plan/lists/board-reads.ts';
 import { experimentalOn } from '#plan/settings/offered.ts';
@@ -40,7 +41,7 @@ function preview(template: TaskTemplate, firstDay: DayKey): HTMLElement {
           ),
         ),
     ),
-    rest > 0 && `…and ${rest} more.`,
+    rest > 0 && `…and ${rest} more`,
   );
 }
 
@@ -53,10 +54,14 @@ function runPanel({ store, redraw }: SettingsContext, template: TaskTemplate): H
   };
   const usual = captureList(store.data);
   const lists = store.visibleLists().filter(({ id }) => id !== usual?.id);
-  const create = () => {
-    store.runTemplate(template.id, firstDay, listId);
+  const close = () => {
     run = undefined;
     redraw();
+  };
+  const create = () => {
+    const { length } = store.runTemplate(template.id, firstDay, listId);
+    close();
+    if (length > 0) undoToast(store, `${plural(length, 'task')} created`, redraw);
   };
   return makeDiv(
     'tpl-run',
@@ -71,7 +76,11 @@ function runPanel({ store, redraw }: SettingsContext, template: TaskTemplate): H
       (id) => change({ listId: id }),
     ),
     preview(template, firstDay),
-    makeDiv('gs-actions', makeButton('mini-btn is-main', create, 'Create them')),
+    makeDiv(
+      'gs-actions',
+      makeButton('mini-btn is-main', create, 'Create them'),
+      makeButton('mini-btn', close, 'Cancel'),
+    ),
   );
 }
 
