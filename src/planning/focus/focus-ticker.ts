@@ -31,6 +31,11 @@ export function noteMoment(session: SavedFocusSession | undefined): void {
   isShownOver.value = session !== undefined && clockNow(session).isOver;
 }
 
+function stop(): void {
+  clearInterval(timer);
+  timer = undefined;
+}
+
 function tick(): void {
   const session = followed && focusSession(followed.data);
   noteMoment(session);
@@ -38,8 +43,7 @@ function tick(): void {
     const text = focusStatusText(clockNow(session));
     for (const status of document.querySelectorAll(`[${statusMark}]`)) status.textContent = text;
   } else {
-    clearInterval(timer);
-    timer = undefined;
+    stop();
     if (followed) dropEndedSession(followed);
   }
   for (const listener of listeners) listener(session);
@@ -47,6 +51,7 @@ function tick(): void {
 
 /** Keeps what shows the session up to date until there is none any more. Only texts change, not what holds them. */
 export function followFocusSession(store: PlanStore): void {
+  if (store !== followed) stop();
   followed = store;
   timer ??= setInterval(tick, 1000);
 }

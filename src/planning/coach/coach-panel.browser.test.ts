@@ -1,0 +1,87 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { setClock } from '#kit/clock.ts';
+import { showLayers } from '#kit/layers.ts';
+import { makeHabit, makeTask } from '#kit/plans.ts';
+import { button, buttonsNamed, press, pressKey, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import './coach-host.ts';
+import { openDaySoFar } from './day-so-far.ts';
+
+const today = '2026-03-04';
+
+beforeEach(async () => {
+  setClock(`${today}T10:00:00Z`);
+  await page.viewport(1200, 800);
+});
+
+const zones = { timeBlocks: [{ id: 'z', name: 'Work', date: today, start: '09:00', end: '11:00', hue: 0 }] };
+const shown = () => document.querySelector('.ct-title')?.textContent;
+
+test('suggestions are leafed through, and what is hidden comes back by its own Undo alone', () => {
+  const store = makeStore({ ...zones, habits: [makeHabit('Run'), makeHabit('Read')] });
+  showLayers(store);
+  press('Assistant, 3 suggestions');
+  const [first, second, third] = [
+    'Plan your day',
+    'Run: missed twice in a row',
+    'Read: missed twice in a row',
+  ];
+  const leafed = ['›', '›', '›', '‹'].map((way) => {
+    press(way === '›' ? 'Next suggestion' : 'Previous suggestion');
+    return shown();
+  });
+  expect(leafed).toEqual([second, third, first, third]);
+
+  press('Don’t suggest');
+  expect([toastText(), shown()]).toEqual(['Assistant won’t suggest that again', first]);
+  press('Next suggestion');
+  press('Not now');
+  expect([toastText(), shown()]).toEqual(['Hidden until tomorrow', first]);
+  expect(buttonsNamed('Next suggestion')).toEqual([]);
+  press('Undo');
+  expect(shown()).toBe(second);
+  expect(store.data.settings.coachNever).toEqual(['habit:hb-read']);
+});
+
+test('a shortcut leads on, and the panel closes by it as by Escape', () => {
+  const layers = showLayers(makeStore({ ...zones, settings: { plannedDays: [today] } }));
+  press('Assistant');
+  expect(document.querySelector('[role="dialog"]')?.contains(document.activeElement)).toBe(true);
+  press('Plan tomorrow');
+  expect([layers.at, document.querySelector('[role="dialog"]')]).toEqual(['planner?tomorrow', null]);
+  button('Assistant').focus();
+  press('Assistant');
+  pressKey('Escape');
+  expect(document.querySelector('[role="dialog"]')).toBeNull();
+  expect(document.activeElement).toBe(button('Assistant'));
+});
+
+test('the person can do without its button', () => {
+  const store = makeStore();
+  const layers = showLayers(store);
+  const count = () => document.querySelectorAll('.coach-button').length;
+  expect(count()).toBe(1);
+  store.updateSettings({ coachButtonHidden: true });
+  layers.follow();
+  expect(count()).toBe(0);
+});
+
+test('the day so far is settled task by task', () => {
+  const onDay = { scheduledFor: today };
+  const store = makeStore({
+    tasks: [
+      makeTask('Done', { ...onDay, status: 'done' }),
+      makeTask('Call', onDay),
+      makeTask('Write', onDay),
+    ],
+  });
+  openDaySoFar(showLayers(store).rerender);
+  const said = () => document.querySelector('.dsf-count')?.textContent;
+  expect(said()).toBe('1 of 3 done');
+  press('✓ Mark done: Call');
+  press('Tomorrow: Write');
+  expect(said()).toBe('2 of 2 done');
+  expect(store.data.tasks.at(-1)?.scheduledFor).toBe('2026-03-05');
+  expect(store.undoLabel).toBe('Moved to tomorrow');
+});

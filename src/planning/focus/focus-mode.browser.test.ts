@@ -1,0 +1,120 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { setClockPrefs } from '#foundation/dates.ts';
+import { showLayers } from '#kit/layers.ts';
+import { makeTask } from '#kit/plans.ts';
+import { press, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import './focus-overlay.ts';
+import { openFocusForTask, openFocusMode } from './open-focus.ts';
+
+const today = '2026-03-04';
+
+beforeEach(() => {
+  const toFake = ['Date', 'setInterval', 'clearInterval'] as const;
+  vi.useFakeTimers({ now: new Date(`${today}T10:00:00Z`), toFake: [...toFake] });
+  setClockPrefs('UTC', '24h');
+  onTestFinished(() => {
+    vi.useRealTimers();
+    setClockPrefs();
+  });
+});
+
+const onDay = (title: string, fields: Partial<Task> = {}) =>
+  makeTask(title, { scheduledFor: today, ...fields });
+const open = (...tasks: Task[]) => showLayers(makeStore({ tasks }));
+const said = () => document.querySelector('[role="dialog"]')?.textContent ?? '';
+const timer = () => document.querySelector('.fm-timer')?.textContent;
+const minutes = (count: number) => vi.advanceTimersByTime(count * 60_000);
+
+test('a session runs, rests, and gets longer or shorter as far as that makes sense', () => {
+  openFocusForTask(open(onDay('Write', { estimateMin: 10 })), 't-write');
+  minutes(7);
+  expect(timer()).toBe('3:00');
+  press('− 5');
+  expect(timer()).toBe('1:00');
+  press('Pause');
+  minutes(10);
+  expect(timer()).toBe('1:00');
+  press('Resume');
+  minutes(4);
+  expect([timer(), said().includes('Over your time')]).toEqual(['+3:00', true]);
+  press('+ 5');
+  expect([timer(), said().includes('Focusing on')]).toEqual(['5:00', true]);
+});
+
+test('an ended session comes back with its clock still running, unless another has begun', () => {
+  const shell = open(onDay('Write'), onDay('Read'));
+  openFocusForTask(shell, 't-write');
+  press('End');
+  expect([said(), toastText()]).toEqual(['', 'Focus session ended']);
+  minutes(2);
+  press('Undo');
+  openFocusMode(shell);
+  expect([said().includes('Write'), timer()]).toEqual([true, '28:00']);
+  press('End');
+  openFocusForTask(shell, 't-read');
+  press('Undo');
+  expect(shell.store.data.settings.focusSession?.taskId).toBe('t-read');
+});
+
+test('a task that is done has taken the time of its session, and the next one is asked for', () => {
+  const shell = open(onDay('Write'), onDay('Read'));
+  openFocusForTask(shell, 't-write');
+  minutes(44);
+  press('Mark done');
+  expect(said()).toContain('Write · 44 min');
+  expect(shell.store.data.tasks[0]).toMatchObject({ status: 'done', estimateMin: 44 });
+  press('Start Focus: Read');
+  press('Mark done');
+  expect(said()).toContain('All caught up');
+  press('Plan tomorrow');
+  expect([said(), shell.at]).toEqual(['', 'planner?tomorrow']);
+});
+
+test('what ends a session elsewhere ends it here, and stays done', () => {
+  const shell = open(onDay('Write'), onDay('Read'));
+  openFocusForTask(shell, 't-write');
+  const markDone = [...document.querySelectorAll('button')].find((each) => each.textContent === 'Mark done');
+  // As another tab does it: this one has not drawn that yet when its button is pressed.
+  shell.store.toggleTaskDone('t-write');
+  markDone?.click();
+  expect(shell.store.data.tasks[0]?.status).toBe('done');
+
+  openFocusForTask(shell, 't-read');
+  shell.store.toggleTaskDone('t-read');
+  shell.follow();
+  expect(said()).toContain('All caught up');
+  // Nor does it begin again when the task is opened anew.
+  minutes(1);
+  shell.store.toggleTaskDone('t-read');
+  openFocusMode(shell);
+  expect(said()).toContain('What’s the one thing?');
+});
+
+test('a session that runs into something can be cut short, or may', () => {
+  const meeting = { scheduledStart: '10:20', estimateMin: 15 };
+  openFocusForTask(open(onDay('Write', { estimateMin: 30 }), onDay('Meet', meeting)), 't-write');
+  const warning = 'Ends 10:30 · runs into Meet at 10:20';
+  expect(said()).toContain(warning);
+  minutes(5);
+  press('Shorten to 20 min');
+  expect([timer(), said().includes('runs into')]).toEqual(['15:00', false]);
+  press('20 min ▾');
+  press('45 minutes, overlaps something');
+  press('Keep');
+  expect(said()).not.toContain('runs into');
+});
+
+test('tasks that are passed over come again once all others were offered', () => {
+  const shell = open(...['One', 'Two', 'Three', 'Four'].map((title, order) => onDay(title, { order })));
+  openFocusMode(shell);
+  const offered = () =>
+    [...document.querySelectorAll('.fm-pick-title')].map(({ textContent }) => textContent).join(' ');
+  const seen = [offered()];
+  for (let turn = 0; turn < 2; turn += 1) {
+    press('Not these? Show 3 more');
+    seen.push(offered());
+  }
+  expect(seen).toEqual(['One Two Three', 'Four', 'One Two Three']);
+});

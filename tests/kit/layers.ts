@@ -1,0 +1,37 @@
+import { onTestFinished } from 'vitest';
+import { leavePage } from '#shell/cells.ts';
+import { drawLayers } from '#shell/layers.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** What lies over a page: drawn after each change, and closed by going elsewhere. */
+export interface ShownLayers extends Pick<ShellCore, 'store' | 'current' | 'go' | 'follow' | 'rerender'> {
+  /** Where the person has gone, as "<page>?<query>". */
+  readonly at: string;
+}
+
+/** Draws the registered layers of the page over an empty one. */
+export function showLayers(store: PlanStore): ShownLayers {
+  let at = { page: 'today', query: '' };
+  const draw = () => drawLayers(shown as unknown as ShellCore);
+  const shown: ShownLayers = {
+    store,
+    current: 'today',
+    follow: draw,
+    rerender: draw,
+    go(page, query = '') {
+      leavePage(at, { page, query });
+      at = { page, query };
+      draw();
+    },
+    get at() {
+      return `${at.page}?${at.query}`;
+    },
+  };
+  onTestFinished(() => {
+    shown.go('start');
+    document.body.replaceChildren();
+  });
+  draw();
+  return shown;
+}
