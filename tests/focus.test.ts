@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { todayKey } from '#foundation/dates.ts';
+import { signedIn } from './kit/account.ts';
+import { makePlan, makeTask } from './kit/plans.ts';
+import { expectAccessible, press, visit } from './kit/visit.ts';
+
+test('a focus session is the same in every tab, wherever it is begun, paused and ended', async () => {
+  const plan = makePlan({
+    tasks: [makeTask('Write the letter', { scheduledFor: todayKey() })],
+    settings: { betaNoticeSeen: true, plannedDays: [todayKey()] },
+  });
+  const stored = { ...(await signedIn('focus@example.org')), 'orvane.data.v1': JSON.stringify(plan) };
+  const page = await visit('/#today?focus=t-write-the-letter', { stored });
+  const focus = page.getByRole('dialog', { name: 'Focus mode' });
+  await focus.getByText('Focusing on').waitFor();
+  expect(new URL(page.url()).hash).toBe('#today');
+  await expectAccessible(page);
+
+  const other = await page.context().newPage();
+  await other.goto('/');
+  const row = other.locator('main .fr');
+  await row.getByText('FOCUSING').waitFor();
+  await press(other, 'Open');
+  await press(other, 'Pause');
+  await focus.getByText('Paused').waitFor();
+
+  // The page behind it is left by the browser's Back button only after focus mode.
+  await other.goBack();
+  await other.getByRole('dialog').waitFor({ state: 'detached' });
+  await press(other, 'End');
+  await focus.getByText('What’s the one thing?').waitFor();
+  await press(other, 'Undo');
+  await row.getByText('FOCUSING').waitFor();
+});
