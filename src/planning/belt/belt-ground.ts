@@ -83,7 +83,10 @@ const everyFrom = (first: number, step: number, below: number) =>
 
 const path = (name: string, d: string) => buildSvg('path', { class: name, d });
 
-const slatAt = everyFrom(0.1, 0.5, 14);
+/** How far the slats of a belt are from each other. */
+export const slatStep = 0.5;
+
+const slatAt = everyFrom(0.1, slatStep, 14);
 const rollerAt = everyFrom(1.1, 1.1, 13.4);
 
 function drawBelt(shapes: SceneShapes, space: BeltSpace, { belt, v }: PlacedBelt): SVGElement[] {

@@ -76,8 +76,7 @@ function renderHead(store: PlanStore, rerender: () => void, run: () => void): HT
     );
   });
   const replay = makeButton('icon-btn pb-replay', run, '▶');
-  replay.ariaLabel = 'Run the belt';
-  replay.dataset.tip = 'Run the belt';
+  replay.ariaLabel = replay.title = 'Run the belt';
   return makeDiv(
     'pb-head',
     buildElement('h1', { class: 'page-title' }, 'Priority Belt'),

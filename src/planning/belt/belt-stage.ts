@@ -3,6 +3,7 @@ import { buildSvg } from '#foundation/ui/icons.ts';
 import { beltPositionToDays, dayToBeltPosition } from '#plan/planning/belt/belt-days.ts';
 import { type BeltDrop, keepsBeltDate } from '#plan/planning/belt/belt-drops.ts';
 import { beltBlockLength } from '#plan/planning/belt/belt-layout.ts';
+import { slatStep } from './belt-ground.ts';
 import { type BeltSpace, boundsOf, type PlacedBelt, type Point } from './belt-space.ts';
 import { drawWastebasket } from './wastebasket.ts';
 
@@ -50,6 +51,9 @@ export class BeltStage {
       'aria-hidden': true,
     });
     drawing.append(...ground);
+    // As the belt runs, its slats go from each to the next.
+    const [across, down] = space.at(slatStep, 0);
+    drawing.style.setProperty('--slat', `${across.toFixed(1)}px ${down.toFixed(1)}px`);
     this.element = buildElement(
       'div',
       {
@@ -143,7 +147,9 @@ export class BeltStage {
     const { left, top } = this.space.frame;
     this.#words.classList.add('on');
     if (this.#words.textContent !== words) this.#words.textContent = words;
-    this.#words.style.translate = this.space.shift([x - left, y - top]);
+    const [across = '', down = ''] = this.space.shift([x - left, y - top]).split(' ');
+    this.#words.style.setProperty('--x', across);
+    this.#words.style.setProperty('--y', down);
   }
 
   /** Marks the block of a task that is pointed at elsewhere, and no other. */

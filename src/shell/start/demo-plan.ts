@@ -15,6 +15,9 @@ interface SampleTask {
   at?: ClockTime;
   minutes?: number;
   impact?: Impact;
+  /** The day by which it must be done. */
+  due?: number;
+  pinned?: boolean;
   onWorkdays?: boolean;
   done?: boolean;
 }
@@ -23,7 +26,7 @@ const boardLanes = ['To do', 'Doing', 'Done'];
 
 const certificationTasks: readonly SampleTask[] = [
   { title: 'Ask Dana which mock exams she liked' },
-  { title: 'Book the exam date', lane: 'To do', day: 1, impact: 'high' },
+  { title: 'Book the exam date', lane: 'To do', day: 1, impact: 'high', due: 6, pinned: true },
   { title: 'Practice exam, second half', lane: 'To do', day: 3, minutes: 90 },
   { title: 'Flashcards for the risk chapter', lane: 'To do', minutes: 60 },
   { title: 'Read chapter 7: stakeholders', lane: 'Doing', day: 0, at: '19:30', minutes: 45 },
@@ -43,7 +46,7 @@ const homeTasks: readonly SampleTask[] = [
   { title: 'Call the plumber about the tap', lane: 'To do', day: -1, impact: 'medium' },
   { title: 'Pick up the kids', lane: 'To do', day: 0, at: '15:15', minutes: 30, onWorkdays: true },
   { title: 'Sort the photos from spring', lane: 'To do', impact: 'low' },
-  { title: 'Buy a birthday present for Grandma', lane: 'To do', day: 4 },
+  { title: 'Buy a birthday present for Grandma', lane: 'To do', day: 4, due: 9 },
 ];
 
 const visions = [
@@ -93,12 +96,14 @@ function removeStarterContent(store: PlanStore): void {
 function addTasks(store: PlanStore, listId: string, tasks: readonly SampleTask[]): void {
   const today = todayKey();
   const lanes = store.lists.find(({ id }) => id === listId)?.lanes ?? [];
-  for (const { title, lane, day, at, minutes, impact, onWorkdays, done } of tasks) {
+  for (const { title, lane, day, at, minutes, impact, due, pinned, onWorkdays, done } of tasks) {
     const { id } = store.addTask(title, { listId, estimateMin: minutes });
     const laneId = lanes.find(({ name }) => name === lane)?.id;
     if (laneId) store.setTaskLane(id, laneId);
     if (day !== undefined) store.scheduleTask(id, addDays(today, day), at);
     if (impact) store.updateTask(id, { impact });
+    if (due !== undefined) store.setTaskDeadline(id, addDays(today, due));
+    if (pinned) store.setStarred('task', id, true);
     if (onWorkdays) store.setTaskRepeat(id, { unit: 'week', n: 1, days: [1, 2, 3, 4, 5], from: 'scheduled' });
     if (done) store.toggleTaskDone(id);
   }
