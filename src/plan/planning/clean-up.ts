@@ -3,12 +3,12 @@ import { addDays, dateKeyOf, daysBetween, todayKey } from '#foundation/dates.ts'
 import { compareKeys, compareNames } from '#foundation/ordering.ts';
 import { plural } from '#foundation/text.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
-import { derived, derivedInOrder } from '#plan/document/derived.ts';
+import { derivedInOrder } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { openTasksByList } from '#plan/lists/board-reads.ts';
-import { openTasks } from '#plan/tasks/task-queries.ts';
-import { ageWords, isUpForDecision } from './suggestions.ts';
+import { isHiddenForPlace } from '#plan/tasks/task-queries.ts';
+import { ageWords, isAskedAbout } from './suggestions.ts';
 
 /**
  * Why a task asks for a decision: its day has passed, its deadline has, it has been put off for months, or it has no
@@ -38,21 +38,17 @@ export interface CleanupList {
 /** After how many days a task that lies ahead is asked about, and asked about again once it was kept. */
 const staleDays = 90;
 
-/** The open tasks that Clean up may ask about. */
-export const cleanupPool = derived((plan): readonly Task[] =>
-  plan.tasks.filter((task) => isUpForDecision(plan, task)),
-);
-
 /** Tells why tasks ask for a decision on a day, and since when. */
 function reasonFinder(day: DayKey): (task: Task) => Pick<CleanupCandidate, 'kind' | 'fresh'> | undefined {
   const longAgo = addDays(day, -staleDays);
   return ({ scheduledFor, deadline, createdAt, repeat, eventId, keptOn }) => {
     if (scheduledFor && scheduledFor < day) return { kind: 'overdue', fresh: scheduledFor };
     if (deadline && deadline < day) return { kind: 'expired', fresh: deadline };
+    // What is planned for the day itself, comes back or belongs to an event has not been put off.
+    if (scheduledFor === day || (scheduledFor && (repeat || eventId))) return undefined;
     const made = createdAt ? dateKeyOf(createdAt) : day;
     if (!scheduledFor) return { kind: 'undated', fresh: made };
-    const isStale = scheduledFor > day && !repeat && !eventId && made <= longAgo;
-    return isStale && (!keptOn || keptOn <= longAgo) ? { kind: 'stale', fresh: made } : undefined;
+    return made <= longAgo && (!keptOn || keptOn <= longAgo) ? { kind: 'stale', fresh: made } : undefined;
   };
 }
 
@@ -63,9 +59,11 @@ export function isPutOff(task: Task, day: DayKey = todayKey()): boolean {
 
 const candidates = derivedInOrder((plan, day: DayKey) => {
   const reasonOf = reasonFinder(day);
+  const isAsked = isAskedAbout(plan);
   return {
     entryOf: (task: Task): CleanupCandidate | undefined => {
-      const reason = task.reviewOff || !isUpForDecision(plan, task) ? undefined : reasonOf(task);
+      const isOpen = task.status === 'open' && !task.reviewOff;
+      const reason = isOpen && isAsked(task) ? reasonOf(task) : undefined;
       return reason && { task, ...reason, age: Math.max(0, daysBetween(reason.fresh, day)) };
     },
     compare: (a: CleanupCandidate, b: CleanupCandidate) =>
@@ -113,12 +111,16 @@ export function listsByCleanup(plan: PlanDocument, day: DayKey = todayKey()): Cl
     );
 }
 
+const restingTasks = derivedInOrder((plan) => ({
+  entryOf: (task: Task) =>
+    task.reviewOff && task.status === 'open' && !isHiddenForPlace(plan, task) ? task : undefined,
+  compare: (a: Task, b: Task) => compareKeys(b.createdAt, a.createdAt),
+}));
+
 /** The open tasks that rest in Someday, the newest first. */
-export const somedayTasks = derived((plan): readonly Task[] =>
-  openTasks(plan)
-    .filter(({ reviewOff }) => reviewOff)
-    .sort((a, b) => compareKeys(b.createdAt, a.createdAt)),
-);
+export function somedayTasks(plan: PlanDocument): readonly Task[] {
+  return restingTasks(plan, plan.tasks).entries;
+}
 
 /** The lists that rest in Someday, by name, and how many open tasks each has. */
 export function somedayLists(plan: PlanDocument): { id: string; name: string; open: number }[] {

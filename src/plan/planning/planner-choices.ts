@@ -1,6 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, monthEnd, todayKey, weekDates, weekStart } from '#foundation/dates.ts';
-import { derived } from '#plan/document/derived.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
 
 /** The seven days of the week that holds a day. */
@@ -26,9 +26,9 @@ export function decisionDate(choice: string, today: DayKey = todayKey()): DayKey
   }
 }
 
-/** How a planner chooses its tasks: what the person set, else the defaults. It is the same until the settings change. */
-export const planViewConfig = derived(
-  (plan, view: string): PlanViewConfig => ({
+/** How a planner chooses its tasks: what the person set, else the defaults. */
+export function planViewConfig(plan: PlanDocument, view: string): PlanViewConfig {
+  return {
     on: false,
     span: view === 'week' ? 'week' : 'day',
     overdue: true,
@@ -38,8 +38,8 @@ export const planViewConfig = derived(
     boards: 'all',
     todayShows: 'all',
     ...plan.settings.planViews?.[view],
-  }),
-);
+  };
+}
 
 /** The first and last day of a month written YYYY-MM. */
 export function monthRange(month: string): { from: DayKey; to: DayKey } {

@@ -1,15 +1,13 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dateKeyOf, dayNameShort, daysBetween, todayKey } from '#foundation/dates.ts';
-import { compareKeys } from '#foundation/ordering.ts';
 import { plural } from '#foundation/text.ts';
-import { derived, derivedInOrder } from '#plan/document/derived.ts';
+import { derivedInOrder } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { resolveTaskPillar } from '#plan/goals/pillars.ts';
-import { isListSecluded, isTaskHiddenInView } from '#plan/lists/placement.ts';
 import { impactOf } from '#plan/tasks/impact.ts';
-import { isHiddenForPlace, openTasks, tasksOfDay } from '#plan/tasks/task-queries.ts';
+import { shownInPlaces, tasksOfDay } from '#plan/tasks/task-queries.ts';
 
 /** A task that is offered for a day, and why. */
 export interface OfferedTask {
@@ -17,21 +15,17 @@ export interface OfferedTask {
   readonly why: string;
 }
 
-/** A task that could be put on a day. */
-export interface PlanSuggestion extends OfferedTask {
-  /** Smaller comes first. */
-  readonly rank: number;
-}
-
 /** What a day holds, and what could be put on it. */
 export interface DayPlan {
   readonly day: readonly Task[];
+  /** What was left on days that have passed, the last of them first. */
   readonly overdue: readonly OfferedTask[];
+  /** The most fitting first. */
   readonly suggested: readonly OfferedTask[];
 }
 
-/** For how many days a task that was left over or is new counts as recent. */
-const recentDays = 7;
+/** For how many days an undated task counts as new. */
+const newDays = 7;
 /** How many days ahead a deadline brings its task forward. */
 const deadlineDays = 3;
 
@@ -48,115 +42,95 @@ export function ageWords(days: number): string {
   return plural(Math.round(days / length), unit);
 }
 
-/** Whether the person is asked what to do with a task: it is open and kept out neither of the tasks nor of Clean up. */
-export function isUpForDecision(plan: PlanDocument, task: Task): boolean {
-  return (
-    task.status === 'open' && !isHiddenForPlace(plan, task) && !isTaskHiddenInView(plan, task, 'cleanup')
-  );
-}
+/** Tells about which tasks the person may be asked: those that neither the tasks nor Clean up leave out. */
+export const isAskedAbout = (plan: PlanDocument): ((task: Task) => boolean) =>
+  shownInPlaces(plan, 'tasks', 'cleanup');
 
-/** The day from which ages are counted while a day is planned: no later than today. */
-function referenceDay(day: DayKey): DayKey {
-  const today = todayKey();
-  return day > today ? today : day;
-}
-
-/** Why a task that was left on an earlier day is offered for a day. */
-export function overdueWhy(scheduledFor: DayKey, day: DayKey): string {
-  const days = daysBetween(scheduledFor, referenceDay(day));
-  if (days <= 0) return 'From today';
-  return days === 1 ? 'From yesterday' : `Overdue · ${days} days`;
-}
-
-/** Gives the suggestion that a task makes for a day, if any. */
-function suggestionFor(day: DayKey): (task: Task) => PlanSuggestion | undefined {
-  const reference = referenceDay(day);
-  const [firstRecent, lastDeadline] = [addDays(day, -recentDays), addDays(day, deadlineDays)];
-  const age = (from: DayKey) => ageWords(Math.max(0, daysBetween(from, reference)));
-
-  return (task) => {
-    const { scheduledFor, deadline } = task;
-    const suggest = (level: number, why: string, sortDay: DayKey): PlanSuggestion => {
-      const dayNumber = Number(sortDay.replaceAll('-', ''));
-      // The next deadline comes first; of all else, what is most recent.
-      return { task, why, rank: level * 1e9 + (level === 2 ? dayNumber : -dayNumber) };
-    };
-
-    const isLeft = !!scheduledFor && scheduledFor < day;
-    if (isLeft && scheduledFor >= firstRecent) return suggest(1, overdueWhy(scheduledFor, day), scheduledFor);
-    if (deadline && deadline >= day && deadline <= lastDeadline) {
-      return suggest(2, `Due ${deadline === reference ? 'today' : dayNameShort(deadline)}`, deadline);
-    }
-    const made = task.createdAt ? dateKeyOf(task.createdAt) : day;
-    if (!isLeft && impactOf(task) === 'high') return suggest(3, 'High impact', made);
-    if (isLeft) return suggest(5, `Overdue · ${age(scheduledFor)}`, scheduledFor);
-    if (scheduledFor) return undefined;
-    if (made < firstRecent) return suggest(6, `No date · ${age(made)}`, made);
-    return suggest(4, made >= reference ? 'New · no date' : `No date · ${age(made)}`, made);
-  };
-}
-
-const rankedSuggestions = derivedInOrder((plan, day: DayKey) => {
-  const suggestionOf = suggestionFor(day);
-  return {
-    entryOf: (task: Task) =>
-      task.scheduledFor === day || task.reviewOff || !isUpForDecision(plan, task)
-        ? undefined
-        : suggestionOf(task),
-    compare: (a: PlanSuggestion, b: PlanSuggestion) => a.rank - b.rank,
-  };
-});
-
-/** The tasks that could be put on a day, the most fitting first. */
-export function rankSuggestions(plan: PlanDocument, day: DayKey = todayKey()): readonly PlanSuggestion[] {
-  return rankedSuggestions(plan, plan.tasks, day).entries;
+/** From which day a task would be taken. */
+function leftWhy(scheduledFor: DayKey, today: DayKey): string {
+  const days = daysBetween(scheduledFor, today);
+  if (days > 1) return `Overdue · ${days} days`;
+  if (days === 1) return 'From yesterday';
+  return days === 0 ? 'From today' : `From ${dayNameShort(scheduledFor)}`;
 }
 
 /** Whether a task is on the boards and pillars from which a planner draws. */
-export function passesPlanView(
+function passesPlanView(
   plan: PlanDocument,
   { boards, boardIds = [], pillarIds = [] }: PlanViewConfig,
   task: Task,
 ): boolean {
-  if (isListSecluded(plan, task.listId)) return false;
   if (boards === 'pick' && !boardIds.includes(task.listId)) return false;
   return pillarIds.length === 0 || pillarIds.includes(resolveTaskPillar(plan, task) ?? '');
 }
 
-const plannedDay = derived((plan, day: DayKey, config: PlanViewConfig): DayPlan => {
+/** A task as it is offered; what has a smaller rank comes first. */
+interface Offer extends OfferedTask {
+  readonly rank: number;
+  readonly kind: 'overdue' | 'suggested';
+}
+
+/** Has the later of two days come first within a level, or the earlier one. */
+const rankOf = (level: number, day: DayKey, isEarlierFirst = false) =>
+  level * 1e9 + Number(day.replaceAll('-', '')) * (isEarlierFirst ? 1 : -1);
+
+/** Tells why a task would fit a day, if it does, and how well. Ages are told as of today, whatever day is planned. */
+function suggestionFor(day: DayKey, today: DayKey): (task: Task) => Omit<Offer, 'kind' | 'task'> | undefined {
+  const firstNew = addDays(day, -newDays);
+  const lastDeadline = addDays(day, deadlineDays);
+  return (task) => {
+    const { scheduledFor, deadline, createdAt } = task;
+    if (scheduledFor && scheduledFor < day) {
+      return { why: leftWhy(scheduledFor, today), rank: rankOf(1, scheduledFor) };
+    }
+    if (deadline && deadline >= day && deadline <= lastDeadline) {
+      const why = `Due ${deadline === today ? 'today' : dayNameShort(deadline)}`;
+      return { why, rank: rankOf(2, deadline, true) };
+    }
+    const isHigh = impactOf(task) === 'high';
+    if (scheduledFor && !isHigh) return undefined;
+    const made = createdAt ? dateKeyOf(createdAt) : day;
+    if (isHigh) return { why: 'High impact', rank: rankOf(3, made) };
+    const why = made >= today ? 'New · no date' : `No date · ${ageWords(daysBetween(made, today))}`;
+    return { why, rank: rankOf(made >= firstNew ? 4 : 5, made) };
+  };
+}
+
+const offersFor = derivedInOrder((plan, day: DayKey, config: PlanViewConfig) => {
   const today = todayKey();
-  const passes = (task: Task) => passesPlanView(plan, config, task);
-
-  const onDay = tasksOfDay(plan, day).filter((task) =>
-    config.todayShows === 'all' ? !isListSecluded(plan, task.listId) : passes(task),
-  );
-  const open = openTasks(plan, 'today');
-  const overdue = !config.overdue
-    ? []
-    : open
-        .flatMap((task) => {
-          const { scheduledFor, reviewOff } = task;
-          const isOverdue = !!scheduledFor && scheduledFor < today && scheduledFor !== day && !reviewOff;
-          return isOverdue && passes(task)
-            ? { task, why: overdueWhy(scheduledFor, today), scheduledFor }
-            : [];
-        })
-        .sort((a, b) => compareKeys(b.scheduledFor, a.scheduledFor));
-
-  const listed = new Set([...onDay, ...overdue.map(({ task }) => task)]);
-  const suggested: OfferedTask[] = rankSuggestions(plan, day).filter(({ task }) => {
-    const { scheduledFor } = task;
-    if (listed.has(task) || (scheduledFor && scheduledFor < today)) return false;
-    return (scheduledFor ? config.suggested : config.noDate) && passes(task);
-  });
-  if (config.someday) {
-    const resting = open.filter((task) => task.reviewOff && !listed.has(task) && passes(task));
-    suggested.push(...resting.map((task) => ({ task, why: 'Someday' })));
-  }
-  return { day: onDay, overdue, suggested };
+  const suggestionOf = suggestionFor(day, today);
+  const isOnToday = shownInPlaces(plan, 'today');
+  const isAsked = isAskedAbout(plan);
+  const offerOf = (task: Task): Omit<Offer, 'task'> | undefined => {
+    const { scheduledFor, reviewOff } = task;
+    if (reviewOff) {
+      if (!config.someday || !isOnToday(task)) return undefined;
+      return { kind: 'suggested', why: 'Someday', rank: Number.MAX_SAFE_INTEGER };
+    }
+    if (scheduledFor && scheduledFor < today) {
+      if (!config.overdue || !isOnToday(task)) return undefined;
+      return { kind: 'overdue', why: leftWhy(scheduledFor, today), rank: rankOf(0, scheduledFor) };
+    }
+    if (!(scheduledFor ? config.suggested : config.noDate)) return undefined;
+    const suggestion = suggestionOf(task);
+    return suggestion && isAsked(task) ? { kind: 'suggested', ...suggestion } : undefined;
+  };
+  return {
+    entryOf: (task: Task): Offer | undefined => {
+      if (task.status !== 'open' || task.scheduledFor === day) return undefined;
+      const offer = offerOf(task);
+      return offer && passesPlanView(plan, config, task) ? { task, ...offer } : undefined;
+    },
+    compare: (a: Offer, b: Offer) => a.rank - b.rank,
+    keysOf: ({ kind }: Offer) => [kind],
+  };
 });
 
 /** What a day holds and what could be put on it, as a planner chooses its tasks. */
 export function dayPlanOf(plan: PlanDocument, config: PlanViewConfig, day: DayKey): DayPlan {
-  return plannedDay(plan, day, config);
+  const onDay = tasksOfDay(plan, day).filter(
+    (task) => config.todayShows === 'all' || passesPlanView(plan, config, task),
+  );
+  const { groups } = offersFor(plan, plan.tasks, day, config);
+  return { day: onDay, overdue: groups.get('overdue') ?? [], suggested: groups.get('suggested') ?? [] };
 }

@@ -75,9 +75,27 @@ export function isHiddenForPlace(
   return !!list?.archivedAt || !!list?.someday || isTaskHiddenInView(plan, task, place);
 }
 
-const openTasksOf = derived((plan, place: string): readonly Task[] =>
-  plan.tasks.filter((task) => task.status === 'open' && !isHiddenForPlace(plan, task, place)),
-);
+/**
+ * Tells which tasks some places show, for whoever looks at all of them: those of one list and goal share the answer. It
+ * holds for as long as nothing changes that was read for it.
+ */
+export function shownInPlaces(plan: PlanDocument, ...places: readonly string[]): (task: Task) => boolean {
+  const known = new Map<string, boolean>();
+  return (task) => {
+    const home = `${task.listId} ${task.goalId}`;
+    let isShown = known.get(home);
+    if (isShown === undefined) {
+      isShown = !places.some((place) => isHiddenForPlace(plan, task, place));
+      known.set(home, isShown);
+    }
+    return isShown;
+  };
+}
+
+const openTasksOf = derived((plan, place: string): readonly Task[] => {
+  const isShown = shownInPlaces(plan, place);
+  return plan.tasks.filter((task) => task.status === 'open' && isShown(task));
+});
 
 /** The open tasks that a place shows. */
 export function openTasks(plan: PlanDocument, place = 'tasks'): readonly Task[] {
