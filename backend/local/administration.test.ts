@@ -13,10 +13,14 @@ beforeAll(async () => {
   ann = await Visitor.arrive(standIn, 'ann@example.com');
   const now = new Date().toISOString();
   const done = (doneAt: string) => ({ status: 'done', doneAt, createdAt: now });
+  const starter = { status: 'open', createdAt: now, starred: true };
   const tasks = [
-    done(now),
-    done('2020-01-01T00:00:00.000Z'),
-    { status: 'open', createdAt: now, scheduledFor: '2020-01-01', starred: true, repeat: { unit: 'day' } },
+    starter,
+    ...[
+      done(now),
+      done('2020-01-01T00:00:00.000Z'),
+      { status: 'open', createdAt: now, scheduledFor: '2020-01-01', starred: true, repeat: { unit: 'day' } },
+    ].map((task) => ({ ...task, updatedAt: now })),
   ];
   const lists = [{ isDefault: true }, { isDefault: false }];
   await ann.ask('POST', '/rest/v1/orvane_store', { rev: 1, doc: { tasks, lists }, device: 'd' });

@@ -52,14 +52,15 @@ begin
         jsonb_typeof(task -> 'repeat') = 'object' as repeats, coalesce(task ->> 'starred' = 'true', false) as starred,
         coalesce(task ->> 'remindAt', task ->> 'remindRule') is not null as reminds,
         coalesce(task ->> 'reviewOff' = 'true', false) as rests
-      from plan, jsonb_path_query(doc, '$.tasks[*]') task
+      from plan, jsonb_path_query(doc, '$.tasks[*] ? (exists(@.updatedAt))') task
     ),
-    -- What else is in the plans, by the account and by the name of the feature that it belongs to.
+    -- What else is in the plans, by the account and by the name of the feature that it belongs to. What a new plan
+    -- begins with has no `updatedAt`, and counts from the person's first change on.
     part as materialized (
       select user_id, 'lists' as name from plan, jsonb_path_query(doc, '$.lists[*] ? (@.isDefault == false)')
-      union all select user_id, 'notes' from plan, jsonb_path_query(doc, '$.notes[*]')
-      union all select user_id, 'notebooks' from plan, jsonb_path_query(doc, '$.notepads[*]')
-      union all select user_id, 'habits' from plan, jsonb_path_query(doc, '$.habits[*]')
+      union all select user_id, 'notes' from plan, jsonb_path_query(doc, '$.notes[*] ? (exists(@.updatedAt))')
+      union all select user_id, 'notebooks' from plan, jsonb_path_query(doc, '$.notepads[*] ? (exists(@.updatedAt))')
+      union all select user_id, 'habits' from plan, jsonb_path_query(doc, '$.habits[*] ? (exists(@.updatedAt))')
       union all select user_id, 'views' from plan, jsonb_path_query(doc, '$.dashboards[*]') as view
         where coalesce(view ->> 'target', 'dashboard') = 'dashboard'
       union all select user_id, 'events' from plan,
@@ -73,6 +74,11 @@ begin
       union all select user_id, 'reminders' from task where reminds and is_open
       union all select user_id, 'repeating' from task where repeats and is_open
       union all select user_id, 'pin' from task where starred
+      union all select user_id, 'gcal' from plan where doc #>> '{calendar,connectedAs}' <> ''
+      union all select user_id, 'calendarErrors' from plan
+        where doc #>> '{calendar,connectedAs}' <> '' and doc #>> '{calendar,lastError}' <> ''
+      union all select user_id, 'calendars' from plan,
+        jsonb_path_query(doc, '$.calendar.sources[*] ? (@.enabled == true && !exists(@.local) && !exists(@.ics))')
     ),
     month as (select (today - 29 + at) as day from generate_series(0, 29) at)
     select json_build_object(
@@ -232,14 +238,14 @@ begin
       'last_active', last_active,
       'days_30', coalesce(days_30, 0),
       'days_7', coalesce(days_7, 0),
-      'tasks', (select count(*) from jsonb_path_query(doc, '$.tasks[*]')),
+      'tasks', (select count(*) from jsonb_path_query(doc, '$.tasks[*] ? (exists(@.updatedAt))')),
       'done_30', (
         select count(*) from jsonb_path_query(doc, '$.tasks[*] ? (@.status == "done")') as task
         where task ->> 'doneAt' >= month
       ),
       'lists', (select count(*) from jsonb_path_query(doc, '$.lists[*] ? (@.isDefault == false)')),
-      'habits', (select count(*) from jsonb_path_query(doc, '$.habits[*]')),
-      'notes', (select count(*) from jsonb_path_query(doc, '$.notes[*]')),
+      'habits', (select count(*) from jsonb_path_query(doc, '$.habits[*] ? (exists(@.updatedAt))')),
+      'notes', (select count(*) from jsonb_path_query(doc, '$.notes[*] ? (exists(@.updatedAt))')),
       'pillars', (select count(*) from jsonb_path_query(doc, '$.pillars[*] ? (@.system == null)')),
       'google', exists (select from auth.identities where user_id = person.id and provider = 'google'),
       'bytes', bytes

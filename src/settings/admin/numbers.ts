@@ -1,5 +1,5 @@
 import { shortDateLabel } from '#foundation/dates.ts';
-import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { heardFrom } from '#shell/gates/terms-card.ts';
 import type { Report, ServiceInsights, ServiceNumbers } from './admin-reports.ts';
 import {
@@ -128,6 +128,7 @@ const features = [
   ['notes', 'Notes'],
   ['pin', 'Priority Pin'],
   ['habits', 'Habits'],
+  ['gcal', 'Google Calendar'],
   ['pillars', 'Pillars'],
   ['repeating', 'Repeating tasks'],
   ['goals', 'Goals'],
@@ -162,12 +163,35 @@ function usageSection({ usage, parts }: ServiceNumbers): HTMLElement {
   );
 }
 
+function googleSection({ parts }: ServiceNumbers): HTMLElement | undefined {
+  const { gcal, calendars, calendarErrors } = parts;
+  if (!gcal) return undefined;
+  return section(
+    'Google',
+    cards(
+      statCard('Calendar connected', formatCount(gcal.n), 'accounts'),
+      statCard('Calendars syncing', formatCount(calendars?.n ?? 0)),
+      statCard('Calendar sync failing', formatCount(calendarErrors?.n ?? 0), 'last sync had an error'),
+    ),
+  );
+}
+
+/** Leads to the sections below. */
+function sectionLinks(sections: readonly HTMLElement[]): HTMLElement {
+  return buildElement(
+    'nav',
+    { class: 'adm-sections', 'aria-label': 'Sections' },
+    sections.map((each) =>
+      makeButton('', () => each.scrollIntoView(), each.querySelector('h2')?.textContent ?? ''),
+    ),
+  );
+}
+
 /** How the whole service does, section by section. */
 export function renderNumbers(numbers: ServiceNumbers, insights: Report<ServiceInsights>): HTMLElement {
   const { accounts, parts, health } = numbers;
   const { reply } = insights;
-  return makeDiv(
-    '',
+  const sections = [
     overview(numbers),
     section(
       'Accounts',
@@ -182,10 +206,11 @@ export function renderNumbers(numbers: ServiceNumbers, insights: Report<ServiceI
         ),
       ),
     ),
-    reply
+    ...(reply
       ? [sources(reply, accounts.total), retention(reply)]
-      : section('Where they come from', makeDiv('adm-about', insights.error || 'Loading…')),
+      : [section('Where they come from', makeDiv('adm-about', insights.error || 'Loading…'))]),
     usageSection(numbers),
+    googleSection(numbers) ?? [],
     section(
       'Health',
       cards(
@@ -196,5 +221,6 @@ export function renderNumbers(numbers: ServiceNumbers, insights: Report<ServiceI
         ),
       ),
     ),
-  );
+  ].flat();
+  return makeDiv('', sectionLinks(sections), sections);
 }
