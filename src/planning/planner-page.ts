@@ -1,15 +1,22 @@
 import './planner-page.css';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, longDateLabel, todayKey } from '#foundation/dates.ts';
+import { isToday, longDateLabel, todayKey } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
-import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { afterChange, part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { isDayPlanned } from '#plan/reminders/plan-reminders.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { registerPages } from '#shell/page-builders.ts';
-import { currentPlannerTab, type PlannerTab, setPlannerTab } from '#shell/planner-tab.ts';
+import {
+  currentPlannerTab,
+  type PlannerTab,
+  plannerDay,
+  plannerTabEntries,
+  setPlannerTab,
+} from '#shell/planner-tab.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { openDaySoFar } from './coach/day-so-far.ts';
 import { renderComingUp } from './coming-up.ts';
 import { renderDayPlan } from './day/day-plan.ts';
 import { finishButton } from './day/finish-button.ts';
@@ -20,33 +27,16 @@ import { openPlannedSheet } from './planned-card.ts';
 import { renderPhoneRibbon, renderPlanningRibbon } from './planning-ribbon.ts';
 import { renderWeekPlanner } from './week/week-planner.ts';
 
-/** A tab of the page, and what it shows on a wide screen. */
-interface Planner {
-  readonly tab: PlannerTab;
-  readonly label: string;
-  /** The day that it plans, if it is one. */
-  readonly day?: () => DayKey;
-  readonly draw: (store: PlanStore, hooks: ShellHooks) => HTMLElement;
-}
+type Draw = (store: PlanStore, hooks: ShellHooks) => HTMLElement;
 
-const tomorrow = () => addDays(todayKey(), 1);
+const drawDay: Draw = (store, hooks) => renderDayPlan(store, plannerDay() ?? todayKey(), hooks);
 
-const planners: readonly [Planner, ...Planner[]] = [
-  {
-    tab: 'today',
-    label: 'Today',
-    day: todayKey,
-    draw: (store, hooks) => renderDayPlan(store, todayKey(), hooks),
-  },
-  {
-    tab: 'tomorrow',
-    label: 'Tomorrow',
-    day: tomorrow,
-    draw: (store, hooks) => renderDayPlan(store, tomorrow(), hooks),
-  },
-  { tab: 'week', label: 'Week', draw: renderWeekPlanner },
-  {
-    tab: 'month',
+/** The tabs of the page, and what they show on a wide screen. */
+const planners: Readonly<Record<PlannerTab, { readonly label: string; readonly draw: Draw }>> = {
+  today: { label: 'Today', draw: drawDay },
+  tomorrow: { label: 'Tomorrow', draw: drawDay },
+  week: { label: 'Week', draw: renderWeekPlanner },
+  month: {
     label: 'Month',
     draw(store, hooks) {
       // To look at a month is to plan it.
@@ -54,7 +44,7 @@ const planners: readonly [Planner, ...Planner[]] = [
       return renderMonthPlanner(store, hooks);
     },
   },
-];
+};
 
 const title = () => buildElement('h1', { class: 'page-title' }, 'Planner');
 
@@ -62,7 +52,7 @@ function tabBar(shown: PlannerTab, rerender: () => void): HTMLElement {
   return buildElement(
     'div',
     { class: 'seg-toggle planner-tabs', role: 'tablist', 'aria-label': 'Plan for' },
-    planners.map(({ tab, label }) =>
+    plannerTabEntries.map(({ tab }) =>
       buildElement(
         'button',
         {
@@ -75,7 +65,7 @@ function tabBar(shown: PlannerTab, rerender: () => void): HTMLElement {
             rerender();
           },
         },
-        label,
+        planners[tab].label,
       ),
     ),
   );
@@ -95,6 +85,7 @@ function dayHead(store: PlanStore, day: DayKey, { rerender, go }: ShellHooks): H
   return makeDiv(
     'planner-day-head',
     makeSpan('planner-date', longDateLabel(day)),
+    isToday(day) && makeButton('mini-btn', () => openDaySoFar(rerender), 'Review my day'),
     finishButton('mini-btn is-main planner-finish', isDayPlanned(store.data, day), finish, unplan),
   );
 }
@@ -104,7 +95,7 @@ export function renderPlannerPage(store: PlanStore, shell: ShellHooks): HTMLElem
   const hooks = { ...shell, rerender: afterChange(shell.rerender) };
   const { rerender } = hooks;
   const tab = answer(currentPlannerTab);
-  const { day, draw } = planners.find((planner) => planner.tab === tab) ?? planners[0];
+  const day = plannerDay(tab);
   const isPhone = isPhoneWidth();
   return makeDiv(
     `view planner-page is-${tab}`,
@@ -115,11 +106,11 @@ export function renderPlannerPage(store: PlanStore, shell: ShellHooks): HTMLElem
           'planner-head',
           title(),
           tabBar(tab, rerender),
-          day && part('day head', () => dayHead(store, day(), hooks)),
+          day && part('day head', () => dayHead(store, day, hooks)),
         ),
     part('coming up', () => renderComingUp(store, tab, rerender)),
     part('planner', () =>
-      isPhone && tab !== 'month' ? renderPhonePlanner(store, tab, hooks) : draw(store, hooks),
+      isPhone && tab !== 'month' ? renderPhonePlanner(store, tab, hooks) : planners[tab].draw(store, hooks),
     ),
   );
 }

@@ -3,6 +3,7 @@ import { boardRecord } from '#plan/lists/board-reads.ts';
 import { framePieces } from './frame-pieces.ts';
 import { isKindOffered } from './offered-kinds.ts';
 import { type CreateKind, type NewItemOptions, openScreen } from './openers.ts';
+import { plannerDay } from './planner-tab.ts';
 import type { ShellCore } from './shell-core.ts';
 import { startNewLink } from './sidebar/add-link-panel.ts';
 
@@ -50,7 +51,7 @@ export function openNewItem(
   if (kind && !isKindOffered(kind)) return;
   const { store, follow, toast, go } = shell;
   const order = newOrder(shell);
-  const day = framePieces.chosenCalendarDay?.();
+  const day = shell.current === 'planner' ? plannerDay() : framePieces.chosenCalendarDay?.();
   openScreen('openNew', store, {
     kind: kind ?? order[0] ?? 'task',
     anyKind: kind === undefined,

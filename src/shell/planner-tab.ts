@@ -1,3 +1,5 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, todayKey } from '#foundation/dates.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 
@@ -23,6 +25,12 @@ const current = new Remembered<PlannerTab>('today');
 /** The tab that the planner shows. */
 export function currentPlannerTab(): PlannerTab {
   return current.value;
+}
+
+/** The day that a tab plans; none when it is a week or a month. */
+export function plannerDay(tab: PlannerTab = currentPlannerTab()): DayKey | undefined {
+  if (tab === 'today') return todayKey();
+  return tab === 'tomorrow' ? addDays(todayKey(), 1) : undefined;
 }
 
 /** Makes the planner show a tab from its next drawing on. */

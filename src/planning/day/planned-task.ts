@@ -10,9 +10,9 @@ import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { taskMinutes } from '#plan/tasks/task-queries.ts';
-import { decideWithUndo } from '#planning/decisions/decide.ts';
 import { renderDecisionChips, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
 import { laterDecision } from '#planning/decisions/decision-state.ts';
+import { doneTick } from '#planning/decisions/done-tick.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { makeTickMark, priorityPinButton } from '#tasks/row/task-marks.ts';
@@ -40,17 +40,7 @@ function drawPlannedTask(store: PlanStore, task: Task, day: DayKey, rerender: ()
   };
   const row = makeDiv(
     'planned-task-row',
-    buildElement(
-      'button',
-      {
-        class: 'tick',
-        type: 'button',
-        title: 'Mark done',
-        'aria-label': `Mark ${title} done`,
-        onClick: () => decideWithUndo(store, id, 'done', rerender),
-      },
-      makeTickMark(),
-    ),
+    doneTick(store, task, rerender),
     makeDiv(
       'planned-task-text',
       makeButton('planned-task-title', open, title),

@@ -8,11 +8,12 @@ import type { Task } from '#plan/document/task-types.ts';
 import { shortDayWord } from '#planning/day-words.ts';
 import { decideWithUndo, type QuickDecision } from '#planning/decisions/decide.ts';
 import { openDateField, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
+import { doneTick } from '#planning/decisions/done-tick.ts';
 import { changePlanningSteps, planningSteps } from '#planning/planner-state.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { dateChoices } from '#tasks/pickers/date-choices.ts';
-import { makeTickMark, priorityPinButton } from '#tasks/row/task-marks.ts';
+import { priorityPinButton } from '#tasks/row/task-marks.ts';
 
 const closeWhenMenu = () => changePlanningSteps({ whenFor: undefined });
 
@@ -58,17 +59,6 @@ function taskRow(
   const { id, title, scheduledStart } = task;
   const isMenuOpen = answer(() => planningSteps.value.whenFor === id);
   const facts = [taskPlaceLabel(store, task), clockText(scheduledStart)].filter(Boolean);
-  const tick = buildElement(
-    'button',
-    {
-      class: 'tick',
-      type: 'button',
-      title: 'Mark done',
-      'aria-label': `Mark ${title} done`,
-      onClick: () => decideWithUndo(store, id, 'done', rerender, { after: closeWhenMenu }),
-    },
-    makeTickMark(),
-  );
   const more = buildElement(
     'button',
     {
@@ -87,7 +77,7 @@ function taskRow(
     `step-task ${className}`.trim(),
     makeDiv(
       'step-task-row',
-      tick,
+      doneTick(store, task, rerender),
       makeDiv(
         'step-task-text',
         makeButton('step-task-title', () => openScreen('openTaskWindow', store, id, rerender), title),
