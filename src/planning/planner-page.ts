@@ -25,6 +25,7 @@ import { renderMonthPlanner } from './month/month-planner.ts';
 import { renderPhonePlanner } from './phone/phone-planner.ts';
 import { openPlannedSheet } from './planned-card.ts';
 import { renderPhoneRibbon, renderPlanningRibbon } from './planning-ribbon.ts';
+import { renderPlannerGear } from './settings/planner-gear.ts';
 import { renderWeekPlanner } from './week/week-planner.ts';
 
 type Draw = (store: PlanStore, hooks: ShellHooks) => HTMLElement;
@@ -97,9 +98,10 @@ export function renderPlannerPage(store: PlanStore, shell: ShellHooks): HTMLElem
   const tab = answer(currentPlannerTab);
   const day = plannerDay(tab);
   const isPhone = isPhoneWidth();
+  const gear = () => renderPlannerGear(store, shell.rerender);
   return makeDiv(
     `view planner-page is-${tab}`,
-    part('ribbon', () => (isPhone ? renderPhoneRibbon(hooks) : renderPlanningRibbon(hooks))),
+    part('ribbon', () => (isPhone ? renderPhoneRibbon(hooks, gear()) : renderPlanningRibbon(hooks))),
     isPhone
       ? title()
       : makeDiv(
@@ -107,6 +109,7 @@ export function renderPlannerPage(store: PlanStore, shell: ShellHooks): HTMLElem
           title(),
           tabBar(tab, rerender),
           day && part('day head', () => dayHead(store, day, hooks)),
+          gear(),
         ),
     part('coming up', () => renderComingUp(store, tab, rerender)),
     part('planner', () =>

@@ -45,7 +45,10 @@ export function renderPlanningRibbon({ go }: Pick<ShellHooks, 'go'>): HTMLElemen
 }
 
 /** Says what is being planned, and lets the person choose something else, on a phone. */
-export function renderPhoneRibbon({ rerender }: Pick<ShellHooks, 'rerender'>): HTMLElement {
+export function renderPhoneRibbon(
+  { rerender }: Pick<ShellHooks, 'rerender'>,
+  gear: HTMLElement,
+): HTMLElement {
   const today = todayKey();
   const options: readonly [PlannerTab, string][] = [
     ['today', `Today · ${shortDayLabel(today)}`],
@@ -66,5 +69,5 @@ export function renderPhoneRibbon({ rerender }: Pick<ShellHooks, 'rerender'>): H
     options.map(([value, label]) => buildElement('option', { value }, label)),
   );
   select.value = currentPlannerTab();
-  return ribbon(select);
+  return ribbon(select, gear);
 }

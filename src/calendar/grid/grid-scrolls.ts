@@ -1,3 +1,4 @@
+import { standingDiv } from '#foundation/ui/parts.ts';
 import { registerScrollKeeper } from '#shell/layers.ts';
 
 /** What scrolls a grid of hours within a page; whoever puts a grid into a box that scrolls names it so. */
@@ -22,6 +23,21 @@ export function nowScrollTop(scroller: HTMLElement, lead?: number): number | und
   const edge = scroller === document.documentElement ? 0 : scroller.getBoundingClientRect().top;
   const offset = line.getBoundingClientRect().top - edge + scroller.scrollTop;
   return Math.max(0, Math.round(offset - room - covered));
+}
+
+const seenPlaces = new WeakMap<Element, number>();
+
+/** A box in which a grid scrolls by itself. It begins at the present time, and stays where it is through redraws. */
+export function scrollingGrid(grid: HTMLElement): HTMLElement {
+  const box = standingDiv('tg-scroll', [grid], (made) =>
+    made.addEventListener('scroll', () => seenPlaces.set(made, made.scrollTop)),
+  );
+  const { parentElement } = box;
+  // What is put somewhere else on the page is scrolled back to its beginning.
+  queueMicrotask(() => {
+    if (box.parentElement !== parentElement) box.scrollTop = seenPlaces.get(box) ?? nowScrollTop(box) ?? 0;
+  });
+  return box;
 }
 
 /**

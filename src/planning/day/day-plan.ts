@@ -1,4 +1,5 @@
 import './day-plan.css';
+import { scrollingGrid } from '#calendar/grid/grid-scrolls.ts';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import { zoneHintRibbon } from '#calendar/zones/zone-hint-ribbon.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
@@ -23,8 +24,7 @@ function renderCalendar(store: PlanStore, day: DayKey, rerender: () => void): HT
     'Calendar',
     undefined,
     part('zone hint', () => zoneHintRibbon(store, rerender, day)),
-    makeDiv(
-      'tg-scroll',
+    scrollingGrid(
       renderTimeGrid(store, day, minutesNow() / 60, rerender, {
         foot: false,
         row: 40,
@@ -56,7 +56,7 @@ export function renderDayPlan(store: PlanStore, day: DayKey, hooks: ShellHooks):
   const { rerender } = hooks;
   return makeDiv(
     'day-plan',
-    part('calendar', () => renderCalendar(store, day, rerender)),
+    part(`calendar ${day}`, () => renderCalendar(store, day, rerender)),
     part('planned', () => renderPlannedDay(store, day, hooks)),
     makeDiv(
       'day-offers',

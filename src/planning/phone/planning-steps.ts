@@ -1,4 +1,5 @@
 import './planning-steps.css';
+import { scrollingGrid } from '#calendar/grid/grid-scrolls.ts';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, dayNumber, minutesNow } from '#foundation/dates.ts';
@@ -93,8 +94,7 @@ function renderCalendarStep(store: PlanStore, day: DayKey, rerender: () => void)
   return makeDiv(
     'steps-body',
     buildElement('h2', null, 'Is your calendar right?'),
-    makeDiv(
-      'tg-scroll',
+    scrollingGrid(
       renderTimeGrid(store, day, minutesNow() / 60, rerender, {
         foot: false,
         row: 48,
@@ -153,7 +153,7 @@ export function renderPlanningSteps(
     'steps',
     renderTrack(step, rerender),
     renderDayPick(options),
-    part(step, () => {
+    part(`${step} ${day}`, () => {
       if (step === 'calendar') return renderCalendarStep(store, day, rerender);
       if (step === 'tasks') return renderTasksStep(store, hooks, day, config);
       return renderScheduleStep(store, hooks, day, config);
