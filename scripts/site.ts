@@ -13,6 +13,7 @@ import {
 } from 'vite';
 import { standIn } from '../backend/local/plugin.ts';
 import { standInKey } from '../backend/local/stand-in-key.ts';
+import { standInPushKey } from '../backend/local/web-push.ts';
 import { buildStamp } from './build-stamp.ts';
 import { keptFiles } from './kept-files.ts';
 import { pointerStyles } from './pointer-styles.ts';
@@ -42,12 +43,14 @@ function isOnFirstPage(
  * Settings are those of `.env.example`.
  */
 export function siteConfig(dataFolder: string, settings: Record<string, string> = {}): UserConfig {
-  const key = settings.ORVANE_BACKEND_URL ? {} : { ORVANE_BACKEND_KEY: standInKey() };
+  const keys = settings.ORVANE_BACKEND_URL
+    ? {}
+    : { ORVANE_BACKEND_KEY: standInKey(), ORVANE_PUSH_PUBLIC_KEY: standInPushKey() };
   const administrators = (settings.ORVANE_ADMIN_ACCOUNTS ?? '').toLowerCase().match(/[^\s,]+/g) ?? [];
   return {
     plugins: [standIn({ folder: dataFolder, administrators }), hostHeaders(), buildStamp(), keptFiles()],
     define: Object.fromEntries(
-      Object.entries({ ...settings, ...key }).map(([name, value]) => [
+      Object.entries({ ...settings, ...keys }).map(([name, value]) => [
         `import.meta.env.${name}`,
         JSON.stringify(value),
       ]),

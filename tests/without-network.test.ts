@@ -1,5 +1,9 @@
 import type { Page } from 'playwright';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, onTestFinished, test } from 'vitest';
+import { standInKey } from '../backend/local/stand-in-key.ts';
+import { startPushService } from '../backend/local/test-push-service.ts';
+import { Visitor } from '../backend/local/test-visitor.ts';
+import { standInPushKey } from '../backend/local/web-push.ts';
 import { type FreshSite, serveFresh } from '../scripts/site.ts';
 import { signedIn } from './kit/account.ts';
 import { press, type, visit, waitForAccount } from './kit/visit.ts';
@@ -7,7 +11,7 @@ import { press, type, visit, waitForAccount } from './kit/visit.ts';
 // Of its own, because another build takes its place on the way.
 let site: FreshSite;
 beforeAll(async () => {
-  site = await serveFresh();
+  site = await serveFresh({ ORVANE_ADMIN_ACCOUNTS: 'boss@example.org' });
   return site.close;
 });
 
@@ -128,4 +132,46 @@ test('what is pushed is shown, and a tap on it leads the open page there', async
   await page.getByRole('heading', { name: 'The week', level: 1 }).waitFor();
   expect(await page.evaluate(() => 'isSame' in globalThis)).toBe(true);
   await expect.poll(async () => (await shown()).length).toBe(1);
+});
+
+test('an announcement reaches a browser whose application is closed, until its person signs out', async () => {
+  const service = await startPushService();
+  onTestFinished(() => void service.close());
+  const { endpoint, keys, ...browser } = service.subscribe(standInPushKey());
+  const page = await visit('/#settings?q=notifications', {
+    baseURL: site.address,
+    stored: await signedIn('boss@example.org', site.address),
+    serviceWorkers: 'allow',
+    permissions: ['notifications'],
+  });
+  // A browser without a screen has no push service of its own.
+  await page.evaluate(
+    ({ endpoint, keys }) => {
+      let here: object | null = null;
+      const unsubscribe = async () => (here = null);
+      const made = { endpoint, toJSON: () => ({ endpoint, keys }), unsubscribe };
+      Object.assign(PushManager.prototype, {
+        subscribe: async () => (here = made),
+        getSubscription: async () => here,
+      });
+    },
+    { endpoint, keys },
+  );
+  const row = page.getByRole('group', { name: 'Let Assistant reach me when Orvane is closed' });
+  await row.getByRole('button', { name: 'On' }).click();
+  await expect.poll(() => row.getByRole('button', { name: 'On' }).getAttribute('aria-pressed')).toBe('true');
+
+  const boss = new Visitor({ url: new URL(site.address).origin, key: standInKey() }, 'boss@example.org');
+  boss.take(await boss.signIn());
+  const draft = { title: 'New', body: 'Here it is.', channels: 'app' };
+  const announce = async () => {
+    const answer = await boss.ask('POST', '/functions/v1/announce', { action: 'test', draft });
+    return answer.body.counts.phone;
+  };
+  expect(await announce()).toBe(1);
+  expect(browser.arrived).toMatchObject([{ title: 'New', body: 'Here it is.', url: '/#today' }]);
+  expect(browser.refused).toEqual([]);
+  await page.getByRole('button', { name: 'your account' }).click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await expect.poll(announce).toBe(0);
 });

@@ -2,6 +2,7 @@ import type { Claims, Database, Sql } from './database.ts';
 import { type Call, json, Refusal, type Routes, readJson } from './exchange.ts';
 import { sendMessage } from './outbox.ts';
 import type { Sessions } from './sessions.ts';
+import { browsersOf, type PushSubscriptionRow, pushToAll } from './web-push.ts';
 
 /** What is written to people. */
 interface Wording {
@@ -25,25 +26,44 @@ function writeTo(sql: Sql, address: string, { title, body, link }: Wording): Pro
   return sendMessage(sql, { to: address, subject: title, text });
 }
 
+/** Shows an announcement in browsers, also where the application is closed. */
+async function showIn(
+  database: Database,
+  browsers: readonly PushSubscriptionRow[],
+  { title, body, link }: Wording,
+): Promise<void> {
+  const url = link?.startsWith('#') ? `/${link}` : '/#today';
+  const gone = await pushToAll(browsers, { title, body, url, tag: `announcement ${title}` });
+  if (gone.length === 0) return;
+  await database.asHost((sql) =>
+    sql('delete from public.push_subscriptions where endpoint = any($1)', [gone]),
+  );
+}
+
 /** Sends an announcement that still waits, and tells how many it reached; nothing when it no longer does. */
-async function send(sql: Sql, id: string): Promise<{ app: number; email: number } | undefined> {
-  const [row] = await sql<{ taken: Taken | null }>('select public.take_announcement($1) as taken', [id]);
-  if (!row?.taken) return undefined;
-  const { people, addresses } = row.taken;
-  for (const address of addresses) await writeTo(sql, address, row.taken);
-  const counts = { app: people.length, email: addresses.length };
-  await sql('select public.finish_announcement($1, $2)', [id, counts]);
-  return counts;
+async function send(database: Database, id: string): Promise<{ app: number; email: number } | undefined> {
+  const sent = await database.asHost(async (sql) => {
+    const [row] = await sql<{ taken: Taken | null }>('select public.take_announcement($1) as taken', [id]);
+    if (!row?.taken) return undefined;
+    const { people, addresses } = row.taken;
+    for (const address of addresses) await writeTo(sql, address, row.taken);
+    const counts = { app: people.length, email: addresses.length };
+    await sql('select public.finish_announcement($1, $2)', [id, counts]);
+    return { counts, wording: row.taken, browsers: await browsersOf(sql, people) };
+  });
+  // The database serves nobody else while a transaction goes on, and a push service may take its time.
+  if (sent) await showIn(database, sent.browsers, sent.wording);
+  return sent?.counts;
 }
 
 /** Sends what is due from now on, and gives what ends that. */
 export function keepSendingAnnouncements(database: Database): () => Promise<void> {
-  const sendDue = () =>
-    database.asHost(async (sql) => {
-      for (const { id } of await sql<{ id: string }>('select id from public.due_announcements() as id')) {
-        await send(sql, id);
-      }
-    });
+  const sendDue = async () => {
+    const due = await database.asHost((sql) =>
+      sql<{ id: string }>('select id from public.due_announcements() as id'),
+    );
+    for (const { id } of due) await send(database, id);
+  };
   let running: Promise<void> | undefined;
   const look = () => {
     running ??= sendDue()
@@ -75,19 +95,27 @@ async function requireAdmin(database: Database, sessions: Sessions, call: Call):
   return claims;
 }
 
+interface Draft extends Wording {
+  channels?: unknown;
+}
+
 /** Sends a draft to the person who writes it, and to nobody else. */
-async function sendTest(sql: Sql, { sub, email }: Claims, draft: Wording & { channels?: unknown }) {
+async function sendTest(database: Database, { sub, email }: Claims, draft: Draft) {
   const { title, body, link = null, channels } = draft;
   if (!title?.trim() || !body?.trim()) throw new Refusal(400, { error: 'Write a title and a message.' });
-  if (channels !== 'email') {
+  const wording = { title, body, link };
+  const browsers = await database.asHost(async (sql) => {
+    if (channels !== 'app') await writeTo(sql, email, wording);
+    if (channels === 'email') return [];
     await sql(
       `insert into public.notifications (user_id, type, text, link)
        values ($1, 'announcement', public.announcement_notice($2, $3), $4)`,
       [sub, title, body, link],
     );
-  }
-  if (channels !== 'app') await writeTo(sql, email, { title, body, link });
-  return { phone: 0, email: channels === 'app' ? 0 : 1, notes: [] };
+    return browsersOf(sql, [sub]);
+  });
+  await showIn(database, browsers, wording);
+  return { phone: browsers.length, email: channels === 'app' ? 0 : 1, notes: [] };
 }
 
 /** The function that sends announcements. */
@@ -96,13 +124,11 @@ export function announcementRoutes(database: Database, sessions: Sessions): Rout
     'POST /functions/v1/announce': async (call) => {
       const claims = await requireAdmin(database, sessions, call);
       const { action, id, draft } = readJson(call);
-      if (action === 'test') {
-        return json({ counts: await database.asHost((sql) => sendTest(sql, claims, Object(draft))) });
-      }
+      if (action === 'test') return json({ counts: await sendTest(database, claims, Object(draft)) });
       if (action !== 'now' || !/^[\da-f-]{36}$/.test(String(id))) {
         throw new Refusal(400, { error: 'Say what to send.' });
       }
-      const counts = await database.asHost((sql) => send(sql, String(id)));
+      const counts = await send(database, String(id));
       if (!counts) throw new Refusal(409, { error: 'It has gone out or was cancelled meanwhile.' });
       return json({ ok: true, counts: { ...counts, notes: [] } });
     },

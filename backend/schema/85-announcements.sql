@@ -50,7 +50,7 @@ begin
       'match', count(*),
       'total', (select count(*) from auth.users where email_confirmed_at is not null),
       'phone', (
-        select count(*) from public.push_devices where user_id in (select id from public.announcement_audience(aud))
+        select count(*) from public.push_subscriptions where user_id in (select id from public.announcement_audience(aud))
       ),
       'email', count(*) filter (where takes_updates),
       'optout', count(*) filter (where not takes_updates)

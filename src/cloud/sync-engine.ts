@@ -40,8 +40,8 @@ export interface SyncStatus {
 export class SyncEngine extends AccountOperations {
   readonly plan: DevicePlan;
   protected readonly onChange: () => void;
-  /** Called at sign-out with the last token, to end what runs elsewhere on the person's behalf. */
-  onSignOut: ((accessToken: string) => Promise<unknown>) | undefined;
+  /** Called at sign-out with what still speaks for the person, to end what runs elsewhere on their behalf. */
+  onSignOut: ((rest: (method: string, path: string) => Promise<unknown>) => Promise<unknown>) | undefined;
 
   #state: SyncState;
   readonly #stateChanges = new Changes();
@@ -233,7 +233,7 @@ export class SyncEngine extends AccountOperations {
   /** Signing out goes on here whether or not the others hear of it. */
   async #leaveBackend(session: Session): Promise<void> {
     try {
-      await this.onSignOut?.(session.accessToken);
+      await this.onSignOut?.(async (method, path) => this.client?.rest(session, method, path));
     } catch {
       // The session ends all the same.
     }

@@ -17,6 +17,7 @@ import {
 import { experimentalOn } from '#plan/settings/offered.ts';
 import { explainedRow, settingsCard } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsContext, type SettingsGroup } from '#settings/settings-groups.ts';
+import { pushRow } from './push-row.ts';
 
 const leads = [0, 5, 10, 15, 30].map((minutes) => ({
   id: String(minutes),
@@ -76,6 +77,7 @@ export const remindersGroup: SettingsGroup = {
   rows: {
     'Notifications on this device': 'alerts push permission',
     Test: 'try notification',
+    'Let Assistant reach me when Orvane is closed': 'push background web notification',
     'Notify tasks with a time': 'alerts reminder',
     'Recaps at their hour': 'review reminder',
     Warning: 'lead minutes before early reminder',
@@ -96,6 +98,7 @@ export const remindersGroup: SettingsGroup = {
     return settingsCard(
       reminderSwitch(context, enabled),
       enabled && testRow(),
+      experimentalOn(data) && pushRow(context),
       flipRow('Notify tasks with a time', 'tasks', tasks),
       experimentalOn(data) && flipRow('Recaps at their hour', 'recaps', recaps),
       enabled && [

@@ -128,6 +128,7 @@ export async function startApp(): Promise<void> {
   captureErrors();
   listenForAuthDeepLink();
   publishHandle(store, repo);
+  sync.onSignOut = async (rest) => (await import('#device/web-push.ts')).unsubscribePush(rest);
   await sync.start();
   followAccountNotices(sync);
 }

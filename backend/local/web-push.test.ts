@@ -1,0 +1,74 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type RunningStandIn, startStandIn } from './start.ts';
+import { decrypt, startPushService, type TestBrowser } from './test-push-service.ts';
+import { Visitor } from './test-visitor.ts';
+import { standInPushKey } from './web-push.ts';
+
+let standIn: RunningStandIn;
+let service: Awaited<ReturnType<typeof startPushService>>;
+let boss: Visitor;
+let ann: Visitor;
+
+beforeAll(async () => {
+  standIn = await startStandIn({ administrators: ['boss@example.com'] });
+  service = await startPushService();
+  boss = await Visitor.arrive(standIn, 'boss@example.com');
+  ann = await Visitor.arrive(standIn, 'ann@example.com');
+}, 60_000);
+afterAll(async () => {
+  await standIn.close();
+  await service.close();
+});
+
+const register = (person: Visitor, { endpoint, keys }: TestBrowser) =>
+  person.ask(
+    'POST',
+    '/rest/v1/push_subscriptions?on_conflict=user_id,endpoint',
+    { endpoint, ...keys, tz: 'UTC' },
+    {
+      prefer: 'resolution=merge-duplicates,return=minimal',
+    },
+  );
+const draft = { title: 'New', body: 'Here it is — for you.', link: '#notes', channels: 'app' };
+const tryOut = () => boss.ask('POST', '/functions/v1/announce', { action: 'test', draft });
+
+// The message of the standard's own example, with the keys given there.
+test('the test browser reads messages as the standard has them', () => {
+  const sealed =
+    'DGv6ra1nlYgDCS1FRnbzlwAAEABBBP4z9KsN6nGRTbVYI_c7VJSPQTBtkgcy27mlmlMoZIIgDll6e3vCYLocInmYWAmS6TlzAC8wEqKK6PBru3jl7A_yl95bQpu6cVPTpK4Mqgkf1CXztLVBSt2Ks3oZwbuwXPXLWyouBWLVWGNWQexSgSxsj_Qulcy4a-fN';
+  const bytes = (text: string) => Buffer.from(text, 'base64url');
+  const key = bytes('q1dXpw3UpT5VOmu_cf_v6ih07Aems3njxI-JWgLcM94');
+  expect(decrypt(bytes(sealed), key, bytes('BTBZMqHH6r4Tts7J_aSIgg'))).toBe(
+    'When I grow up, I want to be a watermelon',
+  );
+});
+
+test('a push is signed for its service and can be read by its browser alone', async () => {
+  const browser = service.subscribe(standInPushKey());
+  const stranger = service.subscribe('another key');
+  for (const each of [browser, browser, stranger]) expect((await register(boss, each)).status).toBe(201);
+  expect((await tryOut()).body.counts).toMatchObject({ phone: 2 });
+  expect(browser).toMatchObject({
+    refused: [],
+    arrived: [{ title: 'New', body: 'Here it is — for you.', url: '/#notes', tag: expect.any(String) }],
+  });
+  expect([stranger.arrived, stranger.refused.length]).toEqual([[], 1]);
+
+  browser.isGone = true;
+  await tryOut();
+  expect((await tryOut()).body.counts).toMatchObject({ phone: 1 });
+});
+
+test('a browser is reached for whoever signed in on it last', async () => {
+  const browser = service.subscribe(standInPushKey());
+  await register(boss, browser);
+  await register(ann, browser);
+  await tryOut();
+  expect(browser.arrived).toEqual([]);
+  expect((await ann.ask('GET', '/rest/v1/push_subscriptions')).body).toHaveLength(1);
+  const path = `/rest/v1/push_subscriptions?endpoint=eq.${encodeURIComponent(browser.endpoint)}`;
+  await boss.ask('DELETE', path);
+  expect((await ann.ask('GET', '/rest/v1/push_subscriptions')).body).toHaveLength(1);
+  await ann.ask('DELETE', path);
+  expect((await ann.ask('GET', '/rest/v1/push_subscriptions')).body).toEqual([]);
+});
