@@ -43,13 +43,15 @@ test('keys and presses go to what they are meant for, also when the page was dra
   // Who goes along a menu by keys has chosen nothing on the way.
   await page.getByRole('button', { name: 'New link' }).click();
   await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('SELECT');
+  // The first arrow opens the menu.
+  const second = await page.locator('select:focus option').nth(2).textContent();
   for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter']) {
     await page.keyboard.press(key);
     await page.waitForTimeout(100);
   }
   const links = page.getByTitle('view · a link in your sidebar');
   await links.waitFor();
-  expect(await links.allTextContents()).toEqual(['Calendar']);
+  expect(await links.allTextContents()).toEqual([second]);
 });
 
 test('on a phone all of a window can be reached beside the keyboard, and what was added is in sight', async () => {
