@@ -107,6 +107,13 @@ export function hoverInDetail(tasks: readonly Task[]): void {
   else leaving = setTimeout(show, restMs);
 }
 
+/** The card has gone with its page. */
+export function forgetDetail(): void {
+  clearTimeout(leaving);
+  shown = undefined;
+  hovered = [];
+}
+
 /** Keeps a task in the card. */
 export function selectInDetail(id: string): void {
   beltState.selectedId = id;

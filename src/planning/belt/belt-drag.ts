@@ -6,7 +6,7 @@ import { type BeltLook, type DrawnBlock, standingWords } from './belt-block.ts';
 import type { Point } from './belt-space.ts';
 import type { BeltStage, WindowPlace } from './belt-stage.ts';
 
-const dragPx = 4;
+const dragPx = 5;
 /** How much a block is lifted that is carried, in units of the drawing. */
 const lift = 10;
 const liftMs = 12;

@@ -2,14 +2,14 @@ import { followPointer } from '#calendar/grid/follow-pointer.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { beltPositionToDays, dayToBeltPosition } from '#plan/planning/belt/belt-days.ts';
+import { beltPositionToDays, dayToBeltPosition, describeBeltDate } from '#plan/planning/belt/belt-days.ts';
 import type { BeltDrop } from '#plan/planning/belt/belt-drops.ts';
 import { beltImpactRows } from '#plan/planning/belt/belt-settings.ts';
 import { beltDateOf, beltDaysUntil, beltImpactOf } from '#plan/planning/belt/belt-tasks.ts';
 import { plannerCard } from '#planning/planner-card.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { applyBeltDrop } from './apply-drop.ts';
-import { type BeltLook, standingWords } from './belt-block.ts';
+import type { BeltLook } from './belt-block.ts';
 import { taskHue } from './belt-scene.ts';
 import { beltState, type DrawerKind, openDrawers } from './belt-state.ts';
 import { beltMiniBox } from './mini-box.ts';
@@ -35,7 +35,8 @@ function dropWords(drop: BeltDrop | undefined, look: BeltLook): string {
   if (drop?.to === 'trash') return 'Delete (to the Trash)';
   if (drop?.to === 'done') return 'Mark done';
   if (drop?.to !== 'belt') return 'Drop it on the belt';
-  return standingWords({ days: beltPositionToDays(drop.place), impact: drop.impact }, look);
+  const label = beltImpactRows.find(({ id }) => id === drop.impact)?.label;
+  return `${describeBeltDate(look.basis, beltPositionToDays(drop.place), look.today)} · ${label}`;
 }
 
 /** Lets a row be carried onto the belt, or into the wastebasket. */

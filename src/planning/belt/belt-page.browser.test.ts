@@ -181,7 +181,7 @@ test('what rests in Someday or is done comes back onto the belt, by pointer and 
   press('Someday: 1 task. Open the list.');
   press('Done today: 1 task. Open the list.');
   const letGo = carry(button('Rest. Drag onto the belt to bring it back.'), [0, 0], onBelt(12, 0));
-  expect(document.querySelector('.pb-sd-ghost')?.textContent).toBe('Planned tomorrow · High impact');
+  expect(document.querySelector('.pb-sd-ghost')?.textContent).toBe('Planned tomorrow · High');
   letGo();
   expect(store.data.tasks[1]).toMatchObject({ reviewOff: false, scheduledFor: inDays(1), impact: 'high' });
 

@@ -5,7 +5,7 @@ import { answer } from '#foundation/reads.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
-import { afterChange, part } from '#foundation/ui/parts.ts';
+import { afterChange, part, standingDiv } from '#foundation/ui/parts.ts';
 import { openRowMenu } from '#foundation/ui/row-menu.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { StoredBeltPrefs } from '#plan/document/settings-types.ts';
@@ -19,12 +19,13 @@ import {
   shownBeltRows,
 } from '#plan/planning/belt/belt-settings.ts';
 import { beltSomedayTasks, doneTodayTasks } from '#plan/planning/belt/belt-tasks.ts';
+import { onLeavePage } from '#shell/cells.ts';
 import { openScreen } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { applyBeltDrop } from './apply-drop.ts';
 import { blockTitle, type DrawnBlock } from './belt-block.ts';
-import { hoverInDetail, renderBeltDetail, selectInDetail } from './belt-detail.ts';
+import { forgetDetail, hoverInDetail, renderBeltDetail, selectInDetail } from './belt-detail.ts';
 import { renderBeltDrawer } from './belt-drawer.ts';
 import { renderBeltScene } from './belt-scene.ts';
 import { beltState, type DrawerKind, openDrawers } from './belt-state.ts';
@@ -122,12 +123,13 @@ function renderStage(
   const belts = layoutBelts(plan, settings, today);
   const { stage: before, runDays } = beltState;
   beltState.stage = undefined;
+  // What was pointed at may have gone, and does not tell then.
+  hoverInDetail([]);
   if (!belts.length) {
     const isAllOff = shownBeltRows(settings).length === 0;
-    return makeDiv(
-      'pb-stage',
+    return standingDiv('pb-stage', [
       emptyText(isAllOff ? 'Every impact row is switched off.' : 'Nothing open to put on the belt.'),
-    );
+    ]);
   }
   const look = { basis: settings.basis, today };
   const open = (block: DrawnBlock) => {
@@ -154,7 +156,7 @@ function renderStage(
   beltState.runDays = undefined;
   beltState.stage = stage;
   stage.markSelected(beltState.selectedId);
-  return makeDiv('pb-stage', stage.element);
+  return standingDiv('pb-stage', [stage.element]);
 }
 
 /** The Priority Belt: all open tasks, riding towards the person as their dates come nearer. */
@@ -196,4 +198,8 @@ export function renderPriorityBelt(store: PlanStore, redrawAll: () => void): HTM
   );
 }
 
+onLeavePage(() => {
+  beltState.stage = undefined;
+  forgetDetail();
+});
 registerPages({ belt: ({ store, rerender }) => renderPriorityBelt(store, rerender) });

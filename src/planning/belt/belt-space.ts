@@ -1,4 +1,4 @@
-import { beltLength } from '#plan/planning/belt/belt-days.ts';
+import { beltLength, beltTickPosition, beltTicks } from '#plan/planning/belt/belt-days.ts';
 import type { BeltDrop } from '#plan/planning/belt/belt-drops.ts';
 import { type Belt, type BeltItem, beltBlockLength, beltDepth } from '#plan/planning/belt/belt-layout.ts';
 import type { BeltImpact } from '#plan/planning/belt/belt-settings.ts';
@@ -41,9 +41,11 @@ export const floor = -2 * drumRadius - legLength;
 
 /** Where along a belt its name ends. */
 export const nameAt = -1.4;
-// Words keep their size on the screen: so much of the drawing they take in a window of the usual width.
-const letterWidth = 10;
 const longestName = 16;
+
+// A scene of many belts is wider than its stage rather than drawn smaller than this, in pixels by unit.
+const leastSize = { wide: 0.27, upright: 0.56 };
+const letterPx = 7;
 
 const gapBetweenBelts = 0.75;
 const blockHeights: Readonly<Record<BeltImpact, number>> = { high: 92, medium: 56, low: 28, none: 8 };
@@ -104,22 +106,28 @@ export class BeltSpace {
       ...[this.at(someday.u[0], someday.v[0], someday.z[1] + 24), this.at(someday.u[0], someday.v[1])],
       ...[this.at(done.u[1], done.v[0], done.z[1]), this.at(done.u[1], done.v[1], floor)],
       ...[this.at(0, this.depth + 0.45, floor), this.at(beltLength, this.depth + 0.45, floor)],
-      ...this.belts.map(({ belt, v }) => this.#nameEnd(belt.name, v[0])),
-      ...(this.isUpright ? [this.#besideRuler()] : []),
+      ...this.belts.map(({ belt, v }) => this.#beginOfWords(this.at(nameAt, v[0]), belt.name)),
+      ...(this.isUpright ? this.#wordsAtRuler() : []),
     ]);
     return { left: left - 12, top: top - 8, right: right + 12, bottom: bottom + 26 };
   }
 
-  /** Where the name of a belt begins, which is written before its far end. */
-  #nameEnd(name: string, v: number): Point {
-    const [x, y] = this.at(nameAt, v);
-    return [x - Math.min(longestName, name.length) * letterWidth, y];
+  /** Where words begin that end at a point. They keep their size on the screen, however large the scene is drawn. */
+  #beginOfWords([x, y]: Point, words: string): Point {
+    const unit = this.isUpright ? leastSize.upright / this.scale : 0.7;
+    return [x - (Math.min(longestName, words.length) * letterPx) / unit, y];
   }
 
   /** Where the words at the ruler begin, which stand beside it when it lies upright. */
-  #besideRuler(): Point {
-    const [x, y] = this.at(0, this.depth + 0.45, floor);
-    return [x - 9 * letterWidth, y];
+  #wordsAtRuler(): Point[] {
+    const at = (place: number) => this.at(place, this.depth + 0.45, floor);
+    return beltTicks.map(({ days, label }) => this.#beginOfWords(at(beltTickPosition(days)), label));
+  }
+
+  /** How many pixels wide the scene is drawn at least. */
+  get leastWidth(): number {
+    const size = this.isUpright ? leastSize.upright : leastSize.wide;
+    return ((this.frame.right - this.frame.left) / this.scale) * size;
   }
 
   /** Moves an element in what is shown by so much of the drawing, as the value of its `translate`. */

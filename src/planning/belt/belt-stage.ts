@@ -58,7 +58,11 @@ export class BeltStage {
       'div',
       {
         class: space.isUpright ? 'pb-scene is-upright' : 'pb-scene',
-        style: { '--scene-w': width.toFixed(1), '--scene-h': height.toFixed(1) },
+        style: {
+          '--scene-w': width.toFixed(1),
+          '--scene-h': height.toFixed(1),
+          '--scene-least': `${space.belts.length > 1 ? space.leastWidth.toFixed() : 0}px`,
+        },
       },
       drawing,
       Object.values(crates),

@@ -22,9 +22,10 @@ const isNear = (one: Place, other: Place) =>
   one.top < other.bottom + below &&
   one.bottom > other.top - below;
 
-/** Where the names of the rows are, which stay free. Each ends where it is placed. */
-function rowNames(scene: HTMLElement): Place[] {
-  return [...scene.querySelectorAll<HTMLElement>('.pb-rowname')].map(
+/** Where the names of the rows and crates are, which stay free. */
+function names(scene: HTMLElement): Place[] {
+  const all = (selector: string) => [...scene.querySelectorAll<HTMLElement>(selector)];
+  const rows = all('.pb-rowname').map(
     ({ offsetLeft: right, offsetTop: middle, offsetWidth, offsetHeight }) => ({
       left: right - offsetWidth,
       top: middle - offsetHeight / 2,
@@ -32,11 +33,20 @@ function rowNames(scene: HTMLElement): Place[] {
       bottom: middle + offsetHeight / 2,
     }),
   );
+  const crates = all('.pb-crate').map((crate) => {
+    const name = crate.firstElementChild as HTMLElement;
+    const [left, top] = [
+      crate.offsetLeft + name.offsetLeft - name.offsetWidth / 2,
+      crate.offsetTop + name.offsetTop,
+    ];
+    return { left, top, right: left + name.offsetWidth, bottom: top + name.offsetHeight };
+  });
+  return [...rows, ...crates];
 }
 
 /** Moves every label into the scene, and leaves out those that would lie too near to one that matters more. */
 function sortOut(scene: HTMLElement, blocks: readonly DrawnBlock[]): void {
-  const taken = rowNames(scene);
+  const taken = names(scene);
   const { offsetWidth: room } = scene;
   // Where the blocks belong, also while they still slide there.
   const wanted = blocks.map(({ element, label }) => {
