@@ -21,3 +21,16 @@ test('a face is the chosen picture, else initials; a picture that was removed co
   press('Undo');
   expect(store.data.settings.avatarImageId).toBe(id);
 });
+
+test('a file that no browser can draw does not become a face', async () => {
+  const store = makeStore();
+  document.body.append(renderPictureButtons(store, () => {}));
+  press('Upload picture');
+  const input = document.querySelector<HTMLInputElement>('input[type=file]');
+  const files = new DataTransfer();
+  files.items.add(new File(['no picture'], 'face.heic', { type: 'image/heic' }));
+  if (input) input.files = files.files;
+  input?.dispatchEvent(new Event('change'));
+  await vi.waitFor(() => expect(document.querySelector('.toast')?.textContent).toContain('can’t show'));
+  expect(store.data.settings.avatarImageId ?? null).toBeNull();
+});

@@ -1,7 +1,7 @@
 import { releaseImage, saveImage } from '#cloud/image-store.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { pickFiles } from '#foundation/ui/pick-files.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
+import { pickImageFile } from '#notes/pictures/picture-files.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Buttons by which the person gives themselves a face, another one, or none. */
@@ -12,9 +12,9 @@ export function renderPictureButtons(store: PlanStore, redraw: () => void): HTML
     redraw();
   };
   const pick = () =>
-    pickFiles('image/*', false, async ([file]) => {
+    pickImageFile(async (file) => {
       const before = store.data.settings.avatarImageId;
-      const id = file && (await saveImage(file));
+      const id = await saveImage(file);
       if (!id) return;
       releaseImage(before);
       show(id);
@@ -24,9 +24,11 @@ export function renderPictureButtons(store: PlanStore, redraw: () => void): HTML
     show(null);
     actionToast('Picture removed', 'Undo', () => show(current ?? null));
   };
-  return makeDiv(
+  const buttons = makeDiv(
     'gs-actions',
     makeButton('mini-btn', pick, current ? 'Change picture' : 'Upload picture'),
     current && makeButton('mini-btn', remove, 'Remove'),
   );
+  buttons.dataset.record = 'setting:picture';
+  return buttons;
 }

@@ -1,10 +1,27 @@
 import { currentDragItem } from '#foundation/ui/drag.ts';
 import { hasPointerLeft } from '#foundation/ui/drop-targets.ts';
 import { pickFiles } from '#foundation/ui/pick-files.ts';
+import { showPlainToast } from '#foundation/ui/toasts.ts';
 
-/** Lets the person choose one picture. */
+/** Whether this browser can draw a picture; some phones take theirs in a form that others don't know. */
+async function canShow(file: File): Promise<boolean> {
+  const picture = new Image();
+  picture.src = URL.createObjectURL(file);
+  const isShown = await picture.decode().then(
+    () => true,
+    () => false,
+  );
+  URL.revokeObjectURL(picture.src);
+  return isShown;
+}
+
+/** Lets the person choose one picture. One that can't be shown is not taken, and they are told. */
 export function pickImageFile(onPick: (file: File) => void): void {
-  pickFiles('image/*', false, ([file]) => file && onPick(file));
+  pickFiles('image/*', false, async ([file]) => {
+    if (!file) return;
+    if (await canShow(file)) onPick(file);
+    else showPlainToast('This browser can’t show that picture. Try a JPEG or a PNG.');
+  });
 }
 
 /** Whether files from outside the application are dragged. */

@@ -10,13 +10,20 @@ import type { PlanStore } from '#store/plan-store.ts';
 export function buildFace(store: PlanStore, name: string): HTMLSpanElement {
   const face = makeSpan('face');
   face.ariaHidden = 'true';
-  // A picture of the name, not a text that one could call the button by.
-  face.dataset.initials = initialsOf(name);
+  const showInitials = () => {
+    // A picture of the name, not a text that one could call the button by.
+    face.dataset.initials = initialsOf(name);
+    face.replaceChildren();
+  };
   const show = (src: string | null) => {
     if (!src) return;
+    const picture = buildElement('img', { class: 'face-img', src, alt: '' });
+    // The device that took it may be the only one that can show it.
+    picture.addEventListener('error', showInitials);
     delete face.dataset.initials;
-    face.replaceChildren(buildElement('img', { class: 'face-img', src, alt: '' }));
+    face.replaceChildren(picture);
   };
+  showInitials();
   const { avatarImageId } = store.data.settings;
   const known = avatarImageId && cachedImageUrl(avatarImageId);
   if (known) show(known);
