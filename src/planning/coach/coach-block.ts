@@ -1,3 +1,4 @@
+import { afterChange } from '#foundation/ui/parts.ts';
 import type { BlockContext } from '#pages/block-kinds.ts';
 import { routeText } from '#shell/hooks.ts';
 import { renderCoachBody } from './coach-body.ts';
@@ -31,7 +32,7 @@ function fitToBlock(body: HTMLElement): void {
 /** What is worth doing now, as a block of a page. */
 export function renderCoachBlock({ store, host, rerender }: BlockContext): HTMLElement {
   const go = (page: string, query?: string) => host?.go(routeText(page, query));
-  const body = renderCoachBody({ store, rerender, go });
+  const body = renderCoachBody({ store, rerender: afterChange(rerender), go });
   fitToBlock(body);
   return body;
 }

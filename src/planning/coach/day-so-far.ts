@@ -28,7 +28,7 @@ function openRow({ store, rerender }: PlanningContext, { id, title }: Task): HTM
   };
   return buildElement(
     'li',
-    null,
+    { dataset: { record: `task:${id}` } },
     makeSpan('dsf-title', title),
     act('✓ Mark done', done),
     act('Tomorrow', postpone),

@@ -32,7 +32,7 @@ function pickRow(context: PlanningContext, { task, tag }: FocusPick): HTMLElemen
   start.ariaLabel = `Start Focus: ${task.title}`;
   return buildElement(
     'li',
-    { class: 'fm-pick' },
+    { class: 'fm-pick', dataset: { record: `task:${task.id}` } },
     makeDiv(
       'fm-pick-text',
       makeSpan(`fm-tag t-${tag.toLowerCase().replaceAll(' ', '-')}`, tag),

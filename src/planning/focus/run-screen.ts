@@ -82,7 +82,7 @@ function lengthRow(context: PlanningContext, session: SavedFocusSession): Child 
   const isOpen = areLengthsOpen.value;
   const longer = (isOver ? spentMs : session.totalMs) + stepMinutes * minuteMs;
   const choose = makeButton(
-    'mini-btn',
+    'mini-btn fm-choose',
     () => {
       areLengthsOpen.value = !isOpen;
       context.rerender();
@@ -109,6 +109,7 @@ function lengthChoices(context: PlanningContext, session: SavedFocusSession): HT
     const pick = () => {
       areLengthsOpen.value = false;
       setFocusLength(context, session, length * minuteMs);
+      document.querySelector<HTMLElement>('.fm-choose')?.focus();
     };
     return buildElement(
       'button',

@@ -75,7 +75,7 @@ function habitRow({ store, rerender }: PageContext, { habit, look, word, rate }:
   name.title = 'Open the habit';
   return buildElement(
     'li',
-    { class: `hr-row is-${look}`, dataset: { habit: habit.id } },
+    { class: `hr-row is-${look}`, dataset: { record: `habit:${habit.id}` } },
     makeDiv('hr-habit', name, makeSpan('hr-rule', describeHabitRule(habitRule(habit)))),
     dayGrid(store.data, habit),
     makeSpan('hr-rate', rate),
