@@ -3,6 +3,8 @@ import '../rooms.ts';
 import '#boards/board-pages.ts';
 import '#calendar/page/calendar-page.ts';
 import '#calendar/page/calendar-sidebar.ts';
+import '#planning/habit-review/habit-review.ts';
+import '#planning/hub/orvane-home.ts';
 import { afterEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { showOnCalendar } from '#calendar/calendar-state.ts';
@@ -122,7 +124,7 @@ test.for([1200, 400])(
 );
 
 const routes = [
-  ...['today', 'tasks', 'week', 'habits', 'calendar'],
+  ...['today', 'tasks', 'week', 'habits', 'calendar', 'habitreview', 'orvhome'],
   ...['list?q=l-shop', 'goal?q=g-garden', 'tasks?q=milk'],
 ];
 

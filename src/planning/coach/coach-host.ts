@@ -29,15 +29,6 @@ function renderPopup(context: PlanningContext, close: () => void): HTMLElement {
   );
 }
 
-registerFollowedWindow({
-  backdrop: 'coach-pop',
-  card: 'coach-pop-card',
-  label: ({ store }) => assistantName(store.data),
-  isOpen: isCoachPopupOpen,
-  close: closeCoachPopup,
-  draw: renderPopup,
-});
-
 const buttonClass = 'coach-button';
 
 /** Keeps the button that opens the suggestions in the corner of every page; a phone has a tab for that. */
@@ -66,4 +57,16 @@ function drawCoachButton({ store, current, follow }: ShellCore): void {
   if (!shown) document.body.append(button);
 }
 
+// The person may have done away with it on another device.
+registerLayer(({ store }) => {
+  if (store.data.settings.coachButtonHidden) closeCoachPopup();
+});
+registerFollowedWindow({
+  backdrop: 'coach-pop',
+  card: 'coach-pop-card',
+  label: ({ store }) => assistantName(store.data),
+  isOpen: isCoachPopupOpen,
+  close: closeCoachPopup,
+  draw: renderPopup,
+});
 registerLayer(drawCoachButton);

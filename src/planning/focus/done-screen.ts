@@ -1,4 +1,4 @@
-import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { buildSvg } from '#foundation/ui/icons.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
 import { focusedLast } from './focus-state.ts';
@@ -32,11 +32,11 @@ function doneMark(): HTMLElement {
 export function renderDoneScreen(context: PlanningContext, close: () => void): HTMLElement {
   const last = focusedLast.value;
   const said = last && [last.title, last.minutes > 0 && `${last.minutes} min`].filter(Boolean).join(' · ');
+  const heading = buildElement('h3', { class: 'fm-next' }, 'What’s next?');
   return makeDiv(
     'fm-done',
     doneMark(),
     makeDiv('fm-head', buildElement('h2', null, 'Marked done'), said && buildElement('p', null, said)),
-    renderPickList(context, close, buildElement('h3', { class: 'fm-next' }, 'What’s next?')),
-    makeButton('mini-btn', close, 'Done for now'),
+    renderPickList(context, close, heading, 'Done for now'),
   );
 }

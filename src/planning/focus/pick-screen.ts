@@ -43,7 +43,7 @@ function pickRow(context: PlanningContext, { task, tag }: FocusPick): HTMLElemen
   );
 }
 
-function nothingLeft({ go }: PlanningContext, close: () => void): HTMLElement {
+function nothingLeft({ go }: PlanningContext, close: () => void, leave: string): HTMLElement {
   const planTomorrow = () => {
     close();
     go('planner', 'tomorrow');
@@ -54,20 +54,21 @@ function nothingLeft({ go }: PlanningContext, close: () => void): HTMLElement {
     buildElement('p', null, 'Nothing is left on today.'),
     makeDiv(
       'fm-buttons',
-      makeButton('mini-btn', close, 'Close'),
+      makeButton('mini-btn', close, leave),
       makeButton('mini-btn is-main', planTomorrow, 'Plan tomorrow'),
     ),
   );
 }
 
-/** The tasks to focus on next, under what is asked. */
+/** The tasks to focus on next, under what is asked. With a word for it, a button below them leads out as well. */
 export function renderPickList(
   context: PlanningContext,
   close: () => void,
   heading: HTMLElement,
+  leave?: string,
 ): HTMLElement {
   const { picks, passed } = currentPicks(context);
-  if (picks.length === 0) return nothingLeft(context, close);
+  if (picks.length === 0) return nothingLeft(context, close, leave ?? 'Close');
   const shown = new Set(picks.map(({ task }) => task.id));
   const hasOthers = topFocusCandidate(context.store.data, todayKey(), shownMinute.value, shown);
   const showMore = () => {
@@ -83,6 +84,7 @@ export function renderPickList(
       picks.map((pick) => pickRow(context, pick)),
     ),
     hasOthers && makeButton('fm-more', showMore, 'Not these? Show 3 more'),
+    leave && makeDiv('fm-buttons', makeButton('mini-btn', close, leave)),
   );
 }
 
