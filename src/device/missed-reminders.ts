@@ -1,10 +1,11 @@
 import { clockTextOfHours, stampOf, stampToLocalDate } from '#foundation/dates.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
-import { isStillMissed, missedReminders } from '#plan/reminders/missed-reminders.ts';
+import { isReminderOpen, missedReminders } from '#plan/reminders/missed-reminders.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { reminderAllowedOn } from '#plan/reminders/reminder-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { localNotices } from './notices.ts';
+import { closeCard } from './reminder-card.ts';
 
 const idStart = 'reminder-';
 
@@ -42,10 +43,20 @@ export async function keepMissed(
   writeStoredJson(lookedKey, Date.now());
 }
 
-/** Takes away what was missed once it is done, moved or deleted. */
-export function dropSettledReminders({ data }: PlanStore): void {
+const keyOfReminder = /^(task|followup|habit|event|recap|plan):.+:\d{4}-\d\d-\d\d$/;
+
+/** Takes back whatever tells of a reminder that is settled by now: its notice, its card, and what the system shows. */
+export async function takeBackSettled({ data }: PlanStore): Promise<void> {
   const now = new Date();
-  for (const { id, type } of localNotices.list()) {
-    if (type === 'reminder' && !isStillMissed(data, id.slice(idStart.length), now)) localNotices.dismiss(id);
+  const isSettled = (key = '') => keyOfReminder.test(key) && !isReminderOpen(data, key, now);
+  for (const { id } of localNotices.list()) {
+    if (id.startsWith(idStart) && isSettled(id.slice(idStart.length))) localNotices.dismiss(id);
+  }
+  for (const card of document.querySelectorAll<HTMLElement>('.rc-card')) {
+    if (isSettled(card.dataset.key)) closeCard(card);
+  }
+  const worker = await navigator.serviceWorker?.getRegistration().catch(() => undefined);
+  for (const notification of (await worker?.getNotifications?.()) ?? []) {
+    if (isSettled(notification.tag)) notification.close();
   }
 }

@@ -16,7 +16,8 @@ function cardStack(): HTMLElement {
   return stack;
 }
 
-function closeCard(card: HTMLElement): void {
+/** Takes a card away, and with the last one the place where they stand. */
+export function closeCard(card: HTMLElement): void {
   const stack = card.parentElement;
   card.remove();
   if (stack?.childElementCount === 0) stack.remove();

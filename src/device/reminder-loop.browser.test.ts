@@ -2,7 +2,9 @@ import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeHabit, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { keepForBell } from './missed-reminders.ts';
 import { localNotices } from './notices.ts';
+import { showReminderCard } from './reminder-card.ts';
 import { startReminderLoop } from './reminder-loop.ts';
 
 const nineKey = 'task:t-milk:2026-04-16';
@@ -134,4 +136,33 @@ test('a toast that nobody can see is kept for the bell as well', () => {
   hidePage('default');
   openAt('09:01', { tasks: [], habits: [makeHabit('Run', { at: '09:00', remind: true })] });
   expect(localNotices.items).toMatchObject([{ text: 'Missed reminder: Run (9 AM)', link: '#today' }]);
+});
+
+test('what tells of a reminder goes once its matter is settled, wherever that was', async () => {
+  const bread = makeTask('Bread', { remindAt: '2026-04-16T09:00' });
+  const close = vi.fn();
+  const notification = (tag: string) => ({ tag, close: () => close(tag) });
+  const getNotifications = async () => [nineKey, 'task:t-bread:2026-04-16', 'coach'].map(notification);
+  vi.spyOn(navigator.serviceWorker, 'getRegistration').mockResolvedValue({ getNotifications } as never);
+  const store = openAt('09:00', {
+    tasks: [makeTask('Milk', { remindAt: '2026-04-16T09:00' }), bread],
+  });
+  for (const occurrence of handlers.remind.mock.calls.map(([each]) => each)) {
+    showReminderCard(
+      store,
+      occurrence,
+      () => {},
+      () => {},
+    );
+    keepForBell(occurrence);
+  }
+  store.toggleTaskDone('t-milk');
+  await vi.waitFor(() => expect(close.mock.calls).toEqual([[nineKey]]), 4_000);
+  expect(localNotices.items.map(({ link }) => link)).toEqual(['task:t-bread']);
+  expect([...document.querySelectorAll('.rc-title')].map(({ textContent }) => textContent)).toEqual([
+    'Bread',
+  ]);
+  store.snoozeReminder('t-bread', '2026-04-16T11:00');
+  await vi.waitFor(() => expect(document.querySelector('.rc-card')).toBeNull(), 4_000);
+  expect(localNotices.items).toEqual([]);
 });

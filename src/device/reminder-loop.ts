@@ -3,7 +3,7 @@ import { isNativeApp } from '#foundation/phone-shell.ts';
 import { dueReminders, isReminderStillDue, type ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { reminderAllowedOn } from '#plan/reminders/reminder-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { keepForBell, keepMissed } from './missed-reminders.ts';
+import { keepForBell, keepMissed, takeBackSettled } from './missed-reminders.ts';
 import {
   type ReminderHandlers,
   showReminderToast,
@@ -12,6 +12,8 @@ import {
 } from './notifications.ts';
 
 const checkEveryMs = 30_000;
+/** Nothing that a press waits for. */
+const settleAfterMs = 1_500;
 
 function deliver(occurrence: ReminderOccurrence, handlers: ReminderHandlers): void {
   if (document.hidden && webNotificationPermission() === 'granted') {
@@ -54,12 +56,19 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     await check();
     await keepMissed(store, thisDevice(), async () => handlers.catchUp?.());
   };
+  let settling: ReturnType<typeof setTimeout> | undefined;
+  const stopFollowing = store.subscribe(() => {
+    clearTimeout(settling);
+    settling = setTimeout(() => void takeBackSettled(store), settleAfterMs);
+  });
   const timer = setInterval(look, checkEveryMs);
   // A hidden page is let sleep for longer.
   document.addEventListener('visibilitychange', look);
   window.addEventListener('focus', look);
   const stop = () => {
     clearInterval(timer);
+    clearTimeout(settling);
+    stopFollowing();
     document.removeEventListener('visibilitychange', look);
     window.removeEventListener('focus', look);
   };

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeHabit, makePlan, makeTask } from '#kit/plans.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
-import { isStillMissed, missedReminders } from './missed-reminders.ts';
+import { isReminderOpen, missedReminders } from './missed-reminders.ts';
 
 test('missed is what came due while nobody looked, was shown nowhere and still waits', () => {
   setClock('2026-04-16T10:00:00Z');
@@ -28,9 +28,11 @@ test('missed is what came due while nobody looked, was shown nowhere and still w
   const missed = missedReminders(plan, new Date('2026-04-15T18:00:00Z'), new Date());
   expect(missed.map(({ objectId }) => objectId)).toEqual(['2026-04-15T20:00', '2026-04-16T08:00']);
 
-  const waits = () => missed.map(({ key }) => isStillMissed(plan, key, new Date()));
+  const waits = () => missed.map(({ key }) => isReminderOpen(plan, key, new Date()));
   expect(waits()).toEqual([true, true]);
   plan.tasks[1] = remindedAt('2026-04-15T20:00', { remindAt: '2026-04-17T20:00' });
+  plan.tasks[2] = remindedAt('2026-04-16T08:00', { remindAt: '2026-04-16T10:30' });
+  expect(waits()).toEqual([false, false]);
   plan.tasks[2] = remindedAt('2026-04-16T08:00', { status: 'done' });
   expect(waits()).toEqual([false, false]);
 });

@@ -30,8 +30,9 @@ export function missedReminders(plan: PlanDocument, since: Date, now: Date): Rem
   );
 }
 
-/** Whether what was missed still waits, by the key of its reminder. */
-export function isStillMissed(plan: PlanDocument, key: string, now: Date): boolean {
+/** Whether a reminder that has come due still waits, by its key: its matter is neither settled nor put off. */
+export function isReminderOpen(plan: PlanDocument, key: string, now: Date): boolean {
   const reminder = remindersForDay(plan, key.slice(-10)).find((each) => each.key === key);
-  return reminder !== undefined && isReminderStillDue(plan, reminder, now);
+  if (!reminder || stampOf(reminder.date, reminder.fireAt) > nowStamp(now)) return false;
+  return isReminderStillDue(plan, reminder, now);
 }

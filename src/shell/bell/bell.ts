@@ -1,4 +1,3 @@
-import { dropSettledReminders } from '#device/missed-reminders.ts';
 import { localNotices, reconcileSyncNotices, unreadNoticeCount } from '#device/notices.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { Reads } from '#foundation/reads.ts';
@@ -43,18 +42,12 @@ whenShellStarts((shell) => {
   addEventListener('storage', ({ key }) => localNotices.followTabs(key));
 });
 
-/** Runs after a drawing only if something has changed that it read the last time: most drawings cost it nothing. */
-function whenChanged(run: (shell: ShellCore) => void): (shell: ShellCore) => void {
-  let last: { shell: ShellCore; reads: Reads } | undefined;
-  return (shell) => {
-    if (last?.shell === shell && last.reads.hold) return;
-    last = { shell, reads: Reads.of(() => run(shell)).reads };
-  };
-}
+// What the notices about syncing were last made of: while that is as it was, a drawing costs them nothing.
+let last: { shell: ShellCore; reads: Reads } | undefined;
 
-registerLayer(
-  whenChanged(({ store, sync, google }) => {
-    if (sync) reconcileSyncNotices(store, sync, google);
-  }),
-);
-registerLayer(whenChanged(({ store }) => dropSettledReminders(store)));
+// Not while the bell is drawn, which a notice that this raises has drawn again.
+registerLayer((shell) => {
+  const { store, sync, google } = shell;
+  if (!sync || (last?.shell === shell && last.reads.hold)) return;
+  last = { shell, reads: Reads.of(() => reconcileSyncNotices(store, sync, google)).reads };
+});
