@@ -1,14 +1,15 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
 import { makeHabit, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, choose, field, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { setPlannerTab } from '#shell/planner-tab.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { renderPlannerPage } from './planner-page.ts';
 import { planningStepsFor, resetPlanningSteps, setWeekPlanState } from './planner-state.ts';
-import './planner-page.ts';
 
 // A Wednesday.
 const [today, tomorrow] = ['2026-03-04', '2026-03-05'];
@@ -33,7 +34,11 @@ test('on a wide screen a day is finished and that taken back; today also tells h
     settings: { plannedDays: ['2026-02-17', '2026-02-18'] },
     tasks: [makeTask('Late', { scheduledFor: '2026-03-01' })],
   });
-  const page = openRoomPage(store, 'planner');
+  const go = vi.fn();
+  const main = document.createElement('main');
+  document.body.append(main);
+  onTestFinished(() => document.body.replaceChildren());
+  showInParts(main, (rerender) => renderPlannerPage(store, { rerender, go, goRaw() {}, toast() {} }));
   press('Tomorrow');
   expect(textsOf('.planning-ribbon-what')).toEqual(['You’re planning Thursday Mar 5th']);
   press('Finish');
@@ -52,7 +57,7 @@ test('on a wide screen a day is finished and that taken back; today also tells h
   press('Planned ✓');
   expect([settings.plannedDays, settings.dailyPlanDay]).toEqual([['2026-02-18', tomorrow], undefined]);
   press('Go to Today');
-  expect(page.at).toBe('today?');
+  expect(go).toHaveBeenCalledWith('today');
 });
 
 test('what comes up can be brought forward, and that alone taken back', async () => {

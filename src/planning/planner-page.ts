@@ -76,8 +76,8 @@ function tabBar(shown: PlannerTab, rerender: () => void): HTMLElement {
 function dayHead(store: PlanStore, day: DayKey, { rerender, go }: ShellHooks): HTMLElement {
   const finish = () => {
     markDayPlanned(store, day);
-    rerender();
     openPlannedSheet(() => go('today'));
+    rerender();
   };
   const unplan = () => {
     unmarkDayPlanned(store, day);
@@ -87,7 +87,7 @@ function dayHead(store: PlanStore, day: DayKey, { rerender, go }: ShellHooks): H
     'planner-day-head',
     makeSpan('planner-date', longDateLabel(day)),
     isToday(day) && makeButton('mini-btn', () => openDaySoFar(rerender), 'Review my day'),
-    finishButton('mini-btn is-main planner-finish', isDayPlanned(store.data, day), finish, unplan),
+    finishButton('planner-finish mini-btn is-main', isDayPlanned(store.data, day), finish, unplan),
   );
 }
 

@@ -43,9 +43,16 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey, rerender: () =
   const time = habitTimeOnDay(store.data, habit, day);
   const usual = habitTime(habit);
 
+  /** The focus goes along to what is drawn, unless the person is somewhere else by then. */
   const edit = (what: string | undefined) => {
     timeEditorFor.value = what;
     rerender();
+    setTimeout(() => {
+      const row = document.querySelector(`.day-habit[data-record="habit:${CSS.escape(id)}"]`);
+      const { activeElement } = document;
+      if (activeElement !== document.body && activeElement !== row) return;
+      row?.querySelector<HTMLElement>('.day-habit-clock')?.focus();
+    });
   };
   const set = (wanted: ClockTime | undefined) => {
     store.batch('Changed when the habit is planned', () => store.setHabitPlanTime(id, day, wanted));
@@ -53,11 +60,8 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey, rerender: () =
   };
   if (timeEditorFor.value !== key) {
     const button = makeButton(
-      time ? 'mini-btn on' : 'mini-btn',
-      () => {
-        edit(key);
-        document.querySelector<HTMLElement>('.day-habit-time input')?.focus();
-      },
+      time ? 'day-habit-clock mini-btn on' : 'day-habit-clock mini-btn',
+      () => edit(key),
       time ? clockText(time) : 'Add a time',
     );
     button.title = time
@@ -69,10 +73,15 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey, rerender: () =
     if (picked) set(picked);
   });
   field.step = '900';
+  field.classList.add('day-habit-clock');
   field.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape') return;
-    event.stopPropagation();
-    edit(undefined);
+    if (timeEditorFor.value !== key) return;
+    if (event.key === 'Escape') {
+      event.stopPropagation();
+      edit(undefined);
+    }
+    // The usual time, which stands there already, can be taken as it is.
+    if (event.key === 'Enter' && field.value && field.value !== time) set(field.value);
   });
   return makeDiv(
     'day-habit-time',
@@ -128,7 +137,7 @@ export function renderHabitRow(
 
   return buildElement(
     'li',
-    { class: `day-habit is-${result}`, dataset: { habit: id } },
+    { class: `day-habit is-${result}`, dataset: { record: `habit:${id}` } },
     makeDiv(
       'day-habit-text',
       titleOf(store, habit, 'day-habit-title', rerender),
@@ -200,7 +209,7 @@ export function renderSuggestedHabit(
   };
   return buildElement(
     'li',
-    { class: 'suggested-habit', dataset: { habit: id } },
+    { class: 'suggested-habit', dataset: { record: `habit:${id}` } },
     makeDiv('suggested-habit-why', makeSpan('chip is-late', why), 'Habit'),
     titleOf(store, habit, 'suggested-habit-title', rerender),
     makeDiv(

@@ -118,7 +118,7 @@ export function renderPlannedDay(
     },
     '⋯',
   );
-  return plannerCard(
+  const card = plannerCard(
     'planned-day',
     `Planned for ${longDayWord(day)}`,
     [autoScheduleButton(store, day, open, hooks), more],
@@ -147,4 +147,7 @@ export function renderPlannedDay(
         ),
       ),
   );
+  // The calendar shows some of the same things: the focus goes on within this card.
+  card.dataset.record = `day:${day}`;
+  return card;
 }

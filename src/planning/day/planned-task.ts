@@ -38,6 +38,17 @@ function drawPlannedTask(store: PlanStore, task: Task, day: DayKey, rerender: ()
     laterDecision.value = undefined;
     rerender();
   };
+  const moveButton = buildElement(
+    'button',
+    {
+      class: 'planned-task-move mini-btn',
+      type: 'button',
+      'aria-expanded': String(isMoving),
+      'aria-label': `Move ${title}`,
+      onClick: flipMoveMenu,
+    },
+    'Move',
+  );
   const row = makeDiv(
     'planned-task-row',
     doneTick(store, task, rerender),
@@ -50,34 +61,27 @@ function drawPlannedTask(store: PlanStore, task: Task, day: DayKey, rerender: ()
         place && ` · ${place}`,
       ),
     ),
-    buildElement(
-      'button',
-      {
-        class: 'mini-btn planned-task-move',
-        type: 'button',
-        'aria-expanded': String(isMoving),
-        'aria-label': `Move ${title}`,
-        onClick: flipMoveMenu,
-      },
-      'Move',
-    ),
+    moveButton,
     priorityPinButton(store, 'task', id, Boolean(starred), rerender),
   );
   wholeCardOpener(row, open);
   const states = [scheduledStart && 'is-scheduled', starred && 'is-pinned'].filter(Boolean);
-  return buildElement(
+  const item = buildElement(
     'li',
     { class: ['planned-task', ...states].join(' ') },
-    makeDraggable(row, id),
+    row,
     isMoving &&
       renderDecisionChips(store, task, rerender, {
         onToday: true,
         day,
-        after: () => {
+        after() {
           moveMenuFor.value = undefined;
+          // Whoever works by keyboard goes on at the next task.
+          moveButton.focus();
         },
       }),
   );
+  return makeDraggable(item, id);
 }
 
 /** An open task on the day that is being planned. */
