@@ -61,4 +61,8 @@ whenShellStarts((shell) => {
 });
 
 const belt = aheadOfUse(() => import('./belt/belt-page.ts'));
-registerPages({ belt: ({ rerender }) => placeFor(belt, rerender) });
+const matrix = aheadOfUse(() => import('./matrix/matrix-page.ts'));
+registerPages({
+  belt: ({ rerender }) => placeFor(belt, rerender),
+  matrix: ({ rerender }) => placeFor(matrix, rerender),
+});

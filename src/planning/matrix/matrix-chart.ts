@@ -1,0 +1,120 @@
+import './matrix-chart.css';
+import { hueColor } from '#foundation/hue-colours.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { moveFocusInRows } from '#foundation/ui/focus.ts';
+import { openRowMenu } from '#foundation/ui/row-menu.ts';
+import type { MatrixDot } from '#plan/planning/priority-matrix.ts';
+
+/** A chart of dots in squares. */
+export interface MatrixChart {
+  readonly columns: readonly string[];
+  /** The lowest first. */
+  readonly rows: readonly string[];
+  /** What the rows are about. */
+  readonly axis: string;
+  readonly dots: readonly MatrixDot[];
+  /** The row whose dots are rings. */
+  readonly ringRow?: number;
+  readonly open: (id: string) => void;
+  /** Whether the squares are pressed in place of their dots, which are too small for a finger. */
+  readonly isForFingers: boolean;
+}
+
+// A square has room for so many dots beside each other, and below each other for what its height allows.
+const dotsAcross = 3;
+const dotStep = 26;
+const chartHeight = 322;
+const largestRadius = 12;
+const mostInMenu = 50;
+
+interface Square {
+  readonly name: string;
+  /** The largest first. */
+  readonly dots: readonly MatrixDot[];
+  readonly room: number;
+}
+
+function openList({ name, dots }: Square, anchor: HTMLElement, open: (id: string) => void): void {
+  const more = dots.length - mostInMenu;
+  openRowMenu({
+    anchor,
+    head: name,
+    items: dots.slice(0, mostInMenu).map(({ id, title }) => ({ label: title, run: () => open(id) })),
+    foot: more > 0 && `and ${more} more`,
+  });
+}
+
+function renderDot({ id, says, row, size, hue }: MatrixDot, chart: MatrixChart): HTMLElement {
+  const isRing = row === chart.ringRow;
+  const name = isRing ? 'pm-dot is-ring' : 'pm-dot';
+  const style = {
+    '--size': `${2 * Math.min(largestRadius, size)}px`,
+    '--dot': hue === undefined ? undefined : hueColor(hue),
+  };
+  if (chart.isForFingers) return buildElement('span', { class: name, style });
+  const dataset = { record: `dot:${id}` };
+  return buildElement('button', {
+    ...{ class: name, style, dataset },
+    type: 'button',
+    title: says,
+    'aria-label': says,
+    onClick: () => chart.open(id),
+  });
+}
+
+function renderSquare(square: Square, isHot: boolean, chart: MatrixChart): HTMLElement {
+  const { name, dots, room } = square;
+  const className = isHot ? 'pm-square is-hot' : 'pm-square';
+  const shown = dots.slice(0, room).map((dot) => renderDot(dot, chart));
+  const more = dots.length > room && `+${dots.length - room}`;
+  if (chart.isForFingers) {
+    const button = makeButton(
+      className,
+      () => openList(square, button, chart.open),
+      shown,
+      more && makeSpan('pm-more', more),
+    );
+    button.ariaLabel = `${name}: ${dots.length}`;
+    button.disabled = dots.length === 0;
+    return button;
+  }
+  const element = buildElement('div', { class: className, role: 'group', 'aria-label': name }, shown);
+  if (more) {
+    const button = makeButton('pm-more', () => openList(square, button, chart.open), more);
+    button.ariaLabel = `${more} in ${name}`;
+    element.append(button);
+  }
+  return element;
+}
+
+/** Draws dots in squares: what is near and matters most lies at the upper right. */
+export function matrixChart(chart: MatrixChart): HTMLElement {
+  const { columns, rows, axis, dots } = chart;
+  const down = Math.max(1, Math.floor((chartHeight / rows.length - 12) / dotStep));
+  const lines = rows
+    .map((label, row) => {
+      const squares = columns.map((when, column) => {
+        const here = dots.filter((dot) => dot.column === column && dot.row === row);
+        const square: Square = {
+          name: `${label}, ${when}`,
+          dots: here.sort((a, b) => b.size - a.size),
+          room: dotsAcross * down,
+        };
+        return renderSquare(square, column >= columns.length - 2 && row >= rows.length - 2, chart);
+      });
+      return [makeDiv('pm-row', label), ...squares];
+    })
+    .reverse();
+  const element = buildElement(
+    'div',
+    { class: 'pm-chart', style: { '--columns': columns.length, '--rows': rows.length } },
+    makeDiv('pm-axis', axis),
+    lines,
+    columns.map((label) => makeDiv('pm-column', label)),
+  );
+  element.addEventListener('keydown', (event) => {
+    const controls = [...element.querySelectorAll<HTMLElement>('button:enabled')];
+    if (moveFocusInRows(controls, event.key)) event.preventDefault();
+  });
+  return element;
+}

@@ -1,0 +1,51 @@
+import '#foundation/theme.css';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page as screen } from 'vitest/browser';
+import { setClock } from '#kit/clock.ts';
+import { makeGoal, makeTask } from '#kit/plans.ts';
+import { openRoomPage } from '#kit/room-page.ts';
+import { button, press, pressKey } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { registerOpeners } from '#shell/openers.ts';
+import './matrix-page.ts';
+
+const openTaskWindow = vi.fn();
+
+beforeEach(() => {
+  setClock('2026-03-04T10:00:00Z');
+  registerOpeners({ openTaskWindow });
+});
+
+const store = () =>
+  makeStore({
+    goals: [makeGoal('Run', { targetDate: '2026-03-10' })],
+    tasks: [
+      makeTask('Long', { estimateMin: 300 }),
+      ...Array.from({ length: 8 }, (_, n) => makeTask(`Short ${n}`, { estimateMin: 10 })),
+    ],
+  });
+
+test('dots lead to their goal or task, by pointer and by keys, also those that a square has no room for', async () => {
+  await screen.viewport(1400, 900);
+  const page = openRoomPage(store(), 'matrix');
+  const dots = () => [...(button('+3 in Low, No date').parentElement?.querySelectorAll('.pm-dot') ?? [])];
+  expect(dots().map(({ ariaLabel }) => ariaLabel?.split(' — ')[0])).toEqual([
+    ...['Long', 'Short 0', 'Short 1', 'Short 2', 'Short 3', 'Short 4'],
+  ]);
+  press('+3 in Low, No date');
+  press('Short 7');
+  expect(openTaskWindow.mock.lastCall?.[1]).toBe('t-short-7');
+  button('Long — 300 min').focus();
+  pressKey('ArrowRight');
+  expect(document.activeElement?.ariaLabel).toBe('Short 0 — 10 min');
+  press('Run — 0 open');
+  expect(page.at).toBe('goal?g-run');
+});
+
+test('on a phone a square is pressed, and lists what is in it', async () => {
+  await screen.viewport(390, 800);
+  openRoomPage(store(), 'matrix');
+  press('Low, No date: 9');
+  press('Long');
+  expect(openTaskWindow.mock.lastCall?.[1]).toBe('t-long');
+});

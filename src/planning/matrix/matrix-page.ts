@@ -1,0 +1,57 @@
+import './matrix-page.css';
+import { todayKey } from '#foundation/dates.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { afterChange, part } from '#foundation/ui/parts.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import {
+  matrixColumns,
+  matrixGoalDots,
+  matrixImpacts,
+  matrixStages,
+  matrixTaskDots,
+} from '#plan/planning/priority-matrix.ts';
+import { plannerCard } from '#planning/planner-card.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import { openScreen } from '#shell/openers.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { matrixChart } from './matrix-chart.ts';
+
+/** Goals and open tasks by how near they are and how much they matter. */
+export function renderPriorityMatrix(
+  store: PlanStore,
+  redrawAll: () => void,
+  { go }: Pick<ShellHooks, 'go'>,
+): HTMLElement {
+  const rerender = afterChange(redrawAll);
+  const today = todayKey();
+  const shared = { columns: matrixColumns, isForFingers: isPhoneWidth() };
+  const goals = () =>
+    matrixChart({
+      ...shared,
+      rows: matrixStages,
+      axis: 'Stage',
+      dots: matrixGoalDots(store.data, today),
+      ringRow: matrixStages.indexOf('Dream'),
+      open: (id) => go('goal', id),
+    });
+  const tasks = () =>
+    matrixChart({
+      ...shared,
+      rows: matrixImpacts,
+      axis: 'Impact',
+      dots: matrixTaskDots(store.data, today),
+      open: (id) => openScreen('openTaskWindow', store, id, rerender),
+    });
+  return makeDiv(
+    'view pm-view',
+    buildElement('h1', { class: 'page-title' }, 'Priority matrix'),
+    makeDiv(
+      'pm-pair',
+      plannerCard('', 'Goals', null, part('goals', goals)),
+      plannerCard('', 'Tasks', null, part('tasks', tasks)),
+    ),
+  );
+}
+
+registerPages({ matrix: ({ store, rerender, go }) => renderPriorityMatrix(store, rerender, { go }) });
