@@ -1,8 +1,9 @@
 import type { Claims, Database, Sql } from './database.ts';
 import { type Call, json, Refusal, type Routes, readJson } from './exchange.ts';
 import { sendMessage } from './outbox.ts';
+import { phonesOf, tellPhones } from './phones.ts';
 import type { Sessions } from './sessions.ts';
-import { browsersOf, type PushSubscriptionRow, pushToAll } from './web-push.ts';
+import { browsersOf, pushToAll } from './web-push.ts';
 
 /** What is written to people. */
 interface Wording {
@@ -26,18 +27,26 @@ function writeTo(sql: Sql, address: string, { title, body, link }: Wording): Pro
   return sendMessage(sql, { to: address, subject: title, text });
 }
 
-/** Shows an announcement in browsers, also where the application is closed. */
-async function showIn(
+/** Shows an announcement on the phones and in the browsers of people, also where the application is closed. */
+async function notify(
   database: Database,
-  browsers: readonly PushSubscriptionRow[],
+  people: readonly string[],
   { title, body, link }: Wording,
-): Promise<void> {
-  const url = link?.startsWith('#') ? `/${link}` : '/#today';
-  const gone = await pushToAll(browsers, { title, body, url, tag: `announcement ${title}` });
-  if (gone.length === 0) return;
-  await database.asHost((sql) =>
-    sql('delete from public.push_subscriptions where endpoint = any($1)', [gone]),
-  );
+): Promise<number> {
+  // The database serves nobody else while a transaction goes on, and what is pushed may take its time.
+  const [phones, browsers] = await database.asHost(async (sql) => [
+    await phonesOf(sql, people),
+    await browsersOf(sql, people),
+  ]);
+  const message = { title, body, url: link?.startsWith('#') ? `/${link}` : '/#today' };
+  await tellPhones(phones, message);
+  const gone = await pushToAll(browsers, { ...message, tag: `announcement ${title}` });
+  if (gone.length > 0) {
+    await database.asHost((sql) =>
+      sql('delete from public.push_subscriptions where endpoint = any($1)', [gone]),
+    );
+  }
+  return phones.length + browsers.length - gone.length;
 }
 
 /** Sends an announcement that still waits, and tells how many it reached; nothing when it no longer does. */
@@ -49,10 +58,9 @@ async function send(database: Database, id: string): Promise<{ app: number; emai
     for (const address of addresses) await writeTo(sql, address, row.taken);
     const counts = { app: people.length, email: addresses.length };
     await sql('select public.finish_announcement($1, $2)', [id, counts]);
-    return { counts, wording: row.taken, browsers: await browsersOf(sql, people) };
+    return { counts, taken: row.taken };
   });
-  // The database serves nobody else while a transaction goes on, and a push service may take its time.
-  if (sent) await showIn(database, sent.browsers, sent.wording);
+  if (sent) await notify(database, sent.taken.people, sent.taken);
   return sent?.counts;
 }
 
@@ -104,18 +112,17 @@ async function sendTest(database: Database, { sub, email }: Claims, draft: Draft
   const { title, body, link = null, channels } = draft;
   if (!title?.trim() || !body?.trim()) throw new Refusal(400, { error: 'Write a title and a message.' });
   const wording = { title, body, link };
-  const browsers = await database.asHost(async (sql) => {
+  await database.asHost(async (sql) => {
     if (channels !== 'app') await writeTo(sql, email, wording);
-    if (channels === 'email') return [];
+    if (channels === 'email') return;
     await sql(
       `insert into public.notifications (user_id, type, text, link)
        values ($1, 'announcement', public.announcement_notice($2, $3), $4)`,
       [sub, title, body, link],
     );
-    return browsersOf(sql, [sub]);
   });
-  await showIn(database, browsers, wording);
-  return { phone: browsers.length, email: channels === 'app' ? 0 : 1, notes: [] };
+  const phone = channels === 'email' ? 0 : await notify(database, [sub], wording);
+  return { phone, email: channels === 'app' ? 0 : 1, notes: [] };
 }
 
 /** The function that sends announcements. */

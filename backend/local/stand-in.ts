@@ -10,6 +10,7 @@ import { Faults, faultRoutes, faultyAnswer } from './faults.ts';
 import { googleRoutes } from './google-sign-in.ts';
 import { isLocalRequest } from './loopback.ts';
 import { outboxRoutes } from './outbox.ts';
+import { phoneRoutes } from './phones.ts';
 import { Sessions } from './sessions.ts';
 import { standInKey } from './stand-in-key.ts';
 import { storageRoutes } from './storage.ts';
@@ -52,6 +53,7 @@ export async function openStandIn({ folder, administrators = [] }: StandInOption
     ...(await dataRoutes(database, sessions)),
     ...storageRoutes(database, sessions),
     ...accountServerRoutes(database, sessions),
+    ...phoneRoutes(database, sessions),
     ...announcementRoutes(database, sessions),
     ...outboxRoutes(database),
     ...faultRoutes(faults),

@@ -52,10 +52,17 @@ async function signerOf(authorization: string | undefined, origin: string): Prom
 
 /** A push service on this machine, which checks what it is handed as those of browsers do. */
 export async function startPushService() {
+  const phones = new Map<string, unknown[]>();
   const browsers = new Map<string, TestBrowser & { privateKey: Buffer; signer: string }>();
   const server = createServer(async (request, response) => {
     const pieces: Buffer[] = [];
     for await (const piece of request) pieces.push(piece);
+    const phone = phones.get(request.url ?? '');
+    if (phone) {
+      phone.push(JSON.parse(Buffer.concat(pieces).toString('utf8')));
+      response.writeHead(204).end();
+      return;
+    }
     const browser = browsers.get(request.url ?? '');
     if (!browser || browser.isGone) {
       response.writeHead(410).end();
@@ -94,6 +101,13 @@ export async function startPushService() {
       };
       browsers.set(path, browser);
       return browser;
+    },
+    /** Turns on a phone, and gives its token with what is told to it. */
+    addPhone(): { token: string; told: unknown[] } {
+      const path = `/phone/${phones.size}`;
+      const told: unknown[] = [];
+      phones.set(path, told);
+      return { token: origin + path, told };
     },
     close: () => new Promise((done) => server.close(done)),
   };

@@ -72,3 +72,20 @@ test('a browser is reached for whoever signed in on it last', async () => {
   await ann.ask('DELETE', path);
   expect((await ann.ask('GET', '/rest/v1/push_subscriptions')).body).toEqual([]);
 });
+
+test('phones show announcements as browsers do, and take back what was settled elsewhere', async () => {
+  const phone = service.addPhone();
+  const other = service.addPhone();
+  await boss.call('register_push_device', { p_token: phone.token, p_platform: 'android' });
+  await ann.call('register_push_device', { p_token: other.token, p_platform: 'android' });
+  await tryOut();
+  const settled = { kind: 'task', ids: ['t-milk'] };
+  expect((await boss.ask('POST', '/api/push/clear', settled)).body).toEqual({ phones: 1 });
+  expect(phone.told).toEqual([
+    { title: 'New', body: 'Here it is — for you.', url: '/#notes' },
+    { clear: settled },
+  ]);
+  expect(other.told).toEqual([]);
+  expect((await boss.ask('POST', '/api/push/clear', { kind: 'task' })).status).toBe(400);
+  expect((await new Visitor(standIn, '').ask('POST', '/api/push/clear', settled)).status).toBe(401);
+});

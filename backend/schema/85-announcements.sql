@@ -49,8 +49,11 @@ begin
     select json_build_object(
       'match', count(*),
       'total', (select count(*) from auth.users where email_confirmed_at is not null),
+      -- Browsers that take notifications count as phones do.
       'phone', (
-        select count(*) from public.push_subscriptions where user_id in (select id from public.announcement_audience(aud))
+        select count(*) from (
+          select user_id from public.push_devices union all select user_id from public.push_subscriptions
+        ) device where user_id in (select id from public.announcement_audience(aud))
       ),
       'email', count(*) filter (where takes_updates),
       'optout', count(*) filter (where not takes_updates)

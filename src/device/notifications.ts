@@ -4,6 +4,13 @@ import { registerServiceWorker } from './service-worker.ts';
 /** Whether the browser lets the page notify; "unsupported" where it has no notifications. */
 export type NotifyPermission = NotificationPermission | 'unsupported';
 
+/** What reminders ask of the person's account. */
+interface ReminderAccount {
+  /** Syncs the plan now; never fails. */
+  run(): Promise<unknown>;
+  accessToken(): Promise<string | null | undefined>;
+}
+
 /** What the page does with a reminder that it shows itself. */
 export interface ReminderHandlers {
   toast: (text: string, label: string, action: () => void) => void;
@@ -11,8 +18,8 @@ export interface ReminderHandlers {
   remind?: (occurrence: ReminderOccurrence) => void;
   /** Leads to what a reminder is about. */
   open: (occurrence: ReminderOccurrence) => void;
-  /** Brings what other devices have shown. */
-  catchUp?: () => Promise<unknown> | undefined;
+  /** Through it other devices tell what they have shown, and are told what is settled. */
+  account?: ReminderAccount | undefined;
 }
 
 const icon = '/android-chrome-192.png';

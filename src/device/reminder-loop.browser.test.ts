@@ -123,7 +123,7 @@ test('what came due while the device slept is kept for the bell, unless another 
   window.dispatchEvent(new Event('focus'));
   await vi.waitFor(() => expect(localStorage.length).toBeGreaterThan(0));
   setClock('2026-04-16T11:00:00Z');
-  Object.assign(handlers, { catchUp: async () => store.markNotified(nineKey) });
+  Object.assign(handlers, { account: { run: async () => store.markNotified(nineKey) } });
   window.dispatchEvent(new Event('focus'));
   await vi.waitFor(() => expect(localNotices.items).toHaveLength(1));
   expect(localNotices.items).toMatchObject([
@@ -144,6 +144,8 @@ test('what tells of a reminder goes once its matter is settled, wherever that wa
   const notification = (tag: string) => ({ tag, close: () => close(tag) });
   const getNotifications = async () => [nineKey, 'task:t-bread:2026-04-16', 'coach'].map(notification);
   vi.spyOn(navigator.serviceWorker, 'getRegistration').mockResolvedValue({ getNotifications } as never);
+  const asked = vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response());
+  Object.assign(handlers, { account: { run: async () => {}, accessToken: async () => 'token' } });
   const store = openAt('09:00', {
     tasks: [makeTask('Milk', { remindAt: '2026-04-16T09:00' }), bread],
   });
@@ -162,6 +164,12 @@ test('what tells of a reminder goes once its matter is settled, wherever that wa
   expect([...document.querySelectorAll('.rc-title')].map(({ textContent }) => textContent)).toEqual([
     'Bread',
   ]);
+  // The phones are told as well.
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledOnce());
+  expect(asked).toHaveBeenCalledWith(
+    '/api/push/clear',
+    expect.objectContaining({ body: JSON.stringify({ kind: 'task', ids: ['t-milk'] }) }),
+  );
   store.snoozeReminder('t-bread', '2026-04-16T11:00');
   await vi.waitFor(() => expect(document.querySelector('.rc-card')).toBeNull(), 4_000);
   expect(localNotices.items).toEqual([]);

@@ -10,6 +10,7 @@ import {
   showSystemNotification,
   webNotificationPermission,
 } from './notifications.ts';
+import { ReminderClearing } from './reminder-clearing.ts';
 
 const checkEveryMs = 30_000;
 /** Nothing that a press waits for. */
@@ -47,20 +48,27 @@ let stopRunning: (() => void) | undefined;
 /** Shows reminders as they become due for as long as the page is open, and gives what ends that. */
 export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers): () => void {
   stopRunning?.();
+  const clearing = new ReminderClearing(store, async () => handlers.account?.accessToken());
+  let settling: ReturnType<typeof setTimeout> | undefined;
+  const settle = () => {
+    settling = undefined;
+    void takeBackSettled(store);
+    void clearing.clear();
+  };
+  const stopFollowing = store.subscribe(() => {
+    clearTimeout(settling);
+    settling = setTimeout(settle, settleAfterMs);
+  });
   const check = async () => {
     // Another tab may have shown them.
     if (store.catchUp && dueReminders(store.data, minutesNow(), todayKey()).length > 0) await store.catchUp();
     checkReminders(store, handlers);
+    if (!settling) clearing.look();
   };
   const look = async () => {
     await check();
-    await keepMissed(store, thisDevice(), async () => handlers.catchUp?.());
+    await keepMissed(store, thisDevice(), async () => handlers.account?.run());
   };
-  let settling: ReturnType<typeof setTimeout> | undefined;
-  const stopFollowing = store.subscribe(() => {
-    clearTimeout(settling);
-    settling = setTimeout(() => void takeBackSettled(store), settleAfterMs);
-  });
   const timer = setInterval(look, checkEveryMs);
   // A hidden page is let sleep for longer.
   document.addEventListener('visibilitychange', look);

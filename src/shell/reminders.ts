@@ -22,7 +22,7 @@ export function showReminders(
     toast,
     rerender,
     sync,
-  }: Pick<ShellHooks, 'toast' | 'rerender'> & { sync?: Pick<AccountSync, 'run'> | undefined },
+  }: Pick<ShellHooks, 'toast' | 'rerender'> & { sync?: Pick<AccountSync, 'run' | 'accessToken'> | undefined },
 ): void {
   const open = ({ kind, objectId, url }: ReminderOccurrence) =>
     afterMove(url, () => {
@@ -30,5 +30,5 @@ export function showReminders(
     });
   const remind = (occurrence: ReminderOccurrence) =>
     showReminderCard(store, occurrence, () => open(occurrence), rerender);
-  startReminderLoop(store, { toast, remind, open, catchUp: async () => sync?.run() });
+  startReminderLoop(store, { toast, remind, open, account: sync });
 }

@@ -1,0 +1,42 @@
+import { todayKey } from '#foundation/dates.ts';
+import { apiUrl } from '#foundation/server-address.ts';
+import { changedReminders, type FiredReminders, firedReminders } from '#plan/reminders/fired-reminders.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** Asks the server to take reminders off the person's phones; nobody waits for it, and it is not tried again. */
+async function clearOnPhones(kind: string, ids: readonly string[], token: string): Promise<void> {
+  await fetch(apiUrl('/api/push/clear'), {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    body: JSON.stringify({ kind, ids }),
+  }).catch(() => {});
+}
+
+/** Has reminders that were settled here taken off the person's phones, which show them while the application is closed. */
+export class ReminderClearing {
+  readonly #store: PlanStore;
+  readonly #token: () => Promise<string | null | undefined>;
+  #day = '';
+  #fired: FiredReminders = new Map();
+
+  constructor(store: PlanStore, token: () => Promise<string | null | undefined>) {
+    this.#store = store;
+    this.#token = token;
+  }
+
+  /** Notes what has fired by now: from here on it can be settled. */
+  look(): void {
+    this.#day = todayKey();
+    this.#fired = firedReminders(this.#store.data);
+  }
+
+  /** Clears what has been done, moved or deleted since the last look. */
+  async clear(): Promise<void> {
+    const [day, fired] = [this.#day, this.#fired];
+    this.look();
+    // Yesterday's reminders fall out of sight at midnight, and are not settled by that.
+    const settled = day === this.#day ? changedReminders(fired, this.#fired) : new Map<string, string[]>();
+    const token = settled.size > 0 && (await this.#token().catch(() => undefined));
+    if (token) for (const [kind, ids] of settled) await clearOnPhones(kind, ids, token);
+  }
+}
