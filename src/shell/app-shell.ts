@@ -3,12 +3,7 @@ import { startUpdateChecks } from '#device/app-update.ts';
 import { localNotices } from '#device/notices.ts';
 import { loadAhead } from '#foundation/ahead-of-use.ts';
 import { todayKey } from '#foundation/dates.ts';
-import {
-  readSessionJson,
-  removeSessionKey,
-  removeStoredKey,
-  writeSessionJson,
-} from '#foundation/device-storage.ts';
+import { removeStoredKey } from '#foundation/device-storage.ts';
 import { surroundings } from '#foundation/reads.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, setChildren } from '#foundation/ui/element.ts';
@@ -18,6 +13,7 @@ import { afterPointerUp, isLeavingField } from '#foundation/ui/pointer-press.ts'
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
+import { returnHereAfterSignIn, takeReturnPage } from './after-sign-in.ts';
 import { closeAllOverPage } from './cells.ts';
 import { restoreCurrentSpace } from './chosen-space.ts';
 import { removeCaptureFab, renderCaptureFab } from './create-button.ts';
@@ -44,7 +40,6 @@ import { markWelcomed, wasWelcomed } from './start/welcome.ts';
 import { pageTable, soloPages } from './tables/pages.ts';
 import { drawBetweenTexts, isField, leaveFieldWithPage } from './typing.ts';
 
-const afterSignInKey = 'orvane.after-signin';
 const retiredModeKey = 'orvane.localmode.v1';
 
 /** Marks the title of a page that says no more than the phone's top bar. */
@@ -252,16 +247,15 @@ export class AppShell extends ShellCore {
       removeToasts();
     });
     if (gate === 'sign-in' && location.hash.startsWith('#shared')) {
-      writeSessionJson(afterSignInKey, location.hash);
+      returnHereAfterSignIn();
     }
     return gate !== undefined;
   }
 
   /** Goes to what was asked for before the person signed in. */
   #returnAfterSignIn(): void {
-    const hash = readSessionJson<string>(afterSignInKey);
+    const hash = takeReturnPage();
     if (hash === undefined) return;
-    removeSessionKey(afterSignInKey);
     history.replaceState(history.state, '', hash);
     this.chooseStartRoute();
   }

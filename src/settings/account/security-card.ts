@@ -8,6 +8,7 @@ import { showLightToast } from '#foundation/ui/toasts.ts';
 import { backupFileName, makeBackup } from '#plan/backup/backup.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { explainedRow, settingsCard } from '#settings/settings-card.ts';
+import { returnHereAfterSignIn } from '#shell/after-sign-in.ts';
 import { googleLink } from '#shell/gates/sign-in-card.ts';
 import { openChangePassword } from './change-password.ts';
 import { noteSignInFacts, type SignInFacts, signInFacts } from './sign-in-facts.ts';
@@ -28,14 +29,11 @@ function googleRow({ sync, facts: { methods } }: Drawing): Child {
   if (!methods) return explainedRow('Google', waiting, undefined);
   if (methods.google) return explainedRow('Google', 'Linked', undefined);
   const address = sync.googleUrl();
-  return (
-    address &&
-    explainedRow(
-      'Google',
-      `Not linked. Use the Google account for ${sync.email ?? 'this email'}.`,
-      googleLink(sync, address, 'mini-btn acc-google', 'Link Google'),
-    )
-  );
+  if (!address) return undefined;
+  const link = googleLink(sync, address, 'mini-btn acc-google', 'Link Google');
+  link.addEventListener('click', returnHereAfterSignIn);
+  const about = `Not linked. Use the Google account for ${sync.email ?? 'this email'}.`;
+  return explainedRow('Google', about, link);
 }
 
 function passwordRow({ sync, facts: { methods }, change }: Drawing): Child {
@@ -46,7 +44,7 @@ function passwordRow({ sync, facts: { methods }, change }: Drawing): Child {
       () => showLightToast('Couldn’t remove the password. Try again in a minute.'),
     );
   const isMissing = methods?.password === false;
-  return explainedRow(
+  const row = explainedRow(
     'Password',
     methods ? (isMissing ? 'Not set' : 'Set') : methods === undefined && waiting,
     makeDiv(
@@ -65,6 +63,8 @@ function passwordRow({ sync, facts: { methods }, change }: Drawing): Child {
       ),
     ),
   );
+  row.dataset.record = 'setting:password';
+  return row;
 }
 
 function twoStepRow({ sync, facts: { twoStep }, change }: Drawing): Child {
