@@ -19,7 +19,7 @@ const looks: Readonly<Record<CleanupKind, string>> = {
 };
 
 /** A card of the walk. The next one takes its place, for the focus as well. */
-function card(...children: Child[]): HTMLElement {
+export function walkCard(...children: Child[]): HTMLElement {
   return buildElement('section', { class: 'clean-up-card', dataset: { record: 'clean-up:card' } }, children);
 }
 
@@ -58,7 +58,7 @@ export function renderTaskCard(
     taskPlaceLabel(store, task),
     isStale && scheduledFor && `now set for ${shortDayLabel(scheduledFor)}`,
   ].filter(Boolean);
-  return card(
+  return walkCard(
     makeSpan(`chip clean-up-why ${looks[kind]}`.trim(), cleanupReason(candidate)),
     buildElement(
       'h2',
@@ -104,7 +104,7 @@ export function renderOldOnesCard(
     unfoldOldOnes(walk, ids);
     rerender();
   };
-  return card(
+  return walkCard(
     buildElement('h2', null, `${plural(count, 'task')} older than a month`),
     makeDiv(
       'decision-answers is-big',

@@ -8,7 +8,7 @@ import { quietButton } from '#planning/decisions/decision-chips.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { renderOldOnesCard, renderTaskCard } from './cards.ts';
+import { renderOldOnesCard, renderTaskCard, walkCard } from './cards.ts';
 import { renderCleanupLists } from './cleanup-lists.ts';
 import { renderSomedayReview } from './someday-review.ts';
 import {
@@ -77,8 +77,7 @@ function renderWalk(store: PlanStore, { go, rerender }: Hooks): Child {
     dropWalk();
     rerender();
   };
-  return makeDiv(
-    'clean-up-card',
+  return walkCard(
     buildElement('h2', null, 'Nothing to clean up'),
     makeDiv(
       'decisions',

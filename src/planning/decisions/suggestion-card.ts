@@ -121,7 +121,10 @@ function drawSuggestionCard(
       }),
   );
   wholeCardOpener(card, open);
-  return makeDraggable(card, id);
+  makeDraggable(card, id);
+  // Whoever has moved it to the day by key goes on to the next suggestion, not after the task.
+  card.dataset.record = `suggestion:${id}`;
+  return card;
 }
 
 /** A task that could be put on the day being planned, and why. */

@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
-import { buttonsNamed, press, toastText } from '#kit/screen.ts';
+import { button, buttonsNamed, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -37,7 +37,7 @@ const openTabOf = (name: string) => {
 const left = (title: string, scheduledFor: string, fields: Partial<Task> = {}) =>
   makeTask(title, { scheduledFor, ...fields });
 
-test('what is left of today is offered for tomorrow first, and moves there and back in one step', () => {
+test('what is left of today is offered for tomorrow first, and moves there and back in one step', async () => {
   const store = makeStore({
     tasks: [
       left('Call', today),
@@ -56,8 +56,11 @@ test('what is left of today is offered for tomorrow first, and moves there and b
   press('Undo');
   expect(offered()).toEqual(['Call', 'Write']);
 
+  button('Move to Tomorrow').focus();
   press('Move to Tomorrow');
   expect(offered()).toEqual(['Call']);
+  // The next press can follow at once.
+  await expect.poll(() => document.activeElement).toBe(button('Move to Tomorrow'));
 });
 
 test('more rows are shown on request, for what is overdue and what is to be cleaned up alike', () => {
