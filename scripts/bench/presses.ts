@@ -135,6 +135,19 @@ export const presses: readonly Press[] = [
     ready: (page) => clickOn(page, '.sidebar [aria-label="Next month"]'),
   },
   { name: 'Ticking a task beside the calendar', atMost: 1, route: 'calendar', ready: tick },
+  { name: 'Opening Clean up', atMost: 0.6, route: 'today', ready: goFromToday('reviewnow') },
+  {
+    name: 'Deciding on a task in Clean up',
+    atMost: 1,
+    route: 'reviewnow',
+    ready: (page) => clickOn(page, '.clean-up-card .mini-btn', 1),
+  },
+  {
+    name: 'Moving a suggestion to the day being planned',
+    atMost: 1,
+    route: 'planner',
+    ready: (page) => clickOn(page, '.suggestion-moves .mini-btn'),
+  },
   {
     name: 'Saving a change',
     atMost: 0.2,

@@ -3,8 +3,8 @@ import './suggestion-tabs.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameLong, dayNameShort, todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
-import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { afterChange, part } from '#foundation/ui/parts.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { afterChange, part, standingDiv } from '#foundation/ui/parts.ts';
 import { renderActiveGoalsList } from '#goals/active-goals.ts';
 import { tabStrip } from '#pages/tab-strip.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -28,10 +28,16 @@ export interface SuggestionOptions extends Pick<SuggestionCardOptions, 'day' | '
 /** One tab of what is offered. */
 interface SuggestionTab {
   id: DayPlanTab;
-  isOffered: boolean;
   count: number;
   isLate?: boolean;
-  draw: () => Child;
+  /** Gives the first of its tasks; the goals draw themselves. */
+  first?: (rows: number) => readonly OfferedTask[];
+  /** How many of them are shown; without it, all are. */
+  shown?: RowsShown;
+  /** Stands in place of its tasks when there are none. */
+  none?: string;
+  /** What can be done with all of them. */
+  foot?: HTMLElement | false;
 }
 
 function cleanupWhy(candidate: CleanupCandidate): string {
@@ -52,7 +58,12 @@ function leftOverTasks({ data }: PlanStore, { view }: SuggestionOptions): readon
   return view === 'tomorrow' ? tasksOfDay(data, todayKey()).filter(({ status }) => status === 'open') : [];
 }
 
-function moveAllButton(store: PlanStore, tasks: readonly Task[], day: DayKey, redraw: () => void): Child {
+function moveAllButton(
+  store: PlanStore,
+  tasks: readonly Task[],
+  day: DayKey,
+  redraw: () => void,
+): HTMLElement {
   const moveAll = () => {
     const says = `Moved ${plural(tasks.length, 'task')} to ${dayNameLong(day)}`;
     store.moveToDay(
@@ -65,17 +76,15 @@ function moveAllButton(store: PlanStore, tasks: readonly Task[], day: DayKey, re
   return makeButton('mini-btn', () => doWithUndo(store, moveAll, redraw), `Move all to ${dayNameShort(day)}`);
 }
 
-function drawSuggestionTabs(
+/** The tabs that the person wants to see. */
+function offeredTabs(
   store: PlanStore,
-  rerender: () => void,
-  { go }: Pick<ShellHooks, 'go'>,
   options: SuggestionOptions,
-): HTMLElement | undefined {
+  { go, rerender }: Pick<ShellHooks, 'go' | 'rerender'>,
+): readonly SuggestionTab[] {
   const { data } = store;
-  const { day, view, move } = options;
-  const redraw = afterChange(rerender);
+  const { day, view } = options;
   const config = planViewConfig(data, view === 'week' || view === 'month' ? 'week' : 'today');
-
   const left = leftOverTasks(store, options);
   const isNotLeft = ({ task }: OfferedTask) => !left.includes(task);
   const plan = dayPlanOf(data, config, day);
@@ -83,97 +92,99 @@ function drawSuggestionTabs(
   const suggested = plan.suggested.filter(isNotLeft);
   const candidates = cleanupCandidates(data);
 
-  const card = (task: Task, why: string) => renderSuggestionCard(store, task, why, { day, move, rerender });
-  const foot = (...buttons: Child[]) => buttons.some(Boolean) && makeDiv('suggestions-foot', buttons);
-  const more = (count: number, shown: RowsShown) =>
-    count > shown.rows &&
-    makeButton(
-      'mini-btn',
-      () => {
-        shown.showMore();
-        redraw();
-      },
-      `See ${count - shown.rows} more`,
-    );
-  const rows = (offered: readonly OfferedTask[], shown: RowsShown, none: string): Child => [
-    offered.length === 0 && makeDiv('suggestions-none', none),
-    offered.slice(0, shown.rows).map(({ task, why }) => card(task, why)),
-  ];
-
-  const all: readonly SuggestionTab[] = [
-    {
+  const tabs: readonly (SuggestionTab | false)[] = [
+    left.length > 0 && {
       id: 'left',
-      isOffered: left.length > 0,
       count: left.length,
-      draw: () => [
-        left.map((task) => card(task, 'From today')),
-        foot(moveAllButton(store, left, day, redraw)),
-      ],
+      first: () => left.map((task) => ({ task, why: 'From today' })),
+      foot: moveAllButton(store, left, day, rerender),
     },
-    {
+    config.overdue && {
       id: 'overdue',
-      isOffered: config.overdue,
       count: overdue.length,
       isLate: overdue.length > 0,
-      draw: () => [rows(overdue, overdueShown, 'Nothing overdue'), foot(more(overdue.length, overdueShown))],
+      first: (rows) => overdue.slice(0, rows),
+      shown: overdueShown,
+      none: 'Nothing overdue',
     },
-    {
-      id: 'goals',
-      isOffered: true,
-      count: activeGoals(data).length,
-      draw: () => renderActiveGoalsList(store, { day, rerender, taskRow: (task) => card(task, 'No date') }),
-    },
-    {
+    { id: 'goals', count: activeGoals(data).length },
+    (config.suggested || config.noDate || config.someday) && {
       id: 'suggested',
-      isOffered: config.suggested || config.noDate || config.someday,
       count: suggested.length,
-      draw: () => [rows(suggested, suggestedShown, 'None'), foot(more(suggested.length, suggestedShown))],
+      first: (rows) => suggested.slice(0, rows),
+      shown: suggestedShown,
+      none: 'None',
     },
     {
       id: 'cleanup',
-      isOffered: true,
       count: candidates.length,
-      draw: () => [
-        rows(
-          candidates.slice(0, overdueShown.rows).map((each) => ({ task: each.task, why: cleanupWhy(each) })),
-          overdueShown,
-          'Nothing to clean up',
-        ),
-        foot(
-          more(candidates.length, overdueShown),
-          candidates.length > 0 && makeButton('mini-btn', () => go('reviewnow'), 'Clean up tasks'),
-        ),
-      ],
+      first: (rows) => candidates.slice(0, rows).map((each) => ({ task: each.task, why: cleanupWhy(each) })),
+      shown: overdueShown,
+      none: 'Nothing to clean up',
+      foot: candidates.length > 0 && makeButton('mini-btn', () => go('reviewnow'), 'Clean up tasks'),
     },
   ];
-  const tabs = all.filter(({ id, isOffered }) => isOffered && plannerTabShown(data, id));
-  const open =
+  return tabs.filter((tab) => tab !== false).filter(({ id }) => plannerTabShown(data, id));
+}
+
+/** The tab that the person has chosen, else what should not wait. */
+function openTab(tabs: readonly SuggestionTab[]): SuggestionTab | undefined {
+  return (
     tabs.find(({ id }) => id === chosenSuggestionTab.value) ??
     tabs.find(({ id }) => id === 'left') ??
     tabs.find(({ id, count }) => id === 'overdue' && count > 0) ??
-    tabs[0];
+    tabs[0]
+  );
+}
+
+function moreButton({ count, shown }: SuggestionTab, redraw: () => void): HTMLElement | false {
+  if (!shown || count <= shown.rows) return false;
+  const showMore = () => {
+    shown.showMore();
+    redraw();
+  };
+  return makeButton('mini-btn', showMore, `See ${count - shown.rows} more`);
+}
+
+const labelOf = (id: DayPlanTab) => dayPlanTabs.find((tab) => tab.id === id)?.label ?? '';
+
+function drawSuggestionTabs(
+  store: PlanStore,
+  rerender: () => void,
+  { go }: Pick<ShellHooks, 'go'>,
+  options: SuggestionOptions,
+): HTMLElement | undefined {
+  const { day, move } = options;
+  const redraw = afterChange(rerender);
+  const tabs = offeredTabs(store, options, { go, rerender: redraw });
+  const open = openTab(tabs);
   if (!open) return undefined;
 
-  const labelOf = (id: DayPlanTab) => dayPlanTabs.find((tab) => tab.id === id)?.label ?? '';
-  const panel = makeDiv('suggestions-panel', open.draw());
+  const card = (task: Task, why: string) => renderSuggestionCard(store, task, why, { day, move, rerender });
+  const tasks = open.first?.(open.shown?.rows ?? open.count).map(({ task, why }) => card(task, why)) ?? [
+    renderActiveGoalsList(store, { day, rerender, taskRow: (task) => card(task, 'No date') }),
+  ];
+  const buttons = [moreButton(open, redraw), open.foot].filter((button) => button !== false);
+  // Its cards stay where they are when one of them goes.
+  const panel = standingDiv('suggestions-panel', [
+    ...(tasks.length > 0 ? tasks : [makeDiv('suggestions-none', open.none)]),
+    makeDiv('suggestions-foot', buttons),
+  ]);
   panel.role = 'tabpanel';
   panel.ariaLabel = labelOf(open.id);
-  return makeDiv(
-    'planner-card suggestions',
-    tabStrip(
-      tabs.map(({ id, count, isLate }) => ({
-        name: labelOf(id),
-        count,
-        isLate,
-        isOn: id === open.id,
-        choose() {
-          chosenSuggestionTab.value = id;
-          redraw();
-        },
-      })),
-    ),
-    panel,
+  const strip = tabStrip(
+    tabs.map(({ id, count, isLate }) => ({
+      name: labelOf(id),
+      count,
+      isLate,
+      isOn: id === open.id,
+      choose() {
+        chosenSuggestionTab.value = id;
+        redraw();
+      },
+    })),
   );
+  return standingDiv('planner-card suggestions', [strip, panel]);
 }
 
 /** Tasks that could go on the day being planned, under tabs; nothing when the person has hidden them all. */
