@@ -74,7 +74,7 @@ function renderSquare(square: Square, isHot: boolean, chart: MatrixChart): HTMLE
       shown,
       more && makeSpan('pm-more', more),
     );
-    button.ariaLabel = `${name}: ${dots.length}`;
+    button.ariaLabel = `${name}: ${dots.length}${more ? `, ${more} beside those drawn` : ''}`;
     button.disabled = dots.length === 0;
     return button;
   }

@@ -45,7 +45,7 @@ test('dots lead to their goal or task, by pointer and by keys, also those that a
 test('on a phone a square is pressed, and lists what is in it', async () => {
   await screen.viewport(390, 800);
   openRoomPage(store(), 'matrix');
-  press('Low, No date: 9');
+  press('Low, No date: 9, +3 beside those drawn');
   press('Long');
   expect(openTaskWindow.mock.lastCall?.[1]).toBe('t-long');
 });
