@@ -76,6 +76,7 @@ export function renderDaySlots(
   const { data } = store;
   const { pick } = planningSteps.value;
   const slots = slotsOf(day);
+  if (slots.length === 0) return makeDiv('planner-none', 'Nothing can be planned for today any more.');
   const events = timedEvents(data, day);
   const zones = zonesForDay(data, day).map(({ block, start, end }) => ({
     name: block.name || 'Dedicated zone',

@@ -24,6 +24,9 @@ import { renderPlannedRow, renderSourceRow } from './step-task.ts';
 const mostRows = 20;
 const mostSuggestedHabits = 5;
 
+/** How much is seen of what stands before the chosen tab, in pixels. */
+const beforeChosenTab = 60;
+
 /** A place from which tasks come onto the day. */
 interface Source {
   readonly id: DayPlanTab;
@@ -126,7 +129,13 @@ function renderSources(
   const panel = makeDiv('steps-panel', open.draw());
   panel.role = 'tabpanel';
   panel.ariaLabel = labelOf(open.id);
-  return makeDiv('steps-sources', tabStrip(tabs), panel);
+  const strip = tabStrip(tabs);
+  // Drawn anew, it begins at its first tab.
+  queueMicrotask(() => {
+    const chosen = strip.querySelector<HTMLElement>('[aria-selected="true"]');
+    if (chosen) strip.scrollLeft = chosen.offsetLeft - strip.offsetLeft - beforeChosenTab;
+  });
+  return makeDiv('steps-sources', strip, panel);
 }
 
 /** What is pinned comes first, then what has a time, in its order. */
