@@ -1,0 +1,96 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { signedIn } from './kit/account.ts';
+import { makeHabit, makePlan, makeTask } from './kit/plans.ts';
+import { dragTo, expectAccessible, press, visit } from './kit/visit.ts';
+
+const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
+
+// A Tuesday and the day after.
+const [today, tomorrow] = ['2026-03-24', '2026-03-25'];
+
+/** Opens the planner in the evening, with two tasks that are left of the day. */
+async function openPlanner(device: object, email: string): Promise<Page> {
+  const plan = makePlan({
+    tasks: [
+      makeTask('Call Mara', { scheduledFor: today, createdAt: `${today}T08:00:00Z` }),
+      makeTask('Write the offer', { scheduledFor: today, createdAt: `${today}T08:00:00Z`, order: 1 }),
+    ],
+    habits: [makeHabit('Stretch')],
+    settings: { betaNoticeSeen: true, timeZone: 'Europe/Berlin' },
+  });
+  const page = await visit('/#planner', {
+    stored: { ...(await signedIn(email)), 'orvane.data.v1': JSON.stringify(plan) },
+    reducedMotion: 'reduce',
+    ...device,
+  });
+  await page.clock.setFixedTime(`${today}T19:00:00Z`);
+  await page.reload();
+  return page;
+}
+
+const says = (page: Page, text: string) => page.getByRole('status').getByText(text).waitFor();
+
+test('somebody plans tomorrow out of what is left, goes away in between, and finds it planned', async () => {
+  const page = await openPlanner({ viewport: { width: 1440, height: 900 } }, 'planner@orvane.test');
+  await page.getByRole('tab', { name: 'Tomorrow' }).click();
+  const planned = page.getByRole('region', { name: 'Planned for Tomorrow' });
+  const rows = () => planned.locator('.planned-task-text').allTextContents();
+
+  await press(page, 'Move all to Wed');
+  await says(page, 'Moved 2 tasks to Wednesday');
+  await press(page, 'Undo');
+  await expect.poll(rows).toEqual([]);
+  await press(page, 'Move all to Wed');
+  await dragTo(
+    page,
+    planned.getByRole('button', { name: 'Call Mara', exact: true }),
+    page.getByRole('group', { name: 'Wednesday Mar 25th' }),
+  );
+  await expect.poll(rows).toEqual(['Write the offerNo time · Inbox', 'Call Mara6 AM–6:30 AM · Inbox']);
+  await expectAccessible(page);
+
+  await page.reload();
+  await page.getByRole('tab', { name: 'Tomorrow' }).click();
+  await expect.poll(rows).toEqual(['Write the offerNo time · Inbox', 'Call Mara6 AM–6:30 AM · Inbox']);
+  await press(page, 'Auto-schedule');
+  await says(page, 'Placed 1 task');
+  await press(page, 'Undo');
+  await press(page, 'Move Write the offer');
+  await planned.getByRole('button', { name: 'Someday' }).click();
+  await says(page, 'Moved to Someday');
+  await expect.poll(rows).toEqual(['Call Mara6 AM–6:30 AM · Inbox']);
+  await press(page, 'Finish');
+  await page.getByRole('dialog').getByRole('button', { name: 'Go to Today' }).click();
+
+  await page.clock.setFixedTime(`${tomorrow}T06:00:00Z`);
+  await page.goto('/#planner');
+  await page.reload();
+  await page.getByRole('button', { name: 'Planned ✓' }).waitFor();
+});
+
+test('on a phone a day is planned by finger, step by step', async () => {
+  const page = await openPlanner(phone, 'phone-planner@orvane.test');
+  const step = () => page.locator('[aria-current="step"]').textContent();
+  await page.getByLabel('Plan for').selectOption({ label: 'Tomorrow · Wed Mar 25' });
+  await page.getByRole('button', { name: 'Next ›' }).tap();
+  await page.getByRole('button', { name: '+ Tomorrow' }).first().tap();
+  await says(page, 'Moved to Wed Mar 25');
+  await page.reload();
+
+  await page.getByLabel('Plan for').selectOption({ label: 'Tomorrow · Wed Mar 25' });
+  await page.getByRole('button', { name: 'Schedule' }).tap();
+  await page.getByRole('button', { name: 'Call Mara' }).tap();
+  await page.getByRole('button', { name: 'At 8 AM' }).tap();
+  await says(page, 'At 8 AM');
+  await page.getByRole('button', { name: '8 AM Call Mara' }).waitFor();
+  await page.getByRole('button', { name: 'Undo' }).tap();
+  await page.getByText('Not scheduled yet · 2').waitFor();
+  await page.getByRole('button', { name: 'Finish ›' }).tap();
+  await page.getByRole('button', { name: 'Stay here' }).tap();
+  await page.getByRole('button', { name: 'Go to Today' }).tap();
+
+  // A finished plan is not locked.
+  await page.goto('/#planner');
+  await expect.poll(step).toBe('2Tasks');
+});
