@@ -100,13 +100,19 @@ test('what was done while its answer was lost counts as done when it is asked fo
   pressKey('Escape');
 
   const gone = new SupabaseError('This account is gone.', 401);
-  openDeleteAccount({ ...account, deleteAccount: answers(gone, lost, gone) }, makeStore());
-  await write('Your email', account.email);
+  const ending = { ...account, deleteAccount: answers(gone, lost, gone) };
+  const open = async () => {
+    openDeleteAccount(ending, makeStore());
+    await write('Your email', account.email);
+  };
+  await open();
   press('Delete account');
   await vi.waitFor(() => expect(error()).toBe('This account is gone.'));
   press('Delete account');
   await vi.waitFor(() => expect(error()).toBe('Can’t reach Orvane. Check your connection.'));
   expect(account.signOut).not.toHaveBeenCalled();
+  // Also in another visit.
+  await open();
   press('Delete account');
   await vi.waitFor(() =>
     expect(sheet()?.textContent).toContain('Your account and everything in it are deleted.'),

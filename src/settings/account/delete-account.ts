@@ -3,6 +3,7 @@ import type { AccountSync } from '#cloud/engines.ts';
 import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
 import { forgetImage } from '#cloud/image-store.ts';
 import { leaveAccount } from '#cloud/sign-out.ts';
+import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/device-storage.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { namedField } from '#foundation/ui/named-field.ts';
 import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
@@ -11,6 +12,12 @@ import { openDoneSheet, openFormSheet } from './form-sheet.ts';
 
 const kind = 'leave-back';
 const title = 'Delete account';
+
+/**
+ * Where the device keeps whose end was asked for while no answer has come: the account may be gone by the time that the
+ * person asks again.
+ */
+const unansweredKey = 'orvane.account.ending';
 
 const withoutCase = (email: string): string => email.trim().toLowerCase();
 
@@ -28,17 +35,17 @@ export function openDeleteAccount(
     autocapitalize: 'none',
     spellcheck: 'false',
   });
-  /** Whether a request went unanswered: the account may be gone by now. */
-  let isUnanswered = false;
   const deleteAccount = async () => {
+    const isAskedAgain = readStoredText(unansweredKey) === email;
+    writeStoredText(unansweredKey, email);
     try {
       await sync.deleteAccount(field.value);
     } catch (failure) {
-      if (!(failure instanceof SupabaseError)) throw failure;
+      if (failure instanceof SupabaseError && failure.offline) throw failure;
+      removeStoredKey(unansweredKey);
       // Nobody is known there by this session any more.
-      if (isUnanswered && failure.status === 401) return;
-      isUnanswered ||= failure.offline;
-      throw failure;
+      const isGone = isAskedAgain && failure instanceof SupabaseError && failure.status === 401;
+      if (!isGone) throw failure;
     }
   };
   openFormSheet({
