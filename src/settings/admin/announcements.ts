@@ -343,10 +343,14 @@ export function renderAnnouncements({
 }): HTMLElement {
   const context = { sync, follow: afterChange(redraw) };
   return makeDiv(
-    'ann-desk',
-    part('compose', composeCard),
-    part('audience', () => audienceCard(context)),
-    part('send', () => sendCard(context)),
-    part('sent', () => sentCard(context)),
+    'adm-section',
+    buildElement('h2', null, 'Announcements'),
+    makeDiv(
+      'ann-desk',
+      part('compose', composeCard),
+      part('audience', () => audienceCard(context)),
+      part('send', () => sendCard(context)),
+      part('sent', () => sentCard(context)),
+    ),
   );
 }

@@ -212,7 +212,7 @@ const questions: readonly HelpArticle[] = [
       - **Where they show** can leave out phones or computers.
       - Between **Not after** and **Not before**, nothing is said.
 
-      In a browser, reminders come only while it is running. The Android app brings them at any time.`,
+      In a browser, reminders come only while it is running; what you missed waits under the bell. The Android app brings them at any time.`,
   },
   {
     id: 'faq-feedback',
