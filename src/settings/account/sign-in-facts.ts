@@ -14,6 +14,18 @@ const changes = new Changes();
 /** What the backend has said since the person came to the page. */
 let known: SignInFacts | undefined;
 
+/** Finds out what could not be asked once there is a network again. */
+function askAgainOnline(redraw: () => void): void {
+  const unsure = known;
+  const ask = () => {
+    if (known !== unsure) return;
+    known = undefined;
+    changes.note();
+    redraw();
+  };
+  addEventListener('online', ask, { once: true });
+}
+
 /** What is known of how the person signs in. The first to ask brings it about that it is found out; `redraw` follows. */
 export function signInFacts(
   sync: Pick<AccountSync, 'signInMethods' | 'twoStepOn'>,
@@ -32,6 +44,7 @@ export function signInFacts(
     if (known !== asked) return;
     noteSignInFacts({ methods: methods ?? null, twoStep });
     redraw();
+    if (!methods || twoStep === null) askAgainOnline(redraw);
   };
   void find();
   return known;
