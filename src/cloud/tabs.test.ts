@@ -72,17 +72,25 @@ test('while the database fails, a killed browser neither loses what was saved no
   };
   const page = await PlanPage.open(browser);
   const before = new Map(browser.stored);
+  const since: Map<string, string>[] = [];
+  const set = vi.spyOn(browser.stored, 'set').mockImplementation((key, value) => {
+    Map.prototype.set.call(browser.stored, key, value);
+    since.push(new Map(browser.stored));
+    return browser.stored;
+  });
   browser.databases.failing = 3;
   await add(page, 'Milk');
-  const copied = new Map(browser.stored);
-  expect([...copied.values()].join()).toContain('Milk');
+  set.mockRestore();
+  expect([...(since.at(-1)?.values() ?? [])].join()).toContain('Milk');
   browser.kill(before);
   const second = await PlanPage.open(browser);
   expect(titles(second)).toContain('Milk');
 
   await add(second, 'Bread');
-  browser.kill(copied);
-  expect(titles(await PlanPage.open(browser))).toEqual(expect.arrayContaining(['Milk', 'Bread']));
+  for (const written of since) {
+    browser.kill(written);
+    expect(titles(await PlanPage.open(browser))).toEqual(expect.arrayContaining(['Milk', 'Bread']));
+  }
 });
 
 test('a tab that is opened while the database fails keeps what a killed browser needs', async () => {

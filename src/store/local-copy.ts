@@ -7,6 +7,7 @@ const planKey = 'orvane.data.v1';
 const stateKey = `${planKey}.state`;
 /** Present while the copy in local storage is newer than the one in the database. */
 const markerKey = `${planKey}.inLocalStorage`;
+const copyKeys = [planKey, stateKey, markerKey] as const;
 const databaseFlagKey = `${planKey}.inDatabase`;
 const keptCopyPrefix = `${planKey}.kept.`;
 const asidePrefix = `${planKey}.unreadable.`;
@@ -36,11 +37,13 @@ export function newestLocalCopy(): StoredPlan | undefined {
 
 /** Writes the plan to local storage, at the cost of the copies that account sync has kept there. */
 export function writeLocalCopy({ text, state }: KnownText): void {
-  const marker = localStorage.getItem(markerKey);
+  const before = copyKeys.map((key) => [key, localStorage.getItem(key)] as const);
   const write = () => {
-    localStorage.setItem(markerKey, new Date().toISOString());
+    // A killed browser may have kept only some of this, which must not pass for the newest.
+    localStorage.removeItem(markerKey);
     localStorage.setItem(planKey, text);
     localStorage.setItem(stateKey, JSON.stringify(state));
+    localStorage.setItem(markerKey, new Date().toISOString());
   };
   try {
     try {
@@ -52,8 +55,9 @@ export function writeLocalCopy({ text, state }: KnownText): void {
       write();
     }
   } catch (error) {
-    // Whatever older copy lies there must not pass for the newest.
-    if (marker === null) tryLocally(() => localStorage.removeItem(markerKey));
+    for (const [key, value] of before) {
+      tryLocally(() => (value === null ? localStorage.removeItem(key) : localStorage.setItem(key, value)));
+    }
     throw error;
   }
 }
@@ -66,7 +70,7 @@ export function changeLocalState(change: (state: StoredState) => StoredState | u
 }
 
 function removeLocalCopy(): void {
-  for (const key of [planKey, stateKey, markerKey]) localStorage.removeItem(key);
+  for (const key of copyKeys) localStorage.removeItem(key);
 }
 
 /** Notes that the plan lies in the database, and removes the copy that it has outlived. */
