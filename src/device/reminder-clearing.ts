@@ -1,6 +1,7 @@
 import { todayKey } from '#foundation/dates.ts';
 import { apiUrl } from '#foundation/server-address.ts';
 import { changedReminders, type FiredReminders, firedReminders } from '#plan/reminders/fired-reminders.ts';
+import { reminderSettings } from '#plan/reminders/reminder-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Asks the server to take reminders off the person's phones; nobody waits for it, and it is not tried again. */
@@ -27,7 +28,8 @@ export class ReminderClearing {
   /** Notes what has fired by now: from here on it can be settled. */
   look(): void {
     this.#day = todayKey();
-    this.#fired = firedReminders(this.#store.data);
+    const { data } = this.#store;
+    this.#fired = reminderSettings(data).enabled ? firedReminders(data) : new Map();
   }
 
   /** Clears what has been done, moved or deleted since the last look. */
