@@ -44,6 +44,8 @@ const ways = {
     ['tasks', 'Help'],
     ['tasks', 'Help', 'Smart add'],
     ['tasks', 'Walk after dinner', 'Delete', 'Trash'],
+    ['planner', 'Planner Settings', 'Reminders'],
+    ['reviewnow', 'Later', 'Show lists'],
   ],
   phone: [
     ['tasks', 'Walk after dinner', 'Pick'],
@@ -55,6 +57,7 @@ const ways = {
     ['week', 'This page', 'The week Settings'],
     ['today', 'Group & Sort'],
     ['calendar', 'This page', 'Show the zones', '+ Dedicated zone'],
+    ['reviewnow', 'Later', 'Someday', 'Someday'],
   ],
 } as const;
 

@@ -27,7 +27,7 @@ function renderCalendar(store: PlanStore, day: DayKey, rerender: () => void): HT
     scrollingGrid(
       renderTimeGrid(store, day, minutesNow() / 60, rerender, {
         foot: false,
-        row: 40,
+        row: 48,
         startHour: 6,
         endHour: 23,
         ...(sources && { sources }),
