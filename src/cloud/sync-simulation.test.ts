@@ -72,10 +72,13 @@ class Expected {
     store.markReviewed(edit);
     const isUnseen = (other: string) => store.data.reviewedAt?.[other] === undefined;
     const goneElsewhere = [...this.#removed].flatMap(([path, edits]) => (edits.some(isUnseen) ? [path] : []));
+    const written = wordsOf(store.data);
     const say = (path: string, value: string | undefined) => {
       const unseen = this.#last.get(path)?.filter((word) => isUnseen(word.edit)) ?? [];
       const isOver = isInside(path, goneElsewhere);
-      this.#last.set(path, [...unseen, { edit, value, ...(isOver && { isOver }) }]);
+      // What the next start adds by itself follows from the rest, and nobody has said it.
+      const isSaid = value === undefined || written.has(path);
+      this.#last.set(path, isSaid ? [...unseen, { edit, value, ...(isOver && { isOver }) }] : unseen);
     };
 
     const paths = [...new Set([...before.keys(), ...after.keys()])].filter(
