@@ -1,29 +1,9 @@
 import type { CalendarSource, EventType } from './calendar-types.ts';
-import type { Energy, Stance } from './goal-types.ts';
 import type { CheckInPrefs, HuddlePrefs, LeftoverPrefs, ReminderPrefs } from './settings-types.ts';
 import type { Stage } from './task-types.ts';
 
 /** The version to which every loaded, restored or merged plan is brought. */
 export const schemaVersion = 26;
-
-/** Words of a pillar's rating from 1 to 5. */
-export const satisfactionLabels: Readonly<Record<number, string>> = {
-  1: 'Very unsatisfied',
-  2: 'Unsatisfied',
-  3: 'Neutral',
-  4: 'Satisfied',
-  5: 'Very satisfied',
-};
-
-/** Hours a week behind an energy level. */
-export const energyHours: Readonly<Record<Energy, number>> = { none: 0, low: 2, medium: 5, high: 10 };
-
-export const stanceLabels: Readonly<Record<Stance, string>> = {
-  improving: 'Growing',
-  maintaining: 'Steady',
-  deferred: 'Resting',
-  untracked: 'Not set',
-};
 
 /** The workflow statuses of a plan whose person has not made their own. */
 export const defaultStages: readonly Readonly<Stage>[] = [

@@ -1,9 +1,9 @@
 import { recordById } from '#foundation/records.ts';
 import type { Pillar, Project } from '#plan/document/goal-types.ts';
-import { energyHours } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
+import { energyHours } from './pillar-words.ts';
 
 /** The plan's pillars by their order; the plan's own array is put into that order. */
 export function sortedPillars(plan: PlanDocument): Pillar[] {

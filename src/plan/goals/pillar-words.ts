@@ -1,0 +1,30 @@
+import type { Energy, Pillar, Stance } from '#plan/document/goal-types.ts';
+
+/** Words of a rating from 1 to 5. */
+export const satisfactionLabels: Readonly<Record<number, string>> = {
+  1: 'Very unsatisfied',
+  2: 'Unsatisfied',
+  3: 'Neutral',
+  4: 'Satisfied',
+  5: 'Very satisfied',
+};
+
+/** How satisfied the person is with a pillar, in words. */
+export function satisfactionLabel(satisfaction: Pillar['satisfaction']): string {
+  return satisfactionLabels[satisfaction ?? 0] ?? 'Not rated';
+}
+
+/** The colour of a rating; a quiet one for none. */
+export function satisfactionColor(satisfaction: Pillar['satisfaction']): string {
+  return satisfactionLabels[satisfaction ?? 0] ? `var(--sat-${satisfaction})` : 'var(--ink-4)';
+}
+
+/** Hours a week behind an energy level. */
+export const energyHours: Readonly<Record<Energy, number>> = { none: 0, low: 2, medium: 5, high: 10 };
+
+export const stanceLabels: Readonly<Record<Stance, string>> = {
+  improving: 'Growing',
+  maintaining: 'Steady',
+  deferred: 'Resting',
+  untracked: 'Not set',
+};
