@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { playSound } from '#foundation/ui/sounds.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -44,7 +45,7 @@ export function applyTaskDecision(
   if (!task) return undefined;
   switch (decision) {
     case 'done':
-      markTaskDone(store, taskId);
+      if (markTaskDone(store, taskId)) playSound('complete', store.data.settings);
       return 'Marked done';
     case 'delete':
       store.deleteTask(taskId);

@@ -3,7 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dayNameShort, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
-import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { afterChange, kept } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -11,10 +11,10 @@ import { repeatPinsDays } from '#plan/tasks/repeat-rules.ts';
 import { describeRepeatRule } from '#plan/tasks/repeat-words.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { makeTickMark } from '#tasks/row/task-marks.ts';
 import { decideWithUndo, doWithUndo } from './decide.ts';
 import { renderDecisionChips, taskPlaceLabel } from './decision-chips.ts';
 import { laterDecision, laterSuggestion } from './decision-state.ts';
+import { doneTick } from './done-tick.ts';
 
 /** How tasks are offered to a planner. */
 export interface SuggestionCardOptions {
@@ -60,17 +60,6 @@ function drawSuggestionCard(
   const redraw = afterChange(options.rerender);
   const open = () => openScreen('openTaskWindow', store, id, redraw);
 
-  const tick = buildElement(
-    'button',
-    {
-      class: 'tick',
-      type: 'button',
-      title: 'Mark done',
-      'aria-label': `Mark ${title} done`,
-      onClick: () => decideWithUndo(store, id, 'done', redraw),
-    },
-    makeTickMark(),
-  );
   const moveHere = () =>
     day === todayKey()
       ? decideWithUndo(store, id, 'today', redraw)
@@ -98,7 +87,7 @@ function drawSuggestionCard(
   const place = taskPlaceLabel(store, task);
   const card = makeDiv(
     'suggestion',
-    tick,
+    doneTick(store, task, redraw),
     makeDiv(
       'suggestion-body',
       makeButton('suggestion-title', open, title),
