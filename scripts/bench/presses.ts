@@ -165,6 +165,17 @@ export const presses: readonly Press[] = [
       return () => page.evaluate(() => (globalThis as unknown as { goOn: () => void }).goOn());
     },
   },
+  {
+    name: 'Opening what the Assistant suggests',
+    atMost: 0.6,
+    route: 'tasks',
+    async ready(page) {
+      await page.keyboard.press('Escape');
+      return clickOn(page, '.coach-button');
+    },
+  },
+  { name: 'Opening the way into planning', atMost: 0.6, route: 'today', ready: goFromToday('orvhome') },
+  { name: 'Opening the review of habits', atMost: 0.6, route: 'today', ready: goFromToday('habitreview') },
   { name: 'Going from Today to the week', atMost: 1, route: 'today', ready: goFromToday('week') },
   { name: 'Going from Today to all tasks', atMost: 1, route: 'today', ready: goFromToday('tasks') },
   {
