@@ -56,7 +56,8 @@ whenShellStarts((shell) => {
       hasSuggestions: (store) => currentCoachCards(store).length > 0,
     };
     followFocusLinks(shell);
-    shell.follow();
+    // Before the plan may be seen there is nothing to follow.
+    if (shell.sidebar.isConnected) shell.follow();
   });
 });
 
