@@ -37,15 +37,18 @@ function dayState(
   return { state, words: day === today ? 'today' : 'not done' };
 }
 
-/** The last days of a habit, the oldest first. */
-function dayGrid(plan: PlanDocument, habit: Habit): HTMLElement {
-  const today = todayKey();
-  const cells = Array.from({ length: shownDays }, (_, index) => {
+/** A day of the grid, with what it is called. */
+interface ReviewedDay {
+  readonly day: DayKey;
+  readonly label: string;
+}
+
+/** The days that are shown of every habit, the oldest first. */
+function reviewedDays(today: DayKey): ReviewedDay[] {
+  return Array.from({ length: shownDays }, (_, index) => {
     const day = addDays(today, index + 1 - shownDays);
-    const { state, words } = dayState(plan, habit, day, today);
-    return cell(state, `${shortDayLabel(day)} · ${words}`);
+    return { day, label: shortDayLabel(day) };
   });
-  return makeDiv('hr-grid', cells);
 }
 
 function figure(label: string, value: string, note?: string): HTMLElement {
@@ -69,7 +72,16 @@ function figures(plan: PlanDocument, reviewed: readonly ReviewedHabit[]): HTMLEl
   );
 }
 
-function habitRow({ store, rerender }: PageContext, { habit, look, word, rate }: ReviewedHabit): HTMLElement {
+function habitRow(
+  { store, rerender }: PageContext,
+  { habit, look, word, rate }: ReviewedHabit,
+  days: readonly ReviewedDay[],
+): HTMLElement {
+  const today = todayKey();
+  const cells = days.map(({ day, label }) => {
+    const { state, words } = dayState(store.data, habit, day, today);
+    return cell(state, `${label} · ${words}`);
+  });
   const open = () => openScreen('openHabitWindow', store, habit.id, rerender);
   const name = makeButton('hr-name', open, habit.label);
   name.title = 'Open the habit';
@@ -77,7 +89,7 @@ function habitRow({ store, rerender }: PageContext, { habit, look, word, rate }:
     'li',
     { class: `hr-row is-${look}`, dataset: { record: `habit:${habit.id}` } },
     makeDiv('hr-habit', name, makeSpan('hr-rule', describeHabitRule(habitRule(habit)))),
-    dayGrid(store.data, habit),
+    makeDiv('hr-grid', cells),
     makeSpan('hr-rate', rate),
     makeDiv(
       'hr-state',
@@ -91,6 +103,7 @@ function habitRow({ store, rerender }: PageContext, { habit, look, word, rate }:
 function renderHabitReview(context: PageContext): HTMLElement {
   const { data } = context.store;
   const reviewed = reviewedHabits(data, todayKey());
+  const days = reviewedDays(todayKey());
   return makeDiv(
     'view habit-review',
     makeDiv(
@@ -104,7 +117,7 @@ function renderHabitReview(context: PageContext): HTMLElement {
           buildElement(
             'ul',
             { class: 'hr-list' },
-            reviewed.map((habit) => habitRow(context, habit)),
+            reviewed.map((habit) => habitRow(context, habit, days)),
           ),
           makeDiv(
             'hr-key',
