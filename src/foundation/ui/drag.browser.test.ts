@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { dragOver } from '#kit/drag.ts';
 import { currentDragItem, makeDraggable } from './drag.ts';
 import {
   bindDropTarget,
@@ -78,6 +79,33 @@ test('the gap stands before the first row whose middle lies below the pointer', 
   expect([event(a, 'dragover'), gapAt()]).toEqual([false, -1]);
   event(c, 'dragend');
   await vi.waitFor(() => expect(marks()).toBe(0));
+});
+
+test('between cards the gap stands beside the one that is pointed at, line by line', () => {
+  const list = makeDiv('', row('a'), row('b'), row('c'));
+  Object.assign(list.style, { display: 'grid', gridTemplateColumns: '200px 200px', position: 'relative' });
+  const drop = vi.fn();
+  bindSortableDrop(list, '.row', { kind: 'task', drop: ({ id }, index) => drop(id, index) });
+  document.body.append(list);
+  const [a, b, c] = list.querySelectorAll('.row');
+  if (!a || !b || !c) throw new Error('no cards');
+  const cards = () => [a, b, c].map((card) => card.getBoundingClientRect().toJSON());
+  const before = cards();
+  for (const [card, x] of [
+    [a, 0.2],
+    [b, 0.2],
+    [b, 0.8],
+    [c, 0.2],
+    [c, 0.8],
+  ] as const) {
+    const dropThere = dragOver(c, card, { x });
+    const marked = document.querySelector('.drop-gap')?.getBoundingClientRect();
+    const { left, right, top } = card.getBoundingClientRect();
+    expect([marked?.left, marked?.top]).toEqual([x < 0.5 ? left : right, top]);
+    expect(cards()).toEqual(before);
+    dropThere();
+  }
+  expect(drop.mock.calls.map(([, index]) => index)).toEqual([0, 1, 2, 2, 3]);
 });
 
 test('what a target refuses goes on to the target around it', async () => {

@@ -1,4 +1,5 @@
 import { clearDropGaps, currentDragItem, type DragItem } from './drag.ts';
+import { type DropGap, markDropGap } from './drop-gap.ts';
 
 /** What can be dropped on an element, and what then happens. */
 export interface DropRule<Kind extends string = string> {
@@ -78,27 +79,18 @@ export function bindDropTarget<Kind extends string>(
   });
 }
 
-/** Marks the gap where a dragged row will land. */
-function showDropGap(list: Element, row: Element | undefined): Element {
-  clearDropGaps();
-  const gap = document.createElement('div');
-  gap.className = 'drop-gap';
-  if (row) row.before(gap);
-  else list.append(gap);
-  return gap;
-}
-
 /** Lets the rows of a list be put in another order, and others be dropped between them. */
 export function bindSortableDrop<Kind extends string>(
   list: HTMLElement,
   rowSelector: string,
   { kind, accepts = () => true, drop, head }: SortableRule<Kind>,
 ): void {
-  const rows = () => [...list.querySelectorAll(rowSelector)];
+  const rows = () => [...list.querySelectorAll<HTMLElement>(rowSelector)];
+  const boxOf = (row: HTMLElement) => ((head && row.querySelector(head)) || row).getBoundingClientRect();
   const dropOf: SortableList['dropOf'] = (item) =>
     isOfKind(item, kind) && accepts(item) ? (index) => drop(item, index) : undefined;
   sortableLists.set(list, { rows, dropOf });
-  let shown: { gap: Element; index: number } | undefined;
+  let shown: DropGap | undefined;
 
   const clear = () => {
     shown = undefined;
@@ -107,21 +99,13 @@ export function bindSortableDrop<Kind extends string>(
   list.addEventListener('dragover', (event) => {
     if (event.defaultPrevented) {
       // Something in it has taken it, and marks its own place.
-      shown?.gap.remove();
+      shown?.mark.remove();
       shown = undefined;
       return;
     }
     if (!dropOf(currentDragItem())) return;
     allowDrop(event);
-    const all = rows();
-    const below = all.findIndex((row) => {
-      const { top, height } = ((head && row.querySelector(head)) || row).getBoundingClientRect();
-      return top + height / 2 > event.clientY;
-    });
-    const index = below < 0 ? all.length : below;
-    if (index !== shown?.index || !shown.gap.isConnected) {
-      shown = { gap: showDropGap(list, all[index]), index };
-    }
+    shown = markDropGap(list, rows(), boxOf, event, shown);
   });
   list.addEventListener('dragleave', (event) => {
     if (hasPointerLeft(list, event)) clear();

@@ -1,0 +1,69 @@
+import { clearDropGaps } from './drag.ts';
+
+type Point = Pick<MouseEvent, 'clientX' | 'clientY'>;
+
+const isOnLineOf = (box: DOMRect, { top, bottom }: Pick<DOMRect, 'top' | 'bottom'>) =>
+  box.top < bottom && box.bottom > top;
+
+/** Whether some stand beside each other, as cards do, and not each below the one before. */
+function standBeside(boxes: readonly DOMRect[]): boolean {
+  return boxes.some((box, at) => {
+    const last = boxes[at - 1];
+    return last !== undefined && box.left >= last.right && isOnLineOf(box, last);
+  });
+}
+
+/** The gap that a point is in: before the first box that comes after it, line by line where boxes stand beside each other. */
+function gapIndex(boxes: readonly DOMRect[], isBeside: boolean, { clientX: x, clientY: y }: Point): number {
+  const at = boxes.findIndex(({ top, bottom, height, left, width }) =>
+    isBeside ? y < top || (y <= bottom && x < left + width / 2) : top + height / 2 > y,
+  );
+  return at < 0 ? boxes.length : at;
+}
+
+/** Stands upright beside a row, at half of the way to the next one, and takes no cell of a grid. */
+function placeBeside(gap: HTMLElement, row: HTMLElement, isAfter: boolean): void {
+  gap.classList.add('is-beside');
+  gap.style.left = `${row.offsetLeft + (isAfter ? row.offsetWidth : 0)}px`;
+  gap.style.top = `${row.offsetTop}px`;
+  gap.style.height = `${row.offsetHeight}px`;
+  gap.classList.toggle('is-after', isAfter);
+}
+
+/** A place between the rows of a list, and what marks it. */
+export interface DropGap {
+  readonly index: number;
+  readonly mark: Element;
+}
+
+/** Marks the gap between rows that the pointer is in, unless that is the one marked already. */
+export function markDropGap(
+  list: Element,
+  rows: readonly HTMLElement[],
+  boxOf: (row: HTMLElement) => DOMRect,
+  point: Point,
+  shown: DropGap | undefined,
+): DropGap {
+  const boxes = rows.map(boxOf);
+  const isBeside = standBeside(boxes);
+  const index = gapIndex(boxes, isBeside, point);
+  const last = rows[index - 1];
+  const lastBox = boxes[index - 1];
+  // At the end of a line it is the pointer's own line that shows the gap.
+  const isAfter =
+    isBeside &&
+    lastBox !== undefined &&
+    (index === rows.length || (point.clientY <= lastBox.bottom && point.clientY >= lastBox.top));
+  if (index === shown?.index && shown.mark.isConnected && isAfter === shown.mark.matches('.is-after')) {
+    return shown;
+  }
+  clearDropGaps();
+  const mark = document.createElement('div');
+  mark.className = 'drop-gap';
+  const row = isAfter ? last : rows[index];
+  if (isBeside && row) placeBeside(mark, row, isAfter);
+  if (isAfter) last?.after(mark);
+  else if (row) row.before(mark);
+  else list.append(mark);
+  return { index, mark };
+}
