@@ -18,6 +18,8 @@ interface SampleTask {
   /** The day by which it must be done. */
   due?: number;
   pinned?: boolean;
+  /** How many days ago it was made. */
+  age?: number;
   onWorkdays?: boolean;
   done?: boolean;
 }
@@ -25,7 +27,7 @@ interface SampleTask {
 const boardLanes = ['To do', 'Doing', 'Done'];
 
 const certificationTasks: readonly SampleTask[] = [
-  { title: 'Ask Dana which mock exams she liked' },
+  { title: 'Ask Dana which mock exams she liked', age: 3 },
   { title: 'Book the exam date', lane: 'To do', day: 1, impact: 'high', due: 6, pinned: true },
   { title: 'Practice exam, second half', lane: 'To do', day: 3, minutes: 90 },
   { title: 'Flashcards for the risk chapter', lane: 'To do', minutes: 60 },
@@ -37,7 +39,7 @@ const certificationTasks: readonly SampleTask[] = [
 const weightTasks: readonly SampleTask[] = [
   { title: 'Plan next week’s lunches', lane: 'To do', day: 2 },
   { title: 'Walk after dinner', lane: 'To do', day: 0, minutes: 30 },
-  { title: 'Find a swimming class', lane: 'Doing' },
+  { title: 'Find a swimming class', lane: 'Doing', age: 12 },
   { title: 'Swap soda for sparkling water', lane: 'Doing', done: true },
   { title: 'Get a kitchen scale', lane: 'Done', done: true },
 ];
@@ -45,7 +47,7 @@ const weightTasks: readonly SampleTask[] = [
 const homeTasks: readonly SampleTask[] = [
   { title: 'Call the plumber about the tap', lane: 'To do', day: -1, impact: 'medium' },
   { title: 'Pick up the kids', lane: 'To do', day: 0, at: '15:15', minutes: 30, onWorkdays: true },
-  { title: 'Sort the photos from spring', lane: 'To do', impact: 'low' },
+  { title: 'Sort the photos from spring', lane: 'To do', impact: 'low', age: 160 },
   { title: 'Buy a birthday present for Grandma', lane: 'To do', day: 4, due: 9 },
 ];
 
@@ -96,12 +98,13 @@ function removeStarterContent(store: PlanStore): void {
 function addTasks(store: PlanStore, listId: string, tasks: readonly SampleTask[]): void {
   const today = todayKey();
   const lanes = store.lists.find(({ id }) => id === listId)?.lanes ?? [];
-  for (const { title, lane, day, at, minutes, impact, due, pinned, onWorkdays, done } of tasks) {
+  for (const { title, lane, day, at, minutes, impact, due, pinned, age, onWorkdays, done } of tasks) {
     const { id } = store.addTask(title, { listId, estimateMin: minutes });
     const laneId = lanes.find(({ name }) => name === lane)?.id;
     if (laneId) store.setTaskLane(id, laneId);
     if (day !== undefined) store.scheduleTask(id, addDays(today, day), at);
     if (impact) store.updateTask(id, { impact });
+    if (age) store.updateTask(id, { createdAt: new Date(Date.now() - age * 86_400_000).toISOString() });
     if (due !== undefined) store.setTaskDeadline(id, addDays(today, due));
     if (pinned) store.setStarred('task', id, true);
     if (onWorkdays) store.setTaskRepeat(id, { unit: 'week', n: 1, days: [1, 2, 3, 4, 5], from: 'scheduled' });
