@@ -1,6 +1,6 @@
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { answer, Remembered } from '#foundation/reads.ts';
-import { makeDiv } from '#foundation/ui/element.ts';
+import { buildElement } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { whenShellStarts } from '#shell/layers.ts';
@@ -34,7 +34,13 @@ const coach = new Remembered<
     }
   | undefined
 >(undefined);
-registerBlockKinds({ coach: { draw: (context) => coach.value?.renderBlock(context) ?? makeDiv('') } });
+registerBlockKinds({
+  coach: {
+    // What stands below it is not to move when it comes.
+    draw: (context) =>
+      coach.value?.renderBlock(context) ?? buildElement('div', { style: { minHeight: '14rem' } }),
+  },
+});
 registerFramePieces({
   coachPanel: {
     isOpen: isCoachPopupOpen,

@@ -75,13 +75,20 @@ function show(
  */
 export function registerFollowedWindow(window: FollowedWindow): () => void {
   let shown: Shown | undefined;
+  const hide = () => {
+    const last = shown;
+    shown = undefined;
+    last?.takeAway();
+  };
   registerLayer(({ store, go, follow }) => {
-    if (!window.isOpen()) {
-      shown?.takeAway();
-      shown = undefined;
-    } else if (shown) shown.refresh();
+    if (!window.isOpen()) hide();
+    else if (shown) shown.refresh();
     else shown = show(window, { store, go, rerender: follow });
   });
-  onLeavePage(window.close);
+  // A gate that comes before the plan draws no layers.
+  onLeavePage(() => {
+    window.close();
+    hide();
+  });
   return () => shown?.refresh();
 }

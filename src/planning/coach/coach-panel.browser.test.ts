@@ -5,6 +5,7 @@ import { showLayers } from '#kit/layers.ts';
 import { makeHabit, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { closeAllOverPage } from '#shell/cells.ts';
 import './coach-host.ts';
 import { openDaySoFar } from './day-so-far.ts';
 
@@ -55,6 +56,13 @@ test('a shortcut leads on, and the panel closes by it as by Escape', () => {
   pressKey('Escape');
   expect(document.querySelector('[role="dialog"]')).toBeNull();
   expect(document.activeElement).toBe(button('Assistant'));
+});
+
+test('nothing of it stays when the person has to say who they are', () => {
+  showLayers(makeStore(zones));
+  press('Assistant, 1 suggestion');
+  closeAllOverPage();
+  expect(document.querySelector('[role="dialog"]')).toBeNull();
 });
 
 test('the person can do without its button', () => {
