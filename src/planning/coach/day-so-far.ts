@@ -30,8 +30,7 @@ function openRow({ store, rerender }: PlanningContext, { id, title }: Task): HTM
     'li',
     { dataset: { record: `task:${id}` } },
     makeSpan('dsf-title', title),
-    act('✓ Mark done', done),
-    act('Tomorrow', postpone),
+    makeDiv('dsf-acts', act('✓ Mark done', done), act('Tomorrow', postpone)),
   );
 }
 

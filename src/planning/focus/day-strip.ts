@@ -40,11 +40,15 @@ const shortestSessionMinutes = 5;
 interface Stretch {
   readonly from: number;
   readonly to: number;
+  /** When the session begins and ends in it. */
+  readonly session: Pick<BusyItem, 'start' | 'end'>;
 }
 
-function stretchAround(minute: number): Stretch {
-  const from = Math.max(0, Math.floor(minute / 60) * 60 - 60);
-  return { from, to: Math.min(endOfDay, from + shownMinutes) };
+function stretchAround(session: SavedFocusSession, minute: number): Stretch {
+  const { startMin: start } = session;
+  const from = Math.max(0, Math.floor(Math.min(start, minute) / 60) * 60 - 60);
+  const end = Math.max(clockNow(session).endMinute, start + shortestSessionMinutes);
+  return { from, to: Math.min(endOfDay, from + shownMinutes), session: { start, end } };
 }
 
 /** Something from one minute to another, if the stretch shows any of it. */
@@ -56,6 +60,12 @@ function blockAt(className: string, { from, to }: Stretch, start: number, end: n
     { class: `fm-block ${className}`, style: { '--from': top, '--minutes': bottom - top } },
     content,
   );
+}
+
+/** The same for what is not the session: it makes room for that. */
+function otherAt(className: string, stretch: Stretch, start: number, end: number, ...content: Child[]) {
+  const isBeside = start < stretch.session.end && end > stretch.session.start;
+  return blockAt(isBeside ? `${className} is-beside` : className, stretch, start, end, content);
 }
 
 function hourLines({ from, to }: Stretch): HTMLElement[] {
@@ -73,7 +83,7 @@ function eventBlocks({ store: { data } }: PlanningContext, stretch: Stretch): Ch
     const minutes = eventMinutes(event);
     if (!minutes || !isEventVisible(data, event)) return undefined;
     const { start, end } = minutes;
-    return blockAt(
+    return otherAt(
       event.free ? 'is-event is-free' : 'is-event',
       stretch,
       start,
@@ -92,7 +102,7 @@ function taskBlocks({ store, rerender }: PlanningContext, focused: string, stret
       store.toggleTaskDone(id);
       rerender();
     });
-    return blockAt(
+    return otherAt(
       'is-task',
       stretch,
       start,
@@ -110,27 +120,18 @@ function hours(
   session: SavedFocusSession,
   overlaps: readonly BusyItem[],
 ): HTMLElement {
-  const { startMin, taskId } = session;
-  const { endMinute } = clockNow(session);
   const minute = shownMinute.value;
-  const stretch = stretchAround(Math.min(startMin, minute));
-  const sessionEnd = Math.max(endMinute, startMin + shortestSessionMinutes);
+  const stretch = stretchAround(session, minute);
+  const { start: begun, end: ending } = stretch.session;
   const title = focusedTask(context.store.data, session)?.title;
   return buildElement(
     'div',
     { class: 'fm-hours', style: { '--minutes': stretch.to - stretch.from } },
     hourLines(stretch),
-    makeDiv('fm-others', eventBlocks(context, stretch), taskBlocks(context, taskId, stretch)),
-    blockAt(
-      'is-focus',
-      stretch,
-      startMin,
-      sessionEnd,
-      makeSpan('fm-block-title', 'Focus'),
-      makeSpan('', title),
-    ),
+    makeDiv('fm-others', eventBlocks(context, stretch), taskBlocks(context, session.taskId, stretch)),
+    blockAt('is-focus', stretch, begun, ending, makeSpan('fm-block-title', 'Focus'), makeSpan('', title)),
     overlaps.map(({ start, end }) =>
-      blockAt('is-over', stretch, Math.max(start, startMin), Math.min(end, endMinute)),
+      blockAt('is-over', stretch, Math.max(start, begun), Math.min(end, ending)),
     ),
     blockAt('is-now', stretch, minute, minute + 1),
   );
