@@ -135,6 +135,8 @@ export const presses: readonly Press[] = [
     ready: (page) => clickOn(page, '.sidebar [aria-label="Next month"]'),
   },
   { name: 'Ticking a task beside the calendar', atMost: 1, route: 'calendar', ready: tick },
+  { name: 'Opening the Priority Belt', atMost: 0.6, route: 'today', ready: goFromToday('belt') },
+  { name: 'Opening the priority matrix', atMost: 0.6, route: 'today', ready: goFromToday('matrix') },
   { name: 'Opening Clean up', atMost: 0.6, route: 'today', ready: goFromToday('reviewnow') },
   {
     name: 'Deciding on a task in Clean up',

@@ -3,6 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { cutText } from '#foundation/text.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import { buildSvg, pinIconPath } from '#foundation/ui/icons.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { describeBeltDate } from '#plan/planning/belt/belt-days.ts';
 import type { BeltItem } from '#plan/planning/belt/belt-layout.ts';
 import { type BeltBasis, type BeltImpact, beltImpactRows } from '#plan/planning/belt/belt-settings.ts';
@@ -52,6 +53,15 @@ const margin = 4;
 /** What a block is called: its task, or how many there are. */
 export function blockTitle({ tasks }: Pick<BeltItem, 'tasks'>): string {
   return tasks.length > 1 ? `${tasks.length} tasks` : tasks[0].title;
+}
+
+const mostTitles = 30;
+
+/** What some tasks are called, a line each, for those who point at what stands for them. */
+export function titleLines(tasks: readonly Task[]): string {
+  const more = tasks.length - mostTitles;
+  const lines = tasks.slice(0, mostTitles).map(({ title }) => title);
+  return [...lines, ...(more > 0 ? [`and ${more} more`] : [])].join('\n');
 }
 
 /** Says where an item stands, in the words of its date and its row. */
@@ -172,7 +182,7 @@ export function drawBlock(space: BeltSpace, placed: PlacedBelt, item: BeltItem, 
       class: 'pb-box',
       role: 'button',
       tabindex: -1,
-      title: tasks.map((task) => task.title).join('\n'),
+      title: titleLines(tasks),
       'aria-label': `${title}${pinned ? ', Priority Pin' : ''}. Drag to move.`,
       'aria-description': standingWords({ days, impact: item.row.impact }, look),
       'aria-keyshortcuts': moveKeys,
@@ -190,7 +200,7 @@ export function drawBlock(space: BeltSpace, placed: PlacedBelt, item: BeltItem, 
       class: ['pb-block', ...Object.keys(states).filter((name) => states[name as keyof typeof states])].join(
         ' ',
       ),
-      dataset: { record: `belt:${tasks[0].id}`, ids: tasks.map(({ id }) => id).join(' ') },
+      dataset: { record: `belt:${tasks[0].id}` },
       style: { ...space.placeIn(bounds), '--hue': look.hue },
     },
     control,

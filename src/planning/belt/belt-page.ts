@@ -6,7 +6,6 @@ import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import { afterChange, part, standingDiv } from '#foundation/ui/parts.ts';
-import { openRowMenu } from '#foundation/ui/row-menu.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { StoredBeltPrefs } from '#plan/document/settings-types.ts';
 import { layoutBelts } from '#plan/planning/belt/belt-layout.ts';
@@ -19,6 +18,7 @@ import {
   shownBeltRows,
 } from '#plan/planning/belt/belt-settings.ts';
 import { beltSomedayTasks, doneTodayTasks } from '#plan/planning/belt/belt-tasks.ts';
+import { openThingsMenu } from '#planning/things-menu.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { openScreen } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
@@ -100,18 +100,6 @@ function renderHead(store: PlanStore, rerender: () => void, run: () => void): HT
   );
 }
 
-/** The tasks of a stack, to open one of them. */
-function openStack(store: PlanStore, { item, control }: DrawnBlock, rerender: () => void): void {
-  openRowMenu({
-    anchor: control,
-    head: blockTitle(item),
-    items: item.tasks.map(({ id, title }) => ({
-      label: title,
-      run: () => openScreen('openTaskWindow', store, id, rerender),
-    })),
-  });
-}
-
 function renderStage(
   store: PlanStore,
   today: DayKey,
@@ -132,9 +120,10 @@ function renderStage(
     ]);
   }
   const look = { basis: settings.basis, today };
-  const open = (block: DrawnBlock) => {
-    if (block.item.tasks.length > 1) openStack(store, block, rerender);
-    else openScreen('openTaskWindow', store, block.key, rerender);
+  const openTask = (id: string) => openScreen('openTaskWindow', store, id, rerender);
+  const open = ({ item, control, key }: DrawnBlock) => {
+    if (item.tasks.length > 1) openThingsMenu(control, blockTitle(item), item.tasks, openTask);
+    else openTask(key);
   };
   const stage = renderBeltScene(
     {
@@ -156,7 +145,9 @@ function renderStage(
   beltState.runDays = undefined;
   beltState.stage = stage;
   stage.markSelected(beltState.selectedId);
-  return standingDiv('pb-stage', [stage.element]);
+  const place = standingDiv('pb-stage', [stage.element]);
+  place.classList.toggle('is-many', belts.length > 1);
+  return place;
 }
 
 /** The Priority Belt: all open tasks, riding towards the person as their dates come nearer. */

@@ -17,7 +17,7 @@ import {
 import type { BeltDrop } from '#plan/planning/belt/belt-drops.ts';
 import { type Belt, beltBlockLength } from '#plan/planning/belt/belt-layout.ts';
 import { type BeltSettings, beltImpactRows, shownBeltRows } from '#plan/planning/belt/belt-settings.ts';
-import { type DrawnBlock, drawBlock } from './belt-block.ts';
+import { type DrawnBlock, drawBlock, titleLines } from './belt-block.ts';
 import { bindBlockDrag } from './belt-drag.ts';
 import { drawGround, rulerAt } from './belt-ground.ts';
 import { bindBlockKeys } from './belt-keys.ts';
@@ -71,7 +71,7 @@ function renderCrate(
     {
       class: `pb-crate is-${kind}`,
       type: 'button',
-      title: tasks.map(({ title }) => title).join('\n') || `Nothing in ${label}`,
+      title: titleLines(tasks) || `Nothing in ${label}`,
       'aria-label': `${label}: ${count}. Open the list.`,
       style: space.placeIn(boundsOf(corners)),
       onClick: toggle,
@@ -157,6 +157,7 @@ export function renderBeltScene(content: SceneContent, act: SceneActions): BeltS
         drawBlock(space, placed, item, { ...look, labelLength, hue: taskHue(plan, item.tasks[0]) }),
       );
   });
+  stage.blocks = blocks;
   for (const block of blocks) {
     const { control } = block;
     bindBlockDrag(stage, block, look, {

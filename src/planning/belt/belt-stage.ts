@@ -3,6 +3,7 @@ import { buildSvg } from '#foundation/ui/icons.ts';
 import { beltPositionToDays, dayToBeltPosition } from '#plan/planning/belt/belt-days.ts';
 import { type BeltDrop, keepsBeltDate } from '#plan/planning/belt/belt-drops.ts';
 import { beltBlockLength } from '#plan/planning/belt/belt-layout.ts';
+import type { DrawnBlock } from './belt-block.ts';
 import { slatStep } from './belt-ground.ts';
 import { type BeltSpace, boundsOf, type PlacedBelt, type Point } from './belt-space.ts';
 import { drawWastebasket } from './wastebasket.ts';
@@ -20,9 +21,12 @@ export class BeltStage {
   readonly space: BeltSpace;
   readonly element: HTMLElement;
   readonly basket: HTMLElement;
+  blocks: readonly DrawnBlock[] = [];
   /** Where each block was last, by its key. */
   readonly feet = new Map<string, Point>();
   readonly #landing = makeDiv('pb-landing');
+  /** What is marked, in words. */
+  #target = '';
   /** Lies over the blocks while one is carried: they are not what the pointer is at. */
   readonly #shield = makeDiv('pb-shield');
   readonly #words = buildElement('div', { class: 'pb-ghost', role: 'status' });
@@ -100,6 +104,11 @@ export class BeltStage {
 
   /** Marks what would take what is carried; `home` is the belt that it comes from. */
   showTarget(drop: BeltDrop | undefined, home?: PlacedBelt): void {
+    const where = drop?.to === 'belt' && [beltPositionToDays(drop.place), drop.impact, keepsBeltDate(drop)];
+    const target = JSON.stringify([drop?.to, where]);
+    // Most moves change nothing of it.
+    if (target === this.#target) return;
+    this.#target = target;
     this.#shield.hidden = false;
     this.basket.classList.add('is-armed');
     this.basket.classList.toggle('is-hot', drop?.to === 'trash');
@@ -167,8 +176,10 @@ export class BeltStage {
   }
 
   #mark(name: string, id: string | undefined): void {
-    for (const marked of this.element.querySelectorAll(`.${name}`)) marked.classList.remove(name);
-    if (id) this.element.querySelector(`[data-ids~="${CSS.escape(id)}"]`)?.classList.add(name);
+    for (const { element, item } of this.blocks) {
+      const isIt = id !== undefined && item.tasks.some((task) => task.id === id);
+      if (isIt !== element.classList.contains(name)) element.classList.toggle(name, isIt);
+    }
   }
 
   /** Lets the blocks stand out that have a deadline. */
@@ -178,6 +189,7 @@ export class BeltStage {
 
   /** Takes all marks off. */
   clear(): void {
+    this.#target = '';
     this.#shield.hidden = true;
     this.basket.classList.remove('is-armed');
     this.#words.classList.remove('on');

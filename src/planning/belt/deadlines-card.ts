@@ -1,11 +1,9 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { hueTone } from '#foundation/hue-colours.ts';
-import { compareKeys } from '#foundation/ordering.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import { describeBeltDate } from '#plan/planning/belt/belt-days.ts';
-import { beltDaysUntil } from '#plan/planning/belt/belt-tasks.ts';
-import { openTasks } from '#plan/tasks/task-queries.ts';
+import { beltDaysUntil, tasksWithDeadline } from '#plan/planning/belt/belt-tasks.ts';
 import { plannerCard } from '#planning/planner-card.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { taskHue } from './belt-scene.ts';
@@ -18,10 +16,9 @@ export function renderDeadlines(
   select: (taskId: string) => void,
 ): HTMLElement {
   const plan = store.data;
-  const due = openTasks(plan, 'belt')
-    .flatMap((task) => (task.deadline ? [{ task, deadline: task.deadline }] : []))
-    .sort((a, b) => compareKeys(a.deadline, b.deadline));
-  const rows = due.map(({ task, deadline }) => {
+  const due = tasksWithDeadline(plan);
+  const rows = due.map((task) => {
+    const { deadline } = task;
     const days = beltDaysUntil(deadline, today);
     const isLate = deadline < today;
     const when = isLate ? 'overdue' : describeBeltDate('due', days, today).slice('Due '.length);

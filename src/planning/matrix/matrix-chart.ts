@@ -1,9 +1,10 @@
 import './matrix-chart.css';
+import { groupBy } from '#foundation/grouping.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { moveFocusInRows } from '#foundation/ui/focus.ts';
-import { openRowMenu } from '#foundation/ui/row-menu.ts';
 import type { MatrixDot } from '#plan/planning/priority-matrix.ts';
+import { openThingsMenu } from '#planning/things-menu.ts';
 
 /** A chart of dots in squares. */
 export interface MatrixChart {
@@ -25,23 +26,12 @@ const dotsAcross = 3;
 const dotStep = 26;
 const chartHeight = 322;
 const largestRadius = 12;
-const mostInMenu = 50;
 
 interface Square {
   readonly name: string;
   /** The largest first. */
   readonly dots: readonly MatrixDot[];
   readonly room: number;
-}
-
-function openList({ name, dots }: Square, anchor: HTMLElement, open: (id: string) => void): void {
-  const more = dots.length - mostInMenu;
-  openRowMenu({
-    anchor,
-    head: name,
-    items: dots.slice(0, mostInMenu).map(({ id, title }) => ({ label: title, run: () => open(id) })),
-    foot: more > 0 && `and ${more} more`,
-  });
 }
 
 function renderDot({ id, says, row, size, hue }: MatrixDot, chart: MatrixChart): HTMLElement {
@@ -70,7 +60,7 @@ function renderSquare(square: Square, isHot: boolean, chart: MatrixChart): HTMLE
   if (chart.isForFingers) {
     const button = makeButton(
       className,
-      () => openList(square, button, chart.open),
+      () => openThingsMenu(button, name, dots, chart.open),
       shown,
       more && makeSpan('pm-more', more),
     );
@@ -80,7 +70,7 @@ function renderSquare(square: Square, isHot: boolean, chart: MatrixChart): HTMLE
   }
   const element = buildElement('div', { class: className, role: 'group', 'aria-label': name }, shown);
   if (more) {
-    const button = makeButton('pm-more', () => openList(square, button, chart.open), more);
+    const button = makeButton('pm-more', () => openThingsMenu(button, name, dots, chart.open), more);
     button.ariaLabel = `${more} in ${name}`;
     element.append(button);
   }
@@ -91,13 +81,13 @@ function renderSquare(square: Square, isHot: boolean, chart: MatrixChart): HTMLE
 export function matrixChart(chart: MatrixChart): HTMLElement {
   const { columns, rows, axis, dots } = chart;
   const down = Math.max(1, Math.floor((chartHeight / rows.length - 12) / dotStep));
+  const bySquare = groupBy(dots, ({ column, row }) => `${column} ${row}`);
   const lines = rows
     .map((label, row) => {
       const squares = columns.map((when, column) => {
-        const here = dots.filter((dot) => dot.column === column && dot.row === row);
         const square: Square = {
           name: `${label}, ${when}`,
-          dots: here.sort((a, b) => b.size - a.size),
+          dots: (bySquare.get(`${column} ${row}`) ?? []).sort((a, b) => b.size - a.size),
           room: dotsAcross * down,
         };
         return renderSquare(square, column >= columns.length - 2 && row >= rows.length - 2, chart);

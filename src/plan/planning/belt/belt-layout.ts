@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { groupBy } from '#foundation/grouping.ts';
 import { compareKeys, compareNames } from '#foundation/ordering.ts';
+import { derived } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { pillarById, resolveTaskPillar } from '#plan/goals/pillars.ts';
@@ -81,10 +82,8 @@ const pinnedGroup = group('pinned', 'Priority Pin');
 const restGroup = group('rest', 'Everything else');
 
 /** Makes what tells on which belt a task rides. */
-function grouping(plan: PlanDocument, mode: BeltMode): (task: Task) => Group {
+function grouping(plan: PlanDocument, mode: Exclude<BeltMode, 'one'>): (task: Task) => Group {
   switch (mode) {
-    case 'one':
-      return () => group('all', '');
     case 'impact':
       return (task) => impactGroup(beltImpactOf(task));
     case 'pinned':
@@ -109,11 +108,12 @@ type GroupedTasks = readonly [Group, readonly Task[]];
 /** The belts that there are, from the back to the front, with what rides on each. */
 function beltGroups(plan: PlanDocument, settings: BeltSettings): GroupedTasks[] {
   const { mode, hide } = settings;
+  const all = beltTasks(plan);
+  const shown = hide.length ? all.filter((task) => !hide.includes(beltImpactOf(task))) : all;
+  if (mode === 'one') return [[group('all', ''), shown]];
   const groupOf = grouping(plan, mode);
-  const shown = beltTasks(plan).filter((task) => !hide.includes(beltImpactOf(task)));
   const byKey = groupBy(shown, (task) => groupOf(task).key);
   const withTasks = (known: Group): GroupedTasks => [known, byKey.get(known.key) ?? []];
-  if (mode === 'one') return [withTasks(group('all', ''))];
   if (mode === 'impact') return shownBeltRows(settings).map(impactGroup).map(withTasks);
   const isFilled = ([, tasks]: GroupedTasks) => tasks.length > 0;
   if (mode === 'pinned') return [restGroup, pinnedGroup].map(withTasks).filter(isFilled);
@@ -156,12 +156,12 @@ type Together = BeltItem['tasks'];
 function blocksOf(tasks: readonly Task[], lanes: number, basis: BeltBasis): Together[] {
   // Sorts after every date.
   const dateOf = (task: Task) => beltDateOf(task, basis) ?? '9999';
-  const sorted = [...tasks].sort(
-    (a, b) => Number(b.starred ?? false) - Number(a.starred ?? false) || compareKeys(dateOf(a), dateOf(b)),
-  );
-  const alone = sorted.length > mostPerLane * lanes ? sorted.filter(({ starred }) => starred) : sorted;
-  const [first, ...others] = sorted.slice(alone.length);
-  return [...alone.map((task): Together => [task]), ...(first ? [[first, ...others] as Together] : [])];
+  const byDate = (some: readonly Task[]) => [...some].sort((a, b) => compareKeys(dateOf(a), dateOf(b)));
+  const pinned = byDate(tasks.filter(({ starred }) => starred));
+  const others = byDate(tasks.filter(({ starred }) => !starred));
+  const alone = tasks.length > mostPerLane * lanes ? pinned : [...pinned, ...others];
+  const together = alone === pinned && others.length > 0 ? [others as unknown as Together] : [];
+  return [...alone.map((task): Together => [task]), ...together];
 }
 
 /** Scatters what has no date in the haze, each task always at the same place. */
@@ -193,7 +193,16 @@ function placeItems(
   basis: BeltBasis,
   today: DayKey,
 ): BeltItem[] {
-  const daysOf = (task: Task) => beltDaysUntil(beltDateOf(task, basis), today);
+  // Many share their date.
+  const daysUntil = new Map<DayKey | null, number | null>();
+  const daysOf = (task: Task): number | null => {
+    const date = beltDateOf(task, basis);
+    const known = daysUntil.get(date);
+    if (known !== undefined) return known;
+    const days = beltDaysUntil(date, today);
+    daysUntil.set(date, days);
+    return days;
+  };
   return rows.flatMap((row) => {
     const byStretch = groupBy(byImpact.get(row.impact) ?? [], (task) => stretchOf(daysOf(task)));
     const blocks = [...byStretch.values()]
@@ -211,13 +220,25 @@ function placeItems(
   });
 }
 
+const laidOut = derived(
+  (plan, basis: BeltBasis, mode: BeltMode, hidden: string, today: DayKey): readonly Belt[] => {
+    const hide = beltImpactRows.map(({ id }) => id).filter((id) => hidden.split(' ').includes(id));
+    const settings = { basis, mode, hide };
+    return beltGroups(plan, settings)
+      .map(([known, tasks]): Belt => {
+        const byImpact = groupBy(tasks, beltImpactOf);
+        const rows = beltRows(settings, known.key, byImpact);
+        return { ...known, rows, items: placeItems(rows, byImpact, basis, today) };
+      })
+      .filter(({ rows }) => rows.length > 0);
+  },
+);
+
 /** The belts with all that rides on them, from the back to the front. One without rows is left out. */
-export function layoutBelts(plan: PlanDocument, settings: BeltSettings, today: DayKey): Belt[] {
-  return beltGroups(plan, settings)
-    .map(([known, tasks]): Belt => {
-      const byImpact = groupBy(tasks, beltImpactOf);
-      const rows = beltRows(settings, known.key, byImpact);
-      return { ...known, rows, items: placeItems(rows, byImpact, settings.basis, today) };
-    })
-    .filter(({ rows }) => rows.length > 0);
+export function layoutBelts(
+  plan: PlanDocument,
+  { basis, mode, hide }: BeltSettings,
+  today: DayKey,
+): readonly Belt[] {
+  return laidOut(plan, basis, mode, hide.join(' '), today);
 }

@@ -6,7 +6,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { isTaskHiddenInView } from '#plan/lists/placement.ts';
 import { storedImpact } from '#plan/tasks/impact.ts';
 import { openTasks } from '#plan/tasks/task-queries.ts';
-import { type BeltBasis, type BeltImpact, beltImpactRows } from './belt-settings.ts';
+import type { BeltBasis, BeltImpact } from './belt-settings.ts';
 
 /** The tasks that ride the belt. */
 export const beltTasks = derived((plan): readonly Task[] =>
@@ -16,6 +16,13 @@ export const beltTasks = derived((plan): readonly Task[] =>
 /** The tasks that rest in the crate at its far end. */
 export const beltSomedayTasks = derived((plan): readonly Task[] =>
   openTasks(plan, 'belt').filter(({ reviewOff }) => reviewOff),
+);
+
+/** The open tasks that have a deadline, the next one first, also those that rest. */
+export const tasksWithDeadline = derived((plan): readonly (Task & { deadline: DayKey })[] =>
+  openTasks(plan, 'belt')
+    .filter((task): task is Task & { deadline: DayKey } => Boolean(task.deadline))
+    .sort((a, b) => compareKeys(a.deadline, b.deadline)),
 );
 
 /** The tasks done on a day, the last one first: they lie in the crate at the near end. */
@@ -39,8 +46,11 @@ export function beltDaysUntil(date: DayKey | null, today: DayKey): number | null
   return date ? daysBetween(today, date) : null;
 }
 
+// Older plans may hold others.
+const isImpact = (stored: string) => stored === 'high' || stored === 'medium' || stored === 'low';
+
 /** The row of a task. Other than elsewhere, one that nobody has judged has no impact here. */
 export function beltImpactOf(task: Pick<Task, 'impact' | 'priority'>): BeltImpact {
   const stored = storedImpact(task);
-  return beltImpactRows.find(({ id }) => id === stored)?.id ?? 'none';
+  return stored !== null && isImpact(stored) ? stored : 'none';
 }

@@ -31,7 +31,8 @@ function some(
 
 const layout = (tasks: Task[], settings: Partial<BeltSettings> = {}) =>
   layoutBelts(makePlan({ tasks }), { ...one, ...settings }, today);
-const sizes = (belts: Belt[]) => belts.flatMap(({ items }) => items.map(({ tasks }) => tasks.length));
+const sizes = (belts: readonly Belt[]) =>
+  belts.flatMap(({ items }) => items.map(({ tasks }) => tasks.length));
 
 test('what the plan holds of the settings is taken as far as it can be', () => {
   const priorityBelt = { basis: 'soon', mode: 'pillar', hide: ['none', 'huge', 'low'], seen: today };
