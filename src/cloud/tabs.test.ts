@@ -61,6 +61,23 @@ test('what a closed tab could not save shows in the others', async () => {
   expect(await second.do(() => new RecentDatabase().readAll())).toEqual(new Map());
 });
 
+test('what another tab has taken in while it was being written is not there twice', async () => {
+  openBrowsers();
+  const browser = new Browser();
+  const first = await PlanPage.open(browser);
+  const write = (note: string) =>
+    first.do((store) => store.updateTask(store.data.tasks[0]?.id ?? '', { note }));
+  // It hears of the other's save only when it saves itself.
+  first.tab.setHidden(true);
+  write('Mil');
+  await Promise.resolve();
+  const second = await PlanPage.open(browser);
+  write('Milk');
+  await first.do((store) => store.flush());
+  await second.do((store) => store.catchUp?.());
+  for (const { store } of [first, second]) expect(store.data.tasks[0]?.note).toBe('Milk');
+});
+
 test('while the database fails, a killed browser neither loses what was saved nor brings back what is older', async () => {
   openBrowsers(20);
   const browser = new Browser();

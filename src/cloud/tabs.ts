@@ -1,7 +1,7 @@
 import { randomId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { logEvent } from '#plan/document/usage-hooks.ts';
-import { newSides, type PlanChanges, withChanges, withoutChanges } from '#plan/sync/plan-changes.ts';
+import { newSides, type PlanChanges, withChanges } from '#plan/sync/plan-changes.ts';
 import { takeInChanges } from '#plan/sync/take-in-changes.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { type NewestSave, newestSaveKey, readNewestSave } from '#store/newest-save.ts';
@@ -246,8 +246,9 @@ class Tabs implements PlanTabs {
   /** Takes in what others did to the stored plan; what was done here since comes on top of it. */
   #takeIn(changes: PlanChanges, mark: PlanMark | undefined): void {
     const store = this.#store;
-    const mine = store.unsavedChanges;
-    const theirs = withChanges(withoutChanges(store.data, mine), changes);
+    const theirs = withChanges(store.storedPlan, changes);
+    // They may have found written down what was done here, and have it in theirs.
+    const mine = store.unseenChanges;
     const hasNews = Object.keys(mine).length > 0;
     const both = hasNews ? takeInChanges(theirs, mine) : theirs;
     // Only now: the next save takes the place of what this tab is said to know.

@@ -16,6 +16,8 @@ export interface PlanKeeper extends Pick<PlanRepository, 'saveSync'> {
 }
 
 const saveDelayMs = 150;
+/** Another tab takes in what it finds written down, and tells of it a moment later. */
+const writtenKept = 20;
 
 /** The plan as the device has it. */
 export interface KnownPlan {
@@ -84,9 +86,14 @@ export class SavedPlan {
   /** What the last saves have brought only to where a killed browser forgets it. */
   #forgettable: RecentPart[] = [];
   #isLasting: boolean;
-  /** The plan as the save that is under way will leave it. */
-  #saving: PlanPicture | undefined;
+  /** The save that is under way. */
+  #saving: Attempt | undefined;
+  /** Numbers the saves, and what is written down between them. */
   #saves = 0;
+  /** What the device may have of this tab beside the stored plan: the plan as it was written down or saved, by number. */
+  #written: { save: number; picture: PlanPicture }[] = [];
+  /** The plan up to where another tab has stored what was done here. */
+  #taken: PlanPicture | undefined;
   #lastSave: Promise<unknown> = Promise.resolve();
 
   /** Keeps what changed until a save has brought it to the device. */
@@ -143,17 +150,23 @@ export class SavedPlan {
 
   #recentParts(): RecentPart[] {
     const { picture } = this.#stored;
-    const begun = this.#saving ? this.#saves : this.#saves + 1;
+    const saving = this.#saving;
     const at = new Date().toISOString();
-    const parts = [{ save: begun, at, changes: changesBetween(picture, this.#saving ?? this.picture) }];
-    if (this.#saving) {
-      parts.push({ save: begun + 1, at, changes: changesBetween(this.#saving, this.picture) });
-    }
+    const parts = saving
+      ? [{ save: saving.save.number, at, changes: changesBetween(picture, saving.picture) }]
+      : [];
+    const changes = changesBetween(saving?.picture ?? picture, this.picture);
+    parts.push({ save: this.#nextNumber(this.picture), at, changes });
     const due = parts.filter(({ changes }) => Object.keys(changes).length > 0);
     return [
       ...this.#forgettable,
       ...due.map((part) => ({ ...part, changes: withoutOldSides(part.changes) })),
     ];
+  }
+
+  #nextNumber(picture: PlanPicture): number {
+    this.#written = [...this.#written.slice(1 - writtenKept), { save: ++this.#saves, picture }];
+    return this.#saves;
   }
 
   /** The stored text that this tab knows. */
@@ -164,6 +177,11 @@ export class SavedPlan {
   /** What was changed since the device last had the plan as it is here. */
   get unsavedChanges(): PlanChanges {
     return changesBetween(this.#stored.picture, this.picture);
+  }
+
+  /** What was changed here that no tab has stored, as far as that is known. */
+  get unseenChanges(): PlanChanges {
+    return changesBetween(this.#taken ?? this.#stored.picture, this.picture);
   }
 
   /** The plan as this tab knows the device to have it. */
@@ -194,6 +212,8 @@ export class SavedPlan {
     if (mark === undefined) this.#forgettable = [];
     // What both plans share has not changed since the last commit.
     this.#stored = { picture: takePicture(plan, this.picture, noneTouched), mark };
+    this.#written = [];
+    this.#taken = undefined;
     this.noteRecent();
   }
 
@@ -212,12 +232,9 @@ export class SavedPlan {
     return this.revision !== this.savedRevision;
   }
 
-  /**
-   * Notes that another tab has stored what was done here, up to one of this tab's saves. What is done from now on
-   * belongs to a later one, or it would be taken for stored too.
-   */
+  /** Notes that what another tab has stored has in it what was done here, up to one of this tab's numbers. */
   noteTakenElsewhere(save: number | undefined): void {
-    if (save !== undefined) this.#saves = Math.max(this.#saves, save);
+    this.#taken = this.#written.find((written) => written.save === save)?.picture;
   }
 
   /** Notes that the changes of another tab are in the plan, up to one of its saves. */
@@ -295,7 +312,7 @@ export class SavedPlan {
   /** Tries to save; false when that has to be done again, because another tab's save was taken in first. */
   async #try(): Promise<boolean> {
     const attempt = this.#begin();
-    this.#saving = attempt.picture;
+    this.#saving = attempt;
     try {
       return this.#end(attempt, await this.repo.save(attempt.save, attempt.whole));
     } finally {
@@ -309,7 +326,7 @@ export class SavedPlan {
     const { picture: known, mark: base } = this.#stored;
     const { picture } = this;
     const changes = base === undefined ? undefined : changesBetween(known, picture);
-    const name = { tab: this.tab, number: ++this.#saves, planId: this.nameOfPlan() };
+    const name = { tab: this.tab, number: this.#nextNumber(picture), planId: this.nameOfPlan() };
     // A fresh plan goes on from itself, as it was before anybody changed it.
     const isFresh = base === undefined && known.size > 0;
     const fresh = isFresh && { origin: { rev: 0 }, originText: planText(known) };
@@ -337,6 +354,7 @@ export class SavedPlan {
     if (save.planId === this.nameOfPlan()) {
       this.#noteForgettable({ save, at }, outcome);
       this.#stored = { picture, mark };
+      this.#written = this.#written.filter((written) => written.save > save.number);
       this.savedRevision = revision;
     }
     this.noteRecent();
