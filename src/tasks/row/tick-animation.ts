@@ -9,6 +9,8 @@ const leaveMs = 300;
 const collapseMs = 200;
 const landMs = 380;
 const farthestPx = 1_500;
+/** How long it may take until a movement begins. */
+const startMs = 50;
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const isMotionReduced = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
@@ -36,6 +38,21 @@ function rowsFrom(row: HTMLElement): HTMLElement[] {
   return end < 0 ? rest : rest.slice(0, end);
 }
 
+const glides = 'cubic-bezier(.2, .8, .2, 1)';
+/** How long a row rests where it has glided to. Taken away meanwhile, its movement costs one frame; its end would cost three. */
+const restMs = 300;
+
+/** Lets an element glide to its place from so far below it. */
+function glideFrom(way: number, element: HTMLElement, ms: number): Animation {
+  const duration = ms + restMs;
+  const steps = [
+    { transform: `translateY(${way}px)`, easing: glides },
+    { transform: 'none', offset: ms / duration },
+    { transform: 'none' },
+  ];
+  return element.animate(steps, { duration });
+}
+
 /**
  * Runs a change that moves rows, and lets them glide from where they were. Only the compositor is at work then: the page
  * itself draws them once.
@@ -45,10 +62,6 @@ function glideRows(row: HTMLElement, ms: number, change: () => void): void {
   const wasFocusSeen = isFocusSeen();
   const before = new Map(rowsFrom(row).map((each) => [each, topOf(each)]));
   const main = row.closest<HTMLElement>('main');
-  // The row goes: the focus leaves it first, while everything stands. Taken away with the row it would cost a look at all
-  // styles in the middle of the drawing.
-  if (main && row.contains(document.activeElement)) keepFocus(main, change);
-  else change();
   const glide = () => {
     const { task = '' } = row.dataset;
     // The task itself has been drawn anew.
@@ -56,16 +69,25 @@ function glideRows(row: HTMLElement, ms: number, change: () => void): void {
     if (landed && !row.isConnected) before.set(landed, before.get(row) ?? topOf(landed));
     // Where all of them stand is asked before the first one moves: each answer after that would cost a layout.
     const ways = [...before].map(([each, top]) => ({ each, way: each.isConnected ? top - topOf(each) : 0 }));
-    for (const { each, way } of ways) {
-      if (Math.abs(way) < 1 || Math.abs(way) > farthestPx) continue;
-      const easing = 'cubic-bezier(.2, .8, .2, 1)';
-      each.animate({ transform: [`translateY(${way}px)`, 'none'] }, { duration: ms, easing });
-    }
+    const moving = ways.filter(({ way }) => Math.abs(way) >= 1 && Math.abs(way) <= farthestPx);
+    // The focus moves on in between, while everything stands as it was asked for.
+    queueMicrotask(() => {
+      const movements = moving.map(({ each, way }) => glideFrom(way, each, ms));
+      setTimeout(() => {
+        for (const movement of movements) movement.cancel();
+        // Only then does the row with the focus stand where it belongs.
+        if (wasFocusSeen) showFocus();
+      }, ms + startMs);
+    });
   };
-  // The focus has moved on by then, which needs a layout of its own.
-  queueMicrotask(glide);
-  // Only then does the row with the focus stand where it belongs.
-  if (wasFocusSeen) setTimeout(showFocus, ms);
+  const run = () => {
+    change();
+    queueMicrotask(glide);
+  };
+  // The row goes: the focus leaves it first, while everything stands. Taken away with the row it would cost a look at all
+  // styles in the middle of the drawing.
+  if (main && row.contains(document.activeElement)) keepFocus(main, run);
+  else run();
 }
 
 /**
