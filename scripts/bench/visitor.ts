@@ -9,6 +9,15 @@ interface Work {
   longest: number;
 }
 
+/** What asking a page so many times has cost it, told from the last times, when it did nothing else. */
+function costOfAsking(times: readonly number[]): number {
+  const usual = times.slice(-stillTimes).sort((one, other) => one - other)[stillTimes / 2] ?? 0;
+  return usual * times.length;
+}
+
+/** So many tenths of a second a page does nothing until it is quiet: longer than a ticked task rests before it makes room. */
+const stillTimes = 8;
+
 /** Puts the plan where the application looks for it. */
 function storePlan(text: string): Promise<void> {
   return new Promise((resolve, reject) => {
@@ -97,21 +106,23 @@ export class LargePlanVisitor {
     await this.quiet();
   }
 
-  async #work(): Promise<Work> {
+  async #spent(): Promise<number> {
     const { metrics } = await this.#inside.send('Performance.getMetrics');
-    const spent = (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN) * 1000;
-    return { spent, longest: 0 };
+    return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN) * 1000;
   }
 
-  /** Waits until the page has drawn and stored everything, and does nothing for a while; gives what it has worked. */
-  async quiet(): Promise<Work> {
-    let last = await this.#work();
-    // Longer than a ticked task rests before it makes room.
-    for (let still = 0; still < 8; ) {
+  /**
+   * Waits until the page has drawn and stored everything, and does nothing for a while; gives what it has worked. What it
+   * was asked meanwhile was work for it as well, which is told apart.
+   */
+  async quiet(): Promise<Work & { asking: number }> {
+    let last = await this.#spent();
+    const between: number[] = [];
+    for (let still = 0; still < stillTimes; ) {
       await new Promise((resolve) => setTimeout(resolve, 100));
-      const now = await this.#work();
-      // Asking costs a little by itself.
-      still = now.spent - last.spent < 2 ? still + 1 : 0;
+      const now = await this.#spent();
+      between.push(now - last);
+      still = now - last < 2 ? still + 1 : 0;
       last = now;
     }
     const longest = await this.page.evaluate(() => {
@@ -120,7 +131,7 @@ export class LargePlanVisitor {
       noted.longest = 0;
       return longest;
     });
-    return { ...last, longest };
+    return { spent: last, longest, asking: costOfAsking(between) };
   }
 
   /** What the page still holds once all that nobody uses is gone: its objects in bytes, and its nodes. */
@@ -135,10 +146,11 @@ export class LargePlanVisitor {
 
   /** What the page works from a press until all that follows from it is drawn and stored. */
   async workOf(press: () => Promise<unknown>): Promise<Work> {
-    const { spent } = await this.quiet();
+    await this.quiet();
+    const before = await this.#spent();
     await press();
-    const after = await this.quiet();
-    return { ...after, spent: after.spent - spent };
+    const { spent, longest, asking } = await this.quiet();
+    return { spent: spent - before - asking, longest };
   }
 
   /** What one `JSON.stringify` of the plan costs in this page: the measure of everything else. */
