@@ -1,5 +1,6 @@
 import './controls.css';
 import { buildElement, makeDiv, makeSpan } from './element.ts';
+import { takeEscape } from './floating.ts';
 
 /** A field for one line of text. */
 export function textInput(placeholder: string, value = ''): HTMLInputElement {
@@ -101,12 +102,16 @@ export function renameableLabel(
     field.addEventListener('click', (event) => event.stopPropagation());
     field.addEventListener('blur', () => finish(true, false));
     field.addEventListener('keydown', (event) => {
-      if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+      if (event.isComposing || event.key !== 'Enter') return;
       // The window around it must not take the key as its own.
       event.preventDefault();
       event.stopPropagation();
-      finish(event.key === 'Enter', true);
-      if (event.key === 'Enter') afterEnter?.();
+      finish(true, true);
+      afterEnter?.();
+    });
+    takeEscape(field, () => {
+      finish(false, true);
+      return true;
     });
     label.replaceWith(field);
     field.focus();

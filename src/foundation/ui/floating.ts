@@ -13,6 +13,8 @@ export interface FloatingOptions {
   margin?: number;
   /** Puts it where it belongs, in place of below or above its anchor; called again when its size changes. */
   place?: (() => void) | undefined;
+  /** It is about to close: what is typed in it can still be saved. */
+  onClosing?: (() => void) | undefined;
   /** A press beside it has closed it, and is over. */
   onPressBeside?: (() => void) | undefined;
   /** It has closed, whatever closed it. */
@@ -54,7 +56,7 @@ function keepInSight({ element, margin = 8 }: FloatingOptions): void {
 
 /** Opens a floating element and gives what closes it. What it was not opened from closes first. */
 export function openFloating(options: FloatingOptions): () => void {
-  const { element, anchor, place, onClose } = options;
+  const { element, anchor, place, onClosing, onClose } = options;
   closeFloating((open) => !open.element.contains(anchor));
 
   const opener = noteOpener(anchor);
@@ -70,6 +72,7 @@ export function openFloating(options: FloatingOptions): () => void {
     growth.disconnect();
     covering.abort();
     const hadFocus = element.contains(document.activeElement);
+    onClosing?.();
     element.remove();
     if (hadFocus) giveFocusBack(opener);
     onClose?.();
@@ -92,6 +95,13 @@ export function closeFloating(isToClose: (open: FloatingOptions) => boolean = ()
   for (let front = floating.at(-1); front && isToClose(front); front = floating.at(-1)) front.close();
 }
 
+/** Whether something happens in a sheet that was opened after what floats, and lies over it. */
+function isInSheetOver({ element }: FloatingOptions, { target }: Event): boolean {
+  const sheet = target instanceof Element ? target.closest('.key-sheet-back') : null;
+  if (!sheet) return false;
+  return (element.compareDocumentPosition(sheet) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
+}
+
 const escapeUses = new WeakMap<EventTarget, () => boolean>();
 
 /**
@@ -106,8 +116,9 @@ function onEscape(event: KeyboardEvent): boolean {
   if (event.isComposing) return false;
   if (event.composedPath().some((target) => escapeUses.get(target)?.())) return true;
   const front = floating.at(-1);
-  front?.close();
-  return front !== undefined;
+  if (!front || isInSheetOver(front, event)) return false;
+  front.close();
+  return true;
 }
 
 function onKey(event: KeyboardEvent): void {
@@ -117,7 +128,7 @@ function onKey(event: KeyboardEvent): void {
     event.stopImmediatePropagation();
   } else if (event.key === 'Tab') {
     const front = floating.at(-1);
-    if (!front) return;
+    if (!front || isInSheetOver(front, event)) return;
     holdTab(front.element, event);
     event.stopImmediatePropagation();
   }
@@ -127,7 +138,7 @@ function onKey(event: KeyboardEvent): void {
 function closeBeside(event: Event): void {
   const path = event.composedPath();
   closeFloating((open) => {
-    if (path.includes(open.element) || path.includes(open.anchor)) return false;
+    if (path.includes(open.element) || path.includes(open.anchor) || isInSheetOver(open, event)) return false;
     endPressHere(event);
     // What follows may redraw the page, which would take away what is being pressed.
     if (open.onPressBeside) afterPointerUp(open.onPressBeside);

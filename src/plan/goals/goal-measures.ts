@@ -52,6 +52,11 @@ export interface MeasureProgress {
   total: boolean;
 }
 
+/** A rating as it is kept: whole, from 1 to 5. */
+export function heldRating(value: number): number {
+  return Math.min(5, Math.max(1, Math.round(value)));
+}
+
 /** Where a number measure began, or none for the other kinds. */
 export function measureStart(measure: GoalMeasure): number | undefined {
   return 'start' in measure ? measure.start : undefined;

@@ -1,5 +1,5 @@
 import type { Goal, GoalMeasure, MeasureLogEntry } from '#plan/document/goal-types.ts';
-import { measureCurrent, measureStart } from './goal-measures.ts';
+import { measureCurrent, measureNumberText, measureStart, withoutDust } from './goal-measures.ts';
 
 /** How many logged values a goal keeps. */
 export const logLimit = 200;
@@ -25,4 +25,16 @@ export function logMeasure(goal: Goal, before: GoalMeasure): void {
   // The first entry shows where the goal stood until now.
   const log = goal.measureLog?.length ? goal.measureLog : [entry(from, now - 1000)];
   goal.measureLog = [...log, entry(to, now)].slice(-logLimit);
+}
+
+/** What has become of a goal since it is measured as it is now, in a sentence; nothing before there are two values. */
+export function measureMovement({ measure, measureLog = [] }: Pick<Goal, 'measure' | 'measureLog'>): string {
+  const before = measureLog.findLastIndex(({ kind }) => (kind ?? measure.kind) !== measure.kind);
+  const values = measureLog.slice(before + 1).map(({ value }) => value);
+  const [first, last] = [values[0], values.at(-1)];
+  if (values.length < 2 || first === undefined || last === undefined) return '';
+  const change = withoutDust(last - first);
+  if (change === 0) return `Recorded ${values.length} times and back where it started.`;
+  const figure = `${change > 0 ? '+' : ''}${measureNumberText(change)}`;
+  return `Moved ${figure} across ${values.length} recordings.`;
 }

@@ -1,0 +1,60 @@
+import './goal-measure.css';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import { goalCategory } from '#plan/goals/goal-categories.ts';
+import { measureFraction } from '#plan/goals/goal-measures.ts';
+import { measureMovement } from '#plan/goals/measure-log.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { measuredText, measureFigure, renderNowFigure } from './now-figure.ts';
+import { goalBar } from './progress-bar.ts';
+import { noteProgress } from './reach-goal.ts';
+
+/** What the person asks themselves about a goal, in their own words. */
+export function measureQuestion(question: string): HTMLElement | undefined {
+  return question.trim() ? buildElement('p', { class: 'gm-question' }, `“${question}”`) : undefined;
+}
+
+function figures(store: PlanStore, goal: Goal, redraw: () => void) {
+  const { measure } = goal;
+  if (measure.kind !== 'quantity' && measure.kind !== 'state') return undefined;
+  const arrow = () => buildElement('span', { class: 'gm-arrow', 'aria-hidden': 'true' }, '→');
+  return [
+    measure.kind === 'state' && measureQuestion(measure.question),
+    makeDiv(
+      'gm-figures',
+      measureFigure('Start', measuredText(measure, measure.start)),
+      arrow(),
+      renderNowFigure(store, goal, measure, redraw),
+      arrow(),
+      measureFigure('Target', measuredText(measure, measure.target)),
+    ),
+    goalBar(measureFraction(goal)),
+  ];
+}
+
+/** Where a goal began, where it stands and where it leads, with the way to write down how far it has come. */
+export function renderGoalMeasure(
+  goal: Goal,
+  { store, rerender }: { store: PlanStore; rerender: () => void },
+): HTMLElement {
+  const { id, measure } = goal;
+  const achieve = () => {
+    noteProgress(store, id, 'Marked the goal achieved', () => store.moveGoal(id, 'achieved'));
+    rerender();
+  };
+  const isOpen = measure.kind === 'binary' && goalCategory(goal) !== 'achieved';
+  const criteria = measure.kind === 'criteria' ? measure.criteria : [];
+  const met = criteria.filter((criterion) => criterion.met).length;
+  const movement = measureMovement(goal);
+  return makeDiv(
+    'gm',
+    figures(store, goal, rerender),
+    isOpen && makeButton('mini-btn', achieve, 'Mark achieved'),
+    measure.kind === 'criteria' && [
+      measureQuestion(measure.question),
+      makeSpan('gm-met', `${met} of ${criteria.length} met`),
+      goalBar(met / (criteria.length || 1)),
+    ],
+    movement && makeDiv('gm-movement', movement),
+  );
+}

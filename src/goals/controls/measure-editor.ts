@@ -1,0 +1,124 @@
+import './goal-fields.css';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { smallCheckbox, textInput } from '#foundation/ui/fields.ts';
+import type { CriteriaMeasure, Goal, GoalMeasure, QuantityMeasure } from '#plan/document/goal-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { changeMeasure, fieldUnderName, type MeasureWords, measureFields } from './measure-fields.ts';
+import { noteProgress } from './reach-goal.ts';
+
+const words: MeasureWords = {
+  start: 'Started at',
+  target: 'Target',
+  unit: 'Measured in',
+  unitHints: { level: 'lbs, miles, $', total: 'miles, books, $' },
+  question: 'The question',
+  rating: 'Now',
+};
+
+/** Adds what was just done to a running total. */
+function totalAdder(
+  store: PlanStore,
+  goal: Goal,
+  { unit }: QuantityMeasure,
+  redraw: () => void,
+): HTMLElement {
+  const field = buildElement('input', {
+    class: 'cmp-input goal-figure',
+    type: 'number',
+    step: 'any',
+    placeholder: '+',
+    onKeyDown: (event) => {
+      if (event.key !== 'Enter' || event.isComposing) return;
+      event.preventDefault();
+      add();
+    },
+  });
+  const add = () => {
+    const amount = field.valueAsNumber;
+    field.value = '';
+    if (!Number.isFinite(amount) || amount === 0) return;
+    noteProgress(store, goal.id, 'Added to the total', () => store.addToMeasure(goal.id, amount));
+    redraw();
+  };
+  const button = makeButton('mini-btn', add, 'Add');
+  button.title = `Add to the total — ${unit ? `the ${unit}` : 'what'} you have just done`;
+  return makeDiv('goal-adder', fieldUnderName({ label: 'Just did', field }), button);
+}
+
+/** The things that must be true, each with its words. */
+function criteriaEditor(
+  store: PlanStore,
+  goal: Goal,
+  measure: CriteriaMeasure,
+  redraw: () => void,
+): HTMLElement {
+  const save = (criteria: CriteriaMeasure['criteria']) => {
+    changeMeasure(store, goal, measure, { criteria });
+    redraw();
+  };
+  const { criteria } = measure;
+  const rows = criteria.map((criterion) => {
+    const { id, text, met } = criterion;
+    const change = (changes: Partial<typeof criterion>) =>
+      save(criteria.map((other) => (other.id === id ? { ...other, ...changes } : other)));
+    const box = smallCheckbox(met, text);
+    box.addEventListener('change', () => change({ met: box.checked }));
+    const field = textInput('', text);
+    field.ariaLabel = 'What has to be true';
+    field.addEventListener('change', () => {
+      const typed = field.value.trim();
+      if (typed && typed !== text) change({ text: typed });
+      else field.value = text;
+    });
+    const remove = makeButton('icon-btn', () => save(criteria.filter((other) => other.id !== id)), '×');
+    remove.title = remove.ariaLabel = `Remove “${text}”`;
+    return makeDiv('goal-criterion', box, field, criteria.length > 1 && remove);
+  });
+  const add = makeButton(
+    'goal-add',
+    () =>
+      save([
+        ...criteria,
+        { id: `c${criteria.length}-${Date.now().toString(36)}`, text: 'New criterion', met: false },
+      ]),
+    '+ Criterion',
+  );
+  add.title = 'Another thing that has to be true before this goal is met';
+  return makeDiv('goal-criteria', rows, add);
+}
+
+/** Sets up how a goal is measured, whichever way that is. */
+export function renderMeasureEditor(store: PlanStore, goal: Goal, redraw: () => void): HTMLElement {
+  const { measure } = goal;
+  if (measure.kind === 'criteria') return criteriaEditor(store, goal, measure, redraw);
+  if (measure.kind === 'binary') {
+    const box = smallCheckbox(measure.done, 'Done');
+    box.addEventListener('change', () => {
+      changeMeasure(store, goal, measure, { done: box.checked });
+      redraw();
+    });
+    return buildElement('label', { class: 'goal-done' }, box, 'Done');
+  }
+  return makeDiv(
+    'goal-fields',
+    measureFields(store, goal, words, redraw).map((field) => fieldUnderName(field)),
+    measure.kind === 'quantity' && measure.mode === 'total' && totalAdder(store, goal, measure, redraw),
+  );
+}
+
+const hints: Readonly<Record<GoalMeasure['kind'], string>> = {
+  quantity:
+    'Where you started, where you are now, and where you are going. Everything the app says about progress is these three numbers.',
+  state: 'A question you answer 1 to 5, and the answer you are aiming for.',
+  binary: 'One box. It is either done or it is not.',
+  criteria: 'Everything on this list has to be true.',
+};
+
+/** Says what a measure is made of. */
+export function measureHint(measure: GoalMeasure): string {
+  const isTotal = measure.kind === 'quantity' && measure.mode === 'total';
+  const hint = isTotal
+    ? 'A running total and the number you are heading for. Tell it what you just did and it keeps the sum.'
+    : hints[measure.kind];
+  return `${hint} Change the type above and this changes with it.`;
+}

@@ -1,0 +1,148 @@
+import './milestone-editor.css';
+import { recordById } from '#foundation/records.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import type { Goal, GoalMilestone } from '#plan/document/goal-types.ts';
+import { copyMilestonesOf, type MilestoneState, milestonesOf } from '#plan/goals/milestones.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { priorityPinToggle } from '#tasks/row/task-marks.ts';
+import { settledField } from '#tasks/settled-field.ts';
+
+interface MilestoneRow {
+  store: PlanStore;
+  goal: Goal;
+  milestone: MilestoneState;
+  redraw: () => void;
+}
+
+/** Changes the milestones that a goal has by now, as one step that the person can take back. */
+function edit(
+  { store, goal, redraw }: Omit<MilestoneRow, 'milestone'>,
+  says: string,
+  change: (milestones: GoalMilestone[]) => GoalMilestone[],
+): void {
+  const current = recordById(store.data.goals, goal.id);
+  if (!current) return;
+  store.setGoalMilestones(goal.id, change(copyMilestonesOf(current)), says);
+  redraw();
+}
+
+function change(row: MilestoneRow, changes: Partial<GoalMilestone>, says = 'Changed a milestone'): void {
+  const { id } = row.milestone;
+  edit(row, says, (all) => all.map((each) => (each.id === id ? { ...each, ...changes } : each)));
+}
+
+function tick(row: MilestoneRow): HTMLElement {
+  const { goal, milestone } = row;
+  const { reached, title } = milestone;
+  const face = reached && '✓';
+  if (goal.measure.kind === 'quantity' && typeof milestone.value === 'number') {
+    const mark = makeSpan('ms-tick', face);
+    mark.title = reached ? 'Reached' : 'Ticks itself when progress reaches it';
+    return mark;
+  }
+  const flip = () =>
+    change(row, { done: !milestone.done }, milestone.done ? 'Milestone not reached' : 'Milestone reached');
+  const button = makeButton('ms-tick', flip, face);
+  button.title = reached ? 'Reached. Press to undo.' : 'Mark reached';
+  button.ariaLabel = `${title}: ${button.title}`;
+  button.ariaPressed = String(reached);
+  return button;
+}
+
+function nameField(row: MilestoneRow): HTMLInputElement {
+  const { title } = row.milestone;
+  const field = textInput('Milestone', title);
+  field.classList.add('ms-name');
+  field.ariaLabel = 'Milestone name';
+  field.addEventListener('change', () => {
+    const typed = field.value.trim() || 'Milestone';
+    if (typed !== title) change(row, { title: typed });
+    else field.value = title;
+  });
+  return field;
+}
+
+function valueField(row: MilestoneRow, unit: string): HTMLInputElement {
+  const field = buildElement('input', {
+    class: 'cmp-input ms-value',
+    type: 'number',
+    step: 'any',
+    value: String(row.milestone.value ?? ''),
+    placeholder: unit || 'At',
+    'aria-label': 'Reached at',
+    onChange() {
+      const typed = field.valueAsNumber;
+      change(row, { value: Number.isFinite(typed) ? typed : null });
+    },
+  });
+  return field;
+}
+
+function milestoneRow(row: MilestoneRow): HTMLElement {
+  const { store, goal, milestone, redraw } = row;
+  const { id, title, reached, pinned } = milestone;
+  const remove = makeButton(
+    'icon-btn ms-x',
+    () => edit(row, 'Deleted a milestone', (all) => all.filter((each) => each.id !== id)),
+    '×',
+  );
+  remove.title = 'Delete milestone';
+  const date = settledField('date', milestone.date, 'Milestone date', (day) => change(row, { date: day }));
+  date.classList.toggle('is-empty', !milestone.date);
+  remove.ariaLabel = `Delete milestone ${title}`;
+  return buildElement(
+    'div',
+    { class: reached ? 'ms-row is-reached' : 'ms-row', dataset: { record: `milestone:${id}` } },
+    tick(row),
+    nameField(row),
+    makeDiv('ms-when', goal.measure.kind === 'quantity' && valueField(row, goal.measure.unit), date),
+    priorityPinToggle(pinned, () => {
+      store.setMilestonePinned(goal.id, id, !pinned);
+      redraw();
+    }),
+    remove,
+  );
+}
+
+/** The name of the milestone that was just added is to be typed at once. */
+function nameNewest(): void {
+  const field = [...document.querySelectorAll<HTMLInputElement>('.ms-name')].at(-1);
+  field?.focus();
+  field?.select();
+}
+
+/** The milestones of a goal, each to be changed where it stands. */
+export function renderMilestoneEditor(store: PlanStore, goalId: string, redraw: () => void): HTMLElement {
+  const goal = recordById(store.data.goals, goalId);
+  if (!goal) return makeDiv('ms');
+  const milestones = milestonesOf(goal);
+  const add = () => {
+    const milestone = {
+      id: `ms-${Date.now().toString(36)}`,
+      title: 'New milestone',
+      date: null,
+      value: null,
+      done: false,
+    };
+    edit({ store, goal, redraw }, 'Added a milestone', (all) => [...all, milestone]);
+    nameNewest();
+  };
+  const useAutomatic = () => {
+    store.setGoalMilestones(goalId, null, 'Milestones back to automatic');
+    redraw();
+  };
+  return makeDiv(
+    'ms',
+    milestones.length > 0
+      ? milestones.map((milestone) => milestoneRow({ store, goal, milestone, redraw }))
+      : makeDiv('ms-none', 'None'),
+    makeDiv(
+      'ms-foot',
+      makeButton('goal-add', add, '+ Milestone'),
+      goal.measure.kind === 'quantity' &&
+        goal.milestones &&
+        makeButton('goal-add', useAutomatic, 'Use automatic'),
+    ),
+  );
+}

@@ -1,0 +1,100 @@
+import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
+import { Remembered } from '#foundation/reads.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { takeEscape } from '#foundation/ui/floating.ts';
+import type { Goal, QuantityMeasure, StateMeasure } from '#plan/document/goal-types.ts';
+import { heldRating, withoutDust } from '#plan/goals/goal-measures.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { noteProgress } from './reach-goal.ts';
+
+/** The goal whose present value is being typed. */
+const loggingGoalId = new Remembered<string | undefined>(undefined);
+
+/** One figure of a measure under its name. */
+export function measureFigure(name: string, value: string): HTMLElement {
+  return makeDiv('gm-figure', makeSpan('gm-name', name), makeSpan('gm-value', value));
+}
+
+/** A value with what it counts. */
+export function measuredText(measure: QuantityMeasure | StateMeasure, value: number): string {
+  const figure = withoutDust(value);
+  if (measure.kind === 'state') return `${figure}/5`;
+  return measure.unit ? `${figure} ${measure.unit}` : String(figure);
+}
+
+/** The present value as a field. */
+function valueField(
+  store: PlanStore,
+  { id }: Goal,
+  measure: QuantityMeasure | StateMeasure,
+  redraw: () => void,
+): HTMLElement {
+  const isRating = measure.kind === 'state';
+  // Enter ends it, and then the field is left as well.
+  let isOver = false;
+  const finish = (isSaved: boolean) => {
+    if (isOver) return;
+    isOver = true;
+    loggingGoalId.value = undefined;
+    const typed = field.valueAsNumber;
+    const value = isRating ? heldRating(typed) : typed;
+    if (isSaved && Number.isFinite(typed) && value !== withoutDust(measure.current)) {
+      noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, value));
+    }
+    redraw();
+  };
+  const field = buildElement('input', {
+    class: 'cmp-input goal-figure',
+    type: 'number',
+    step: isRating ? 1 : 'any',
+    min: isRating && 1,
+    max: isRating && 5,
+    value: String(withoutDust(measure.current)),
+    'aria-label': 'Where you are now',
+    onBlur: () => finish(true),
+    onKeyDown: (event) => {
+      if (event.key !== 'Enter' || event.isComposing) return;
+      event.preventDefault();
+      event.stopPropagation();
+      finish(true);
+    },
+  });
+  takeEscape(field, () => {
+    finish(false);
+    return true;
+  });
+  // Once it stands on the page.
+  queueMicrotask(() => {
+    field.focus();
+    field.select();
+  });
+  return makeDiv(
+    'gm-figure is-open',
+    makeSpan('gm-name', 'Now'),
+    makeDiv('gm-typing', field, !isRating && measure.unit && makeSpan('gm-unit', measure.unit)),
+  );
+}
+
+/** Where a goal stands now; pressing it lets the person write down where that is by now. */
+export function renderNowFigure(
+  store: PlanStore,
+  goal: Goal,
+  measure: QuantityMeasure | StateMeasure,
+  redraw: () => void,
+): HTMLElement {
+  if (loggingGoalId.value === goal.id) return valueField(store, goal, measure, redraw);
+  const last = goal.measureLog?.at(-1);
+  const open = () => {
+    loggingGoalId.value = goal.id;
+    redraw();
+  };
+  const button = makeButton(
+    'gm-figure gm-now',
+    open,
+    makeSpan('gm-name', 'Now'),
+    makeSpan('gm-value', measuredText(measure, measure.current)),
+    makeSpan('gm-hint', last ? `logged ${relativeDay(dateKeyOf(last.at))} · update` : 'update'),
+  );
+  button.title = 'Log where you are now';
+  return button;
+}

@@ -1,0 +1,61 @@
+import '#pages/blocks/progress.css';
+import './goal-fields.css';
+import { buildSwitchSelect } from '#foundation/ui/choices.ts';
+import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import { goalMeasureProgress } from '#plan/goals/goal-measures.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** A bar that is filled as far as something has come, from 0 to 1; in the accent colour where it has none of its own. */
+export function goalBar(fraction: number, colour?: string): HTMLElement {
+  return buildElement(
+    'div',
+    { class: 'dash-bar goal-bar', style: { '--done': fraction, '--bar': colour } },
+    makeDiv('dash-bar-fill'),
+  );
+}
+
+/** A number as it is told beside a bar, with what it counts. */
+function withUnit(value: number, unit: string): string {
+  const figure = String(Math.round(value * 100) / 100);
+  return unit ? `${figure} ${unit}` : figure;
+}
+
+/** How far a goal has come, with the choice to show that on its list; nothing for goals without a number. */
+export function renderGoalProgressBar(store: PlanStore, goal: Goal, redraw: () => void): HTMLElement {
+  const progress = goalMeasureProgress(goal);
+  if (!progress) return makeDiv('');
+  const { start, target, unit, pct, reached } = progress;
+  const percent = Math.round(pct * 100);
+  const bar = goalBar(percent / 100);
+  bar.classList.toggle('is-reached', reached);
+  const ends =
+    start === target
+      ? ['Not set up yet', 'Give it a target and this fills in', '']
+      : [withUnit(start, unit), reached ? 'There' : `${percent}%`, withUnit(target, unit)];
+
+  const isShown = store.boardFeatures('goal', goal.id).has('goalbar');
+  const flip = () => {
+    store.setBoardFeature('goal', goal.id, 'goalbar', !isShown);
+    redraw();
+  };
+  const choice = buildSwitchSelect({
+    label: 'Show this bar on the list',
+    on: isShown,
+    flip,
+    onWord: 'On the list: Yes',
+    offWord: 'On the list: No',
+    title: isShown
+      ? 'This bar is on the list. Press to take it off — nothing about the goal changes.'
+      : 'Put this bar on the list, where you will see it without opening its Settings.',
+  });
+  return makeDiv(
+    'goal-progress',
+    bar,
+    makeDiv(
+      'goal-ends',
+      ends.map((end) => makeSpan('', end)),
+    ),
+    makeDiv('goal-show', choice, makeSpan('', 'Show it on the list')),
+  );
+}

@@ -1,0 +1,27 @@
+import { todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { playSound } from '#foundation/ui/sounds.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { goalCategory } from '#plan/goals/goal-categories.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/**
+ * Notes progress of a goal, as one step that the person can take back. When the goal is reached by it, the day is kept
+ * and they are told.
+ */
+export function noteProgress(store: PlanStore, goalId: string, says: string, change: () => void): void {
+  const isAchieved = () => {
+    const goal = recordById(store.data.goals, goalId);
+    return goal && goalCategory(goal) === 'achieved' ? goal : undefined;
+  };
+  const wasAchieved = isAchieved() !== undefined;
+  store.batch(says, () => {
+    change();
+    const goal = isAchieved();
+    if (goal && !wasAchieved && !goal.achievedAt) store.updateGoal(goalId, { achievedAt: todayKey() });
+  });
+  const reached = isAchieved();
+  if (!reached || wasAchieved) return;
+  playSound('complete', store.data.settings);
+  undoToast(store, `🎉 You reached “${reached.title}”`);
+}

@@ -1,0 +1,48 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { todayKey } from '#foundation/dates.ts';
+import { buildSegments } from '#foundation/ui/choices.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import type { GoalHorizon } from '#plan/document/goal-types.ts';
+import { parseHorizon } from '#plan/goals/horizons.ts';
+import { settledField } from '#tasks/settled-field.ts';
+
+/** The day by which a goal is to be reached, or the way to give it one. */
+export function renderTargetDateField(
+  value: DayKey | null | undefined,
+  onChange: (day: DayKey | null) => void,
+): HTMLElement {
+  if (!value) return makeButton('goal-add', () => onChange(todayKey()), '+ Add a target date');
+  const remove = makeButton('icon-btn', () => onChange(null), '×');
+  remove.title = remove.ariaLabel = 'Remove the target date';
+  return makeDiv('goal-date', settledField('date', value, 'Target date', onChange), remove);
+}
+
+const units: readonly { id: GoalHorizon['unit']; label: string }[] = [
+  { id: 'months', label: 'Months' },
+  { id: 'years', label: 'Years' },
+];
+
+/** How far away a goal is, in months or years; no number means that nobody has said. */
+export function renderHorizonField(
+  value: GoalHorizon | null | undefined,
+  onChange: (horizon: GoalHorizon | null) => void,
+): HTMLElement {
+  const unit = value?.unit ?? 'years';
+  const field = buildElement('input', {
+    class: 'cmp-input goal-figure',
+    type: 'number',
+    min: 0,
+    step: 'any',
+    placeholder: '2',
+    value: String(value?.n ?? ''),
+    'aria-label': 'Horizon',
+    onChange: () => onChange(parseHorizon(field.value, unit)),
+  });
+  return makeDiv(
+    'goal-horizon',
+    field,
+    buildSegments('Unit of the horizon', units, unit, (picked) =>
+      onChange(parseHorizon(field.value, picked)),
+    ),
+  );
+}

@@ -1,0 +1,62 @@
+import { recordById } from '#foundation/records.ts';
+import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { takeEscape } from '#foundation/ui/floating.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { changeGoal } from './goal-rows.ts';
+
+/** How the person wants to reach a goal, in their own words, to be changed where it stands. */
+export function renderGoalPlan(store: PlanStore, { id }: Pick<Goal, 'id'>): HTMLElement {
+  const box = makeDiv('goal-plan');
+  const name = () => makeSpan('goal-plan-name', 'The plan');
+  const plan = () => recordById(store.data.goals, id)?.plan ?? '';
+
+  const show = () => {
+    const text = plan();
+    if (!text) {
+      setChildren(box, makeButton('goal-add', edit, '+ How will you do this?'));
+      return;
+    }
+    const words = makeButton('goal-plan-text', edit, text);
+    words.title = 'Click to edit the plan';
+    setChildren(box, name(), words);
+  };
+  const edit = () => {
+    // Taking the field out blurs it.
+    let isOver = false;
+    const finish = (isSaved: boolean, byKey: boolean) => {
+      if (isOver) return;
+      isOver = true;
+      const typed = field.value.trim();
+      if (isSaved && typed !== plan())
+        changeGoal(store, id, 'Changed the plan', { plan: typed || undefined });
+      show();
+      if (byKey) box.querySelector('button')?.focus();
+    };
+    const field = buildElement('textarea', {
+      class: 'cmp-input goal-prose',
+      rows: 3,
+      placeholder: 'Three lifts a week, Mon/Wed/Sat mornings before work…',
+      spellcheck: true,
+      'aria-label': 'The plan',
+      defaultValue: plan(),
+      onClick: (event) => event.stopPropagation(),
+      onBlur: () => finish(true, false),
+      onKeyDown: (event) => {
+        if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return;
+        event.preventDefault();
+        event.stopPropagation();
+        finish(true, true);
+      },
+    });
+    takeEscape(field, () => {
+      finish(false, true);
+      return true;
+    });
+    setChildren(box, name(), field);
+    field.focus();
+    field.select();
+  };
+  show();
+  return box;
+}

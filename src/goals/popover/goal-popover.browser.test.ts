@@ -1,0 +1,112 @@
+import '#foundation/theme.css';
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { recordById } from '#foundation/records.ts';
+import { showLayers } from '#kit/layers.ts';
+import { makeGoal, makeList, makePillar } from '#kit/plans.ts';
+import { button, choose, press, pressKey, toastText, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import { closeGoalPopover, openGoalPopover } from './goal-popover.ts';
+
+afterEach(closeGoalPopover);
+
+function openGoal(fields: Partial<Goal> = {}) {
+  const store = makeStore({
+    pillars: [makePillar('Home'), makePillar('Work')],
+    lists: [makeList('Boat'), makeList('Knots', { servesGoalId: 'g-sail' })],
+    goals: [makeGoal('Sail', fields), makeGoal('Sing')],
+  });
+  showLayers(store);
+  const afterChange = vi.fn();
+  const card = document.createElement('button');
+  document.body.append(card);
+  const open = (id = 'g-sail') => openGoalPopover(store, id, afterChange, card);
+  open();
+  return { store, afterChange, open, goal: () => recordById(store.data.goals, 'g-sail') };
+}
+
+const openedGoals = () => [...document.querySelectorAll('.goal-pop')].map(({ ariaLabel }) => ariaLabel);
+
+function type(name: string, text: string): void {
+  write(name, text).dispatchEvent(new Event('change', { bubbles: true }));
+}
+
+test('a goal opens once: asked for again it closes, and another takes its place', () => {
+  const { open } = openGoal();
+  open('g-sing');
+  expect(openedGoals()).toEqual(['Sing']);
+  open('g-sing');
+  expect(openedGoals()).toEqual([]);
+});
+
+test('what is being typed is kept, however the goal is closed', async () => {
+  const { open, goal, afterChange } = openGoal();
+
+  write('Why', 'For the wind');
+  await userEvent.click(document.body, { position: { x: 4, y: 4 } });
+  expect([openedGoals(), goal()?.why]).toEqual([[], 'For the wind']);
+  await expect.poll(() => afterChange.mock.calls.length).toBeGreaterThan(0);
+  open();
+  write('Why', 'For the sea');
+  press('Save');
+  expect(goal()?.why).toBe('For the sea');
+});
+
+test('Escape leaves a field that holds text, and only then closes the goal', () => {
+  openGoal();
+  write('Finish line', 'Round the island');
+  pressKey('Escape');
+  expect(openedGoals()).toEqual(['Sail']);
+  pressKey('Escape');
+  expect(openedGoals()).toEqual([]);
+});
+
+test('Escape takes a new title back', () => {
+  const { goal } = openGoal();
+  press('Sail');
+  write('Name', 'Sink');
+  pressKey('Escape');
+  expect([openedGoals(), goal()?.title]).toEqual([['Sail'], 'Sail']);
+});
+
+test('the stage, the horizon and the way of measuring are changed, each as a step to take back', () => {
+  const { store, goal } = openGoal({ achievedAt: '2025-03-01' });
+  choose('Stage', 'Achieved goal');
+  expect(goal()).toMatchObject({ status: 'achieved', achievedAt: '2025-03-01' });
+  store.undo();
+  expect(goal()?.status).toBe('active');
+
+  type('Horizon', '3');
+  press('Months');
+  expect(goal()?.horizon).toEqual({ n: 3, unit: 'months' });
+  type('Horizon', '0');
+  expect(goal()?.horizon).toBeNull();
+
+  choose('Type', 'A rating, 1 to 5');
+  type('Now (1–5)', '7');
+  expect(goal()?.measure).toMatchObject({ kind: 'state', question: 'Sail', current: 5 });
+});
+
+test('lists and a pillar are linked in the picker, over the goal', async () => {
+  const { store, goal } = openGoal();
+  press('Link to this goal');
+  await userEvent.click(button('BoatList'));
+  await userEvent.click(button('WorkPillar'));
+  pressKey('Escape');
+  expect(openedGoals()).toEqual(['Sail']);
+  expect(recordById(store.data.lists, 'l-boat')?.servesGoalId).toBe('g-sail');
+  expect(goal()?.pillarId).toBe('p-work');
+  press('Unlink Knots');
+  expect(recordById(store.data.lists, 'l-knots')?.servesGoalId).toBeUndefined();
+});
+
+test('a deleted goal comes back by the toast', () => {
+  const { store, goal } = openGoal();
+  press('Delete');
+  expect([goal(), openedGoals(), toastText()]).toEqual([undefined, [], 'Deleted']);
+  store.batch('Changed', () => store.updateGoal('g-sing', { why: 'Why not' }));
+  press('Undo');
+  expect(goal()?.title).toBe('Sail');
+  expect(recordById(store.data.goals, 'g-sing')?.why).toBe('Why not');
+});

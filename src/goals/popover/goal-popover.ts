@@ -1,0 +1,168 @@
+import './goal-popover.css';
+import { recordById } from '#foundation/records.ts';
+import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { openFloating, takeEscape } from '#foundation/ui/floating.ts';
+import { keepFocus, leaveFieldFor } from '#foundation/ui/focus.ts';
+import { moveToHash, pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { onLeavePage } from '#shell/cells.ts';
+import { routeText } from '#shell/hooks.ts';
+import { registerLayer } from '#shell/layers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { type GoalView, goalPopoverHead, goalPopoverRows } from './goal-rows.ts';
+
+interface OpenGoal {
+  goalId: string;
+  /** Takes it off the page; the page below is drawn anew only when it is told so. */
+  close: (redraws: boolean) => void;
+  /** Draws it again when the plan has changed behind it. */
+  follow: () => void;
+}
+
+let opened: OpenGoal | undefined;
+/** The goal that the press which is going on has closed: the same press does not open it again. */
+let justClosed: string | undefined;
+
+/** Closes the goal that is open beside the page; what was typed in it is kept. */
+export function closeGoalPopover(): void {
+  opened?.close(false);
+}
+
+const sheetQuery = '(width <= 38.75em)';
+const margin = 10;
+
+/** Puts the popover into the middle of the window, a third of the free height from the top; later it stays in sight. */
+function placeInMiddle({ style, offsetWidth, offsetHeight }: HTMLElement): void {
+  const free = window.innerHeight - offsetHeight;
+  const top = Math.min(Number.parseFloat(style.top) || free / 3, free - margin);
+  style.left = `${Math.round((window.innerWidth - offsetWidth) / 2)}px`;
+  style.top = `${Math.round(Math.max(margin, top))}px`;
+}
+
+/** What stands below the rows: what ends the goal on the left, the ways on from here on the right. */
+function foot({ store, goal, afterChange, leave, close }: GoalView): HTMLElement {
+  const remove = () => {
+    store.deleteGoal(goal.id);
+    close();
+    undoToast(store, 'Deleted', afterChange);
+  };
+  const openPage = () => {
+    leave();
+    moveToHash(`#${routeText('goal', goal.id)}`);
+  };
+  const save = makeButton('mini-btn is-main', close, 'Save');
+  // The field that is being edited keeps the focus until the click, and saves then.
+  save.addEventListener('mousedown', (event) => event.preventDefault());
+  return makeDiv(
+    'goal-pop-foot',
+    makeButton('mini-btn is-danger', remove, 'Delete'),
+    makeButton('mini-btn', openPage, 'Open full page'),
+    save,
+  );
+}
+
+/**
+ * Opens everything about a goal beside what was pressed, or closes it when it is open. `afterChange` draws the page
+ * below.
+ */
+export function openGoalPopover(
+  store: PlanStore,
+  goalId: string,
+  afterChange: () => void,
+  anchor?: HTMLElement,
+): void {
+  const isToClose = opened?.goalId === goalId || justClosed === goalId;
+  closeGoalPopover();
+  const current = () => recordById(store.data.goals, goalId);
+  if (isToClose || !current()) return;
+
+  const popover = buildElement('section', { class: 'goal-pop', role: 'dialog', tabIndex: -1 });
+  const isSheet = window.matchMedia(sheetQuery).matches;
+  const scrim = isSheet && makeDiv('goal-pop-scrim');
+  if (scrim) document.body.append(scrim);
+  const { activeElement, body } = document;
+  const focused = activeElement instanceof HTMLElement ? activeElement : body;
+  let redrawsPage = true;
+  let isOpen = true;
+  const place = isSheet ? () => {} : anchor?.isConnected ? undefined : () => placeInMiddle(popover);
+
+  let shownRevision = store.revision;
+  const draw = () => {
+    const goal = current();
+    if (!isOpen) return;
+    if (!goal) {
+      closeFloating();
+      return;
+    }
+    shownRevision = store.revision;
+    popover.ariaLabel = goal.title;
+    const view: GoalView = {
+      store,
+      goal,
+      changed: refresh,
+      afterChange,
+      leave: () => mine.close(false),
+      close: () => mine.close(true),
+    };
+    const scrolledTo = popover.querySelector('.goal-pop-body')?.scrollTop ?? 0;
+    const rows = makeDiv('goal-pop-body', goalPopoverRows(view));
+    setChildren(popover, goalPopoverHead(view), rows, foot(view));
+    rows.scrollTop = scrolledTo;
+  };
+  const redraw = () => keepFocus(popover, draw);
+  const refresh = () => {
+    redraw();
+    afterChange();
+  };
+
+  const mine: OpenGoal = {
+    goalId,
+    close(redraws) {
+      redrawsPage = redraws;
+      closeFloating();
+    },
+    follow: () =>
+      setTimeout(() =>
+        afterPointerUp(() => {
+          if (isOpen && store.revision !== shownRevision) redraw();
+        }),
+      ),
+  };
+  draw();
+  const closeFloating = openFloating({
+    element: popover,
+    anchor: anchor ?? focused,
+    margin,
+    place,
+    onClosing() {
+      isOpen = false;
+      const field = document.activeElement;
+      // Leaving a field saves it.
+      if (field instanceof HTMLElement && popover.contains(field)) field.blur();
+    },
+    onClose() {
+      if (opened === mine) opened = undefined;
+      if (scrim) scrim.remove();
+      releaseBack();
+      justClosed = goalId;
+      afterPointerUp(() => {
+        justClosed = undefined;
+        if (redrawsPage) afterChange();
+      });
+    },
+  });
+  const releaseBack = pushOverlayHistory(closeFloating);
+  opened = mine;
+  takeEscape(popover, () => {
+    const field = document.activeElement;
+    const holdsText =
+      (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) && field.value;
+    if (holdsText) leaveFieldFor(popover);
+    return Boolean(holdsText);
+  });
+  popover.focus({ preventScroll: true });
+}
+
+registerLayer(() => opened?.follow());
+onLeavePage(closeGoalPopover);

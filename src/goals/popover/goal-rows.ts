@@ -1,0 +1,156 @@
+import { todayKey } from '#foundation/dates.ts';
+import { buildSwitchSelect } from '#foundation/ui/choices.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { renameableLabel } from '#foundation/ui/fields.ts';
+import { selectControl } from '#foundation/ui/setting-rows.ts';
+import { renderMeasureEditor } from '#goals/controls/measure-editor.ts';
+import {
+  fieldUnderName,
+  lineField,
+  type MeasureWords,
+  measureFields,
+} from '#goals/controls/measure-fields.ts';
+import { renderMilestoneEditor } from '#goals/controls/milestone-editor.ts';
+import { goalPhotoButtons, hasPhoto, photoElement } from '#goals/goal-photo.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
+import {
+  categoryStatus,
+  goalCategory,
+  goalCategoryLabels,
+  goalCategoryOrder,
+} from '#plan/goals/goal-categories.ts';
+import { measureKinds } from '#plan/goals/goal-measures.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderHorizonField, renderTargetDateField } from './goal-date-fields.ts';
+import { renderGoalLinksField } from './goal-links.ts';
+import { renderProseField } from './prose-field.ts';
+
+/** A goal that is open beside the page, and how its parts reach out of it. */
+export interface GoalView {
+  store: PlanStore;
+  goal: Goal;
+  /** Draws the goal and the page below it anew. */
+  changed: () => void;
+  /** Draws only the page. */
+  afterChange: () => void;
+  /** Closes the goal for something else to open. */
+  leave: () => void;
+  /** Closes the goal and draws the page. */
+  close: () => void;
+}
+
+const stages = goalCategoryOrder.map((id) => ({ id, label: goalCategoryLabels[id] }));
+
+const words: MeasureWords = {
+  start: 'Start',
+  target: 'Target',
+  unit: 'Unit',
+  unitHints: { level: 'lb, miles, $', total: 'lb, miles, $' },
+  question: 'Question',
+  rating: 'Now (1–5)',
+};
+
+function row(label: string, control: Child, isWide = false): HTMLElement {
+  return makeDiv(
+    isWide ? 'goal-row is-wide' : 'goal-row',
+    makeSpan('goal-row-name', label),
+    makeDiv('goal-row-value', control),
+  );
+}
+
+/** Stores changes of a goal as one step that the person can take back. */
+export function changeGoal(store: PlanStore, id: string, says: string, changes: Changes<Goal>): void {
+  store.batch(says, () => store.updateGoal(id, changes));
+}
+
+function measureRows({ store, goal, changed }: GoalView): Child {
+  const fields = measureFields(store, goal, words, changed);
+  if (fields.length > 0) {
+    return makeDiv(
+      'goal-fields',
+      fields.map((field) => fieldUnderName(field)),
+    );
+  }
+  return goal.measure.kind === 'criteria' && row('Criteria', renderMeasureEditor(store, goal, changed));
+}
+
+/** The title of a goal, which is pressed to be changed, and the way out. */
+export function goalPopoverHead({ store, goal, changed, close }: GoalView): HTMLElement {
+  const rename = (title: string) => {
+    changeGoal(store, goal.id, 'Renamed the goal', { title });
+    changed();
+  };
+  const cross = makeButton('icon-btn goal-pop-x', close, '×');
+  cross.ariaLabel = 'Close';
+  return makeDiv(
+    'goal-pop-head',
+    buildElement('h2', null, renameableLabel(goal.title, 'goal-pop-title', rename)),
+    cross,
+  );
+}
+
+/** Everything about a goal that can be changed, row by row. */
+export function goalPopoverRows(view: GoalView): Child {
+  const { store, goal, changed, afterChange, leave } = view;
+  const { id, photo } = goal;
+  const change = (says: string, changes: Changes<Goal>) => {
+    changeGoal(store, id, says, changes);
+    changed();
+  };
+  const isOnBoard = goal.showOnBoard !== false;
+  return [
+    hasPhoto(photo) && makeDiv('goal-pop-photo', photoElement(photo, goal.title)),
+    row(
+      'Stage',
+      selectControl('Stage', goalCategory(goal) ?? 'dream', stages, (category) =>
+        change('Changed the stage', {
+          ...categoryStatus(category),
+          ...(category === 'achieved' && !goal.achievedAt && { achievedAt: todayKey() }),
+        }),
+      ),
+    ),
+    row(
+      'Show on Vision board',
+      buildSwitchSelect({
+        label: 'Show on Vision board',
+        on: isOnBoard,
+        flip: () => change('Changed the Vision board', { showOnBoard: !isOnBoard }),
+      }),
+    ),
+    row(
+      'Finish line',
+      lineField('Finish line', 'What “done” looks like', goal.outcome ?? '', (outcome) =>
+        change('Changed the finish line', { outcome }),
+      ),
+    ),
+    row(
+      'Why',
+      renderProseField('Why', goal.why ?? '', 'Why it matters', (why) => {
+        changeGoal(store, id, 'Changed why', { why });
+        afterChange();
+      }),
+    ),
+    row(
+      'Target date',
+      renderTargetDateField(goal.targetDate, (targetDate) =>
+        change('Changed the target date', { targetDate }),
+      ),
+    ),
+    row(
+      'Horizon',
+      renderHorizonField(goal.horizon, (horizon) => change('Changed the horizon', { horizon })),
+    ),
+    row(
+      'Type',
+      selectControl('Type', goal.measure.kind, measureKinds, (kind) => {
+        store.setMeasureKind(id, kind);
+        changed();
+      }),
+    ),
+    measureRows(view),
+    row('Milestones', renderMilestoneEditor(store, id, changed), true),
+    row('Photo', goalPhotoButtons(store, goal, changed)),
+    row('Linked to', renderGoalLinksField(store, goal, changed, leave)),
+  ];
+}

@@ -1,0 +1,26 @@
+import { buildElement } from '#foundation/ui/element.ts';
+
+/** A field for a few sentences, which are told trimmed as soon as it is left. */
+export function renderProseField(
+  label: string,
+  value: string,
+  placeholder: string,
+  onSave: (text: string) => void,
+): HTMLTextAreaElement {
+  let known = value.trim();
+  const field = buildElement('textarea', {
+    class: 'cmp-input goal-prose',
+    rows: 3,
+    placeholder,
+    spellcheck: true,
+    'aria-label': label,
+    defaultValue: value,
+    onBlur() {
+      const typed = field.value.trim();
+      if (typed === known) return;
+      known = typed;
+      onSave(typed);
+    },
+  });
+  return field;
+}
