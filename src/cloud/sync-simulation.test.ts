@@ -102,7 +102,11 @@ class Expected {
     }
     for (const path of changed) {
       const isGone = !after.has(path) && isInside(path, removed);
-      if (!path.endsWith('#') && !this.#wholes.has(path) && !isGone) say(path, after.get(path));
+      if (path.endsWith('#') || this.#wholes.has(path) || isGone) continue;
+      // One of two words has won, and with it all that it leads: who goes on from there agrees.
+      const isDecided = (this.#last.get(path)?.length ?? 0) > 1;
+      const led = isDecided ? [...this.#last.keys()].filter((each) => leadOf(each) === path) : [];
+      for (const each of [path, ...led]) say(each, after.get(each));
     }
     // Things can also be removed that are on another device only.
     for (const id of Object.keys(store.data.tombs ?? {}).filter((each) => !buried.includes(each))) {
