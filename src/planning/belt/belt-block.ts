@@ -44,8 +44,17 @@ export interface DrawnBlock {
   readonly foot: Point;
 }
 
-const calendarPath =
-  'M7 2h2.5v2h5V2H17v2h4v17H3V4h4zM6 10v3h3v-3zM10.5 10v3h3v-3zM15 10v3h3v-3zM6 15v3h3v-3zM10.5 15v3h3v-3z';
+interface Stamp {
+  readonly name: string;
+  /** Drawn filled, in a box of 24 by 24. */
+  readonly icon: string;
+}
+
+const pinStamp: Stamp = { name: 'pin', icon: pinIconPath };
+const calendarStamp: Stamp = {
+  name: 'cal',
+  icon: 'M7 2h2.5v2h5V2H17v2h4v17H3V4h4zM6 10v3h3v-3zM10.5 10v3h3v-3zM15 10v3h3v-3zM6 15v3h3v-3zM10.5 15v3h3v-3z',
+};
 
 /** Room around a block for its outline. */
 const margin = 4;
@@ -76,15 +85,20 @@ export function standingWords(
 const hasDeadline = ({ tasks }: Pick<BeltItem, 'tasks'>) => tasks.some(({ deadline }) => deadline);
 const isPinned = ({ tasks }: Pick<BeltItem, 'tasks'>) => tasks.length === 1 && tasks[0].starred === true;
 
-/** Lays an icon flat on the lid of a block. */
-function drawStamp(space: BeltSpace, name: string, icon: string, [u, v, z]: readonly number[], size: number) {
+/** Lays an icon flat on the lid of a block, with its middle at a point. */
+function drawStamp(
+  space: BeltSpace,
+  { name, icon }: Stamp,
+  [u, v, z]: readonly [u: number, v: number, z: number],
+  size: number,
+): SVGElement {
   const part = size / 24;
   // What is right in an icon lies nearer on the belt, and what is low in it more to the front, as it is seen from there.
   const [right, down] = space.isUpright
     ? [space.at(0, -part), space.at(part, 0)]
     : [space.at(part, 0), space.at(0, part)];
   const axes = [...right, ...down];
-  const from = space.at((u ?? 0) - size / 2, (v ?? 0) + (space.isUpright ? size : -size) / 2, z);
+  const from = space.at(u - size / 2, v + (space.isUpright ? size : -size) / 2, z);
   const stamp = buildSvg('g', {
     class: `pb-stamp is-${name}`,
     transform: `matrix(${axes.map((part) => part.toFixed(4)).join()},${from.map((part) => part.toFixed(2)).join()})`,
@@ -97,16 +111,13 @@ function drawStamp(space: BeltSpace, name: string, icon: string, [u, v, z]: read
 }
 
 function drawStamps(space: BeltSpace, item: BeltItem, { u, v, z }: SceneBox): SVGElement[] {
-  const icons = [
-    ...(isPinned(item) ? [['pin', pinIconPath] as const] : []),
-    ...(hasDeadline(item) ? [['cal', calendarPath] as const] : []),
-  ];
+  const icons = [...(isPinned(item) ? [pinStamp] : []), ...(hasDeadline(item) ? [calendarStamp] : [])];
   const depth = v[1] - v[0];
   const isOne = icons.length === 1;
   const size = isOne ? Math.min(0.5, 0.62 * depth) : Math.min(0.42, 0.44 * depth);
-  return icons.map(([name, icon], n) => {
-    const at = isOne ? 0.5 : [0.27, 0.73][n];
-    return drawStamp(space, name, icon, [(u[0] + u[1]) / 2, v[0] + (at ?? 0) * depth, z[1]], size);
+  return icons.map((stamp, n) => {
+    const share = isOne ? 0.5 : 0.27 + 0.46 * n;
+    return drawStamp(space, stamp, [(u[0] + u[1]) / 2, v[0] + share * depth, z[1]], size);
   });
 }
 
@@ -168,14 +179,15 @@ export function drawBlock(space: BeltSpace, placed: PlacedBelt, item: BeltItem, 
   const { days, tasks } = item;
   const title = blockTitle(item);
   const pinned = isPinned(item);
-  const states = {
-    'is-far': days === null,
-    'is-late': days !== null && days < 0,
-    'is-stack': tasks.length > 1,
-    'is-pinned': pinned,
-    'has-deadline': hasDeadline(item),
-    'is-labelled': isLabelled(item),
-  };
+  const classes = [
+    'pb-block',
+    days === null && 'is-far',
+    days !== null && days < 0 && 'is-late',
+    tasks.length > 1 && 'is-stack',
+    pinned && 'is-pinned',
+    hasDeadline(item) && 'has-deadline',
+    isLabelled(item) && 'is-labelled',
+  ];
   const control = buildElement(
     'div',
     {
@@ -197,9 +209,7 @@ export function drawBlock(space: BeltSpace, placed: PlacedBelt, item: BeltItem, 
   const element = buildElement(
     'div',
     {
-      class: ['pb-block', ...Object.keys(states).filter((name) => states[name as keyof typeof states])].join(
-        ' ',
-      ),
+      class: classes.filter(Boolean).join(' '),
       dataset: { record: `belt:${tasks[0].id}` },
       style: { ...space.placeIn(bounds), '--hue': look.hue },
     },

@@ -6,7 +6,8 @@ import { dropWords } from './belt-drag.ts';
 import type { BeltStage } from './belt-stage.ts';
 
 /** The days at which keys stop along the belt. */
-const daysOnTheWay = [0, 1, 2, 3, 4, 5, 6, 7, 10, 14, 21, 30, 45, 60, 90, 120];
+const farthest = 120;
+const daysOnTheWay = [0, 1, 2, 3, 4, 5, 6, 7, 10, 14, 21, 30, 45, 60, 90, farthest];
 
 /** A way along the belt, from what lies beyond its far end to what lies beyond its near one. */
 type Stop = number | null | 'someday' | 'done';
@@ -35,14 +36,15 @@ class KeyCarry {
 
   constructor(stage: BeltStage, block: DrawnBlock, rows: readonly BeltImpact[], look: BeltLook) {
     const { days, row } = block.item;
-    const own = days === null ? [] : [Math.max(0, days)];
-    const ahead = [...new Set([...daysOnTheWay, ...own])].sort((a, b) => b - a);
+    // Where it stands: what is late is where today is, and all that is far off stands together.
+    const own = days === null ? null : Math.min(farthest, Math.max(0, days));
+    const ahead = [...new Set([...daysOnTheWay, own ?? 0])].sort((a, b) => b - a);
     this.#stage = stage;
     this.block = block;
     this.#look = look;
     this.#rows = rows;
     this.#stops = ['someday', null, ...ahead, 'done'];
-    this.#stop = this.#stops.indexOf(days === null ? null : Math.max(0, days));
+    this.#stop = this.#stops.indexOf(own);
     this.#row = rows.indexOf(row.impact);
     block.element.classList.add('is-dragging', 'is-by-key');
   }
