@@ -63,6 +63,13 @@ async function carriedCard(page: Page): Promise<() => Promise<void>> {
   return () => page.mouse.up();
 }
 
+/** Has the planner show another tab, and gives the press on this one. */
+const planFor = (tab: string) => async (page: Page) => {
+  await page.getByRole('tab', { name: tab === 'Today' ? 'Tomorrow' : 'Today', exact: true }).click();
+  const { x, y } = (await page.getByRole('tab', { name: tab, exact: true }).boundingBox()) ?? { x: 0, y: 0 };
+  return () => page.mouse.click(x + 5, y + 5);
+};
+
 const goFromToday = (route: string) => async (page: Page) => {
   const go = (hash: string) => page.evaluate((hash) => location.assign(hash), hash);
   await go('#today');
@@ -143,6 +150,20 @@ export const presses: readonly Press[] = [
     atMost: 1,
     route: 'reviewnow',
     ready: (page) => clickOn(page, '.clean-up-card .mini-btn', 1),
+  },
+  { name: 'Opening the planner', atMost: 0.6, route: 'today', ready: goFromToday('planner') },
+  { name: 'Planning today', atMost: 0.6, route: 'planner', ready: planFor('Today') },
+  { name: 'Planning tomorrow', atMost: 0.6, route: 'planner', ready: planFor('Tomorrow') },
+  { name: 'Planning the week', atMost: 0.6, route: 'planner', ready: planFor('Week') },
+  { name: 'Planning the month', atMost: 0.6, route: 'planner', ready: planFor('Month') },
+  {
+    name: 'Ticking a task of the day being planned',
+    atMost: 1,
+    route: 'planner',
+    async ready(page) {
+      await page.getByRole('tab', { name: 'Today', exact: true }).click();
+      return clickOn(page, '.planned-task .tick');
+    },
   },
   {
     name: 'Moving a suggestion to the day being planned',
