@@ -5,7 +5,7 @@ import { Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { part } from '#foundation/ui/parts.ts';
+import { nearPart } from '#foundation/ui/parts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { planViewConfig } from '#plan/planning/planner-choices.ts';
 import { plannerTabShown } from '#plan/planning/planner-prefs.ts';
@@ -15,12 +15,17 @@ import { applyTaskDecision } from '#planning/decisions/decide.ts';
 import { plannerCard } from '#planning/planner-card.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { drawStretches } from '#tasks/row/late-rows.ts';
 import { dayAddBar } from './day-add-bar.ts';
 import { dayHabitPlanForView, renderHabitRows } from './day-habits.ts';
 import { autoScheduleButton, takeOffButton } from './day-times.ts';
 import { renderMoveChips } from './move-chips.ts';
 import { plannedFilter, plannedFilterToggle } from './planned-filter.ts';
 import { renderDoneTask, renderPlannedTask } from './planned-task.ts';
+
+// How many tasks the window has room for before the habits, and how high those are for as long as they are not drawn.
+const rowsInSight = 12;
+const usualHabitsPx = 200;
 
 /** Whether what else can be done with all tasks of the day is shown. */
 const isMenuOpen = new Remembered(false);
@@ -71,10 +76,11 @@ function taskLists(store: PlanStore, day: DayKey, open: readonly Task[], rerende
       title,
       tasks.length,
       takeDrops(
-        buildElement(
-          'ul',
-          { class: 'planned-tasks' },
-          tasks.map((task) => renderPlannedTask(store, task, day, rerender)),
+        makeDiv(
+          'planned-tasks',
+          drawStretches(title, tasks, (some) =>
+            some.map((task) => renderPlannedTask(store, task, day, rerender)),
+          ),
         ),
       ),
     );
@@ -128,12 +134,16 @@ export function renderPlannedDay(
     open.length > 0 && timedBar(open),
     taskLists(store, day, open, rerender),
     plannerTabShown(data, 'habits') &&
-      part('habits', () =>
-        section(
-          'Habits',
-          undefined,
-          renderHabitRows(store, dayHabitPlanForView(data, config, day).day, day, rerender),
-        ),
+      nearPart(
+        'habits',
+        open.length <= rowsInSight,
+        () =>
+          section(
+            'Habits',
+            undefined,
+            renderHabitRows(store, dayHabitPlanForView(data, config, day).day, day, rerender),
+          ),
+        () => buildElement('div', { style: { height: `${usualHabitsPx}px` } }),
       ),
     renderMoveChips(store, day, rerender),
     done.length > 0 &&

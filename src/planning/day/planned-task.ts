@@ -66,9 +66,8 @@ function drawPlannedTask(store: PlanStore, task: Task, day: DayKey, rerender: ()
   );
   wholeCardOpener(row, open);
   const states = [scheduledStart && 'is-scheduled', starred && 'is-pinned'].filter(Boolean);
-  const item = buildElement(
-    'li',
-    { class: ['planned-task', ...states].join(' ') },
+  const item = makeDiv(
+    ['planned-task', ...states].join(' '),
     row,
     isMoving &&
       renderDecisionChips(store, task, rerender, {

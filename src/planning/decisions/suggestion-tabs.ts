@@ -16,6 +16,7 @@ import { dayPlanOf, type OfferedTask } from '#plan/planning/suggestions.ts';
 import { tasksOfDay } from '#plan/tasks/task-queries.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { drawStretches } from '#tasks/row/late-rows.ts';
 import { doWithUndo } from './decide.ts';
 import { chosenSuggestionTab, overdueShown, type RowsShown, suggestedShown } from './decision-state.ts';
 import { renderSuggestionCard, type SuggestionCardOptions } from './suggestion-card.ts';
@@ -161,9 +162,11 @@ function drawSuggestionTabs(
   if (!open) return undefined;
 
   const card = (task: Task, why: string) => renderSuggestionCard(store, task, why, { day, move, rerender });
-  const tasks = open.first?.(open.shown?.rows ?? open.count).map(({ task, why }) => card(task, why)) ?? [
-    renderActiveGoalsList(store, { day, rerender, taskRow: (task) => card(task, 'No date') }),
-  ];
+  const tasks = open.first
+    ? drawStretches(open.id, open.first(open.shown?.rows ?? open.count), (some) =>
+        some.map(({ task, why }) => card(task, why)),
+      )
+    : [renderActiveGoalsList(store, { day, rerender, taskRow: (task) => card(task, 'No date') })];
   const buttons = [moreButton(open, redraw), open.foot].filter((button) => button !== false);
   // Its cards stay where they are when one of them goes.
   const panel = standingDiv('suggestions-panel', [

@@ -19,6 +19,7 @@ import { longDayWord } from '#planning/day-words.ts';
 import { changePlanningSteps, planningSteps } from '#planning/planner-state.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { drawStretches } from '#tasks/row/late-rows.ts';
 import { renderPlannedRow, renderSourceRow } from './step-task.ts';
 
 const mostRows = 20;
@@ -159,7 +160,9 @@ function renderPlan(
     dayAddBar(store, day, rerender),
     makeDiv(
       'steps-tasks',
-      tasks.sort(inOrderOfPlan).map((task) => renderPlannedRow(store, task, day, rerender)),
+      drawStretches('planned', tasks.sort(inOrderOfPlan), (some) =>
+        some.map((task) => renderPlannedRow(store, task, day, rerender)),
+      ),
     ),
   );
 }
