@@ -2,6 +2,8 @@ import { registerBoardPieces } from '#boards/board-pieces.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { registerOpeners } from '#shell/openers.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import { placeFor } from '#shell/place-for.ts';
 
 // Goals, pillars and visions as the rest of the application knows them. Their screens load ahead of their use.
 
@@ -31,3 +33,6 @@ whenShellStarts((shell) => {
     shell.follow();
   });
 });
+
+const visionBoard = aheadOfUse(() => import('./visions/vision-board.ts'));
+registerPages({ vision: ({ rerender }) => placeFor(visionBoard, rerender) });

@@ -1,35 +1,19 @@
 import './vision-card.css';
-import { cachedImageUrl, loadImageUrl } from '#cloud/image-store.ts';
 import { utcDateOfKey } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
-import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { photoView } from '#notes/pictures/photo-view.ts';
 import type { VisionCardField } from '#plan/boards/display-options.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { goalCategory, goalCategoryLabels } from '#plan/goals/goal-categories.ts';
 import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById, userPillarId } from '#plan/goals/pillars.ts';
+import { hasPhoto } from '#plan/goals/visions.ts';
 import { routeText } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const monthAndYear = new Intl.DateTimeFormat(undefined, { month: 'short', year: 'numeric', timeZone: 'UTC' });
-
-/** The photo of a goal; it says so when the photo is not on this device. */
-export function visionCardPhoto({ photo, title }: Goal): HTMLElement {
-  const area = makeDiv('vcard-photo');
-  const show = (src: string | null | undefined) =>
-    setChildren(
-      area,
-      src
-        ? buildElement('img', { src, alt: title, loading: 'lazy', draggable: false })
-        : makeSpan('vcard-no-photo', 'Photo is on another device'),
-    );
-  const imageId = photo?.imageId ?? '';
-  const address = photo?.url || cachedImageUrl(imageId);
-  if (address) show(address);
-  else void loadImageUrl(imageId).then(show);
-  return area;
-}
 
 function metaLine({ data }: PlanStore, goal: Goal, fields: Record<VisionCardField, boolean>): Child[] {
   const pillar = fields.pillar && pillarById(data, userPillarId(data, goal.pillarId));
@@ -78,7 +62,7 @@ export function renderGoalVisionCard(
         open();
       },
     },
-    fields.photo && (photo?.url || photo?.imageId) && visionCardPhoto(goal),
+    fields.photo && hasPhoto(photo) && photoView('vcard-photo', photo, title),
     parts.length > 0 && makeDiv('vcard-body', parts),
     category === 'achieved' && makeSpan('vcard-stamp', 'Achieved'),
   );

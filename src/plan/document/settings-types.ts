@@ -112,6 +112,26 @@ export interface SomedayColumn {
   name: string;
 }
 
+/** A column of the person's own on the Vision board. */
+export interface VisionBoardColumn {
+  id: string;
+  name: string;
+}
+
+/** How the Vision board looks. */
+export interface VisionBoardSettings {
+  /** Columns for the pillars, unless the person makes their own. */
+  view?: 'pillar' | 'custom';
+  /** Pillar ids in the order of their columns. */
+  order?: string[];
+  /** Pillars without a column, and "~none" for the column of goals without a pillar. */
+  hiddenPillars?: string[];
+  hiddenStages?: string[];
+  customColumns?: VisionBoardColumn[];
+  /** By the id of a vision or goal the own column it stands in, or "~unsorted" for a goal that is to stand in none. */
+  customPlacements?: Record<string, string>;
+}
+
 /** A tab or page of the navigation. */
 export interface NavTab {
   id: string;
@@ -340,8 +360,7 @@ export interface PlanSettings extends UpgradeMarks {
   eventsDone?: Record<string, string>;
   schedule?: LegacySchedule;
 
-  /** How the Vision board looks; its own rules know the other keys. */
-  visionBoard?: { hiddenStages?: string[]; [key: string]: unknown };
+  visionBoard?: VisionBoardSettings;
   goalsSomeday?: { columns?: SomedayColumn[]; [key: string]: unknown };
   milestones?: string[];
   betaNoticeSeen?: boolean;

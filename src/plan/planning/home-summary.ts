@@ -2,8 +2,9 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, monthEnd, monthStart, shortDateLabel } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { activeGoals, goalCategory } from '#plan/goals/goal-categories.ts';
+import { activeGoals } from '#plan/goals/goal-categories.ts';
 import { goalDatesInRange } from '#plan/goals/milestones.ts';
+import { boardGoals, boardVisions } from '#plan/goals/vision-board.ts';
 import { isHabitPlannable } from '#plan/habits/habit-day-plan.ts';
 import { isDayPlanned, isMonthPlanned, isWeekPlanned, weekToPlan } from '#plan/reminders/plan-reminders.ts';
 import { openTasks, overdueCount, tasksOfDay, tasksOfWeek } from '#plan/tasks/task-queries.ts';
@@ -101,17 +102,8 @@ function monthRow(plan: PlanDocument, today: DayKey): StretchOfTime {
   };
 }
 
-const usuallyHiddenStages: readonly string[] = ['dream', 'achieved'];
-
 /** How many pictures the Vision board shows: visions, and goals of the stages that are shown there. */
-function visionCount({ settings, pillarVisions = [], goals }: PlanDocument): number {
-  const hidden = settings.visionBoard?.hiddenStages ?? usuallyHiddenStages;
-  const shownGoals = goals.filter((goal) => {
-    const stage = goalCategory(goal);
-    return stage !== null && goal.showOnBoard !== false && !hidden.includes(stage);
-  });
-  return pillarVisions.filter(({ showOnBoard }) => showOnBoard !== false).length + shownGoals.length;
-}
+const visionCount = (plan: PlanDocument): number => boardVisions(plan).length + boardGoals(plan).length;
 
 /** Where the person stands at a minute of a day. */
 export function homeSummary(plan: PlanDocument, today: DayKey, minute: number): HomeSummary {

@@ -19,6 +19,8 @@ export interface ItemWindowOptions {
   flush: () => void;
   /** The person leaves by Back, Escape or a press beside the window; it may stay open all the same. */
   cancel: () => void;
+  /** What a press beside the window and Back do instead, where leaving is not to cancel. */
+  leave?: () => void;
   /** The item was gone when the window was to be drawn; the window has closed. */
   onGone: () => void;
   /** What stands for the item in the page, for the focus to go back to. */
@@ -77,7 +79,7 @@ function isCovered(): boolean {
 
 /** Opens a window over the page that shows one item with everything in it that can be changed. */
 export function openItemWindow(options: ItemWindowOptions): ItemWindow {
-  const { store, label, draw, flush, cancel, onGone, home, className } = options;
+  const { store, label, draw, flush, cancel, leave = cancel, onGone, home, className } = options;
   const dialog = buildElement('div', {
     class: className ? `tw ${className}` : 'tw',
     role: 'dialog',
@@ -149,7 +151,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     );
   followers.add(follow);
 
-  onPressBeside(scrim, cancel);
+  onPressBeside(scrim, leave);
   dialog.addEventListener('keydown', (event) => holdTab(dialog, event));
   const stopWatching = new AbortController();
   document.addEventListener('keydown', onKey, { signal: stopWatching.signal });
@@ -166,7 +168,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   document.body.classList.add('tw-open');
   document.body.append(scrim);
   const goBack = () => {
-    cancel();
+    leave();
     // It may stay for a question: then Back closes it the next time.
     if (isOpen) releaseBack = pushOverlayHistory(goBack);
   };

@@ -1,0 +1,75 @@
+import { todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { moveInSequence } from '#plan/boards/sequences.ts';
+import type { VisionBoardColumn, VisionBoardSettings } from '#plan/document/settings-types.ts';
+import { categoryStatus, type GoalCategory, goalCategory } from '#plan/goals/goal-categories.ts';
+import { boardPillars, unsortedKey } from '#plan/goals/vision-board.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** Changes how the Vision board looks; the rest of it stays. */
+export function changeBoard(store: PlanStore, changes: VisionBoardSettings): void {
+  store.updateSettings({ visionBoard: { ...store.data.settings.visionBoard, ...changes } });
+}
+
+/** The columns that the person has made, in order. */
+export function ownColumnsOf({ data }: PlanStore): readonly VisionBoardColumn[] {
+  return data.settings.visionBoard?.customColumns ?? [];
+}
+
+/** Puts the column of a pillar before that of another one, or at the end. */
+export function moveBoardColumn(store: PlanStore, pillarId: string, beforeId: string | undefined): void {
+  const ids = boardPillars(store.data).map(({ id }) => id);
+  changeBoard(store, { order: moveInSequence(ids, pillarId, beforeId) });
+}
+
+/**
+ * Puts a vision or goal into a column of the person's own, or into none. A goal would then go where the visions of its
+ * pillar are: `staysUnsorted` keeps it out of there, too.
+ */
+export function placeOnColumn(
+  store: PlanStore,
+  itemId: string,
+  columnId: string | undefined,
+  staysUnsorted = false,
+): void {
+  const { [itemId]: _, ...others } = store.data.settings.visionBoard?.customPlacements ?? {};
+  const place = columnId ?? (staysUnsorted ? unsortedKey : undefined);
+  changeBoard(store, { customPlacements: place ? { ...others, [itemId]: place } : others });
+}
+
+/** Gives a goal the stage and the pillar of the cell that it was dropped on. */
+export function moveGoalToCell(
+  store: PlanStore,
+  goalId: string,
+  category: GoalCategory,
+  pillarId: string,
+): void {
+  const goal = recordById(store.data.goals, goalId);
+  if (!goal) return;
+  const { status } = categoryStatus(category);
+  if (goal.status === status && goal.pillarId === pillarId) return;
+  const isReached = category === 'achieved' && goalCategory(goal) !== 'achieved' && !goal.achievedAt;
+  store.batch('Moved the goal', () =>
+    store.updateGoal(goalId, { status, pillarId, ...(isReached && { achievedAt: todayKey() }) }),
+  );
+}
+
+/** Adds a column of the person's own, as the last one. */
+export function addColumn(store: PlanStore, name: string): void {
+  changeBoard(store, { customColumns: [...ownColumnsOf(store), { id: store.id('vc'), name }] });
+}
+
+/** Gives a column of the person's own another name. */
+export function renameColumn(store: PlanStore, columnId: string | undefined, name: string): void {
+  const customColumns = ownColumnsOf(store).map((each) => (each.id === columnId ? { ...each, name } : each));
+  changeBoard(store, { customColumns });
+}
+
+/** Takes a column away; what stood in it stays on the board. */
+export function removeColumn(store: PlanStore, columnId: string): void {
+  const placements = Object.entries(store.data.settings.visionBoard?.customPlacements ?? {});
+  changeBoard(store, {
+    customColumns: ownColumnsOf(store).filter(({ id }) => id !== columnId),
+    customPlacements: Object.fromEntries(placements.filter(([, column]) => column !== columnId)),
+  });
+}

@@ -1,0 +1,150 @@
+import './board-settings.css';
+import { buildCheckList } from '#foundation/ui/choices.ts';
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { renameableLabel } from '#foundation/ui/fields.ts';
+import { selectRow } from '#foundation/ui/setting-rows.ts';
+import { openSideWindow, settingsRow } from '#foundation/ui/side-window.ts';
+import type { VisionBoardColumn } from '#plan/document/settings-types.ts';
+import { goalCategoryPlurals } from '#plan/goals/goal-categories.ts';
+import {
+  boardPillars,
+  boardStages,
+  hiddenStages,
+  isNoPillarShown,
+  noPillarKey,
+  pillarBoard,
+  shownStages,
+} from '#plan/goals/vision-board.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { changeBoard, ownColumnsOf, removeColumn, renameColumn } from './board-changes.ts';
+
+/** Tells the settings of the Vision board from other windows at the side. */
+export const boardSettingsKey = 'vision-board';
+
+const views = [
+  { id: 'pillar', label: 'By pillar' },
+  { id: 'custom', label: 'Custom columns' },
+] as const;
+
+function rowChips(store: PlanStore, changed: () => void): HTMLElement {
+  const choices = boardStages.map((id) => ({
+    id,
+    label: id === 'vision' ? 'Vision' : goalCategoryPlurals[id],
+  }));
+  return buildCheckList(choices, shownStages(store.data), (picked) => {
+    const known: readonly string[] = boardStages;
+    const others = hiddenStages(store.data).filter((stage) => !known.includes(stage));
+    changeBoard(store, { hiddenStages: [...others, ...known.filter((stage) => !picked.includes(stage))] });
+    changed();
+  });
+}
+
+function pillarChips(store: PlanStore, changed: () => void): HTMLElement {
+  const { data } = store;
+  const hidden = data.settings.visionBoard?.hiddenPillars ?? [];
+  const choices = [
+    ...boardPillars(data).map(({ id, name }) => ({ id, label: name })),
+    { id: noPillarKey, label: 'No pillar' },
+  ];
+  const isShown = (id: string) =>
+    id === noPillarKey ? isNoPillarShown(data, pillarBoard(data).looseGoals) : !hidden.includes(id);
+  const shown = choices.map(({ id }) => id).filter(isShown);
+  return buildCheckList(choices, shown, (picked) => {
+    changeBoard(store, {
+      hiddenPillars: choices.map(({ id }) => id).filter((id) => !picked.includes(id)),
+    });
+    changed();
+  });
+}
+
+function columnLine(store: PlanStore, { id, name }: VisionBoardColumn, changed: () => void): HTMLElement {
+  const move = (sign: string, way: string, step: number) => {
+    const button = makeButton(
+      'icon-btn',
+      () => {
+        const columns = [...ownColumnsOf(store)];
+        const at = columns.findIndex((column) => column.id === id);
+        const other = columns[at + step];
+        const own = columns[at];
+        if (!own || !other) return;
+        columns[at] = other;
+        columns[at + step] = own;
+        changeBoard(store, { customColumns: columns });
+        changed();
+      },
+      sign,
+    );
+    button.title = `Move ${name} ${way}`;
+    button.ariaLabel = button.title;
+    return button;
+  };
+  const placements = Object.values(store.data.settings.visionBoard?.customPlacements ?? {});
+  const { length: placed } = placements.filter((column) => column === id);
+  const line = makeDiv(
+    'vb-column-line',
+    renameableLabel(name, 'vb-column-name', (typed) => {
+      renameColumn(store, id, typed);
+      changed();
+    }),
+    move('↑', 'earlier', -1),
+    move('↓', 'later', 1),
+    confirmButton({
+      label: 'Remove',
+      confirm: placed > 0 ? `Move ${placed} to Unsorted` : 'Delete column',
+      title: placed > 0 ? 'Its visions and goals stay on the Vision board.' : 'Remove this column.',
+      key: `vision-column:${id}`,
+      onConfirm() {
+        removeColumn(store, id);
+        changed();
+      },
+    }),
+  );
+  line.dataset.record = `column:${id}`;
+  return line;
+}
+
+/** Opens what can be set about the Vision board. */
+export function openVisionBoardSettings(store: PlanStore, redrawBoard: () => void): void {
+  openSideWindow({
+    key: boardSettingsKey,
+    onClose: redrawBoard,
+    draw(redraw) {
+      const changed = () => {
+        redrawBoard();
+        redraw();
+      };
+      const view = store.data.settings.visionBoard?.view ?? 'pillar';
+      const isCustom = view === 'custom';
+      const organize = selectRow('Organize', view, views, (picked) => {
+        changeBoard(store, { view: picked });
+        changed();
+      });
+      const columns = ownColumnsOf(store).map((column) => columnLine(store, column, changed));
+      return {
+        kind: 'Page',
+        name: 'Vision board',
+        panes: [
+          {
+            id: 'general',
+            label: 'General',
+            body: [
+              organize,
+              settingsRow('Rows', rowChips(store, changed), { wide: true }),
+              !isCustom && settingsRow('Pillars', pillarChips(store, changed), { wide: true }),
+            ],
+          },
+          {
+            id: 'columns',
+            label: 'Custom columns',
+            body: [
+              isCustom &&
+                columns.length > 0 &&
+                settingsRow('Columns', makeDiv('vb-column-lines', columns), { wide: true }),
+            ],
+          },
+        ],
+      };
+    },
+  });
+}

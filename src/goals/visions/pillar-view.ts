@@ -1,0 +1,236 @@
+import { renderAddField } from '#boards/add-field.ts';
+import { bindDropTarget, bindSortableDrop } from '#foundation/ui/drop-targets.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import type { Pillar } from '#plan/document/goal-types.ts';
+import { type GoalCategory, goalCategory, goalCategoryLabels } from '#plan/goals/goal-categories.ts';
+import { pillarColor } from '#plan/goals/pillar-colours.ts';
+import {
+  type BoardStage,
+  boardPillars,
+  type PillarColumn,
+  pillarBoard,
+  shownStages,
+} from '#plan/goals/vision-board.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { addNewGoal } from '#tasks/capture/add-new-item.ts';
+import { moveBoardColumn, moveGoalToCell } from './board-changes.ts';
+import { boardField } from './board-state.ts';
+import { bindSidewaysDrag } from './sideways-drag.ts';
+import { renderVisionCard } from './vision-card.ts';
+import { addCardButton, cardList, renderBoardGoal } from './vision-cells.ts';
+import { addVisionAndEdit } from './vision-editor.ts';
+
+type Navigation = Pick<ShellHooks, 'go'>;
+
+const goalCardFields = { photo: true, title: true, date: true, outcome: false, pillar: false, stage: false };
+
+const stageLabel = (stage: BoardStage) => (stage === 'vision' ? 'Vision' : goalCategoryLabels[stage]);
+
+/** The visions of a column, in an order that the person gives them. */
+function visionCell(store: PlanStore, { pillar, visions }: PillarColumn, redraw: () => void): HTMLElement {
+  const cards = visions.map((vision) => renderVisionCard(store, vision, redraw));
+  if (!pillar) return cardList(cards, undefined);
+  const add = addCardButton(`A new vision for ${pillar.name}`, () =>
+    addVisionAndEdit(store, pillar.id, redraw),
+  );
+  const cell = cardList(cards, add);
+  const ids = visions.map(({ id }) => id);
+  bindSortableDrop(cell, '.vision-card', {
+    kind: 'pvision',
+    accepts: ({ id }) => ids.includes(id),
+    drop({ id }, index) {
+      store.batch('Moved a vision', () => store.reorderPillarVision(ids, id, index));
+      redraw();
+    },
+  });
+  return cell;
+}
+
+/** The button that adds a goal, or the field that it has opened. */
+function goalAdder(
+  store: PlanStore,
+  { id, name }: Pillar,
+  stage: GoalCategory,
+  redraw: () => void,
+): HTMLElement {
+  const word = goalCategoryLabels[stage].toLowerCase();
+  const place = `${id}:${stage}`;
+  const open = boardField.value;
+  if (open?.place !== place) {
+    return addCardButton(`A new ${word} under ${name}`, () => {
+      boardField.value = { place, text: '' };
+      redraw();
+    });
+  }
+  const field = renderAddField({
+    placeholder: `A ${word}…`,
+    text: open.text,
+    onType: (text) => {
+      open.text = text;
+    },
+    onFinish(title) {
+      boardField.value = undefined;
+      if (title) addNewGoal(store, title, { pillarId: id, stage });
+      redraw();
+    },
+  });
+  // Leaving the field adds what it holds.
+  return makeDiv(
+    'vb-adder',
+    field,
+    makeButton('mini-btn', () => field.blur(), 'Add'),
+  );
+}
+
+/** The goals of a column that are at one stage. What is dropped there comes to that stage, and to its pillar. */
+function goalCell(
+  store: PlanStore,
+  { pillar, goals }: PillarColumn,
+  stage: GoalCategory,
+  redraw: () => void,
+): HTMLElement {
+  const cards = goals
+    .filter((goal) => goalCategory(goal) === stage)
+    .map((goal) => renderBoardGoal(store, goal, redraw, goalCardFields));
+  const cell = cardList(cards, pillar && goalAdder(store, pillar, stage, redraw));
+  if (pillar) {
+    bindDropTarget(cell, {
+      kind: 'vision',
+      drop({ id }) {
+        moveGoalToCell(store, id, stage, pillar.id);
+        redraw();
+      },
+    });
+  }
+  return cell;
+}
+
+function renderCell(
+  store: PlanStore,
+  column: PillarColumn,
+  stage: BoardStage,
+  redraw: () => void,
+): HTMLElement {
+  return stage === 'vision' ? visionCell(store, column, redraw) : goalCell(store, column, stage, redraw);
+}
+
+/** The head of a column, which leads to its pillar. */
+function columnHead({ data }: PlanStore, pillar: Pillar | undefined, { go }: Navigation): HTMLElement {
+  if (!pillar) return makeSpan('vb-head is-none', makeSpan('glyph', '·'), 'No pillar');
+  const { id, name, glyph } = pillar;
+  const colour = pillarColor(data, pillar);
+  const head = makeButton(
+    'vb-head',
+    () => go('pillar', id),
+    glyph ? renderGlyph(glyph, colour, 17) : makeSpan('glyph', '•'),
+    makeSpan('vb-name', name),
+  );
+  head.style.setProperty('--tint', colour);
+  head.dataset.record = `pillar:${id}`;
+  return head;
+}
+
+/** The columns one under another, each with its rows. */
+function stack(
+  columns: readonly PillarColumn[],
+  stages: readonly BoardStage[],
+  head: (column: PillarColumn) => HTMLElement,
+  cell: (column: PillarColumn, stage: BoardStage) => HTMLElement,
+): HTMLElement {
+  return makeDiv(
+    'vb-stack',
+    columns.map((column) =>
+      buildElement(
+        'section',
+        { class: 'vb-column' },
+        buildElement('h2', null, head(column)),
+        stages.map((stage) => [
+          buildElement('h3', { class: 'vb-row-name' }, stageLabel(stage)),
+          cell(column, stage),
+        ]),
+      ),
+    ),
+  );
+}
+
+/** The columns side by side, their rows at one height. */
+function table(
+  columns: readonly PillarColumn[],
+  stages: readonly BoardStage[],
+  head: (column: PillarColumn) => HTMLElement,
+  cell: (column: PillarColumn, stage: BoardStage) => HTMLElement,
+): HTMLElement {
+  return makeDiv(
+    'vb-scroll',
+    buildElement(
+      'table',
+      { class: 'vb-table', style: { '--columns': columns.length } },
+      buildElement(
+        'thead',
+        null,
+        buildElement(
+          'tr',
+          null,
+          buildElement('td', { class: 'vb-corner' }),
+          columns.map((column) => buildElement('th', { scope: 'col' }, head(column))),
+        ),
+      ),
+      buildElement(
+        'tbody',
+        null,
+        stages.map((stage) =>
+          buildElement(
+            'tr',
+            null,
+            buildElement('th', { class: 'vb-row-name', scope: 'row' }, makeSpan('', stageLabel(stage))),
+            columns.map((column) => buildElement('td', null, cell(column, stage))),
+          ),
+        ),
+      ),
+    ),
+  );
+}
+
+function noColumns({ data }: PlanStore, { go }: Navigation): HTMLElement {
+  const hasPillars = boardPillars(data).length > 0;
+  return makeDiv(
+    'vb-none',
+    buildElement('p', null, hasPillars ? 'No columns shown' : 'No visions yet'),
+    makeButton('mini-btn is-main', () => go('pillars'), hasPillars ? 'All pillars' : 'Add a pillar'),
+  );
+}
+
+/** The Vision board with a column for each pillar. */
+export function renderPillarView(store: PlanStore, redraw: () => void, navigation: Navigation): HTMLElement {
+  const { columns } = pillarBoard(store.data);
+  if (columns.length === 0) return noColumns(store, navigation);
+  const stages = shownStages(store.data);
+  const cell = (column: PillarColumn, stage: BoardStage) => renderCell(store, column, stage, redraw);
+  const plainHead = ({ pillar }: PillarColumn) => columnHead(store, pillar, navigation);
+  if (isPhoneWidth()) return stack(columns, stages, plainHead, cell);
+
+  const heads = new Map<HTMLElement, string>();
+  return table(
+    columns,
+    stages,
+    (column) => {
+      const head = plainHead(column);
+      const { pillar } = column;
+      if (!pillar) return head;
+      heads.set(head, pillar.id);
+      head.title = `${pillar.name}. Drag sideways to move this column.`;
+      bindSidewaysDrag(head, {
+        elements: () => [...heads.keys()],
+        drop(before) {
+          moveBoardColumn(store, pillar.id, before && heads.get(before));
+          redraw();
+        },
+      });
+      return head;
+    },
+    cell,
+  );
+}

@@ -1,0 +1,51 @@
+import './vision-board.css';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { afterChange, part } from '#foundation/ui/parts.ts';
+import { isSideWindowOpen } from '#foundation/ui/side-window.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { boardSettingsKey, openVisionBoardSettings } from './board-settings.ts';
+import { renderOwnColumns } from './own-columns.ts';
+import { renderPillarView } from './pillar-view.ts';
+
+function settingsButton(store: PlanStore, redrawAll: () => void): HTMLElement {
+  const isOpen = isSideWindowOpen(boardSettingsKey);
+  const gear = makeButton(
+    isOpen ? 'icon-btn on' : 'icon-btn',
+    () => {
+      openVisionBoardSettings(store, redrawAll);
+      redrawAll();
+    },
+    buildIcon(iconPaths.gear, 16),
+  );
+  gear.title = 'Vision board Settings';
+  gear.ariaLabel = gear.title;
+  gear.ariaPressed = String(isOpen);
+  return gear;
+}
+
+/** Pictures of what the person wants, and their goals, on one page. */
+export function renderVisionBoard(
+  store: PlanStore,
+  redrawAll: () => void,
+  navigation: Pick<ShellHooks, 'go'>,
+): HTMLElement {
+  const redraw = afterChange(redrawAll);
+  return makeDiv(
+    'view vb-view',
+    makeDiv(
+      'vb-top',
+      buildElement('h1', { class: 'page-title' }, 'Vision board'),
+      settingsButton(store, redrawAll),
+    ),
+    part('board', () =>
+      store.data.settings.visionBoard?.view === 'custom'
+        ? renderOwnColumns(store, redraw)
+        : renderPillarView(store, redraw, navigation),
+    ),
+  );
+}
+
+registerPages({ vision: ({ store, rerender, go }) => renderVisionBoard(store, rerender, { go }) });

@@ -1,0 +1,179 @@
+import './vision-editor.css';
+import { recordById } from '#foundation/records.ts';
+import { buildSwitchSelect } from '#foundation/ui/choices.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import type { PillarVision } from '#plan/document/goal-types.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
+import { isBlankVision } from '#plan/goals/visions.ts';
+import { onLeavePage } from '#shell/cells.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { buildPillarLinker } from '#tasks/pillar-chips.ts';
+import { type ItemWindow, openItemWindow, typedSince, windowRow } from '#tasks/window/item-window.ts';
+import { renderVisionPhotos, type VisionView } from './vision-photos.ts';
+
+/** How the editor closes: a vision that was made for it is kept if there is anything in it, or dismissed. */
+type Closing = 'keep' | 'dismiss';
+
+/** Closes the editor that is open; there is one at most. */
+let closeOpened: ((way: Closing) => void) | undefined;
+
+/** Closes the open editor, if there is one. What was typed is stored first. */
+export function closeVisionEditor(way: Closing = 'keep'): void {
+  closeOpened?.(way);
+}
+
+const titleSelector = '.vision-name';
+
+/** Stores what was typed since the last time. */
+function saveTyping(store: PlanStore, vision: PillarVision | undefined, root: ParentNode): void {
+  const title = root.querySelector<HTMLInputElement>(titleSelector);
+  const description = root.querySelector<HTMLTextAreaElement>('.vision-note');
+  if (!vision || !title || !description) return;
+  const typed = {
+    title: typedSince(title)?.trim() ?? vision.title,
+    description: typedSince(description) ?? vision.description,
+  };
+  if (typed.title !== vision.title || typed.description !== vision.description) {
+    store.updatePillarVision(vision.id, typed);
+  }
+}
+
+function textFields({ title, description }: PillarVision, save: () => void): HTMLElement[] {
+  const note = buildElement('textarea', {
+    class: 'cmp-input vision-note',
+    rows: 7,
+    placeholder: 'What you want this part of your life to look like',
+    'aria-label': 'Description',
+    defaultValue: description,
+    onBlur: save,
+  });
+  const name = buildElement('input', {
+    class: 'cmp-input vision-name',
+    type: 'text',
+    placeholder: 'Title',
+    'aria-label': 'Title',
+    autocomplete: 'off',
+    defaultValue: title,
+    onBlur: save,
+    onKeyDown: (event) => {
+      if (event.key !== 'Enter' || event.isComposing) return;
+      event.preventDefault();
+      note.focus();
+    },
+  });
+  return [name, note];
+}
+
+const switches = [
+  ['showTitle', 'Show title'],
+  ['showDescription', 'Show description'],
+  ['showOnBoard', 'Show on Vision board'],
+] as const;
+
+function fieldRows({ store, change }: VisionView, vision: PillarVision): HTMLElement[] {
+  return [
+    ...switches.map(([field, label]) => {
+      const on = vision[field] !== false;
+      return windowRow(label, buildSwitchSelect({ label, on, flip: () => change({ [field]: !on }) }));
+    }),
+    windowRow(
+      'Linked to',
+      buildPillarLinker(store, vision.pillarId, (pillarId) => change({ pillarId })),
+    ),
+  ];
+}
+
+/** Opens everything about a vision over the page; `onClose` draws that. One that is new is kept only if wanted. */
+export function openVisionEditor(
+  store: PlanStore,
+  visionId: string,
+  onClose: () => void,
+  { isNew = false, focusTitle = false }: { isNew?: boolean; focusTitle?: boolean } = {},
+): void {
+  closeVisionEditor();
+  const current = () => recordById(store.pillarVisions, visionId);
+  if (!current()) return;
+  let isStillNew = isNew;
+  let window: ItemWindow | undefined;
+
+  const close = (way: Closing) => {
+    if (closeOpened !== close) return;
+    closeOpened = undefined;
+    window?.close();
+    const vision = current();
+    const isBlank = vision !== undefined && isBlankVision(vision);
+    const isDiscarded = vision !== undefined && isStillNew && (way === 'dismiss' || isBlank);
+    if (isDiscarded) store.discard(() => store.deletePillarVision(visionId));
+    onClose();
+    if (isDiscarded && !isBlank) undoToast(store, 'Discarded', onClose);
+  };
+  const save = () => {
+    isStillNew = false;
+    close('keep');
+  };
+  const remove = () => {
+    closeOpened = undefined;
+    store.deletePillarVision(visionId);
+    window?.close();
+    onClose();
+    undoToast(store, 'Deleted', onClose);
+  };
+  const flush = () => {
+    if (window) saveTyping(store, current(), window.element);
+  };
+
+  const view: VisionView = {
+    store,
+    current,
+    shownPhoto: 0,
+    change(changes: Changes<PillarVision>) {
+      flush();
+      store.updatePillarVision(visionId, changes);
+      view.redraw();
+    },
+    redraw: () => window?.redraw(),
+  };
+  const draw = (vision: PillarVision) => {
+    const cross = makeButton('icon-btn tw-x', () => close('dismiss'), '×');
+    cross.ariaLabel = 'Close';
+    return [
+      makeDiv('tw-main', renderVisionPhotos(view, vision)),
+      makeDiv(
+        'tw-side',
+        makeDiv('tw-head-acts', cross),
+        makeDiv('tw-side-in', makeDiv('tw-fields', textFields(vision, flush), fieldRows(view, vision))),
+        makeDiv(
+          'tw-foot',
+          isStillNew ? makeSpan('') : makeButton('mini-btn tw-delete', remove, 'Delete'),
+          makeButton('mini-btn is-main tw-save', save, 'Save'),
+        ),
+      ),
+    ];
+  };
+  closeOpened = close;
+  window = openItemWindow({
+    store,
+    className: 'is-vision',
+    label: () => current()?.title || 'Vision',
+    draw: () => {
+      const vision = current();
+      return vision && draw(vision);
+    },
+    flush,
+    cancel: () => close('dismiss'),
+    leave: () => close('keep'),
+    onGone: () => close('keep'),
+    home: () => document.querySelector(`[data-pvision="${CSS.escape(visionId)}"]`),
+  });
+  if (focusTitle) window.element.querySelector<HTMLElement>(titleSelector)?.focus();
+}
+
+/** Adds a vision to a pillar and opens it to be filled in. */
+export function addVisionAndEdit(store: PlanStore, pillarId: string, redraw: () => void): void {
+  const { id } = store.addPillarVision(pillarId);
+  redraw();
+  openVisionEditor(store, id, redraw, { isNew: true, focusTitle: true });
+}
+
+onLeavePage(closeVisionEditor);

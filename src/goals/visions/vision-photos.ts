@@ -1,0 +1,150 @@
+import './vision-photos.css';
+import { releaseImage, saveImage } from '#cloud/image-store.ts';
+import type { Photo } from '#foundation/basic-types.ts';
+import { type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { openGlyphPicker } from '#foundation/ui/glyph-picker.ts';
+import { openPictureSheet } from '#notes/pictures/picture-sheet.ts';
+import type { PillarVision } from '#plan/document/goal-types.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
+import { visionPhotos } from '#plan/goals/visions.ts';
+import { moveInList } from '#plan/pages/reorder.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { bindSidewaysDrag } from './sideways-drag.ts';
+import { renderVisionFace } from './vision-face.ts';
+
+/** A vision that is open, and how its parts change it. */
+export interface VisionView {
+  store: PlanStore;
+  /** The vision as it is now; nothing once it is gone. */
+  current: () => PillarVision | undefined;
+  /** Which of its photos is shown large. */
+  shownPhoto: number;
+  /** Stores changes, after what was typed, and draws the vision anew. */
+  change: (changes: Changes<PillarVision>) => void;
+  redraw: () => void;
+}
+
+function showPhoto(view: VisionView, at: number): void {
+  view.shownPhoto = at;
+  view.redraw();
+}
+
+/** The first photo is the main one: the card shows it. */
+function setPhotos(view: VisionView, photos: readonly Photo[], shown: number): void {
+  view.shownPhoto = shown;
+  view.change({ photos: [...photos], photo: photos[0] ?? null });
+}
+
+function addPhoto(view: VisionView): void {
+  const add = (photo: Photo) => {
+    const vision = view.current();
+    if (!vision) {
+      releaseImage(photo.imageId);
+      return;
+    }
+    const photos = [...visionPhotos(vision), photo];
+    setPhotos(view, photos, photos.length - 1);
+  };
+  openPictureSheet({
+    heading: 'Add a photo',
+    onLink: (url) => add({ url }),
+    onFile: async (file) => {
+      const imageId = await saveImage(file);
+      if (imageId) add({ imageId });
+    },
+  });
+}
+
+function removePhoto(view: VisionView, photos: readonly Photo[], at: number): void {
+  setPhotos(view, photos.toSpliced(at, 1), Math.max(0, Math.min(at, photos.length - 2)));
+  releaseImage(photos[at]?.imageId);
+}
+
+function thumbnail(
+  view: VisionView,
+  vision: PillarVision,
+  photos: readonly Photo[],
+  at: number,
+): HTMLElement {
+  const isMain = at === 0;
+  const button = makeButton(
+    at === view.shownPhoto ? 'vision-thumb on' : 'vision-thumb',
+    () => showPhoto(view, at),
+    renderVisionFace(view.store, { ...vision, photo: photos[at] ?? null }, 'card'),
+    isMain && makeSpan('vision-main', 'Main'),
+  );
+  button.ariaLabel = `Photo ${at + 1}${isMain ? ', main photo' : ''}. Drag to reorder.`;
+  button.title = isMain ? 'Main photo. Drag to reorder.' : 'Drag to reorder. First is the main photo.';
+  button.ariaPressed = String(at === view.shownPhoto);
+  return button;
+}
+
+/** All photos in a row, to choose from and to put in order. */
+function carousel(view: VisionView, vision: PillarVision, photos: readonly Photo[]): HTMLElement {
+  const { length } = photos;
+  const step = (label: string, sign: string, by: number) => {
+    const button = makeButton(
+      'icon-btn vision-step',
+      () => showPhoto(view, (view.shownPhoto + by + length) % length),
+      sign,
+    );
+    button.ariaLabel = label;
+    return button;
+  };
+  const thumbnails = photos.map((_photo, at) => thumbnail(view, vision, photos, at));
+  thumbnails.forEach((element, from) => {
+    bindSidewaysDrag(element, {
+      elements: () => thumbnails,
+      drop(before) {
+        const photo = photos[from];
+        const target = before ? thumbnails.indexOf(before) : length;
+        const to = target > from ? target - 1 : target;
+        if (photo) setPhotos(view, moveInList(photos, photo, to), to);
+      },
+    });
+  });
+  return makeDiv(
+    'vision-carousel',
+    step('Previous photo', '‹', -1),
+    makeDiv('vision-thumbs', thumbnails),
+    step('Next photo', '›', 1),
+  );
+}
+
+function iconButtons(view: VisionView, { glyph }: PillarVision): Child {
+  const pick = () => {
+    let picked = glyph;
+    openGlyphPicker(
+      button,
+      {
+        value: glyph,
+        onPick: (chosen) => {
+          picked = chosen;
+        },
+      },
+      () => picked !== glyph && view.change({ glyph: picked }),
+    );
+  };
+  const button = makeButton('mini-btn', pick, glyph ? 'Change icon' : 'Use an icon');
+  return [button, glyph && makeButton('mini-btn', () => view.change({ glyph: undefined }), 'Remove icon')];
+}
+
+/** What a vision looks like, large, with all that can be done about it. */
+export function renderVisionPhotos(view: VisionView, vision: PillarVision): HTMLElement {
+  const photos = visionPhotos(vision);
+  view.shownPhoto = Math.max(0, Math.min(view.shownPhoto, photos.length - 1));
+  const at = view.shownPhoto;
+  const shown = photos[at];
+  const face = renderVisionFace(view.store, { ...vision, photo: shown ?? null }, 'big');
+  return makeDiv(
+    'vision-photos',
+    face ?? makeDiv('vision-face is-big is-none', 'No picture'),
+    photos.length > 1 && carousel(view, vision, photos),
+    makeDiv(
+      'vision-acts',
+      makeButton(shown ? 'mini-btn' : 'mini-btn is-main', () => addPhoto(view), 'Add a photo'),
+      shown && makeButton('mini-btn', () => removePhoto(view, photos, at), 'Remove this photo'),
+      !shown && iconButtons(view, vision),
+    ),
+  );
+}
