@@ -11,7 +11,8 @@ import {
   measureFields,
 } from '#goals/controls/measure-fields.ts';
 import { renderMilestoneEditor } from '#goals/controls/milestone-editor.ts';
-import { goalPhotoButtons, hasPhoto, photoElement } from '#goals/goal-photo.ts';
+import { goalPhotoButtons } from '#goals/goal-photo.ts';
+import { photoView } from '#notes/pictures/photo-view.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import {
@@ -21,6 +22,7 @@ import {
   goalCategoryOrder,
 } from '#plan/goals/goal-categories.ts';
 import { measureKinds } from '#plan/goals/goal-measures.ts';
+import { hasPhoto } from '#plan/goals/visions.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderHorizonField, renderTargetDateField } from './goal-date-fields.ts';
 import { renderGoalLinksField } from './goal-links.ts';
@@ -100,7 +102,7 @@ export function goalPopoverRows(view: GoalView): Child {
   };
   const isOnBoard = goal.showOnBoard !== false;
   return [
-    hasPhoto(photo) && makeDiv('goal-pop-photo', photoElement(photo, goal.title)),
+    hasPhoto(photo) && photoView('goal-pop-photo', photo, goal.title),
     row(
       'Stage',
       selectControl('Stage', goalCategory(goal) ?? 'dream', stages, (category) =>

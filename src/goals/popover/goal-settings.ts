@@ -7,12 +7,14 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import { measureHint, renderMeasureEditor } from '#goals/controls/measure-editor.ts';
 import { lineField } from '#goals/controls/measure-fields.ts';
 import { renderGoalProgressBar } from '#goals/controls/progress-bar.ts';
-import { goalPhotoButtons, hasPhoto, photoElement } from '#goals/goal-photo.ts';
+import { goalPhotoButtons } from '#goals/goal-photo.ts';
+import { photoView } from '#notes/pictures/photo-view.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import { goalKindLabel } from '#plan/goals/goal-categories.ts';
 import { measureKinds } from '#plan/goals/goal-measures.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
+import { hasPhoto } from '#plan/goals/visions.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { settledField } from '#tasks/settled-field.ts';
 import { renderGoalPlan } from './goal-plan.ts';
@@ -24,7 +26,7 @@ export function renderGoalPhotoField(store: PlanStore, goal: Goal, redraw: () =>
   const { photo, title } = goal;
   return makeDiv(
     'goal-photo-field',
-    hasPhoto(photo) && photoElement(photo, title),
+    hasPhoto(photo) && photoView('goal-photo-now', photo, title),
     goalPhotoButtons(store, goal, redraw, 'Add photo'),
   );
 }

@@ -1,8 +1,8 @@
-import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { noteProgress } from '#goals/controls/reach-goal.ts';
 import { moveInSequence } from '#plan/boards/sequences.ts';
 import type { VisionBoardColumn, VisionBoardSettings } from '#plan/document/settings-types.ts';
-import { categoryStatus, type GoalCategory, goalCategory } from '#plan/goals/goal-categories.ts';
+import { categoryStatus, type GoalCategory } from '#plan/goals/goal-categories.ts';
 import { boardPillars, unsortedKey } from '#plan/goals/vision-board.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -45,13 +45,9 @@ export function moveGoalToCell(
   pillarId: string,
 ): void {
   const goal = recordById(store.data.goals, goalId);
-  if (!goal) return;
   const { status } = categoryStatus(category);
-  if (goal.status === status && goal.pillarId === pillarId) return;
-  const isReached = category === 'achieved' && goalCategory(goal) !== 'achieved' && !goal.achievedAt;
-  store.batch('Moved the goal', () =>
-    store.updateGoal(goalId, { status, pillarId, ...(isReached && { achievedAt: todayKey() }) }),
-  );
+  if (!goal || (goal.status === status && goal.pillarId === pillarId)) return;
+  noteProgress(store, goalId, 'Moved the goal', () => store.updateGoal(goalId, { status, pillarId }));
 }
 
 /** Adds a column of the person's own, as the last one. */
