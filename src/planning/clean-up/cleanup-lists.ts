@@ -1,10 +1,11 @@
 import { Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { plural } from '#foundation/text.ts';
-import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { type CleanupList, listsByCleanup } from '#plan/planning/clean-up.ts';
 import { quietButton } from '#planning/decisions/decision-chips.ts';
+import { decisionRow } from '#planning/decisions/decision-row.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const areListsShown = new Remembered(false);
@@ -25,14 +26,14 @@ function listRow(
   });
   return buildElement(
     'li',
-    { class: 'clean-up-row', dataset: { record: `list:${id}` } },
-    makeDiv(
-      'clean-up-row-words',
-      makeSpan('', name),
-      makeSpan('clean-up-place', someday ? 'Not in Clean up tasks' : plural(count, 'loose end')),
+    null,
+    decisionRow(
+      `list:${id}`,
+      name,
+      someday ? 'Not in Clean up tasks' : plural(count, 'loose end'),
+      // What nobody has filed yet can't rest.
+      !recordById(store.data.lists, id)?.isInbox && state,
     ),
-    // What nobody has filed yet can't rest.
-    !recordById(store.data.lists, id)?.isInbox && state,
   );
 }
 

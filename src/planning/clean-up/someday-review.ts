@@ -1,26 +1,18 @@
 import { todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
-import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { somedayLists, somedayTasks } from '#plan/planning/clean-up.ts';
 import { decideWithUndo, doWithUndo } from '#planning/decisions/decide.ts';
 import { quietButton, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
+import { decisionRow, rowTitle } from '#planning/decisions/decision-row.ts';
 import { routeText, type ShellHooks } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask } from '#tasks/change-task.ts';
 import { drawStretches } from '#tasks/row/late-rows.ts';
-
-function row(record: string, title: HTMLElement, says: string, ...actions: Child[]): HTMLElement {
-  return buildElement(
-    'div',
-    { class: 'clean-up-row', dataset: { record } },
-    makeDiv('clean-up-row-words', title, says && makeSpan('clean-up-place', says)),
-    makeDiv('decisions', actions),
-  );
-}
 
 function listRow(
   store: PlanStore,
@@ -31,9 +23,9 @@ function listRow(
     store.setListSomeday(id, false);
     return `${name} is active`;
   };
-  return row(
+  return decisionRow(
     `list:${id}`,
-    buildElement('a', { class: 'clean-up-link', href: `#${routeText('list', id)}` }, name),
+    buildElement('a', { class: 'decision-row-title', href: `#${routeText('list', id)}` }, name),
     plural(open, 'open task'),
     makeButton('mini-btn', () => doWithUndo(store, activate, rerender), 'Make active'),
   );
@@ -50,9 +42,9 @@ function taskRow(store: PlanStore, task: Task, rerender: () => void): HTMLElemen
       },
       rerender,
     );
-  return row(
+  return decisionRow(
     `task:${id}`,
-    makeButton('clean-up-link', () => openScreen('openTaskWindow', store, id, rerender), title),
+    rowTitle(title, () => openScreen('openTaskWindow', store, id, rerender)),
     taskPlaceLabel(store, task),
     makeButton('mini-btn', bringBack('Back on today', 'On today', { scheduledFor: todayKey() }), 'Today'),
     makeButton('mini-btn', bringBack('Out of Someday', 'Back in Clean up tasks', {}), 'Bring back'),
