@@ -11,7 +11,8 @@ import type { ComingUpKind } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { type ComingUpItem, comingUpItems } from '#plan/planning/coming-up-items.ts';
 import { plannerSettings } from '#plan/planning/planner-prefs.ts';
-import { canOpen, openScreen } from '#shell/openers.ts';
+import { routeText } from '#shell/hooks.ts';
+import { openScreen } from '#shell/openers.ts';
 import type { PlannerTab } from '#shell/planner-tab.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { planTask } from '#tasks/change-task.ts';
@@ -92,14 +93,14 @@ function foldButton(rerender: () => void): HTMLElement {
   );
 }
 
-/** Opens what an item stands for, or nothing where there is no screen for it yet. */
-function openerOf(store: PlanStore, item: ComingUpItem, rerender: () => void) {
-  if (item.kind === 'task') return () => openScreen('openTaskWindow', store, item.task.id, rerender);
-  if (item.kind === 'event') {
-    return (el: HTMLElement) => openScreen('openEventPopover', store, item.event, { el, rerender });
+/** Opens what an item stands for, beside its chip where there is a small window for it. */
+function openItem(store: PlanStore, item: ComingUpItem, el: HTMLElement, rerender: () => void): void {
+  if (item.kind === 'task') openScreen('openTaskWindow', store, item.task.id, rerender);
+  else if (item.kind === 'event') openScreen('openEventPopover', store, item.event, { el, rerender });
+  else {
+    const { id } = item.goal;
+    if (!openScreen('openGoalPopover', store, id, rerender, el)) location.hash = routeText('goal', id);
   }
-  if (!canOpen('openGoalPopover')) return undefined;
-  return (anchor: HTMLElement) => openScreen('openGoalPopover', store, item.goal.id, rerender, anchor);
 }
 
 function pull(store: PlanStore, { id, scheduledStart }: Task, day: DayKey, rerender: () => void): void {
@@ -113,13 +114,13 @@ function chip(store: PlanStore, item: ComingUpItem, outlook: Outlook, rerender: 
   const { kind, title, date } = item;
   const isDeadline = kind === 'task' && item.isDeadline;
   const when = shortDayLabel(date);
-  const content = [
+  const main = makeButton(
+    'coming-main',
+    () => openItem(store, item, main, rerender),
     buildIcon(pinIconPath, 12),
     makeSpan('coming-date', isDeadline ? `${when} · due` : when),
     makeSpan('coming-title', kind === 'task' ? title : `${kindNames[kind]}: ${title}`),
-  ];
-  const open = openerOf(store, item, rerender);
-  const main = open ? makeButton('coming-main', () => open(main), content) : makeSpan('coming-main', content);
+  );
   main.title = `${kindNames[kind]}: ${title} — ${when}${isDeadline ? ' (due)' : ''}`;
   const { pullTo, pullLabel } = outlook;
   return buildElement(

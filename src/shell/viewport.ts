@@ -1,3 +1,5 @@
+import { openPicker } from '#foundation/ui/fields.ts';
+
 const zoomedFrom = 1.01;
 const keyboardFrom = 60;
 const focusLeavesMs = 60;
@@ -39,11 +41,7 @@ export function openTimePickerOnClick(): void {
   document.addEventListener('click', ({ target }) => {
     if (!(target instanceof HTMLInputElement) || target.type !== 'time') return;
     if (target.disabled || target.readOnly || target.value) return;
-    try {
-      target.showPicker();
-    } catch {
-      // The field can still be typed in.
-    }
+    openPicker(target);
   });
 }
 
@@ -62,10 +60,6 @@ export function openMenusByKey(): void {
     if (!(target instanceof HTMLSelectElement) || target.multiple || target.size > 1) return;
     if (metaKey || ctrlKey || altKey || !choosingKey.test(key) || target.matches(':open')) return;
     event.preventDefault();
-    try {
-      target.showPicker();
-    } catch {
-      // A menu that cannot open now stays as it is.
-    }
+    openPicker(target);
   });
 }

@@ -15,6 +15,15 @@ export function textInput(placeholder: string, value = ''): HTMLInputElement {
   });
 }
 
+/** Opens the browser's own picker of a field or menu, where it can; both can be used all the same. */
+export function openPicker(field: HTMLInputElement | HTMLSelectElement): void {
+  try {
+    field.showPicker();
+  } catch {
+    // Not every browser has one, and none opens it without a press.
+  }
+}
+
 /** A small box to tick. */
 export function smallCheckbox(on: boolean, label: string): HTMLInputElement {
   return buildElement('input', { class: 'check-small', type: 'checkbox', checked: on, 'aria-label': label });

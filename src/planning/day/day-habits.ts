@@ -3,6 +3,7 @@ import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { clockText } from '#foundation/dates.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { openPicker } from '#foundation/ui/fields.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -44,14 +45,17 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey, rerender: () =
   const usual = habitTime(habit);
 
   /** The focus goes along to what is drawn, unless the person is somewhere else by then. */
-  const edit = (what: string | undefined) => {
+  const edit = (what: string | undefined, byPointer = false) => {
     timeEditorFor.value = what;
     rerender();
     setTimeout(() => {
       const row = document.querySelector(`.day-habit[data-record="habit:${CSS.escape(id)}"]`);
       const { activeElement } = document;
       if (activeElement !== document.body && activeElement !== row) return;
-      row?.querySelector<HTMLElement>('.day-habit-clock')?.focus();
+      const control = row?.querySelector<HTMLElement>('.day-habit-clock');
+      control?.focus();
+      // Whoever came by key types.
+      if (byPointer && control instanceof HTMLInputElement) openPicker(control);
     });
   };
   const set = (wanted: ClockTime | undefined) => {
@@ -61,7 +65,7 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey, rerender: () =
   if (timeEditorFor.value !== key) {
     const button = makeButton(
       time ? 'day-habit-clock mini-btn on' : 'day-habit-clock mini-btn',
-      () => edit(key),
+      ({ detail }) => edit(key, detail > 0),
       time ? clockText(time) : 'Add a time',
     );
     button.title = time

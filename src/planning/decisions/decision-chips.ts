@@ -4,6 +4,7 @@ import { addDays, dayNameShort, isToday, shortDayLabel, todayKey } from '#founda
 import { answer } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { openPicker } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { afterChange } from '#foundation/ui/parts.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -63,11 +64,7 @@ export function openDateField(element: HTMLElement, onPick: (day: DayKey) => voi
   });
   element.replaceWith(field);
   field.focus();
-  try {
-    field.showPicker();
-  } catch {
-    // The date can still be typed.
-  }
+  openPicker(field);
 }
 
 /** A small button that reads as a link: what is decided seldom, or moves on without deciding. */

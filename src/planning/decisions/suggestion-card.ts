@@ -1,6 +1,6 @@
 import './suggestion-card.css';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, dayNameShort, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -9,6 +9,7 @@ import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { repeatPinsDays } from '#plan/tasks/repeat-rules.ts';
 import { describeRepeatRule } from '#plan/tasks/repeat-words.ts';
+import { shortDayWord } from '#planning/day-words.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { decideWithUndo, doWithUndo } from './decide.ts';
@@ -23,13 +24,6 @@ export interface SuggestionCardOptions {
   /** What a press on the main button does, where it does not move the task to the day. */
   move?: { label: string; run: (task: Task, button: HTMLElement) => void } | undefined;
   rerender: () => void;
-}
-
-/** What a day is called on the button that moves a task there. */
-function dayWord(day: DayKey): string {
-  const today = todayKey();
-  if (day === today) return 'Today';
-  return day === addDays(today, 1) ? 'Tomorrow' : dayNameShort(day);
 }
 
 /** Says how a task that was left behind repeats, and offers to leave this one out. */
@@ -67,7 +61,7 @@ function drawSuggestionCard(
   const moveButton = makeButton(
     'mini-btn',
     () => (move ? move.run(task, moveButton) : moveHere()),
-    move?.label ?? `Move to ${dayWord(day)}`,
+    move?.label ?? `Move to ${shortDayWord(day)}`,
   );
 
   const isLaterOpen = answer(() => laterSuggestion.value === id);

@@ -2,6 +2,7 @@ import './month-planner.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, shortDateLabel, todayKey, weekStart } from '#foundation/dates.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { openPicker } from '#foundation/ui/fields.ts';
 import { afterChange, part } from '#foundation/ui/parts.ts';
 import type { MonthFilter } from '#plan/planning/month-items.ts';
 import { plannedFilter } from '#planning/day/planned-filter.ts';
@@ -127,11 +128,7 @@ function pickDay(button: HTMLElement, onPick: (day: DayKey) => void): void {
   field.addEventListener('blur', () => field.remove());
   document.body.append(field);
   field.focus();
-  try {
-    field.showPicker();
-  } catch {
-    field.click();
-  }
+  openPicker(field);
 }
 
 /** Looks five weeks ahead: their days, what is planned on them, and what could be. */
