@@ -1,5 +1,6 @@
-import { buildElement } from '#foundation/ui/element.ts';
-import { editableLinkChips, linkChip } from '#foundation/ui/link-chips.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { addLinkButton, linkChip } from '#foundation/ui/link-chips.ts';
+import { openLinkPicker } from '#foundation/ui/link-picker.ts';
 import type { Pillar } from '#plan/document/goal-types.ts';
 import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById, userPillars } from '#plan/goals/pillars.ts';
@@ -75,15 +76,12 @@ export function buildPillarLinker(
   const ids = pillarId ? [pillarId] : [];
   const { chips, options } = buildPillarChips(store, { ids, onChange: () => {} });
   for (const chip of chips) chip.querySelector('.pillar-chip-x')?.remove();
-  return editableLinkChips({
-    title,
-    lead: chips,
-    chips: [],
-    kinds: [{ kind: 'Pillar', options }],
-    add(key) {
-      const picked = key.slice(optionPrefix.length);
-      if (picked !== pillarId) onPick(picked);
-    },
-    remove: () => {},
-  });
+  const offered = options.map(({ key, label }) => ({ id: key.slice(optionPrefix.length), label }));
+  const choose = () => {
+    const close = openLinkPicker(title, offered, (id) => {
+      close();
+      onPick(id);
+    });
+  };
+  return makeDiv('link-chips', chips, offered.length > 0 && addLinkButton(title, choose));
 }

@@ -29,6 +29,8 @@ export function openRoomPage(store: PlanStore, page: string, query = ''): RoomPa
     },
     rerender: () => keepFocus(document.body, draw),
   };
+  // Windows and toasts lie beside it, and stay when it is drawn anew.
+  const place = document.createElement('main');
   const draw = () => {
     const context: PageContext = {
       store,
@@ -52,12 +54,13 @@ export function openRoomPage(store: PlanStore, page: string, query = ''): RoomPa
       settingsPages: () => pageTable.map(({ id, label }) => ({ id, label, blurb: '', required: false })),
     };
     const screen = pageBuilder(route.page)?.(context);
-    document.body.replaceChildren(...(screen ? [screen] : []));
+    place.replaceChildren(...(screen ? [screen] : []));
   };
   onTestFinished(() => {
     shown.go('start');
     document.body.replaceChildren();
   });
+  document.body.replaceChildren(place);
   shown.go(page, query);
   return shown;
 }

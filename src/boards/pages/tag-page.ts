@@ -4,7 +4,7 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { renameableLabel, textInput } from '#foundation/ui/fields.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { emptyText } from '#foundation/ui/page-text.ts';
+import { emptyText, pageTrail } from '#foundation/ui/page-text.ts';
 import { openSideWindow, settingsRow } from '#foundation/ui/side-window.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { collectLinkedItems } from '#plan/boards/linked-items.ts';
@@ -146,14 +146,9 @@ function renderTagPage(context: PageContext): HTMLElement {
   const notebooks = store.notepads.filter(carries);
   return makeDiv(
     'view',
+    pageTrail('Tags', () => go('tags'), `#${tag}`),
     makeDiv(
-      'tag-crumbs',
-      makeButton('', () => go('tags'), 'Tags'),
-      '/',
-      makeSpan('', `#${tag}`),
-    ),
-    makeDiv(
-      'tag-head',
+      'title-row',
       buildElement(
         'h1',
         { class: 'page-title' },

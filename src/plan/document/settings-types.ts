@@ -94,6 +94,9 @@ export interface PillarGroup {
   name: string;
 }
 
+export type PillarsLayout = 'stacked' | 'columns' | 'rows';
+export type PillarsGrouping = 'none' | 'satisfaction' | 'custom';
+
 /** Which lists or notebooks feed a place. */
 export interface ViewPlacement {
   mode: 'all' | 'pick' | 'out';
@@ -287,6 +290,9 @@ export interface PlanSettings extends UpgradeMarks {
   stages?: Stage[];
   assignees?: CustomAssignee[];
   pillarGroups?: PillarGroup[];
+  /** How the page of all pillars lays them out, and what it puts them into columns by. */
+  pillarsLayout?: PillarsLayout;
+  pillarsGroup?: PillarsGrouping;
   smartKeywords?: SmartKeyword[];
   smartAdd?: Record<string, unknown>;
   dayTimes?: { morning?: ClockTime; afternoon?: ClockTime; evening?: ClockTime };

@@ -4,6 +4,7 @@ import type { Goal } from '#plan/document/goal-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { sortedGoals } from '#plan/goals/goal-categories.ts';
 import { goalOfTask } from '#plan/goals/pillars.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { goalsOfHabit, goalsOfTask, goalsServedByList, uniqueIds } from '#plan/links/record-links.ts';
@@ -36,6 +37,11 @@ export function pillarGoals(plan: PlanDocument, pillarId: string, all = false): 
   return plan.goals
     .filter((goal) => goal.pillarId === pillarId && (all || goal.status === 'active'))
     .sort((a, b) => a.order - b.order);
+}
+
+/** The goals of a pillar that are active, kept for some day or achieved, in that order. */
+export function goalsOfPillar(plan: PlanDocument, pillarId: string): Goal[] {
+  return sortedGoals(plan).filter((goal) => goal.pillarId === pillarId);
 }
 
 /** Whether a task brings a goal on that is worked on, not only kept up. */

@@ -93,6 +93,7 @@ function endOfJune(today: DayKey): DayKey {
 function removeStarterContent(store: PlanStore): void {
   for (const id of [sampleTaskId, ...onboardingTasks.map((task) => task.id)]) store.deleteTask(id);
   store.deleteHabit(sampleHabit.id);
+  for (const { id } of [...(store.data.activity ?? [])]) store.removeActivity(id);
 }
 
 function addTasks(store: PlanStore, listId: string, tasks: readonly SampleTask[]): void {
@@ -166,8 +167,15 @@ function fill(store: PlanStore): void {
   removeStarterContent(store);
   const pillars = {
     life: store.addPillar('Everyday Life', { glyph: '🏡', hue: 160, satisfaction: 3 }).id,
-    work: store.addPillar('Work', { glyph: '💼', hue: 220, satisfaction: 2 }).id,
-    health: store.addPillar('Health', { glyph: '💪', hue: 10, satisfaction: 2 }).id,
+    work: store.addPillar('Work', { glyph: '💼', hue: 220, satisfaction: 2, desiredSatisfaction: 4 }).id,
+    health: store.addPillar('Health', {
+      glyph: '💪',
+      hue: 10,
+      satisfaction: 2,
+      desiredSatisfaction: 5,
+      goingWell: 'Breakfast at the table, and asleep by eleven.',
+      couldImprove: 'Too much sitting. The evenings are free for a walk.',
+    }).id,
   };
   const addGoal = (title: string, pillarId: string, fields: Partial<Goal> = {}) =>
     store.addGoal({ title, pillarId, why: '', cadencePerWeek: null, targetDate: null, ...fields }).id;
@@ -216,6 +224,14 @@ function fill(store: PlanStore): void {
   addHabit(store, 'Weigh in', { kind: 'fixed', days: [1] }, [0], { goalId: weight });
   addHabit(store, 'Go to bed by eleven', undefined, [0, 1, 2, 3, 4, 5, 6], { pillarId: pillars.health });
 
+  const logged: [title: string, daysAgo: number, minutes: number, pillarId: string][] = [
+    ['Movie night with the kids', 1, 120, pillars.life],
+    ['Bike ride along the river', 2, 90, pillars.health],
+    ['Helped Dana prepare her talk', 3, 45, pillars.work],
+  ];
+  for (const [title, daysAgo, minutes, pillarId] of logged) {
+    store.logTime({ title, day: addDays(today, -daysAgo), minutes, pillarId });
+  }
   addNotes(store, certification);
   addDemoCalendar(store, { work: pillars.work, study });
 }

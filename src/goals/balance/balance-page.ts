@@ -1,0 +1,191 @@
+import './balance-page.css';
+import {
+  addDays,
+  durationLabel,
+  isToday,
+  shortDateLabel,
+  shortDayLabel,
+  weekStart,
+} from '#foundation/dates.ts';
+import { groupBy } from '#foundation/grouping.ts';
+import { Remembered } from '#foundation/reads.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
+import { afterChange, part } from '#foundation/ui/parts.ts';
+import { type SelectChoice, selectControl } from '#foundation/ui/setting-rows.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { activityKindLabels } from '#plan/changes/activity.ts';
+import type { ActivityEntry, ActivityKind } from '#plan/document/history-types.ts';
+import { balanceActivity, balanceWeek } from '#plan/goals/balance.ts';
+import { pillarColor } from '#plan/goals/pillar-colours.ts';
+import { pillarById, userPillars } from '#plan/goals/pillars.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { openLogTimeSheet } from './log-time.ts';
+import { renderPillarAudit } from './pillar-audit.ts';
+
+/** How many weeks back the page looks. */
+const weeksBack = new Remembered(0);
+const shownKind = new Remembered<ActivityKind | 'all'>('all');
+
+const mostWeeks = 8;
+
+function weekPicker(redraw: () => void): HTMLElement {
+  const weeks = Array.from({ length: mostWeeks }, (_, back): SelectChoice => {
+    const label =
+      ['This week', 'Last week'][back] ?? `Week of ${shortDateLabel(addDays(weekStart(), -7 * back))}`;
+    return { id: String(back), label };
+  });
+  return selectControl('Week', String(weeksBack.value), weeks, (picked) => {
+    weeksBack.value = Number(picked);
+    redraw();
+  });
+}
+
+function timeRow(
+  name: string,
+  color: string,
+  minutes: number,
+  scale: number,
+  targetMinutes = 0,
+): HTMLElement {
+  const spent = durationLabel(Math.round(minutes));
+  return buildElement(
+    'li',
+    {
+      class: 'balance-time',
+      style: {
+        '--dot': color,
+        '--spent': minutes / scale,
+        '--target': targetMinutes / scale,
+      },
+    },
+    makeSpan('balance-time-name', name),
+    makeSpan('balance-time-bar', targetMinutes > 0 && makeSpan('balance-time-target')),
+    makeSpan('balance-time-sum', targetMinutes > 0 ? `${spent} of ${durationLabel(targetMinutes)}` : spent),
+  );
+}
+
+/** The time that each pillar got in the chosen week, against what it is meant to get. */
+function renderWeek({ data }: PlanStore): HTMLElement {
+  const { pillars, otherMinutes, share } = balanceWeek(data, addDays(weekStart(), -7 * weeksBack.value));
+  const scale = Math.max(
+    60,
+    otherMinutes,
+    ...pillars.flatMap(({ minutes, targetMinutes }) => [minutes, targetMinutes]),
+  );
+  return buildElement(
+    'section',
+    { class: 'balance-part' },
+    sectionHead(
+      'Time by pillar',
+      share === undefined ? 'Nothing done or logged' : `${share}% went to your pillars`,
+    ),
+    buildElement(
+      'ul',
+      null,
+      pillars.map(({ pillar, minutes, targetMinutes }) =>
+        timeRow(pillar.name, pillarColor(data, pillar), minutes, scale, targetMinutes),
+      ),
+      otherMinutes > 0 && timeRow('No pillar', 'var(--ink-faint)', otherMinutes, scale),
+    ),
+  );
+}
+
+const kinds: readonly SelectChoice<ActivityKind | 'all'>[] = [
+  { id: 'all', label: 'All' },
+  ...(['done', 'missed', 'moved', 'deleted', 'logged'] as const).map((id) => ({
+    id,
+    label: activityKindLabels[id],
+  })),
+];
+
+function entryRow(store: PlanStore, entry: ActivityEntry, redraw: () => void): HTMLElement {
+  const { id, kind, what, title, pillarId, minutes, from, to } = entry;
+  const pillar = pillarById(store.data, pillarId);
+  const dayOf = (day: typeof from) => (day ? shortDateLabel(day) : 'No date');
+  const facts: Child[] = [
+    pillar &&
+      makeSpan(
+        'balance-pillar',
+        buildElement('span', { class: 'pillar-dot', style: { '--dot': pillarColor(store.data, pillar) } }),
+        pillar.name,
+      ),
+    kind === 'logged' && minutes && makeSpan('', durationLabel(minutes)),
+    kind === 'moved'
+      ? makeSpan('', `${dayOf(from)} → ${dayOf(to)}`)
+      : what === 'event' && makeSpan('', 'Event'),
+  ];
+  const remove = () => {
+    store.removeActivity(id);
+    redraw();
+    undoToast(store, `Removed ${title}`, redraw);
+  };
+  const cross = kind === 'logged' && makeButton('icon-btn', remove, '×');
+  if (cross) {
+    cross.title = 'Remove';
+    cross.ariaLabel = `Remove ${title}`;
+  }
+  return buildElement(
+    'li',
+    { class: 'balance-row', dataset: { record: `activity:${id}` } },
+    makeSpan(`balance-kind is-${kind}`, activityKindLabels[kind]),
+    makeDiv('balance-words', makeSpan('', title), facts.some(Boolean) && makeDiv('balance-facts', facts)),
+    cross,
+  );
+}
+
+/** What happened to tasks and events, and the time that was logged, day by day. */
+function renderActivity(store: PlanStore, redraw: () => void): HTMLElement {
+  const days = groupBy(balanceActivity(store.data, shownKind.value), ({ day }) => day);
+  const show = selectControl('Show', shownKind.value, kinds, (picked) => {
+    shownKind.value = picked;
+    redraw();
+  });
+  return buildElement(
+    'section',
+    { class: 'balance-part' },
+    makeDiv('balance-head', sectionHead('Activity'), show),
+    days.size === 0 && emptyText('Nothing yet.'),
+    [...days].map(([day, entries]) => [
+      buildElement('h3', { class: 'balance-group' }, isToday(day) ? 'Today' : shortDayLabel(day)),
+      buildElement(
+        'ul',
+        null,
+        entries.map((entry) => entryRow(store, entry, redraw)),
+      ),
+    ]),
+  );
+}
+
+/** Where the person's time goes, what counts for no pillar yet, and what happened. */
+export function renderBalancePage(
+  store: PlanStore,
+  redrawAll: () => void,
+  go?: (page: string) => void,
+): HTMLElement {
+  const redraw = afterChange(redrawAll);
+  const head = makeDiv(
+    'title-row',
+    buildElement('h1', { class: 'page-title' }, 'Balance'),
+    weekPicker(redraw),
+    makeButton('mini-btn', () => openLogTimeSheet(store, redraw), 'Log it'),
+  );
+  if (userPillars(store.data).length === 0) {
+    return makeDiv(
+      'view',
+      head,
+      emptyText('No pillars yet.'),
+      go && makeButton('mini-btn', () => go('pillars'), 'Add a pillar'),
+    );
+  }
+  return makeDiv(
+    'view',
+    head,
+    part('week', () => renderWeek(store)),
+    part('audit', () => renderPillarAudit(store, redraw)),
+    part('activity', () => renderActivity(store, redraw)),
+  );
+}
+
+registerPages({ balance: ({ store, rerender, go }) => renderBalancePage(store, rerender, go) });

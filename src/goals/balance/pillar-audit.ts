@@ -1,0 +1,117 @@
+import { shortDayLabel } from '#foundation/dates.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
+import { calendarName } from '#plan/calendar/calendar-sources.ts';
+import type { CalendarSource } from '#plan/document/calendar-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { type BalanceList, pillarAudit } from '#plan/goals/balance.ts';
+import { pillarById } from '#plan/goals/pillars.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { buildPillarLinker } from '#tasks/pillar-chips.ts';
+
+const mostTasks = 25;
+
+/** What is done about something that the audit lists; the page is drawn anew after it. */
+interface AuditChoices {
+  pillarId?: string | null | undefined;
+  setPillar: (pillarId: string) => void;
+  isLeftOut?: boolean;
+  /** Leaves it out of the balance, or counts it again; some things can't be left out. */
+  leaveOut?: (on: boolean) => void;
+  redraw: () => void;
+}
+
+/** Picks the pillar for which something counts; what is left out is counted again by that. */
+export function balancePillarPick(
+  store: PlanStore,
+  { pillarId, setPillar, isLeftOut = false, leaveOut, redraw }: AuditChoices,
+): HTMLElement {
+  const pick = (picked: string) => {
+    store.batch(`Linked to ${pillarById(store.data, picked)?.name ?? ''}`, () => {
+      if (isLeftOut) leaveOut?.(false);
+      setPillar(picked);
+    });
+    redraw();
+  };
+  const leave = () => {
+    leaveOut?.(!isLeftOut);
+    redraw();
+  };
+  return makeDiv(
+    'balance-pick',
+    buildPillarLinker(store, pillarId, pick),
+    leaveOut && makeButton('mini-btn', leave, isLeftOut ? 'Count it' : 'Leave out'),
+  );
+}
+
+function auditRow(record: string, name: Child, detail: string | false, pick: HTMLElement): HTMLElement {
+  return buildElement(
+    'li',
+    { class: 'balance-row', dataset: { record } },
+    makeDiv('balance-words', makeSpan('', name), detail && makeDiv('balance-facts', detail)),
+    pick,
+  );
+}
+
+/** Lists what counts for no pillar, so that the person can say for which, or leave it out for good. */
+export function renderPillarAudit(store: PlanStore, redraw: () => void): HTMLElement {
+  const { calendars, lists, tasks, leftOut } = pillarAudit(store.data);
+
+  const calendarRow = (source: CalendarSource, isLeftOut = false) => {
+    const { id } = source;
+    const pick = balancePillarPick(store, {
+      pillarId: isLeftOut ? source.pillarId : null,
+      setPillar: (pillarId) => store.updateSource(id, { pillarId }),
+      isLeftOut,
+      leaveOut: (on) => store.updateSource(id, { offBalance: on || undefined }),
+      redraw,
+    });
+    return auditRow(`source:${id}`, calendarName(source), isLeftOut && 'Calendar', pick);
+  };
+  const listRow = ({ list, board }: BalanceList, isLeftOut = false) => {
+    const { id } = list;
+    const pick = balancePillarPick(store, {
+      pillarId: isLeftOut ? list.pillarId : null,
+      setPillar: (pillarId) => store.setListPillar(id, pillarId),
+      isLeftOut,
+      leaveOut: (on) => store.setListOffBalance(id, on),
+      redraw,
+    });
+    const name = board.glyph ? [renderGlyph(board.glyph), ' ', list.name] : list.name;
+    return auditRow(`list:${id}`, name, isLeftOut && 'List', pick);
+  };
+  const taskRow = ({ id, title, scheduledFor }: Task) => {
+    const setPillar = (pillarId: string) => store.setPillars('task', id, [pillarId]);
+    const pick = balancePillarPick(store, { setPillar, redraw });
+    return auditRow(`task:${id}`, title, !!scheduledFor && shortDayLabel(scheduledFor), pick);
+  };
+  const group = (title: string, rows: readonly HTMLElement[]) =>
+    rows.length > 0 && [
+      buildElement('h3', { class: 'balance-group' }, title),
+      buildElement('ul', null, rows),
+    ];
+
+  const more = tasks.length - mostTasks;
+  const isClean = calendars.length + lists.length + tasks.length === 0;
+  return buildElement(
+    'section',
+    { class: 'balance-part' },
+    sectionHead('Pillar audit'),
+    group(
+      'Calendars',
+      calendars.map((source) => calendarRow(source)),
+    ),
+    group(
+      'Lists',
+      lists.map((list) => listRow(list)),
+    ),
+    group('Tasks', tasks.slice(0, mostTasks).map(taskRow)),
+    more > 0 && makeDiv('balance-more', `${more} more ${more === 1 ? 'task' : 'tasks'}`),
+    isClean && emptyText('Everything is in a pillar.'),
+    group('Left out', [
+      ...leftOut.calendars.map((source) => calendarRow(source, true)),
+      ...leftOut.lists.map((list) => listRow(list, true)),
+    ]),
+  );
+}

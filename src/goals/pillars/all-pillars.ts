@@ -1,0 +1,119 @@
+import './all-pillars.css';
+import { Remembered } from '#foundation/reads.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { showFieldError, textInput } from '#foundation/ui/fields.ts';
+import { sectionHead } from '#foundation/ui/page-text.ts';
+import { afterChange, kept } from '#foundation/ui/parts.ts';
+import { type SelectChoice, selectControl } from '#foundation/ui/setting-rows.ts';
+import { nameTaken, nameTakenMessage } from '#plan/document/names.ts';
+import type { PillarsGrouping, PillarsLayout, PlanSettings } from '#plan/document/settings-types.ts';
+import { userPillars } from '#plan/goals/pillars.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderPillarColumns } from './pillar-columns.ts';
+
+/** Whether the person is naming a new pillar. */
+const isComposing = new Remembered(false);
+
+const layouts: readonly SelectChoice<PillarsLayout>[] = [
+  { id: 'stacked', label: 'Stacked' },
+  { id: 'columns', label: 'Columns' },
+  { id: 'rows', label: 'Rows' },
+];
+
+const groupings: readonly SelectChoice<PillarsGrouping>[] = [
+  { id: 'none', label: 'None' },
+  { id: 'satisfaction', label: 'Satisfaction' },
+  { id: 'custom', label: 'Custom' },
+];
+
+function viewControls(store: PlanStore, redraw: () => void): HTMLElement {
+  const { pillarsLayout = 'stacked', pillarsGroup = 'none' } = store.data.settings;
+  const set = (changes: Partial<PlanSettings>) => {
+    store.updateSettings(changes);
+    redraw();
+  };
+  const control = (name: string, select: HTMLSelectElement) =>
+    makeDiv('pillars-control', buildElement('span', { 'aria-hidden': 'true' }, name), select);
+  return makeDiv(
+    'pillars-controls',
+    pillarsGroup === 'none' &&
+      control(
+        'Layout',
+        selectControl('Layout', pillarsLayout, layouts, (picked) => set({ pillarsLayout: picked })),
+      ),
+    control(
+      'Group',
+      selectControl('Group', pillarsGroup, groupings, (picked) => set({ pillarsGroup: picked })),
+    ),
+  );
+}
+
+/** Takes the name of a new pillar. What is typed stays through redraws, as the element does. */
+const renderComposer = kept(
+  () => 'new pillar',
+  (store: PlanStore, redraw: () => void): HTMLElement => {
+    const close = () => {
+      isComposing.value = false;
+      redraw();
+    };
+    const name = textInput('Health, Marriage, Money, Craft…');
+    name.ariaLabel = 'Name';
+    const create = () => {
+      const typed = name.value.trim();
+      if (nameTaken(store.data, 'pillar', typed)) {
+        showFieldError(name, nameTakenMessage('pillar', typed));
+        return;
+      }
+      if (typed) store.addPillar(typed);
+      close();
+    };
+    name.addEventListener('keydown', (event) => {
+      if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+      event.preventDefault();
+      event.stopPropagation();
+      if (event.key === 'Enter') create();
+      else close();
+    });
+    queueMicrotask(() => name.focus());
+    return buildElement(
+      'section',
+      { class: 'pillar-composer', 'aria-label': 'A new pillar' },
+      buildElement('h3', null, 'A new pillar'),
+      makeDiv('pillar-composer-name', name),
+      makeButton('mini-btn is-main', create, 'Create'),
+      makeButton('mini-btn', close, 'Cancel'),
+    );
+  },
+);
+
+/** The areas of the person's life, in the order and the columns that they give them. */
+export function renderAllPillarsPage(
+  store: PlanStore,
+  redrawAll: () => void,
+  { go }: Pick<ShellHooks, 'go'>,
+): HTMLElement {
+  const redraw = afterChange(redrawAll);
+  const compose = () => {
+    isComposing.value = true;
+    redraw();
+  };
+  return makeDiv(
+    'view pillars-view',
+    makeDiv(
+      'title-row',
+      buildElement('h1', { class: 'page-title' }, 'All pillars'),
+      viewControls(store, redraw),
+    ),
+    makeDiv(
+      'pillars-head',
+      sectionHead('Your pillars'),
+      !isComposing.value && makeButton('mini-btn', compose, '+ Pillar'),
+    ),
+    isComposing.value && renderComposer(store, redraw),
+    userPillars(store.data).length > 0 && renderPillarColumns(store, redraw, { go }),
+  );
+}
+
+registerPages({ pillars: ({ store, rerender, go }) => renderAllPillarsPage(store, rerender, { go }) });

@@ -1,0 +1,85 @@
+import './pillar-card.css';
+import { makeDraggable } from '#foundation/ui/drag.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { type GlyphPickerOptions, makeGlyphButton } from '#foundation/ui/glyph-picker.ts';
+import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
+import type { Pillar } from '#plan/document/goal-types.ts';
+import { pillarColor } from '#plan/goals/pillar-colours.ts';
+import { satisfactionColor, satisfactionLabel, satisfactionLabels } from '#plan/goals/pillar-words.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** What the picker of icons and colours is to know of a pillar, and what it changes. */
+export function pillarLook(store: PlanStore, { id, glyph, hue }: Pillar): GlyphPickerOptions {
+  return {
+    value: glyph,
+    hue,
+    hueNone: null,
+    onPick: (picked = '') => store.updatePillar(id, { glyph: picked }),
+    onHue: (picked) => {
+      if (picked !== null) store.updatePillar(id, { hue: picked });
+    },
+  };
+}
+
+/** The glyph of a pillar, or a dot where it has none. */
+export function pillarGlyph(store: PlanStore, pillar: Pillar, size: number): HTMLElement {
+  return pillar.glyph
+    ? renderGlyph(pillar.glyph, pillarColor(store.data, pillar), size)
+    : buildElement('span', { class: 'glyph', 'aria-hidden': 'true' }, '•');
+}
+
+/** The glyph of a pillar, which can be changed. */
+export function pillarGlyphButton(
+  store: PlanStore,
+  pillar: Pillar,
+  size: number,
+  redraw: () => void,
+): HTMLButtonElement {
+  return makeGlyphButton('pillar-glyph', pillarGlyph(store, pillar, size), pillarLook(store, pillar), redraw);
+}
+
+/** Five marks of which as many are lit as a pillar is rated. */
+export function satisfactionScale({ satisfaction }: Pick<Pillar, 'satisfaction'>): HTMLElement {
+  return buildElement(
+    'span',
+    {
+      class: 'pillar-scale',
+      style: { '--level': satisfactionColor(satisfaction) },
+      // The words stand beside it.
+      'aria-hidden': 'true',
+    },
+    Object.entries(satisfactionLabels).map(([level, title]) =>
+      buildElement('span', { class: Number(level) <= (satisfaction ?? 0) && 'is-lit', title }),
+    ),
+  );
+}
+
+/** A pillar with how satisfied the person is with it; it leads to the pillar's page. */
+export function renderPillarCard(
+  store: PlanStore,
+  pillar: Pillar,
+  redraw: () => void,
+  { go }: Pick<ShellHooks, 'go'>,
+): HTMLElement {
+  const { id, name, satisfaction } = pillar;
+  const open = () => go('pillar', id);
+  const card = buildElement(
+    'article',
+    {
+      class: 'pillar-card',
+      style: { '--pillar': pillarColor(store.data, pillar) },
+      dataset: { pillar: id },
+    },
+    pillarGlyphButton(store, pillar, 20, redraw),
+    makeDiv(
+      'pillar-card-words',
+      makeButton('pillar-card-name', open, name),
+      makeSpan('pillar-card-rating', satisfactionLabel(satisfaction)),
+    ),
+    satisfactionScale(pillar),
+  );
+  wholeCardOpener(card, open);
+  return makeDraggable(card, id, 'pillar');
+}

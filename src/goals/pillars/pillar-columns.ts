@@ -1,0 +1,148 @@
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { makeDraggable } from '#foundation/ui/drag.ts';
+import { bindDropTarget, bindSortableDrop } from '#foundation/ui/drop-targets.ts';
+import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { renameableLabel } from '#foundation/ui/fields.ts';
+import type { PillarGroup } from '#plan/document/settings-types.ts';
+import { type PillarColumn, pillarColumns } from '#plan/goals/pillar-columns.ts';
+import { satisfactionColor, satisfactionLabel } from '#plan/goals/pillar-words.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderPillarCard } from './pillar-card.ts';
+
+/** Puts a pillar into a column, before the one that stands at a position there. */
+function dropPillar(store: PlanStore, column: PillarColumn, id: string, index: number): void {
+  const ids = column.pillars.map((pillar) => pillar.id);
+  const isNew = !ids.includes(id);
+  store.batch('Moved the pillar', () => {
+    if (isNew && column.by === 'satisfaction') store.setSatisfaction(id, column.satisfaction);
+    if (isNew && column.by === 'custom') store.setPillarGroup(id, column.group?.id ?? null);
+    store.reorderPillar(isNew ? ids.toSpliced(index, 0, id) : ids, id, index);
+  });
+}
+
+/** The name of a group with what moves it, renames it and deletes it. */
+function groupHead(
+  store: PlanStore,
+  { id, name }: PillarGroup,
+  groups: readonly PillarGroup[],
+  redraw: () => void,
+): HTMLElement {
+  const at = groups.findIndex((group) => group.id === id);
+  const mover = (sign: string, title: string, to: number) => {
+    const move = () => {
+      store.movePillarGroup(id, to);
+      redraw();
+    };
+    const button = makeButton('icon-btn', move, sign);
+    button.title = title;
+    button.ariaLabel = `${title}: ${name}`;
+    return button;
+  };
+  const head = makeDiv(
+    'pillar-column-head',
+    buildElement(
+      'h3',
+      null,
+      renameableLabel(name, '', (typed) => {
+        store.renamePillarGroup(id, typed);
+        redraw();
+      }),
+    ),
+    at > 0 && mover('‹', 'Move left', at - 1),
+    at < groups.length - 1 && mover('›', 'Move right', at + 1),
+    confirmButton({
+      label: '×',
+      confirm: `Delete ${name}`,
+      title: `Delete the ${name} group. Its pillars move to No group.`,
+      name: `Delete ${name}`,
+      className: 'icon-btn',
+      key: `pillar-group:${id}`,
+      onConfirm() {
+        store.deletePillarGroup(id);
+        redraw();
+      },
+    }),
+  );
+  return makeDraggable(head, id, 'pillar-group');
+}
+
+function columnHead(store: PlanStore, column: PillarColumn, redraw: () => void): Child {
+  if (column.by === 'none') return null;
+  if (column.by === 'custom' && column.group) {
+    return groupHead(store, column.group, store.data.settings.pillarGroups ?? [], redraw);
+  }
+  const { satisfaction } = column.by === 'satisfaction' ? column : {};
+  return makeDiv(
+    'pillar-column-head',
+    column.by === 'satisfaction' &&
+      buildElement('span', {
+        class: 'pillar-dot',
+        style: { '--dot': satisfactionColor(satisfaction ?? null) },
+      }),
+    buildElement('h3', null, column.by === 'custom' ? 'No group' : satisfactionLabel(satisfaction ?? null)),
+  );
+}
+
+/** The person's pillars as cards, in columns that they can be dragged between. */
+export function renderPillarColumns(
+  store: PlanStore,
+  redraw: () => void,
+  { go }: Pick<ShellHooks, 'go'>,
+): HTMLElement {
+  const { pillarsLayout = 'stacked', pillarGroups = [] } = store.data.settings;
+  const placeOf = (group: PillarGroup) => pillarGroups.findIndex(({ id }) => id === group.id);
+  const columns = pillarColumns(store.data);
+  const shown = new Set(columns.flatMap(({ pillars }) => pillars.map(({ id }) => id)));
+
+  const cards = (column: PillarColumn) => {
+    const look = column.by === 'none' ? pillarsLayout : 'rows';
+    const body = makeDiv(
+      `pillar-cards is-${look}`,
+      column.pillars.map((pillar) => renderPillarCard(store, pillar, redraw, { go })),
+    );
+    bindSortableDrop(body, '[data-pillar]', {
+      kind: 'pillar',
+      accepts: ({ id }) => shown.has(id),
+      drop({ id }, index) {
+        dropPillar(store, column, id, index);
+        redraw();
+      },
+    });
+    return body;
+  };
+  const [only] = columns;
+  if (only?.by === 'none') return cards(only);
+
+  const addGroup = () => {
+    store.addPillarGroup('New group');
+    redraw();
+  };
+  const adder = makeButton('add-slim', addGroup, '+');
+  adder.title = 'Add group';
+  adder.ariaLabel = 'Add group';
+  return makeDiv(
+    'pillar-columns',
+    columns.map((column) => {
+      const section = buildElement(
+        'section',
+        { class: 'pillar-column' },
+        columnHead(store, column, redraw),
+        cards(column),
+      );
+      const group = column.by === 'custom' ? column.group : undefined;
+      if (group) {
+        bindDropTarget(section, {
+          kind: 'pillar-group',
+          accepts: ({ id }) => id !== group.id,
+          drop({ id }) {
+            store.movePillarGroup(id, placeOf(group));
+            redraw();
+          },
+        });
+      }
+      return section;
+    }),
+    only?.by === 'custom' && adder,
+  );
+}

@@ -1,0 +1,113 @@
+import { type LinkedColumnsOptions, renderLinkedColumns } from '#boards/linked/linked-columns.ts';
+import { presetNewListLink } from '#boards/pages/new-list-draft.ts';
+import { recordById } from '#foundation/records.ts';
+import { type LinkOption, openLinkPicker } from '#foundation/ui/link-picker.ts';
+import { collectLinkedItems, type LinkedTests } from '#plan/boards/linked-items.ts';
+import { pillarItemTests } from '#plan/boards/pillar-items.ts';
+import type { Pillar } from '#plan/document/goal-types.ts';
+import { pillarIdsOf } from '#plan/links/record-links.ts';
+import { listLabel } from '#plan/lists/owned-lists.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import { type CreateKind, openScreen } from '#shell/openers.ts';
+import { shellToast } from '#shell/toast.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { noteLabel } from '#tasks/note-label.ts';
+
+/** Opens the Create sheet for something of a pillar. */
+export function createForPillar(
+  store: PlanStore,
+  kind: CreateKind,
+  pillarId: string,
+  rerender: () => void,
+): void {
+  openScreen('openNew', store, { kind, pillarId, rerender, toast: shellToast(store) });
+}
+
+/** Links something that there is already to a pillar. */
+function linkToPillar(
+  store: PlanStore,
+  { id: pillarId, name }: Pillar,
+  shown: LinkedTests,
+  redraw: () => void,
+): LinkedColumnsOptions['link'] {
+  const { data } = store;
+  const picker = (
+    kind: 'list' | 'task' | 'habit' | 'note',
+    records: () => readonly { id: string; pillarId?: string | null; pillarIds?: string[] }[],
+    options: () => readonly LinkOption[],
+  ) => {
+    const link = (id: string) => {
+      const ids = pillarIdsOf(recordById(records(), id));
+      // A list keeps the pillar that it has first: its tasks count for that one.
+      store.setPillars(kind, id, kind === 'list' ? [...ids, pillarId] : [pillarId, ...ids]);
+    };
+    return () => openLinkPicker(`Link a ${kind} to ${name}`, options(), link, redraw);
+  };
+  const listOf = (listId: string) => {
+    const list = recordById(data.lists, listId);
+    return list && listLabel(data, list);
+  };
+  return {
+    lists: picker(
+      'list',
+      () => store.lists,
+      () =>
+        store
+          .visibleLists()
+          .filter((list) => !list.archivedAt && !list.isInbox && !shown.lists(list))
+          .map((list) => ({ id: list.id, label: list.name })),
+    ),
+    tasks: picker(
+      'task',
+      () => data.tasks,
+      () =>
+        data.tasks
+          .filter((task) => task.status === 'open' && !shown.tasks(task))
+          .map(({ id, title, listId }) => ({ id, label: title, sub: listOf(listId) })),
+    ),
+    habits: picker(
+      'habit',
+      () => data.habits,
+      () =>
+        data.habits
+          .filter((habit) => habit.status !== 'graduated' && !shown.habits(habit))
+          .map(({ id, label }) => ({ id, label })),
+    ),
+    notes: picker(
+      'note',
+      () => data.notes,
+      () =>
+        data.notes
+          .filter((note) => !shown.notes(note))
+          .map((note) => ({ id: note.id, label: noteLabel(note) })),
+    ),
+  };
+}
+
+/** Everything that belongs to a pillar beside its goals, with the ways to add more. */
+export function renderPillarItems(
+  store: PlanStore,
+  pillar: Pillar,
+  redraw: () => void,
+  { go }: Pick<ShellHooks, 'go'>,
+): HTMLElement {
+  const tests = pillarItemTests(store.data, pillar.id);
+  const create = (kind: CreateKind) => () => createForPillar(store, kind, pillar.id, redraw);
+  return renderLinkedColumns(store, collectLinkedItems(store.data, tests), {
+    go,
+    rerender: redraw,
+    hide: ['goals'],
+    add: {
+      lists() {
+        presetNewListLink('pillar', pillar.id);
+        go('newboard');
+      },
+      tasks: create('task'),
+      habits: create('habit'),
+      notes: create('note'),
+      events: create('event'),
+    },
+    addLabel: { lists: 'Create', tasks: 'Task', habits: 'Create', notes: 'Create', events: 'Create' },
+    link: linkToPillar(store, pillar, tests, redraw),
+  });
+}

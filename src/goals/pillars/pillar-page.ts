@@ -1,0 +1,178 @@
+import './pillar-page.css';
+import { shortDateLabel } from '#foundation/dates.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { renameableLabel } from '#foundation/ui/fields.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { emptyText, pageTrail, sectionHead } from '#foundation/ui/page-text.ts';
+import { afterChange, part } from '#foundation/ui/parts.ts';
+import { isSideWindowOpen } from '#foundation/ui/side-window.ts';
+import { renderProseField } from '#goals/popover/prose-field.ts';
+import type { Goal, Pillar } from '#plan/document/goal-types.ts';
+import { goalCategory } from '#plan/goals/goal-categories.ts';
+import { goalsOfPillar } from '#plan/goals/goal-queries.ts';
+import { milestonesOf } from '#plan/goals/milestones.ts';
+import { pillarColor } from '#plan/goals/pillar-colours.ts';
+import { satisfactionColor, satisfactionLabels } from '#plan/goals/pillar-words.ts';
+import { pillarById } from '#plan/goals/pillars.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import { openScreen } from '#shell/openers.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { pillarGlyph, pillarGlyphButton } from './pillar-card.ts';
+import { createForPillar, renderPillarItems } from './pillar-items.ts';
+import { openPillarSettings, pillarSettingsKey } from './pillar-settings.ts';
+
+type Navigation = Pick<ShellHooks, 'go'>;
+
+function titleRow(
+  store: PlanStore,
+  pillar: Pillar,
+  redraw: () => void,
+  redrawAll: () => void,
+  { go }: Navigation,
+): HTMLElement {
+  const { id, name, system } = pillar;
+  const title = (content: Child) => buildElement('h1', { class: 'page-title' }, content);
+  const chip = makeSpan('chip', 'Pillar');
+  if (system) {
+    return makeDiv('title-row', makeSpan('pillar-glyph', pillarGlyph(store, pillar, 22)), title(name), chip);
+  }
+  const rename = (typed: string) => {
+    store.renamePillar(id, typed);
+    redraw();
+  };
+  const isOpen = isSideWindowOpen(pillarSettingsKey(id));
+  const gear = makeButton(
+    isOpen ? 'icon-btn on' : 'icon-btn',
+    () => openPillarSettings(store, id, redrawAll, () => go('pillars')),
+    buildIcon(iconPaths.gear, 16),
+  );
+  gear.title = `${name} Settings`;
+  gear.ariaLabel = gear.title;
+  gear.ariaPressed = String(isOpen);
+  return makeDiv(
+    'title-row',
+    pillarGlyphButton(store, pillar, 22, redraw),
+    title(renameableLabel(name, '', rename)),
+    chip,
+    gear,
+  );
+}
+
+/** How satisfied the person is with the pillar, to be said anew; what they want is marked beside it. */
+function scoreRow(store: PlanStore, pillar: Pillar, redraw: () => void): HTMLElement {
+  const { id, satisfaction, desiredSatisfaction } = pillar;
+  return buildElement(
+    'div',
+    {
+      class: 'pillar-score',
+      role: 'group',
+      'aria-label': 'Satisfaction',
+      style: { '--level': satisfactionColor(satisfaction) },
+    },
+    Object.entries(satisfactionLabels).map(([text, title]) => {
+      const level = Number(text);
+      const isChosen = level === satisfaction;
+      const set = () => {
+        store.setSatisfaction(id, isChosen ? null : level);
+        redraw();
+      };
+      const isWanted = level === desiredSatisfaction && !isChosen;
+      const look = isChosen ? 'pillar-level on' : isWanted ? 'pillar-level is-wanted' : 'pillar-level';
+      const button = makeButton(look, set, text);
+      button.title = title;
+      button.ariaPressed = String(isChosen);
+      return button;
+    }),
+  );
+}
+
+/** What the person thinks of the pillar, in a number and in words. */
+function reflection(store: PlanStore, pillar: Pillar, redraw: () => void): HTMLElement {
+  const notes = [
+    ['goingWell', 'What’s going well'],
+    ['couldImprove', 'What could improve'],
+  ] as const;
+  const labelled = (label: string, control: HTMLElement) =>
+    makeDiv('pillar-thought', buildElement('span', { 'aria-hidden': 'true' }, label), control);
+  return makeDiv(
+    'pillar-thoughts',
+    labelled('Satisfaction', scoreRow(store, pillar, redraw)),
+    notes.map(([field, label]) => {
+      const save = (text: string) => store.updatePillar(pillar.id, { [field]: text || undefined });
+      const prose = renderProseField(label, pillar[field] ?? '', label, save);
+      prose.rows = 2;
+      return labelled(label, prose);
+    }),
+  );
+}
+
+/** What comes next on the way to a goal: a milestone, else its own date. */
+function nextStep(goal: Goal): string | undefined {
+  const milestone = milestonesOf(goal).find(({ reached }) => !reached);
+  if (!milestone) return goal.targetDate ? `By ${shortDateLabel(goal.targetDate)}` : undefined;
+  return `Next: ${milestone.title}${milestone.date ? ` · ${shortDateLabel(milestone.date)}` : ''}`;
+}
+
+function goalButton(store: PlanStore, goal: Goal, redraw: () => void, { go }: Navigation): HTMLElement {
+  const open = () => {
+    if (!openScreen('openGoalPopover', store, goal.id, redraw, button)) go('goal', goal.id);
+  };
+  const next = nextStep(goal);
+  const button = makeButton(
+    'pillar-goal',
+    open,
+    makeSpan('pillar-goal-kind', 'Goal'),
+    makeSpan('pillar-goal-title', goal.title),
+    next && makeSpan('pillar-goal-next', next),
+  );
+  button.dataset.record = `goal:${goal.id}`;
+  return button;
+}
+
+/** What the person wants of the pillar. */
+function wishes(store: PlanStore, { id }: Pillar, redraw: () => void, navigation: Navigation): HTMLElement {
+  const goals = goalsOfPillar(store.data, id).filter((goal) => goalCategory(goal) === 'goal');
+  return buildElement(
+    'section',
+    { class: 'pillar-wishes' },
+    sectionHead('Goals and vision board'),
+    makeDiv(
+      'pillar-goals',
+      goals.map((goal) => goalButton(store, goal, redraw, navigation)),
+      makeButton('pillar-new', () => createForPillar(store, 'goal', id, redraw), '+ Goal'),
+    ),
+  );
+}
+
+/** One area of a life: how it goes, what is wanted of it, and all that belongs to it. */
+export function renderPillarPage(
+  store: PlanStore,
+  id: string,
+  redrawAll: () => void,
+  navigation: Navigation,
+): HTMLElement {
+  const { go } = navigation;
+  const pillar = pillarById(store.data, id);
+  if (!pillar) {
+    return makeDiv(
+      'view',
+      makeButton('mini-btn', () => go('pillars'), '← Pillars'),
+      emptyText('Not found'),
+    );
+  }
+  const redraw = afterChange(redrawAll);
+  return buildElement(
+    'div',
+    { class: 'view pillar-view', style: { '--pillar': pillarColor(store.data, pillar) } },
+    pageTrail('All pillars', () => go('pillars'), pillar.name),
+    titleRow(store, pillar, redraw, redrawAll, navigation),
+    reflection(store, pillar, redraw),
+    part('wishes', () => wishes(store, pillar, redraw, navigation)),
+    part('items', () => renderPillarItems(store, pillar, redraw, navigation)),
+  );
+}
+
+registerPages({
+  pillar: ({ store, query, rerender, go }) => renderPillarPage(store, query, rerender, { go }),
+});

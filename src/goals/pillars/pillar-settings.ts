@@ -1,0 +1,145 @@
+import { iconFold } from '#boards/icon-fold.ts';
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { type MoveDirection, sortMoveIndex } from '#foundation/ui/drop-targets.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { recordRow } from '#foundation/ui/setting-rows.ts';
+import { closeSideWindow, openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import type { Pillar } from '#plan/document/goal-types.ts';
+import { pillarColor } from '#plan/goals/pillar-colours.ts';
+import { pillarOrderGroup } from '#plan/goals/pillar-columns.ts';
+import { pillarById } from '#plan/goals/pillars.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { pillarLook } from './pillar-card.ts';
+
+/** The key under which the settings of a pillar are open. */
+export const pillarSettingsKey = (id: string): string => `pillar:${id}`;
+
+/** Draws the settings and the page anew after a change. */
+type Changed = () => void;
+
+function nameRow(store: PlanStore, { id, name }: Pillar, changed: Changed): HTMLElement {
+  const field = textInput('Name', name);
+  field.ariaLabel = 'Name';
+  field.addEventListener('change', () => {
+    const typed = field.value.trim();
+    if (!typed || typed === name) {
+      field.value = name;
+      return;
+    }
+    store.renamePillar(id, typed);
+    changed();
+  });
+  return settingsRow('Name', field);
+}
+
+function groupRow(store: PlanStore, { id, groupId }: Pillar, changed: Changed): HTMLElement | undefined {
+  const groups = store.data.settings.pillarGroups ?? [];
+  if (groups.length === 0) return undefined;
+  const choices = groups.map((group) => ({ id: group.id, label: group.name }));
+  return recordRow('Group', groupId, 'No group', choices, (picked) => {
+    store.setPillarGroup(id, picked);
+    changed();
+  });
+}
+
+const moves: readonly [direction: MoveDirection, label: string][] = [
+  ['top', 'Move to top'],
+  ['up', 'Move up'],
+  ['down', 'Move down'],
+];
+
+function orderRow(store: PlanStore, { id }: Pillar, changed: Changed): HTMLElement | undefined {
+  const ids = pillarOrderGroup(store.data, id);
+  if (ids.length < 2) return undefined;
+  const buttons = moves.map(([direction, label]) => {
+    const index = sortMoveIndex(ids.indexOf(id), ids.length, direction);
+    const button = makeButton(
+      'mini-btn',
+      () => {
+        if (index === undefined) return;
+        store.reorderPillar(ids, id, index);
+        changed();
+      },
+      label,
+    );
+    button.disabled = index === undefined;
+    return button;
+  });
+  return settingsRow('Order', makeDiv('pillar-moves', buttons));
+}
+
+const whatStays = 'Its tasks move to the Inbox; its lists and habits stay.';
+
+function deleteRow(store: PlanStore, { id, name }: Pillar, onDeleted: () => void): HTMLElement {
+  return settingsRow(
+    'Delete this pillar',
+    confirmButton({
+      label: 'Delete pillar',
+      confirm: `Delete ${name}`,
+      title: `Delete ${name}. ${whatStays}`,
+      guard: () => store.canDeletePillar(id),
+      onConfirm() {
+        closeSideWindow();
+        store.deletePillar(id);
+        onDeleted();
+        undoToast(store, 'Deleted', onDeleted);
+      },
+    }),
+    { blurb: whatStays },
+  );
+}
+
+/** Opens the settings of a pillar beside the page, which `redraw` draws anew. */
+export function openPillarSettings(
+  store: PlanStore,
+  id: string,
+  redraw: () => void,
+  onDeleted: () => void,
+): void {
+  let isIconOpen = false;
+  openSideWindow({
+    key: pillarSettingsKey(id),
+    draw(redrawWindow) {
+      const pillar = pillarById(store.data, id);
+      if (!pillar) return undefined;
+      const changed = () => {
+        redraw();
+        redrawWindow();
+      };
+      const icon = iconFold({
+        ...pillarLook(store, pillar),
+        label: 'Pick an icon and color',
+        isOpen: isIconOpen,
+        onToggle() {
+          isIconOpen = !isIconOpen;
+          redrawWindow();
+        },
+        onChange: redrawWindow,
+      });
+      const panes: SidePane[] = [
+        {
+          id: 'general',
+          label: 'General',
+          body: [
+            nameRow(store, pillar, changed),
+            settingsRow('Icon and color', icon, { wide: true }),
+            groupRow(store, pillar, changed),
+            orderRow(store, pillar, changed),
+          ],
+        },
+        { id: 'delete', label: 'Delete', danger: true, body: [deleteRow(store, pillar, onDeleted)] },
+      ];
+      return {
+        kind: 'Pillar',
+        name: pillar.name,
+        glyph: pillar.glyph ? renderGlyph(pillar.glyph, pillarColor(store.data, pillar), 24) : undefined,
+        panes,
+      };
+    },
+    onClose: redraw,
+  });
+  redraw();
+}

@@ -1,0 +1,24 @@
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { goalsOfPillar } from '#plan/goals/goal-queries.ts';
+import { eventPillars } from '#plan/goals/pillar-time.ts';
+import { pillarOfList, pillarsOfTask } from '#plan/goals/pillars.ts';
+import { pillarIdsOf } from '#plan/links/record-links.ts';
+import { pillarsOfNote } from '#plan/rules/rule-values.ts';
+import type { LinkedTests } from './linked-items.ts';
+
+/** What belongs to a pillar: by its own choice, else through what it hangs on. Goals stand by themselves there. */
+export function pillarItemTests(plan: PlanDocument, pillarId: string): LinkedTests {
+  const goals = new Set(goalsOfPillar(plan, pillarId).map(({ id }) => id));
+  const sourcePillars = new Map(plan.calendar?.sources.map((source) => [source.id, source.pillarId]));
+  return {
+    lists: (list) => {
+      const own = pillarIdsOf(list);
+      return own.length > 0 ? own.includes(pillarId) : pillarOfList(plan, list.id) === pillarId;
+    },
+    tasks: (task) => pillarsOfTask(plan, task).includes(pillarId),
+    habits: (habit) => pillarIdsOf(habit).includes(pillarId) || goals.has(habit.goalId ?? ''),
+    notes: (note) => pillarsOfNote(plan, note).includes(pillarId),
+    events: (event) => eventPillars(event, sourcePillars).includes(pillarId),
+    goals: () => false,
+  };
+}

@@ -1,0 +1,112 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays } from '#foundation/dates.ts';
+import { compareKeys, sortedBy } from '#foundation/ordering.ts';
+import { recordById } from '#foundation/records.ts';
+import { calendarSources } from '#plan/calendar/calendar-sources.ts';
+import { listActivity } from '#plan/changes/activity.ts';
+import type { BoardEntry, PlanList } from '#plan/document/board-types.ts';
+import type { CalendarSource } from '#plan/document/calendar-types.ts';
+import { derived } from '#plan/document/derived.ts';
+import type { Pillar } from '#plan/document/goal-types.ts';
+import type { ActivityEntry, ActivityKind } from '#plan/document/history-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { listBoards } from '#plan/lists/board-reads.ts';
+import { doneMinutesByPillar } from './pillar-time.ts';
+import {
+  isListOffBalance,
+  isNotUserPillar,
+  isOffBalanceTask,
+  isSourceOffBalance,
+  pillarWeeklyTarget,
+  resolveTaskPillar,
+  userPillars,
+} from './pillars.ts';
+
+/** A list with the name and mark that it has in the sidebar. */
+export interface BalanceList {
+  list: PlanList;
+  board: BoardEntry;
+}
+
+/** What counts for no pillar: because nobody said for which, or because it is left out. */
+export interface PillarAudit {
+  calendars: CalendarSource[];
+  lists: BalanceList[];
+  /** Those with a day first, in its order. */
+  tasks: Task[];
+  leftOut: { calendars: CalendarSource[]; lists: BalanceList[] };
+}
+
+const afterEveryDay = '~';
+
+/** Looks for what counts for no pillar of the person's own. */
+export const pillarAudit = derived((plan): PillarAudit => {
+  const calendars = calendarSources(plan);
+  const lists = listBoards(plan).flatMap((board) => {
+    const list = board.kind === 'list' ? recordById(plan.lists, board.id) : undefined;
+    return list ? { list, board } : [];
+  });
+  return {
+    calendars: calendars.filter(
+      ({ enabled, consumesCapacity, offBalance, pillarId }) =>
+        enabled && consumesCapacity && !offBalance && isNotUserPillar(plan, pillarId),
+    ),
+    lists: lists.filter(
+      ({ list }) => !list.isInbox && !list.offBalance && isNotUserPillar(plan, list.pillarId),
+    ),
+    tasks: sortedBy(
+      plan.tasks.filter(
+        (task) =>
+          task.status === 'open' &&
+          !isOffBalanceTask(plan, task) &&
+          isNotUserPillar(plan, resolveTaskPillar(plan, task)),
+      ),
+      ({ scheduledFor }) => scheduledFor ?? afterEveryDay,
+      compareKeys,
+    ),
+    leftOut: {
+      calendars: calendars.filter(({ offBalance }) => offBalance),
+      lists: lists.filter(({ list }) => list.offBalance),
+    },
+  };
+});
+
+const mostActivity = 150;
+
+/** The newest of what happened, without what lies on a list or calendar that is left out. */
+export const balanceActivity = derived((plan, kind: ActivityKind | 'all'): ActivityEntry[] =>
+  listActivity(plan, kind, Number.POSITIVE_INFINITY)
+    .filter(
+      ({ listId, sourceId = '' }) => !isListOffBalance(plan, listId) && !isSourceOffBalance(plan, sourceId),
+    )
+    .slice(0, mostActivity),
+);
+
+/** Where the time of a week went. */
+export interface BalanceWeek {
+  pillars: { pillar: Pillar; minutes: number; targetMinutes: number }[];
+  /** What went into nothing that is a pillar. */
+  otherMinutes: number;
+  /** How much of all of it went into pillars, in per cent; none when there was nothing. */
+  share: number | undefined;
+}
+
+/** Adds up the time of the week that starts on a day; what served several pillars is divided between them. */
+export function balanceWeek(plan: PlanDocument, start: DayKey): BalanceWeek {
+  const spent = [...doneMinutesByPillar(plan, start, addDays(start, 6), { split: true })].map(
+    ([id, { maintainMin, buildMin }]) => ({ id, minutes: maintainMin + buildMin }),
+  );
+  const sum = (some: typeof spent) => some.reduce((total, { minutes }) => total + minutes, 0);
+  const otherMinutes = sum(spent.filter(({ id }) => isNotUserPillar(plan, id)));
+  const all = sum(spent);
+  return {
+    pillars: userPillars(plan).map((pillar) => ({
+      pillar,
+      minutes: sum(spent.filter(({ id }) => id === pillar.id)),
+      targetMinutes: Math.round(pillarWeeklyTarget(pillar) * 60),
+    })),
+    otherMinutes,
+    share: all > 0 ? Math.round(((all - otherMinutes) / all) * 100) : undefined,
+  };
+}
