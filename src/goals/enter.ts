@@ -2,7 +2,7 @@ import { registerBoardPieces } from '#boards/board-pieces.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { registerOpeners } from '#shell/openers.ts';
-import { registerPages } from '#shell/page-builders.ts';
+import { type PageBuilder, registerPages } from '#shell/page-builders.ts';
 import { placeFor } from '#shell/place-for.ts';
 
 // Goals, pillars and visions as the rest of the application knows them. Their screens load ahead of their use.
@@ -36,3 +36,12 @@ whenShellStarts((shell) => {
 
 const visionBoard = aheadOfUse(() => import('./visions/vision-board.ts'));
 registerPages({ vision: ({ rerender }) => placeFor(visionBoard, rerender) });
+
+const pillarPages = aheadOfUse(() => import('./pillars/pillar-pages.ts'));
+const pillarPage: PageBuilder = ({ rerender }) => placeFor(pillarPages, rerender);
+const balance = aheadOfUse(() => import('./balance/balance-page.ts'));
+registerPages({
+  pillars: pillarPage,
+  pillar: pillarPage,
+  balance: ({ rerender }) => placeFor(balance, rerender),
+});

@@ -1,3 +1,4 @@
+import '#goals/controls/goal-fields.css';
 import { buildElement } from '#foundation/ui/element.ts';
 
 /** A field for a few sentences, which are told trimmed as soon as it is left. */
