@@ -92,7 +92,7 @@ function renderDayPick({ day, days = [], pickDay }: PlanningStepsOptions): HTMLE
 function renderCalendarStep(store: PlanStore, day: DayKey, rerender: () => void): HTMLElement {
   const sources = plannerCalendarIds(store.data);
   return makeDiv(
-    'steps-body',
+    'steps-body is-hours',
     buildElement('h2', null, 'Is your calendar right?'),
     scrollingGrid(
       renderTimeGrid(store, day, minutesNow() / 60, rerender, {
