@@ -2,7 +2,7 @@ import { registerBoardPieces } from '#boards/board-pieces.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { registerOpeners } from '#shell/openers.ts';
-import { type PageBuilder, registerPages } from '#shell/page-builders.ts';
+import { type PageBuilder, registerPagePieces, registerPages } from '#shell/page-builders.ts';
 import { placeFor } from '#shell/place-for.ts';
 
 // Goals, pillars and visions as the rest of the application knows them. Their screens load ahead of their use.
@@ -12,24 +12,12 @@ registerOpeners({
   openGoalPopover: async (...details) => (await goalPopover()).openGoalPopover(...details),
 });
 
-// Pages of goals go without these until they are there.
+// The first page goes without these until they are there.
 whenShellStarts((shell) => {
   aheadOfUse(async () => {
-    const [settings, { renderGoalPlan }, { renderGoalMeasure }, { renderMilestoneEditor }] =
-      await Promise.all([
-        import('./popover/goal-settings.ts'),
-        import('./popover/goal-plan.ts'),
-        import('./controls/goal-measure.ts'),
-        import('./controls/milestone-editor.ts'),
-      ]);
-    const { goalSettingsSections, renderGoalVerbs } = settings;
-    registerBoardPieces({
-      goalSettingsSections,
-      renderGoalVerbs,
-      renderGoalPlan,
-      renderGoalMeasure,
-      renderMilestoneEditor,
-    });
+    const { goalBoardPieces, goalPagePieces } = await import('./goal-pieces.ts');
+    registerBoardPieces(goalBoardPieces);
+    registerPagePieces(goalPagePieces);
     shell.follow();
   });
 });

@@ -1,5 +1,6 @@
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
 import { surroundings } from '#foundation/reads.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { ShellHooks } from './hooks.ts';
@@ -84,6 +85,8 @@ export interface PagePieces {
   renderNoteComposer(store: PlanStore, rerender: () => void): HTMLElement;
   /** What a list is linked to. */
   renderListLinkedStrip(store: PlanStore, listId: string, rerender: () => void): HTMLElement | undefined;
+  /** A goal with how far it has come. */
+  renderGoalCard(store: PlanStore, goal: Goal, rerender: () => void): HTMLElement;
   /** The lists that serve a goal. */
   renderGoalListsStrip(store: PlanStore, goalId: string, go: ShellHooks['go']): HTMLElement | undefined;
 }

@@ -1,6 +1,6 @@
 import { groupBy } from '#foundation/grouping.ts';
 import { recordById } from '#foundation/records.ts';
-import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { limitField } from '#foundation/ui/setting-rows.ts';
 import {
   type BlockContext,
@@ -11,12 +11,10 @@ import {
 import { lensRows } from '#pages/settings/lens-rows.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
-import { hasNumberMeasure, measureFraction, measureSummary } from '#plan/goals/goal-measures.ts';
 import { pillarGoals } from '#plan/goals/goal-queries.ts';
 import { goalMatchesFilter, isEmptyFilter, projectMatchesFilter } from '#plan/rules/lens.ts';
 import { openTasks } from '#plan/tasks/task-queries.ts';
-import { routeText } from '#shell/hooks.ts';
-import { openScreen } from '#shell/openers.ts';
+import { pagePieces } from '#shell/page-builders.ts';
 import { limitOf } from './limit.ts';
 import { quietText } from './quiet.ts';
 
@@ -29,32 +27,16 @@ function goalsOf({ store, block }: BlockContext): Goal[] {
   return data.goals.filter(({ status }) => status === 'active');
 }
 
-/** A goal in one line: what it is, and how far it is where that is a number. */
-function goalLine({ store, host, rerender }: BlockContext, goal: Goal): HTMLElement {
-  const open = (event: MouseEvent) => {
-    const anchor = event.currentTarget instanceof HTMLElement ? event.currentTarget : undefined;
-    if (!openScreen('openGoalPopover', store, goal.id, rerender, anchor))
-      host?.go(routeText('goal', goal.id));
-  };
-  const line = makeButton(
-    'dash-line dash-goal',
-    open,
-    makeSpan('dash-line-name', goal.title),
-    hasNumberMeasure(goal) && [
-      makeSpan('dash-line-note', measureSummary(goal)),
-      makeDiv('dash-bar', makeDiv('dash-bar-fill')),
-    ],
-  );
-  line.style.setProperty('--done', String(measureFraction(goal)));
-  return line;
-}
-
 function renderGoalsBlock(context: BlockContext): HTMLElement {
   const goals = goalsOf(context).slice(0, limitOf(context.block.config.limit, 4));
   if (goals.length === 0) return quietText('No active goals here.');
+  const { store, rerender } = context;
   return makeDiv(
     'dash-list',
-    goals.map((goal) => goalLine(context, goal)),
+    // Its name stands for a goal until there are cards.
+    goals.map(
+      (goal) => pagePieces.renderGoalCard?.(store, goal, rerender) ?? makeDiv('dash-line', goal.title),
+    ),
   );
 }
 

@@ -63,13 +63,18 @@ export function markedLate(plan: PlanDocument, habitId: string, day: DayKey): bo
 
 /** The latest day on or before a day on which a habit was done, or null. */
 export function lastDoneDate(plan: PlanDocument, habitId: string, day: DayKey = todayKey()): DayKey | null {
-  const days = marksOf(plan, habitId)?.doneDays ?? [];
+  const days = doneDaysOf(plan, habitId);
   return days[countUpTo(days, day) - 1] ?? null;
+}
+
+/** The days on which a habit was marked done, in order. */
+export function doneDaysOf(plan: PlanDocument, habitId: string): readonly DayKey[] {
+  return marksOf(plan, habitId)?.doneDays ?? [];
 }
 
 /** On how many days between two days, both included, a habit was done. */
 export function doneDaysBetween(plan: PlanDocument, habitId: string, first: DayKey, last: DayKey): number {
-  const days = marksOf(plan, habitId)?.doneDays ?? [];
+  const days = doneDaysOf(plan, habitId);
   let count = 0;
   for (let index = countUpTo(days, last) - 1; index >= 0 && (days[index] ?? '') >= first; index--) count++;
   return count;
@@ -77,7 +82,7 @@ export function doneDaysBetween(plan: PlanDocument, habitId: string, first: DayK
 
 /** On how many days in a row, up to a day, a habit was marked done. */
 export function doneDaysInRow(plan: PlanDocument, habitId: string, day: DayKey): number {
-  const days = marksOf(plan, habitId)?.doneDays ?? [];
+  const days = doneDaysOf(plan, habitId);
   const last = countUpTo(days, day) - 1;
   if (days[last] !== day) return 0;
   let low = 0;

@@ -1,0 +1,47 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { removeSheets } from '#foundation/ui/sheet.ts';
+import { makeGoal, makeList } from '#kit/plans.ts';
+import { buttonsNamed, choose, press, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { renderGoalListsStrip } from './lists-strip.ts';
+
+afterEach(() => {
+  removeSheets();
+  document.body.replaceChildren();
+});
+
+function openStrip(status: 'active' | 'dormant') {
+  const store = makeStore({
+    lists: [makeList('Sail'), makeList('Boat')],
+    goals: [makeGoal('Sail', { status, outcome: 'Round the island', targetDate: '2030-05-01' })],
+  });
+  const go = vi.fn();
+  const draw = () => document.body.replaceChildren(renderGoalListsStrip(store, 'g-sail', go) ?? '');
+  draw();
+  return { store, go, draw, goal: () => store.data.goals[0] };
+}
+
+test('committing makes a someday goal an active one, in one step, with a list of a free name', () => {
+  const { store, go, draw, goal } = openStrip('dormant');
+  expect(document.body.textContent).toContain('None yet');
+  press('Commit');
+  write('Target date', '');
+  write('Finish line', ' ');
+  press('Commit');
+  expect(goal()).toMatchObject({ status: 'active', outcome: 'Round the island', targetDate: null });
+  expect(go).toHaveBeenCalledWith('goal', 'g-sail');
+  draw();
+  press('Sail 2');
+  expect(go.mock.lastCall?.[0]).toBe('list');
+  expect(buttonsNamed('Commit')).toEqual([]);
+  store.undo();
+  expect([goal()?.status, store.lists.length]).toEqual(['dormant', 2]);
+});
+
+test('a list that there is takes up the goal', () => {
+  const { store } = openStrip('dormant');
+  press('Commit');
+  choose('Work from', 'Boat');
+  press('Commit');
+  expect(store.lists.find(({ name }) => name === 'Boat')?.servesGoalId).toBe('g-sail');
+});

@@ -1,0 +1,202 @@
+import './goal-card.css';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { renameableLabel } from '#foundation/ui/fields.ts';
+import { kept } from '#foundation/ui/parts.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import { measureFraction, withoutDust } from '#plan/goals/goal-measures.ts';
+import { measureMilestones } from '#plan/goals/milestones.ts';
+import { pillarColor } from '#plan/goals/pillar-colours.ts';
+import { satisfactionLabels } from '#plan/goals/pillar-words.ts';
+import { pillarById } from '#plan/goals/pillars.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { measureQuestion } from './goal-measure.ts';
+import { figureField } from './measure-fields.ts';
+import { goalBar } from './progress-bar.ts';
+import { noteProgress } from './reach-goal.ts';
+
+const [fewestDots, mostDots] = [2, 20];
+
+/** The steps on the way of a number as dots, unless they are too few or too many to be read. */
+export function renderMilestoneDots(goal: Goal): HTMLElement | undefined {
+  if (goal.measure.kind !== 'quantity' || !goal.measure.milestoneStep) return undefined;
+  const steps = measureMilestones(goal);
+  if (steps.length < fewestDots || steps.length > mostDots) return undefined;
+  return makeDiv(
+    'goal-dots',
+    steps.map(({ label, reached }) =>
+      buildElement('span', { class: reached ? 'goal-dot is-hit' : 'goal-dot', title: label }),
+    ),
+  );
+}
+
+/** A field for where a number stands by now. */
+export function renderMeasureUpdateField(
+  store: PlanStore,
+  { id, measure }: Goal,
+  redraw: () => void,
+): HTMLElement {
+  if (measure.kind !== 'quantity') return makeDiv('');
+  const field = figureField(measure.current, () => {});
+  field.ariaLabel = 'Where you are now';
+  const update = () => {
+    const typed = field.valueAsNumber;
+    if (!Number.isFinite(typed)) return;
+    noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, typed));
+    redraw();
+  };
+  field.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    update();
+  });
+  return makeDiv('goal-update', field, makeButton('mini-btn', update, 'Update'));
+}
+
+/** The ratings from 1 to 5, with the one that holds and the one that is wanted. */
+export function renderStateScale(store: PlanStore, { id, measure }: Goal, redraw: () => void): HTMLElement {
+  if (measure.kind !== 'state') return makeDiv('');
+  const { current, target } = measure;
+  const scale = makeDiv(
+    'goal-scale',
+    [1, 2, 3, 4, 5].map((rating) => {
+      const word = satisfactionLabels[rating] ?? '';
+      const rate = () => {
+        noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, rating));
+        redraw();
+      };
+      const classes = ['goal-rating', rating === current && 'on', rating === target && 'is-target'];
+      const button = makeButton(classes.filter(Boolean).join(' '), rate, word.replace('Very ', 'V. '));
+      button.title = rating === target ? `${word} — your target` : word;
+      button.ariaLabel = button.title;
+      button.ariaPressed = String(rating === current);
+      return button;
+    }),
+  );
+  scale.role = 'group';
+  return scale;
+}
+
+/** The things that must be true, and the question whether all of it feels true by now. */
+export function renderCriteriaBlock(
+  store: PlanStore,
+  { id, measure }: Goal,
+  redraw: () => void,
+): HTMLElement {
+  if (measure.kind !== 'criteria') return makeDiv('');
+  const { question, criteria, feltMet } = measure;
+  const metCount = criteria.filter(({ met }) => met).length;
+  const isAllMet = criteria.length > 0 && metCount === criteria.length;
+  const ticks = criteria.map(({ id: criterionId, text, met }) => {
+    const toggle = () => {
+      store.batch(met ? 'Took a tick off' : 'Ticked what is true', () =>
+        store.toggleCriterion(id, criterionId),
+      );
+      redraw();
+    };
+    const button = makeButton(
+      met ? 'goal-truth on' : 'goal-truth',
+      toggle,
+      makeSpan('goal-truth-tick', met && '✓'),
+      text,
+    );
+    button.title = met ? 'Tick it back off if it stopped being true.' : 'Is this true yet?';
+    button.ariaPressed = String(met);
+    return button;
+  });
+  const answer = (label: string, value: boolean) => {
+    const isOn = feltMet === value;
+    const say = () => {
+      noteProgress(store, id, 'Answered whether it feels true', () =>
+        store.setFeltMet(id, isOn ? null : value),
+      );
+      redraw();
+    };
+    const button = makeButton(isOn ? 'mini-btn on' : 'mini-btn', say, label);
+    button.ariaPressed = String(isOn);
+    return button;
+  };
+  return makeDiv(
+    'goal-truths',
+    measureQuestion(question),
+    ticks,
+    makeSpan(
+      'goal-card-note',
+      criteria.length > 0
+        ? `${metCount} of ${criteria.length} named things are true`
+        : 'No evidence named yet — this goal cannot be answered.',
+    ),
+    makeDiv(
+      'goal-felt',
+      makeSpan('', isAllMet ? 'All of it is true. Does it feel true?' : 'Does it feel true yet?'),
+      answer('Yes', true),
+      answer('Not yet', false),
+    ),
+    isAllMet &&
+      feltMet === false &&
+      makeSpan(
+        'goal-card-note',
+        'Everything you named is true and it still does not feel true. That is worth a conversation with yourself — either the evidence was the wrong evidence, or something else is in the way.',
+      ),
+  );
+}
+
+function progress(store: PlanStore, goal: Goal, colour: string, redraw: () => void) {
+  const { id, measure } = goal;
+  switch (measure.kind) {
+    case 'quantity': {
+      const { current, target, unit } = measure;
+      const fraction = measureFraction(goal);
+      return [
+        makeDiv(
+          'goal-card-line',
+          buildElement('b', null, `${withoutDust(current)}${unit && ` ${unit}`}`),
+          ` → ${withoutDust(target)}${unit && ` ${unit}`}`,
+          makeSpan('goal-card-percent', `${Math.round(fraction * 100)}%`),
+        ),
+        goalBar(fraction, colour),
+        renderMilestoneDots(goal),
+        renderMeasureUpdateField(store, goal, redraw),
+      ];
+    }
+    case 'state':
+      return [measureQuestion(measure.question), renderStateScale(store, goal, redraw)];
+    case 'criteria':
+      return renderCriteriaBlock(store, goal, redraw);
+    case 'binary': {
+      const { done } = measure;
+      const flip = () => {
+        noteProgress(store, id, done ? 'Marked not done' : 'Marked done', () =>
+          store.setGoalCurrent(id, !done),
+        );
+        redraw();
+      };
+      const button = makeButton(done ? 'mini-btn on' : 'mini-btn', flip, done ? '✓ Done' : '✓ Mark done');
+      button.ariaPressed = String(done);
+      return makeDiv('goal-felt', button, makeSpan('goal-card-note', done ? 'complete' : 'not yet'));
+    }
+  }
+}
+
+function drawGoalCard(store: PlanStore, goal: Goal, redraw: () => void): HTMLElement {
+  const { id, title, why, pillarId } = goal;
+  const colour = pillarColor(store.data, pillarById(store.data, pillarId));
+  const rename = (name: string) => {
+    store.batch('Renamed the goal', () => store.renameGoal(id, name));
+    redraw();
+  };
+  return buildElement(
+    'section',
+    {
+      class: 'goal-card',
+      'aria-label': title,
+      style: { '--dot': colour },
+      dataset: { record: `goal:${id}` },
+    },
+    makeDiv('goal-card-head', makeSpan('pillar-dot'), renameableLabel(title, 'goal-card-title', rename)),
+    why && makeDiv('goal-card-why', why),
+    progress(store, goal, colour, redraw),
+  );
+}
+
+/** A goal with how far it has come, and the way to bring that up to date. */
+export const renderGoalCard = kept((_store, goal) => goal.id, drawGoalCard);

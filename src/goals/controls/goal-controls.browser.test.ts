@@ -1,0 +1,129 @@
+import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { makeGoal } from '#kit/plans.ts';
+import { buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { Goal, GoalMeasure } from '#plan/document/goal-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderGoalCard } from './goal-card.ts';
+import { renderGoalMeasure } from './goal-measure.ts';
+import { renderMeasureEditor } from './measure-editor.ts';
+import { renderMilestoneEditor } from './milestone-editor.ts';
+
+afterEach(() => document.body.replaceChildren());
+
+const quantity = (fields: object = {}): GoalMeasure => ({
+  kind: 'quantity',
+  unit: 'lb',
+  start: 210,
+  current: 200,
+  target: 180,
+  milestoneStep: null,
+  ...fields,
+});
+
+type Draw = (store: PlanStore, goal: Goal, redraw: () => void) => HTMLElement;
+
+/** Shows one control of a goal, drawn anew after each change. */
+function show(draw: Draw, fields: Partial<Goal>) {
+  const store = makeStore({ goals: [makeGoal('Goal', fields)] });
+  const goal = () => recordById(store.data.goals, 'g-goal') as Goal;
+  const place = document.createElement('main');
+  document.body.append(place);
+  const redraw = () => place.replaceChildren(draw(store, goal(), redraw));
+  redraw();
+  return { store, goal, text: () => place.textContent };
+}
+
+const panel: Draw = (store, goal, rerender) => renderGoalMeasure(goal, { store, rerender });
+const milestones: Draw = (store, goal, redraw) => renderMilestoneEditor(store, goal.id, redraw);
+
+const criteria = (met: boolean, feltMet: boolean | null): GoalMeasure => ({
+  kind: 'criteria',
+  question: 'At home?',
+  criteria: [{ id: 'c', text: 'Friends nearby', met }],
+  feltMet,
+  lastAskedAt: null,
+});
+
+test.each<[string, GoalMeasure, () => void]>([
+  [
+    'a number',
+    quantity(),
+    () => {
+      write('Where you are now', '180');
+      press('Update');
+    },
+  ],
+  [
+    'a rating',
+    { kind: 'state', question: 'Content?', start: 2, current: 2, target: 4 },
+    () => press('Satisfied — your target'),
+  ],
+  ['a list', criteria(true, null), () => press('Yes')],
+  ['a yes or no', { kind: 'binary', done: false }, () => press('✓ Mark done')],
+])(
+  'a goal measured by %s is reached on its card, and that is told and can be taken back',
+  (_name, measure, reach) => {
+    const { goal } = show(renderGoalCard, { measure: structuredClone(measure) });
+    reach();
+    expect(goal()).toMatchObject({ status: 'achieved', achievedAt: todayKey() });
+    expect(toastText()).toContain('You reached “Goal”');
+    press('Undo');
+    expect([goal().status, goal().achievedAt, goal().measure]).toEqual(['active', undefined, measure]);
+  },
+);
+
+test('the present value is written down in the panel: once by Enter, not at all by Escape', async () => {
+  const { goal, text } = show(panel, { measure: quantity() });
+  const open = () => document.querySelector<HTMLElement>('.gm-now')?.click();
+  open();
+  await expect.poll(() => document.activeElement).toBe(field('Where you are now'));
+  write('Where you are now', '190');
+  pressKey('Escape');
+  expect(goal().measureLog).toBeUndefined();
+  open();
+  write('Where you are now', '195.5');
+  await userEvent.keyboard('{Enter}');
+  expect(goal().measureLog?.map(({ value }) => value)).toEqual([200, 195.5]);
+  expect(text()).toContain('Moved -4.5 across 2 recordings.');
+});
+
+test('a list that is all true and does not feel so asks why', () => {
+  const { text } = show(renderGoalCard, { measure: criteria(true, false) });
+  expect(text()).toContain('All of it is true. Does it feel true?');
+  expect(text()).toContain('worth a conversation');
+});
+
+test('what a measure is made of is set up; what is no number is passed over', () => {
+  const { goal } = show(renderMeasureEditor, { measure: quantity({ mode: 'total', start: 0, current: 5 }) });
+  const type = (name: string, typed: string) =>
+    write(name, typed).dispatchEvent(new Event('change', { bubbles: true }));
+  type('Target', '');
+  type('Measured in', ' books ');
+  write('Just did', '3');
+  press('Add');
+  expect(goal().measure).toMatchObject({ target: 180, unit: 'books', current: 8 });
+});
+
+test('automatic milestones become the goal’s own with the first change, and come back', () => {
+  const { goal, text } = show(milestones, { measure: quantity() });
+  expect(buttonsNamed('Use automatic')).toEqual([]);
+  const name = document.querySelector<HTMLInputElement>('.ms-name');
+  if (name) name.value = 'Old trousers fit';
+  name?.dispatchEvent(new Event('change', { bubbles: true }));
+  expect(goal().milestones?.map(({ id, title }) => `${id} ${title}`)).toEqual([
+    'auto-1 Old trousers fit',
+    'auto-2 198 lb',
+    'auto-3 192 lb',
+    'auto-4 186 lb',
+  ]);
+  press('+ Milestone');
+  expect(document.activeElement).toBe([...document.querySelectorAll('.ms-name')].at(-1));
+  press('New milestone: Mark reached');
+  expect(goal().milestones?.at(-1)).toMatchObject({ title: 'New milestone', done: true });
+  press('Use automatic');
+  expect([goal().milestones, text()]).toEqual([undefined, expect.not.stringContaining('None')]);
+});

@@ -1,0 +1,111 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { dateKeyOf } from '#foundation/dates.ts';
+import { compareKeys, sortedBy } from '#foundation/ordering.ts';
+import { recordById } from '#foundation/records.ts';
+import { derivedGroups } from '#plan/document/derived.ts';
+import type { Goal, Project } from '#plan/document/goal-types.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { doneDaysOf } from '#plan/habits/habit-marks.ts';
+import { isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { uniqueIds } from '#plan/links/record-links.ts';
+import { measureNumberText } from './goal-measures.ts';
+import { projectOfTask } from './pillars.ts';
+
+/** Something that has happened to a goal or project. */
+export interface TimelineEntry {
+  /** A moment or a day. */
+  at: string;
+  kind: 'done' | 'released' | 'habit' | 'project' | 'measure' | 'set';
+  text: string;
+  detail?: string;
+}
+
+const closedTasksByBoard = derivedGroups('tasks', (plan) => (task) => {
+  if (task.status === 'open') return [];
+  const project = projectOfTask(plan, task);
+  return uniqueIds([task.goalId, project?.id, project?.goalId]);
+});
+
+function taskEntries(tasks: readonly Task[]): TimelineEntry[] {
+  return tasks.flatMap(({ status, doneAt, releasedAt, releasedReason, title }): TimelineEntry[] => {
+    if (status === 'done' && doneAt) return [{ at: doneAt, kind: 'done', text: title }];
+    if (status !== 'released' || !releasedAt) return [];
+    const detail = releasedReason ? `Set aside — ${releasedReason}` : 'Set aside';
+    return [{ at: releasedAt, kind: 'released', text: title, detail }];
+  });
+}
+
+/** The days on which habits were kept. */
+function habitEntries(plan: PlanDocument, habits: readonly Habit[]): TimelineEntry[] {
+  const counts = new Map<DayKey, number>();
+  for (const { id } of habits) {
+    for (const day of doneDaysOf(plan, id)) counts.set(day, (counts.get(day) ?? 0) + 1);
+  }
+  return [...counts].map(([day, count]) => ({
+    at: `${day}T12:00:00.000Z`,
+    kind: 'habit',
+    text: count === 1 ? 'Kept a habit' : `Kept ${count} habits`,
+  }));
+}
+
+function newestFirst(entries: readonly TimelineEntry[]): TimelineEntry[] {
+  return sortedBy(
+    entries,
+    ({ at }) => at,
+    (a, b) => compareKeys(b, a),
+  );
+}
+
+const began = (createdAt: DayKey, text: string): TimelineEntry => ({
+  at: `${dateKeyOf(createdAt)}T00:00:00.000Z`,
+  kind: 'set',
+  text,
+});
+
+/** The day that a finished project stands at: nobody notes when it was. */
+const endOf = ({ targetDate, createdAt }: Project): string => targetDate || createdAt;
+
+/** What has happened to a goal, the newest first. */
+export function goalTimeline(plan: PlanDocument, goal: Goal): TimelineEntry[] {
+  const { id, measureLog = [], createdAt } = goal;
+  const habits = plan.habits.filter((habit) => habit.goalId === id && isHabitTracking(habit));
+  const projects = (plan.projects ?? []).filter(({ goalId }) => goalId === id);
+  return newestFirst([
+    ...taskEntries(closedTasksByBoard(plan).get(id) ?? []),
+    ...habitEntries(plan, habits),
+    ...projects.flatMap((project): TimelineEntry[] => {
+      const { status, title } = project;
+      if (status === 'done') return [{ at: endOf(project), kind: 'project', text: `Finished ${title}` }];
+      if (status !== 'released') return [];
+      return [{ at: project.createdAt, kind: 'released', text: `Stopped ${title}` }];
+    }),
+    ...measureLog.map(({ at, value }): TimelineEntry => {
+      return { at, kind: 'measure', text: `Measure recorded at ${measureNumberText(value)}` };
+    }),
+    began(createdAt, 'Set this goal'),
+  ]);
+}
+
+/** What has happened to a project, the newest first. */
+export function projectTimeline(plan: PlanDocument, project: Project): TimelineEntry[] {
+  const { id, status, createdAt } = project;
+  const habits = plan.habits.filter(({ projectId }) => projectId === id);
+  return newestFirst([
+    ...taskEntries(closedTasksByBoard(plan).get(id) ?? []),
+    ...habitEntries(plan, habits),
+    ...(status === 'done'
+      ? [{ at: endOf(project), kind: 'project', text: 'Called it finished' } as const]
+      : []),
+    began(createdAt, 'Started this project'),
+  ]);
+}
+
+/** What has happened to a goal or project; nothing for other boards, and for one that is gone. */
+export function boardTimeline(plan: PlanDocument, kind: string, id: string): TimelineEntry[] {
+  const goal = kind === 'goal' && recordById(plan.goals, id);
+  if (goal) return goalTimeline(plan, goal);
+  const project = kind === 'project' && recordById(plan.projects, id);
+  return project ? projectTimeline(plan, project) : [];
+}
