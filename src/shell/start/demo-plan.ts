@@ -177,8 +177,19 @@ function fill(store: PlanStore): void {
       couldImprove: 'Too much sitting. The evenings are free for a walk.',
     }).id,
   };
-  const addGoal = (title: string, pillarId: string, fields: Partial<Goal> = {}) =>
-    store.addGoal({ title, pillarId, why: '', cadencePerWeek: null, targetDate: null, ...fields }).id;
+  const addGoal = (title: string, pillarId: string, fields: Partial<Goal> = {}) => {
+    const { id } = store.addGoal({
+      title,
+      pillarId,
+      why: '',
+      cadencePerWeek: null,
+      targetDate: null,
+      ...fields,
+    });
+    // Some of the way lies behind them.
+    store.updateGoal(id, { createdAt: addDays(today, -60) });
+    return id;
+  };
   const certification = addGoal('Earn the PMP certificate', pillars.work, {
     outcome: 'Pass the exam at the first try',
     why: 'It opens the door to bigger projects.',
@@ -187,8 +198,45 @@ function fill(store: PlanStore): void {
   const weight = addGoal('Lose 30 pounds', pillars.health, {
     why: 'To keep up with the kids, and with myself.',
     measure: { kind: 'quantity', unit: 'lb', start: 210, current: 203.5, target: 180, milestoneStep: 5 },
+    measureLog: [0, 1, 2, 3].map((week) => ({
+      at: new Date(Date.now() - (28 - 7 * week) * 86_400_000).toISOString(),
+      value: [210, 207.5, 205, 203.5][week] ?? 0,
+      kind: 'quantity',
+      unit: 'lb',
+    })),
+    targetDate: addDays(today, 200),
+    impact: 'high',
   });
-  addGoal('Learn to play the cello', pillars.life, { status: 'dormant' });
+  addGoal('Enjoy my evenings again', pillars.life, {
+    measure: {
+      kind: 'state',
+      question: 'How content am I with my evenings?',
+      start: 2,
+      current: 3,
+      target: 4,
+    },
+    targetDate: addDays(today, 90),
+  });
+  addGoal('Be at home in this town', pillars.life, {
+    measure: {
+      kind: 'criteria',
+      question: 'What would make it ours?',
+      criteria: [
+        { id: 'c1', text: 'Friends who drop by', met: true },
+        { id: 'c2', text: 'A favorite place for Sunday breakfast', met: true },
+        { id: 'c3', text: 'The neighbors know our names', met: false },
+      ],
+      feltMet: null,
+      lastAskedAt: null,
+    },
+  });
+  addGoal('Learn to play the cello', pillars.life, { status: 'dormant', horizon: { n: 2, unit: 'years' } });
+  addGoal('A cabin by the lake', pillars.life, { status: 'dormant', horizon: { n: 8, unit: 'years' } });
+  addGoal('Give a talk at a conference', pillars.work, {
+    status: 'dormant',
+    horizon: { n: 9, unit: 'months' },
+    impact: 'medium',
+  });
   addGoal('One evening a week without screens', pillars.life, { status: 'maintaining' });
   addGoal('Run five kilometers', pillars.health, { status: 'achieved', achievedAt: addDays(today, -40) });
 
