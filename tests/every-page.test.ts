@@ -46,6 +46,9 @@ const ways = {
     ['tasks', 'Walk after dinner', 'Delete', 'Trash'],
     ['planner', 'Planner Settings', 'Reminders'],
     ['reviewnow', 'Later', 'Show lists'],
+    ['tasks', 'Assistant'],
+    ['tasks', 'Assistant', 'Focus mode', 'Start Focus'],
+    ['planhome', 'Review my day'],
   ],
   phone: [
     ['tasks', 'Walk after dinner', 'Pick'],
@@ -58,6 +61,7 @@ const ways = {
     ['today', 'Group & Sort'],
     ['calendar', 'This page', 'Show the zones', '+ Dedicated zone'],
     ['reviewnow', 'Later', 'Someday', 'Someday'],
+    ['today', 'You and the app', 'Assistant', 'Focus mode', 'Start Focus', 'Mark done'],
   ],
 } as const;
 

@@ -10,7 +10,7 @@ import { assistantName } from '#shell/assistant-offered.ts';
 import { registerLayer } from '#shell/layers.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { renderCoachBody } from './coach-body.ts';
-import { currentCoachCards } from './current-cards.ts';
+import { currentCoachCards, noteHour } from './current-cards.ts';
 
 function renderPopup(context: PlanningContext, close: () => void): HTMLElement {
   const name = assistantName(context.store.data);
@@ -57,8 +57,10 @@ function drawCoachButton({ store, current, follow }: ShellCore): void {
   if (!shown) document.body.append(button);
 }
 
-// The person may have done away with it on another device.
-registerLayer(({ store }) => {
+registerLayer(({ store, follow }) => {
+  // The page may show suggestions of the hour that has gone by.
+  if (noteHour()) queueMicrotask(follow);
+  // The person may have done away with the button on another device.
   if (store.data.settings.coachButtonHidden) closeCoachPopup();
 });
 registerFollowedWindow({

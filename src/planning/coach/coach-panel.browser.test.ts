@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { showLayers } from '#kit/layers.ts';
@@ -56,6 +56,19 @@ test('a shortcut leads on, and the panel closes by it as by Escape', () => {
   pressKey('Escape');
   expect(document.querySelector('[role="dialog"]')).toBeNull();
   expect(document.activeElement).toBe(button('Assistant'));
+});
+
+test('what is suggested changes with the hour', async () => {
+  const layers = showLayers(makeStore(zones));
+  press('Assistant, 1 suggestion');
+  const said: (string | null | undefined)[] = [];
+  for (const hour of ['13', '14', '17']) {
+    vi.setSystemTime(`${today}T${hour}:00:00Z`);
+    layers.follow();
+    await Promise.resolve();
+    said.push(shown());
+  }
+  expect(said).toEqual(['Plan your day', undefined, 'Plan tomorrow']);
 });
 
 test('nothing of it stays when the person has to say who they are', () => {

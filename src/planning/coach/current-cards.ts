@@ -1,12 +1,25 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { minutesNow, todayKey } from '#foundation/dates.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { type CoachCard, type CoachContext, liveCoachCards } from '#plan/planning/coach-cards.ts';
 import { hasScreen } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
+const hourNow = () => Math.floor(minutesNow() / 60);
+
+/** The hour for which suggestions are drawn: what fits one may be out of place in the next. */
+const shownHour = new Remembered(hourNow());
+
+/** Has suggestions go by the present hour, and tells whether that is another one. */
+export function noteHour(): boolean {
+  const last = shownHour.value;
+  shownHour.value = hourNow();
+  return shownHour.value !== last;
+}
+
 /** What suggestions go by at this moment. */
 export function coachContextNow(store: PlanStore): CoachContext {
-  return { day: todayKey(), minutes: minutesNow(), google: Boolean(store.calendar.connectedAs) };
+  return { day: todayKey(), minutes: shownHour.value * 60, google: Boolean(store.calendar.connectedAs) };
 }
 
 // What some kinds of suggestions lead to is not there for everybody.

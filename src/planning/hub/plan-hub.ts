@@ -82,7 +82,7 @@ function renderPlanHub({ store, go, rerender }: PageContext): HTMLElement {
     makeButton(
       id && id === due ? 'ph-tile is-hot' : 'ph-tile',
       () => (page ? go(page, tab) : openDaySoFar(follow)),
-      makeSpan('ph-g', glyph),
+      buildElement('span', { class: 'ph-g', 'aria-hidden': 'true' }, glyph),
       makeSpan('ph-t', title),
       isPlanned(plan, id) && makeSpan('ph-f', 'Planned ✓'),
     );
