@@ -73,3 +73,6 @@ registerPages({
   belt: ({ rerender }) => placeFor(belt, rerender),
   matrix: ({ rerender }) => placeFor(matrix, rerender),
 });
+
+const recaps = aheadOfUse(() => import('./recaps/recaps-page.ts'));
+registerPages({ recaps: ({ rerender }) => placeFor(recaps, rerender) });

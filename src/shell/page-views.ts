@@ -13,7 +13,6 @@ import {
   type PageContext,
   pageBuilder,
   pagePieces,
-  registerPages,
   type SettingsPage,
   type ViewHost,
 } from './page-builders.ts';
@@ -222,20 +221,3 @@ export function buildScreen(shell: ShellCore): HTMLElement {
   screen.dataset.height = shown?.height ?? 'page';
   return screen;
 }
-
-registerPages({
-  // Reviews have become the first part of planning.
-  recaps({ go }) {
-    setTimeout(() => go('huddle'));
-    return makeDiv(
-      'view',
-      buildElement('h1', { class: 'page-title' }, 'Recaps are part of check-ins now'),
-      buildElement(
-        'p',
-        null,
-        'Reviewing what still deserves your attention happens in a check-in, as the first pass before planning. ' +
-          'Taking you there.',
-      ),
-    );
-  },
-});

@@ -322,6 +322,7 @@ export const storeOperations: Calls = {
   noteEvent: (pick) => [pick.of('done', 'moved', 'deleted'), { id: pick.id('events'), from: pick.day() }],
   noteGtaskCopies: (pick) => [[{ id: pick.of('g1', 'g3'), task: pick.id('tasks') }], 'google-list'],
   noteHuddle: () => ['week'],
+  noteOnRecapRun: (pick) => [pick.id('recapRuns'), pick.text()],
   patchEvent: (pick) => [pick.id('events'), pick.of({ date: pick.day() }, { title: pick.text() })],
   placeInSidebar: (pick) => {
     const shown = [...pick.ids('lists'), ...pick.ids('goals')];

@@ -206,7 +206,11 @@ export const recapsGroup: SettingsGroup = {
         card.dataset.record = `recap:${recap.id}`;
         return card;
       }),
-      makeDiv('gs-recap-new', cadences.map(add)),
+      makeDiv(
+        'gs-recap-new',
+        cadences.map(add),
+        store.recaps.length > 0 && makeButton('mini-btn', () => context.go('recaps'), 'Go through a recap'),
+      ),
     ];
   },
 };

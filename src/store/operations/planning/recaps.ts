@@ -106,6 +106,14 @@ export const recapOperations = {
     this.commit();
   },
 
+  /** Keeps what the person writes down while a review still goes on. */
+  noteOnRecapRun(this: PlanStore, runId: string, note: string): void {
+    const run = recordById(this.recapRuns, runId);
+    if (!run || run.note === note) return;
+    run.note = note;
+    this.commit([run]);
+  },
+
   finishRecapRun(this: PlanStore, runId: string, note = ''): void {
     const run = recordById(this.recapRuns, runId);
     if (!run) return;

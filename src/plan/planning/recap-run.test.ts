@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeGoal, makeHabit, makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
+import type { RecapRun, RecapStep } from '#plan/document/review-types.ts';
+import { recapGoingOn, stillToReview, weekRecord } from './recap-run.ts';
+
+const today = '2026-03-04';
+const run = (decided: string[] = [], scope = 'inbox'): RecapRun => ({
+  id: 'rr-1',
+  recapId: 'rc-1',
+  startedAt: `${today}T09:00:00Z`,
+  finishedAt: null,
+  decisions: decided.map((objectId) => ({
+    scope,
+    objectId,
+    action: 'Left as it is',
+    at: `${today}T09:01:00Z`,
+  })),
+  note: '',
+});
+const step = (scope: string, fields: Partial<RecapStep> = {}): RecapStep => ({
+  ...{ id: `rs-${scope}`, scope, enabled: true, staleDays: null, limit: 10, order: 0 },
+  ...fields,
+});
+
+const plan = makePlan({
+  lists: [makeList('Inbox', { isInbox: true }), makeList('Home')],
+  pillars: [makePillar('Health')],
+  goals: [makeGoal('Run'), makeGoal('Sail', { status: 'dormant' })],
+  habits: [makeHabit('Read'), makeHabit('Floss', { status: 'graduated' })],
+  tasks: [
+    makeTask('a'),
+    makeTask('b'),
+    makeTask('c'),
+    makeTask('Rests', { reviewOff: true }),
+    makeTask('Planned', { listId: 'l-home', scheduledFor: today, createdAt: `${today}T08:00:00Z` }),
+    makeTask('Wait', { listId: 'l-home', kind: 'waiting', createdAt: `${today}T08:00:00Z` }),
+    makeTask('Gone', { status: 'released' }),
+  ],
+});
+
+test.each([
+  ['inbox', ['t-a', 't-b', 't-c']],
+  ['today', ['t-planned']],
+  ['stalled', ['t-a', 't-b', 't-c']],
+  ['waiting', ['t-wait']],
+  ['week', [weekRecord('2026-03-02')]],
+  ['habits', ['hb-read']],
+  ['goals', ['g-run']],
+  ['pillars', ['p-health']],
+  ['released', ['t-gone']],
+  ['nothing known', []],
+])('the section %s asks about what belongs to it', (scope, ids) => {
+  setClock(`${today}T10:00:00Z`);
+  expect(stillToReview(plan, run(), step(scope))).toEqual(ids);
+});
+
+test('a section asks about no more than it may, about nothing twice, and not what somebody has looked at lately', () => {
+  setClock(`${today}T10:00:00Z`);
+  const few = step('inbox', { limit: 2 });
+  expect(stillToReview(plan, run(), few)).toEqual(['t-a', 't-b']);
+  expect(stillToReview(plan, run(['t-a']), few)).toEqual(['t-b']);
+  expect(stillToReview(plan, run(['t-a', 't-c']), few)).toEqual([]);
+  expect(stillToReview(plan, run(['t-a'], 'stalled'), few)).toEqual(['t-b', 't-c']);
+  const reviewed = { ...plan, reviewedAt: { 't-a': '2026-02-26T10:00:00Z', 't-b': '2026-02-25T10:00:00Z' } };
+  expect(stillToReview(reviewed, run(), step('inbox', { staleDays: 7 }))).toEqual(['t-b', 't-c']);
+});
+
+test('the recap that goes on is the last one begun that still has its recap', () => {
+  const recap = { id: 'rc-1', name: 'Daily close', cadence: 'daily', anchor: null, enabled: true } as const;
+  const recaps = [{ ...recap, steps: [], lastRunAt: null, order: 0 }];
+  const finished = { ...run(), id: 'rr-0', finishedAt: `${today}T09:30:00Z` };
+  const orphan = { ...run(), id: 'rr-2', recapId: 'rc-gone' };
+  expect(recapGoingOn(makePlan({ recaps, recapRuns: [orphan, finished, run()] }))?.run.id).toBe('rr-1');
+  expect(recapGoingOn(makePlan({ recaps, recapRuns: [orphan, finished] }))).toBeUndefined();
+});

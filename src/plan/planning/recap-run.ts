@@ -1,0 +1,90 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { dateKeyOf, daysBetween, todayKey, weekStart } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { derived } from '#plan/document/derived.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Recap, RecapRun, RecapStep } from '#plan/document/review-types.ts';
+import { activeGoals } from '#plan/goals/goal-categories.ts';
+import { userPillars } from '#plan/goals/pillars.ts';
+import { isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { isWaiting, openTasks, staleTasks, tasksOfDay } from '#plan/tasks/task-queries.ts';
+
+/** Something that a recap asks about. */
+interface Reviewed {
+  readonly id: string;
+  readonly createdAt?: string;
+  readonly updatedAt?: string;
+}
+
+const isOpenAndAwake = ({ status, reviewOff }: { status: string; reviewOff?: boolean }) =>
+  status === 'open' && !reviewOff;
+
+/** What a week is called among what was reviewed. */
+export const weekRecord = (start: DayKey): string => `week-${start}`;
+
+/** What each section of a review looks at, by the scope of a step. */
+const sections: Readonly<Record<string, (plan: PlanDocument, today: DayKey) => readonly Reviewed[]>> = {
+  inbox: (plan) =>
+    openTasks(plan).filter((task) => isOpenAndAwake(task) && recordById(plan.lists, task.listId)?.isInbox),
+  today: (plan, today) => tasksOfDay(plan, today).filter(isOpenAndAwake),
+  stalled: (plan) =>
+    staleTasks(plan)
+      .map(({ task }) => task)
+      .filter(isOpenAndAwake),
+  waiting: (plan) => openTasks(plan).filter((task) => isWaiting(task) && isOpenAndAwake(task)),
+  week: (_plan, today) => [{ id: weekRecord(weekStart(today)) }],
+  habits: (plan) => plan.habits.filter(isHabitTracking),
+  projects: (plan) =>
+    (plan.projects ?? []).filter(({ status, archivedAt }) => status === 'active' && !archivedAt),
+  goals: activeGoals,
+  pillars: userPillars,
+  released: (plan) => plan.tasks.filter(({ status }) => status === 'released'),
+};
+
+/** The day on which somebody last looked at a record, or changed it. */
+function lastLookedAt(plan: PlanDocument, { id, createdAt, updatedAt }: Reviewed): DayKey | undefined {
+  const days = [plan.reviewedAt?.[id], updatedAt, createdAt].flatMap((at) => (at ? dateKeyOf(at) : []));
+  return days.sort().at(-1);
+}
+
+/** The steps of a recap that are switched on, in order. */
+export function recapSteps(recap: Pick<Recap, 'steps'>): RecapStep[] {
+  return recap.steps.filter(({ enabled }) => enabled).toSorted((a, b) => a.order - b.order);
+}
+
+/** The recap that was begun last and is neither finished nor given up. */
+export function recapGoingOn(plan: PlanDocument): { recap: Recap; run: RecapRun } | undefined {
+  const run = plan.recapRuns?.find(
+    ({ recapId, finishedAt }) => !finishedAt && recordById(plan.recaps, recapId),
+  );
+  const recap = run && recordById(plan.recaps, run.recapId);
+  return recap && { recap, run };
+}
+
+/** Whether something was decided about a record in a run. */
+const isDecided = ({ decisions }: RecapRun, id: string) => decisions.some(({ objectId }) => objectId === id);
+
+/**
+ * The ids of what a step still asks about: no more than it may show in one run, and only what nobody has looked at for
+ * as long as it says.
+ */
+export function stillToReview(
+  plan: PlanDocument,
+  run: RecapRun,
+  { scope, staleDays, limit }: RecapStep,
+  today: DayKey = todayKey(),
+): string[] {
+  const done = run.decisions.filter((decision) => decision.scope === scope).length;
+  const isDue = (record: Reviewed) => {
+    const last = lastLookedAt(plan, record);
+    return staleDays === null || last === undefined || daysBetween(last, today) >= staleDays;
+  };
+  return reviewedIn(plan, scope, today)
+    .filter((record) => !isDecided(run, record.id) && isDue(record))
+    .slice(0, Math.max(0, limit - done))
+    .map(({ id }) => id);
+}
+
+const reviewedIn = derived(
+  (plan, scope: string, today: DayKey): readonly Reviewed[] => sections[scope]?.(plan, today) ?? [],
+);

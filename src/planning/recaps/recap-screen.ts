@@ -1,0 +1,146 @@
+import { todayKey } from '#foundation/dates.ts';
+import { Remembered } from '#foundation/reads.ts';
+import { plural } from '#foundation/text.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { emptyText } from '#foundation/ui/page-text.ts';
+import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
+import type { Recap, RecapRun, RecapStep } from '#plan/document/review-types.ts';
+import { recapSteps, stillToReview } from '#plan/planning/recap-run.ts';
+import { reviewSectionBlurbs, reviewSectionTitles } from '#plan/planning/recaps.ts';
+import { tasksOfDay } from '#plan/tasks/task-queries.ts';
+import { quietButton } from '#planning/decisions/decision-chips.ts';
+import type { PlanningContext } from '#planning/planning-context.ts';
+import { renderReviewRow } from './review-rows.ts';
+
+/** The step that the person went to; otherwise it is the first one that still asks about something. */
+const chosenStep = new Remembered<{ readonly runId: string; readonly stepId: string } | undefined>(undefined);
+const atEnd = 'end';
+
+/** A step with what it still asks about. */
+interface OpenStep {
+  readonly step: RecapStep;
+  readonly ids: readonly string[];
+}
+
+const titleOf = ({ scope }: RecapStep) => reviewSectionTitles[scope] ?? scope;
+
+/** How today went, for the section that asks about it. */
+function dayFigures({ store }: PlanningContext): string {
+  const tasks = tasksOfDay(store.data, todayKey());
+  const done = tasks.filter(({ status }) => status === 'done').length;
+  return tasks.length ? `${done} of ${plural(tasks.length, 'task')} done` : 'Nothing was planned';
+}
+
+function renderStep(context: PlanningContext, run: RecapRun, { step, ids }: OpenStep): HTMLElement {
+  const { scope } = step;
+  const section = { ...context, run, scope };
+  const rows = ids.flatMap((id) => renderReviewRow(section, id) ?? []);
+  return buildElement(
+    'section',
+    { class: 'recap-card', 'aria-label': titleOf(step) },
+    buildElement('h2', null, titleOf(step)),
+    buildElement('p', { class: 'recap-blurb' }, reviewSectionBlurbs[scope]),
+    scope === 'today' && makeDiv('recap-figures', dayFigures(context)),
+    rows.length ? rows : emptyText('Nothing here needs a look.'),
+  );
+}
+
+function renderEnd(context: PlanningContext, recap: Recap, run: RecapRun, left: number): HTMLElement {
+  const { store, rerender } = context;
+  const note = buildElement('textarea', {
+    class: 'cmp-input',
+    rows: 3,
+    placeholder: 'Anything to remember?',
+    'aria-label': 'Note',
+    value: run.note,
+    onChange: () => store.noteOnRecapRun(run.id, note.value),
+  });
+  const finish = () => {
+    store.batch(`Finished ${recap.name}`, () => store.finishRecapRun(run.id, note.value.trim()));
+    rerender();
+    undoToast(store, `${recap.name} is done`, rerender);
+  };
+  const count = run.decisions.length;
+  const says = [
+    count > 0 && `You have looked at ${plural(count, 'thing')}.`,
+    left > 0 && `${plural(left, 'thing')} can wait for the next time.`,
+    count + left === 0 && 'Nothing needed a decision.',
+  ];
+  return buildElement(
+    'section',
+    { class: 'recap-card', 'aria-label': 'The end' },
+    buildElement('h2', null, 'That is all'),
+    buildElement('p', { class: 'recap-blurb' }, says.filter(Boolean).join(' ')),
+    note,
+    makeDiv('decisions', makeButton('mini-btn is-main', finish, 'Finish')),
+  );
+}
+
+/** The steps, to be gone to in any order, each with how much it still asks about. */
+function renderWay(steps: readonly OpenStep[], shownId: string, goTo: (stepId: string) => void): HTMLElement {
+  const links = steps.map(({ step, ids }) => {
+    const button = makeButton(
+      'recap-way-step',
+      () => goTo(step.id),
+      titleOf(step),
+      ids.length > 0 && makeSpan('recap-way-count', ids.length),
+    );
+    if (step.id === shownId) button.ariaCurrent = 'step';
+    return button;
+  });
+  const at = steps.findIndex(({ step }) => step.id === shownId);
+  // A phone has room only for the step that one is at.
+  const place = at >= 0 && makeSpan('recap-way-at', `${at + 1} of ${steps.length}`);
+  return buildElement('nav', { class: 'recap-way', 'aria-label': 'Steps' }, links, place);
+}
+
+/** A recap that is being gone through, a section at a time. */
+export function renderRecapRun(context: PlanningContext, recap: Recap, run: RecapRun): Child {
+  const { store, rerender } = context;
+  const steps = recapSteps(recap).map((step) => ({ step, ids: stillToReview(store.data, run, step) }));
+  const chosen = chosenStep.value?.runId === run.id ? chosenStep.value.stepId : undefined;
+  const first = steps.find(({ ids }) => ids.length > 0)?.step.id ?? atEnd;
+  const known = chosen === atEnd || steps.some(({ step }) => step.id === chosen) ? chosen : undefined;
+  const shownId = known ?? first;
+  const at = steps.findIndex(({ step }) => step.id === shownId);
+  const shown = steps[at];
+
+  const goTo = (stepId: string) => {
+    chosenStep.value = { runId: run.id, stepId };
+    rerender();
+  };
+  const stop = () => {
+    store.batch(`Stopped ${recap.name}`, () => store.abandonRecapRun(run.id));
+    rerender();
+    undoToast(store, `Stopped ${recap.name}`, rerender);
+  };
+  const left = steps.reduce((sum, { ids }) => sum + ids.length, 0);
+  // Steps with nothing to ask are passed over, but can be gone to.
+  const next = shown && steps.slice(at + 1).find(({ ids }) => ids.length > 0)?.step;
+  const before = steps.slice(0, shown ? at : steps.length).at(-1)?.step;
+  return [
+    makeDiv('recap-head', buildElement('h1', { class: 'page-title' }, recap.name), quietButton('Stop', stop)),
+    renderWay(steps, shownId, goTo),
+    shown ? renderStep(context, run, shown) : renderEnd(context, recap, run, left),
+    makeDiv(
+      'recap-foot',
+      before && quietButton('Back', () => goTo(before.id)),
+      shown &&
+        makeButton(
+          'mini-btn is-main',
+          () => goTo(next?.id ?? atEnd),
+          next ? `Next: ${titleOf(next)}` : 'To the end',
+        ),
+    ),
+  ];
+}
+
+/** Begins a recap, or says why there is nothing to go through. */
+export function startRecap({ store, rerender }: PlanningContext, recap: Recap): void {
+  if (recapSteps(recap).length === 0) {
+    showPlainToast('This recap has no steps yet. Add some in Global Settings, under Scheduling.');
+    return;
+  }
+  store.startRecapRun(recap.id);
+  rerender();
+}

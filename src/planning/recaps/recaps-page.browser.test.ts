@@ -1,0 +1,86 @@
+import '#foundation/theme.css';
+import { expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
+import { openRoomPage } from '#kit/room-page.ts';
+import { button, buttonsNamed, press, toastText, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { recapDueText } from '#plan/planning/recaps.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import './recaps-page.ts';
+
+const today = '2026-03-04';
+
+/** A store with a recap that looks at these sections. */
+function storeWith(scopes: string[], records: Parameters<typeof makeStore>[0]): PlanStore {
+  setClock(`${today}T19:00:00Z`);
+  const store = makeStore(records);
+  const { id } = store.addRecap('Daily close', 'daily');
+  for (const scope of scopes) store.addRecapStep(id, scope);
+  return store;
+}
+
+const heading = () => document.querySelector('.recap-card h2')?.textContent;
+const titles = () =>
+  [...document.querySelectorAll('.decision-row')].map((row) => row.firstChild?.firstChild?.textContent);
+
+test('a recap is gone through a section at a time, and is done when it is finished', () => {
+  const store = storeWith(['today', 'waiting', 'inbox'], {
+    lists: [makeList('Inbox', { isInbox: true }), makeList('Home')],
+    tasks: [
+      makeTask('Call', { scheduledFor: today, listId: 'l-home' }),
+      makeTask('Idea'),
+      makeTask('Old thing'),
+    ],
+  });
+  const page = openRoomPage(store, 'recaps');
+  expect(document.querySelector('.recap-due')?.textContent).toBe('Due now');
+  press('Start Daily close');
+  expect([heading(), titles()]).toEqual(['Today', ['Call']]);
+  press('Tomorrow');
+  expect(store.data.tasks[0]?.scheduledFor).toBe('2026-03-05');
+  // One step, and its Undo has it asked again.
+  press('Undo');
+  expect([store.data.tasks[0]?.scheduledFor, store.recapRuns[0]?.decisions, titles()]).toEqual([
+    today,
+    [],
+    ['Call'],
+  ]);
+  press('Mark done');
+
+  // Nobody waits for anything: that section is passed over.
+  expect(heading()).toBe('Uncategorized');
+  press('Leave it');
+  expect(toastText()).toBe('Left as it is');
+  expect(titles()).toEqual(['Idea']);
+  // Whoever leaves in the middle comes back to where they were.
+  page.go('today');
+  page.go('recaps');
+  expect(titles()).toEqual(['Idea']);
+  press('Delete');
+  expect(heading()).toBe('That is all');
+  write('Note', 'Good day').dispatchEvent(new Event('change'));
+  expect(store.recapRuns[0]?.note).toBe('Good day');
+  press('Finish');
+  expect(store.recapRuns[0]).toMatchObject({ note: 'Good day', finishedAt: expect.any(String) });
+  expect(store.recaps.map((recap) => recapDueText(recap))).toEqual(['tomorrow']);
+  press('Undo');
+  expect(heading()).toBe('That is all');
+});
+
+test('habits and pillars are answered with a press, and a recap can be stopped', () => {
+  const store = storeWith(['habits', 'pillars'], {
+    habits: [makeHabit('Read')],
+    pillars: [makePillar('Health')],
+  });
+  openRoomPage(store, 'recaps');
+  press('Start Daily close');
+  press('It is automatic');
+  expect(store.data.habits[0]?.status).toBe('graduated');
+  press('4, Satisfied');
+  expect(store.data.pillars[0]?.satisfaction).toBe(4);
+  press('Stop');
+  expect([store.recapRuns, buttonsNamed('Start Daily close').length]).toEqual([[], 1]);
+  press('Undo');
+  expect(button('Finish').textContent).toBe('Finish');
+});

@@ -1,0 +1,73 @@
+import './recaps-page.css';
+import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { emptyText } from '#foundation/ui/page-text.ts';
+import { afterChange, part } from '#foundation/ui/parts.ts';
+import type { Recap } from '#plan/document/review-types.ts';
+import { isRecapDue } from '#plan/planning/recap-due.ts';
+import { recapGoingOn, recapSteps } from '#plan/planning/recap-run.ts';
+import { recapDueText, reviewSectionTitles } from '#plan/planning/recaps.ts';
+import { quietButton } from '#planning/decisions/decision-chips.ts';
+import type { PlanningContext } from '#planning/planning-context.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import { renderRecapRun, startRecap } from './recap-screen.ts';
+
+function recapRow(context: PlanningContext, recap: Recap): HTMLElement {
+  const { name, lastRunAt } = recap;
+  const isDue = isRecapDue(recap);
+  const start = makeButton(
+    isDue ? 'mini-btn is-main' : 'mini-btn',
+    () => startRecap(context, recap),
+    'Start',
+  );
+  start.ariaLabel = `Start ${name}`;
+  const due = recapDueText(recap).replace(/^./, (letter) => letter.toUpperCase());
+  const steps = recapSteps(recap).map(({ scope }) => reviewSectionTitles[scope] ?? scope);
+  return buildElement(
+    'li',
+    { class: 'recap-card recap-row', dataset: { record: `recap:${recap.id}` } },
+    makeDiv(
+      'recap-words',
+      buildElement('h2', null, name),
+      makeDiv(
+        'recap-when',
+        makeSpan(isDue ? 'recap-due is-due' : 'recap-due', due),
+        lastRunAt && ` · last run ${relativeDay(dateKeyOf(lastRunAt))}`,
+      ),
+      makeDiv('recap-steps', steps.join(' · ')),
+    ),
+    start,
+  );
+}
+
+function renderList(context: PlanningContext): Child {
+  const recaps = context.store.recaps.filter(({ enabled }) => enabled).toSorted((a, b) => a.order - b.order);
+  return [
+    buildElement('h1', { class: 'page-title' }, 'Recaps'),
+    recaps.length
+      ? buildElement(
+          'ul',
+          { class: 'recap-list' },
+          recaps.map((recap) => recapRow(context, recap)),
+        )
+      : emptyText('No recaps yet. Add one in Global Settings, under Scheduling.'),
+    quietButton('Change the recaps', () => context.go('settings', 'plan')),
+  ];
+}
+
+/** Looking back at a steady rhythm: the recaps that there are, or the one that is being gone through. */
+export function renderRecaps(shell: PlanningContext): HTMLElement {
+  const context = { ...shell, rerender: afterChange(shell.rerender) };
+  return makeDiv(
+    'view recaps',
+    part('recaps', () => {
+      const going = recapGoingOn(context.store.data);
+      return makeDiv(
+        'recaps-body',
+        going ? renderRecapRun(context, going.recap, going.run) : renderList(context),
+      );
+    }),
+  );
+}
+
+registerPages({ recaps: ({ store, go, rerender }) => renderRecaps({ store, go, rerender }) });

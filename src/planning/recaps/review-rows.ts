@@ -1,0 +1,202 @@
+import { shortDateLabel, todayKey, weekStart } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import type { GoalStatus } from '#plan/document/goal-types.ts';
+import type { RecapRun } from '#plan/document/review-types.ts';
+import { satisfactionLabel, satisfactionLabels } from '#plan/goals/pillar-words.ts';
+import { describeHabitRule, habitRule } from '#plan/habits/habit-rules.ts';
+import { weekCapacity } from '#plan/planning/week-capacity.ts';
+import { decideWithUndo, doWithUndo } from '#planning/decisions/decide.ts';
+import { quietButton, renderDecisionChips, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
+import { decisionRow, rowTitle } from '#planning/decisions/decision-row.ts';
+import type { PlanningContext } from '#planning/planning-context.ts';
+import { openScreen } from '#shell/openers.ts';
+import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
+
+/** A section of a recap that is being gone through. */
+export interface ReviewContext extends PlanningContext {
+  readonly run: RecapRun;
+  readonly scope: string;
+}
+
+/** Does something about a record, notes that in the recap, and lets the person take back both. */
+function decide(
+  { store, run, scope, rerender }: ReviewContext,
+  id: string,
+  says: string,
+  act?: () => void,
+): void {
+  const work = () => {
+    store.batch(says, () => {
+      act?.();
+      store.recordDecision(run.id, scope, id, says);
+    });
+    return says;
+  };
+  doWithUndo(store, work, rerender);
+}
+
+/** A button for each thing that can be said of a record; the first one leaves it as it is. */
+function answers(
+  context: ReviewContext,
+  id: string,
+  choices: readonly (readonly [label: string, says: string, act?: () => void])[],
+): HTMLElement[] {
+  return choices.map(([label, says, act]) =>
+    makeButton('mini-btn', () => decide(context, id, says, act), label),
+  );
+}
+
+function taskRow(context: ReviewContext, id: string): HTMLElement | undefined {
+  const { store, rerender, run, scope } = context;
+  const task = recordById(store.data.tasks, id);
+  if (!task) return undefined;
+  const followers = { after: () => store.recordDecision(run.id, scope, id, 'Decided') };
+  const leave = quietButton('Leave it', () => decide(context, id, 'Left as it is'));
+  const home = buildWherePickers(store, {
+    listId: task.listId,
+    onChange: (listId) => {
+      const name = recordById(store.data.lists, listId)?.name ?? 'another list';
+      decide(context, id, `Moved to ${name}`, () => store.moveTaskToList(id, listId));
+    },
+  });
+  const done = () => decideWithUndo(store, id, 'done', rerender, followers);
+  const isToday = scope === 'today';
+  return decisionRow(
+    `task:${id}`,
+    rowTitle(task.title, () => openScreen('openTaskWindow', store, id, rerender)),
+    [task.waiting?.person, scope !== 'inbox' && taskPlaceLabel(store, task)].filter(Boolean).join(' · '),
+    scope === 'inbox' && home.where,
+    isToday && makeButton('mini-btn', done, 'Mark done'),
+    renderDecisionChips(store, task, rerender, { ...followers, onToday: isToday, extra: !isToday && leave }),
+    isToday && leave,
+  );
+}
+
+function habitRow(context: ReviewContext, id: string): HTMLElement | undefined {
+  const { store, rerender } = context;
+  const habit = recordById(store.data.habits, id);
+  return (
+    habit &&
+    decisionRow(
+      `habit:${id}`,
+      rowTitle(habit.label, () => openScreen('openHabitWindow', store, id, rerender)),
+      describeHabitRule(habitRule(habit)),
+      answers(context, id, [
+        ['Keep tracking', `Still tracking ${habit.label}`],
+        ['It is automatic', `${habit.label} is automatic`, () => store.graduateHabit(id)],
+        ['Let it go', `Let go of ${habit.label}`, () => store.releaseHabit(id)],
+      ]),
+    )
+  );
+}
+
+function goalRow(context: ReviewContext, id: string): HTMLElement | undefined {
+  const { store, rerender } = context;
+  const goal = recordById(store.data.goals, id);
+  if (!goal) return undefined;
+  const { title, targetDate } = goal;
+  const become = (status: GoalStatus) => () =>
+    store.updateGoal(id, { status, ...(status === 'achieved' && { achievedAt: todayKey() }) });
+  const name = rowTitle(title, () => openScreen('openGoalPopover', store, id, rerender, name));
+  return decisionRow(
+    `goal:${id}`,
+    name,
+    targetDate ? `Until ${shortDateLabel(targetDate)}` : '',
+    answers(context, id, [
+      ['Keep going', `Still going for ${title}`],
+      ['Just maintain', `Maintaining ${title}`, become('maintaining')],
+      ['Someday', `${title} is a dream for now`, become('dormant')],
+      ['Reached', `${title} is achieved`, become('achieved')],
+    ]),
+  );
+}
+
+function projectRow(context: ReviewContext, id: string): HTMLElement | undefined {
+  const { store } = context;
+  const project = recordById(store.data.projects, id);
+  return (
+    project &&
+    decisionRow(
+      `project:${id}`,
+      project.title,
+      '',
+      answers(context, id, [
+        ['Keep going', `Still working on ${project.title}`],
+        ['It is done', `${project.title} is done`, () => store.updateProject(id, { status: 'done' })],
+      ]),
+    )
+  );
+}
+
+const ratings = [1, 2, 3, 4, 5] as const;
+
+function pillarRow(context: ReviewContext, id: string): HTMLElement | undefined {
+  const { store } = context;
+  const pillar = recordById(store.data.pillars, id);
+  if (!pillar) return undefined;
+  const { name, satisfaction } = pillar;
+  const buttons = ratings.map((rating) => {
+    const rate = () =>
+      decide(context, id, `${name}: ${rating} of 5`, () => store.setSatisfaction(id, rating));
+    const button = makeButton(rating === satisfaction ? 'mini-btn on' : 'mini-btn', rate, rating);
+    button.ariaLabel = `${rating}, ${satisfactionLabels[rating]}`;
+    button.title = satisfactionLabels[rating] ?? '';
+    return button;
+  });
+  const scale = makeDiv('decisions', buttons);
+  scale.role = 'group';
+  scale.ariaLabel = `How satisfied are you with ${name}?`;
+  return decisionRow(`pillar:${id}`, name, satisfactionLabel(satisfaction), scale);
+}
+
+const hours = (count: number) => `${Math.round(count * 10) / 10} h`;
+
+function weekRow(context: ReviewContext, id: string): HTMLElement {
+  const { store, go } = context;
+  const { plannedHours, capacityHours, overcommittedBy } = weekCapacity(store.data, weekStart());
+  const over = overcommittedBy > 0 ? ` · ${hours(overcommittedBy)} too many` : '';
+  return decisionRow(
+    id,
+    `${hours(plannedHours)} planned of ${hours(capacityHours)}`,
+    `This week${over}`,
+    answers(context, id, [['It fits', 'The week fits']]),
+    makeButton('mini-btn', () => go('planner', 'week'), 'Plan the week'),
+  );
+}
+
+function releasedRow(context: ReviewContext, id: string): HTMLElement | undefined {
+  const { store } = context;
+  const task = recordById(store.data.tasks, id);
+  const bringBack = () => store.updateTask(id, { status: 'open', releasedAt: null, releasedReason: null });
+  return (
+    task &&
+    decisionRow(
+      `task:${id}`,
+      task.title,
+      task.releasedReason ?? '',
+      answers(context, id, [
+        ['Good', 'Let go'],
+        ['Bring back', 'Brought back', bringBack],
+      ]),
+    )
+  );
+}
+
+const rows: Readonly<Record<string, (context: ReviewContext, id: string) => HTMLElement | undefined>> = {
+  inbox: taskRow,
+  today: taskRow,
+  stalled: taskRow,
+  waiting: taskRow,
+  week: weekRow,
+  habits: habitRow,
+  projects: projectRow,
+  goals: goalRow,
+  pillars: pillarRow,
+  released: releasedRow,
+};
+
+/** What a section asks about a record. */
+export function renderReviewRow(context: ReviewContext, id: string): HTMLElement | undefined {
+  return rows[context.scope]?.(context, id);
+}
