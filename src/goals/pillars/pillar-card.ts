@@ -1,5 +1,4 @@
 import './pillar-card.css';
-import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { type GlyphPickerOptions, makeGlyphButton } from '#foundation/ui/glyph-picker.ts';
@@ -8,6 +7,7 @@ import type { Pillar } from '#plan/document/goal-types.ts';
 import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { satisfactionColor, satisfactionLabel, satisfactionLabels } from '#plan/goals/pillar-words.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
+import { movableRow } from '#shell/sidebar/movable-row.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** What the picker of icons and colours is to know of a pillar, and what it changes. */
@@ -81,5 +81,5 @@ export function renderPillarCard(
     satisfactionScale(pillar),
   );
   wholeCardOpener(card, open);
-  return makeDraggable(card, id, 'pillar');
+  return movableRow(card, id, 'pillar');
 }

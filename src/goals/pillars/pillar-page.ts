@@ -1,5 +1,6 @@
 import './pillar-page.css';
 import { shortDateLabel } from '#foundation/dates.ts';
+import { bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
@@ -7,6 +8,8 @@ import { emptyText, pageTrail, sectionHead } from '#foundation/ui/page-text.ts';
 import { afterChange, part } from '#foundation/ui/parts.ts';
 import { isSideWindowOpen } from '#foundation/ui/side-window.ts';
 import { renderProseField } from '#goals/popover/prose-field.ts';
+import { renderVisionCard } from '#goals/visions/vision-card.ts';
+import { addVisionAndEdit } from '#goals/visions/vision-editor.ts';
 import type { Goal, Pillar } from '#plan/document/goal-types.ts';
 import { goalCategory } from '#plan/goals/goal-categories.ts';
 import { goalsOfPillar } from '#plan/goals/goal-queries.ts';
@@ -130,6 +133,30 @@ function goalButton(store: PlanStore, goal: Goal, redraw: () => void, { go }: Na
   return button;
 }
 
+/** The pictures of how the pillar is to be, in an order of their own. */
+function visionBand(store: PlanStore, pillarId: string, redraw: () => void): HTMLElement {
+  const visions = store.pillarVisions
+    .filter((vision) => vision.pillarId === pillarId)
+    .sort((a, b) => a.order - b.order);
+  const add = makeButton('pillar-new', () => addVisionAndEdit(store, pillarId, redraw), '+ Vision');
+  add.title = 'A new vision: a photo or icon, a title and what you want';
+  const band = makeDiv(
+    'pillar-visions',
+    visions.map((vision) => renderVisionCard(store, vision, redraw)),
+    add,
+  );
+  const ids = visions.map(({ id }) => id);
+  bindSortableDrop(band, '[data-pvision]', {
+    kind: 'pvision',
+    accepts: ({ id }) => ids.includes(id),
+    drop({ id }, index) {
+      store.reorderPillarVision(ids, id, index);
+      redraw();
+    },
+  });
+  return band;
+}
+
 /** What the person wants of the pillar. */
 function wishes(store: PlanStore, { id }: Pillar, redraw: () => void, navigation: Navigation): HTMLElement {
   const goals = goalsOfPillar(store.data, id).filter((goal) => goalCategory(goal) === 'goal');
@@ -142,6 +169,7 @@ function wishes(store: PlanStore, { id }: Pillar, redraw: () => void, navigation
       goals.map((goal) => goalButton(store, goal, redraw, navigation)),
       makeButton('pillar-new', () => createForPillar(store, 'goal', id, redraw), '+ Goal'),
     ),
+    visionBand(store, id, redraw),
   );
 }
 

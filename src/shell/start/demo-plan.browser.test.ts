@@ -19,6 +19,7 @@ test('the demo shows a life in the middle of things, and nothing of it can be un
   const store = demoOn(today);
   const { data } = store;
   expect([store.canUndo, store.trash]).toEqual([false, []]);
+  expect(data.activity?.map(({ kind }) => kind)).toEqual(['logged', 'logged', 'logged']);
   expect(data.tasks).toHaveLength(16);
   const listed = store.visibleLists().map(({ name, lanes = [] }) => [name, lanes.map((lane) => lane.name)]);
   expect(listed).toEqual([

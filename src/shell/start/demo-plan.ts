@@ -93,7 +93,6 @@ function endOfJune(today: DayKey): DayKey {
 function removeStarterContent(store: PlanStore): void {
   for (const id of [sampleTaskId, ...onboardingTasks.map((task) => task.id)]) store.deleteTask(id);
   store.deleteHabit(sampleHabit.id);
-  for (const { id } of [...(store.data.activity ?? [])]) store.removeActivity(id);
 }
 
 function addTasks(store: PlanStore, listId: string, tasks: readonly SampleTask[]): void {
@@ -164,7 +163,8 @@ function addNotes(store: PlanStore, goalId: string): void {
 
 function fill(store: PlanStore): void {
   const today = todayKey();
-  removeStarterContent(store);
+  // What became of the starter content is no part of this life.
+  for (const { id } of [...(store.data.activity ?? [])]) store.removeActivity(id);
   const pillars = {
     life: store.addPillar('Everyday Life', { glyph: '🏡', hue: 160, satisfaction: 3 }).id,
     work: store.addPillar('Work', { glyph: '💼', hue: 220, satisfaction: 2, desiredSatisfaction: 4 }).id,
@@ -286,5 +286,6 @@ function fill(store: PlanStore): void {
 
 /** Fills a fresh plan with the life of somebody who could exist. Nothing of it can be taken back as a step. */
 export function seedDemoPlan(store: PlanStore): void {
+  store.applying(() => removeStarterContent(store));
   store.applying(() => fill(store));
 }
