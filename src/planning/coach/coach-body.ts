@@ -1,5 +1,5 @@
 import './coach-body.css';
-import { Remembered } from '#foundation/reads.ts';
+import { answer, Remembered } from '#foundation/reads.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { coachMenuPicks } from '#plan/planning/coach-cards.ts';
 import { renderFocusRow } from '#planning/focus/focus-row.ts';
@@ -33,12 +33,13 @@ function pager({ rerender }: PlanningContext, index: number, count: number): HTM
 /** What is worth doing now: what to focus on, one suggestion at a time, and shortcuts to planning. */
 export function renderCoachBody(context: PlanningContext): HTMLElement {
   const { store } = context;
-  const cards = currentCoachCards(store);
+  // Most changes of the plan change nothing of this.
+  const cards = answer(() => currentCoachCards(store));
   const index = shownCard.value < cards.length ? shownCard.value : 0;
   const card = cards[index];
   const focusRow = renderFocusRow(context);
   const focusShown = focusRow !== undefined;
-  const picks = coachMenuPicks(store.data, coachContextNow(store), { card, focusShown });
+  const picks = answer(() => coachMenuPicks(store.data, coachContextNow(store), { card, focusShown }));
   return makeDiv(
     'cb',
     focusRow,

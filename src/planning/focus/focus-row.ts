@@ -1,22 +1,44 @@
 import './focus-row.css';
 import { minutesNow, todayKey } from '#foundation/dates.ts';
+import { answer } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { SavedFocusSession } from '#plan/document/settings-types.ts';
 import { isPutOff } from '#plan/planning/coach-cards.ts';
-import { type FocusPick, topFocusCandidate } from '#plan/planning/focus-picks.ts';
+import { topFocusCandidate } from '#plan/planning/focus-picks.ts';
 import { focusedTask, focusSession, focusStatusText } from '#plan/planning/focus-session.ts';
 import { isDayPlanned } from '#plan/reminders/plan-reminders.ts';
 import { putOffSuggestion } from '#planning/coach/turn-off.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 import { focusScreen, skippedTasks } from './focus-state.ts';
 import { followFocusSession, statusMark } from './focus-ticker.ts';
+import { openFocusForTask } from './open-focus.ts';
 import { focusPlaceText } from './pick-screen.ts';
-import { clockNow, endFocusSession, startFocus } from './session-changes.ts';
+import { clockNow, endFocusSession } from './session-changes.ts';
 
 const suggestion = 'focus';
 
-function runningRow(context: PlanningContext, session: SavedFocusSession): HTMLElement {
+/** A session that is going on, or a task that could be focused on, as plain facts. */
+interface FocusFacts {
+  readonly session: SavedFocusSession | undefined;
+  readonly taskId: string;
+  readonly title: string;
+  readonly place: string;
+}
+
+/** What to say of focusing: a task is offered on a planned day, unless the person does not want to be asked. */
+function focusFacts(store: PlanStore): FocusFacts | undefined {
+  const plan = store.data;
+  const today = todayKey();
+  const session = focusSession(plan);
+  const isWanted = !isPutOff(plan, suggestion, today) && !plan.settings.coachNever?.includes(suggestion);
+  const offered = () =>
+    isDayPlanned(plan, today) && isWanted ? topFocusCandidate(plan, today, minutesNow())?.task : undefined;
+  const task = session ? focusedTask(plan, session) : offered();
+  return task && { session, taskId: task.id, title: task.title, place: focusPlaceText(store, task) };
+}
+
+function runningRow(context: PlanningContext, session: SavedFocusSession, title: string): HTMLElement {
   const { store, rerender } = context;
   followFocusSession(store);
   const open = () => {
@@ -28,7 +50,7 @@ function runningRow(context: PlanningContext, session: SavedFocusSession): HTMLE
     makeDiv(
       'fr-text',
       makeSpan('fr-label', 'FOCUSING'),
-      buildElement('b', null, focusedTask(store.data, session)?.title),
+      buildElement('b', null, title),
       buildElement('span', { class: 'fr-place', [statusMark]: '' }, focusStatusText(clockNow(session))),
     ),
     makeDiv(
@@ -39,22 +61,14 @@ function runningRow(context: PlanningContext, session: SavedFocusSession): HTMLE
   );
 }
 
-/** The task that is offered to be focused on: on a planned day, unless the person does not want to be asked. */
-function offeredTask(plan: PlanDocument): FocusPick | undefined {
-  const today = todayKey();
-  const isWanted = !isPutOff(plan, suggestion, today) && !plan.settings.coachNever?.includes(suggestion);
-  return isDayPlanned(plan, today) && isWanted ? topFocusCandidate(plan, today, minutesNow()) : undefined;
-}
-
 /** What to focus on next, or the session that is going on; nothing while there is neither. */
 export function renderFocusRow(context: PlanningContext): HTMLElement | undefined {
   const { store, rerender } = context;
-  const session = focusSession(store.data);
-  if (session) return runningRow(context, session);
-  const task = offeredTask(store.data)?.task;
-  if (!task) return undefined;
+  const facts = answer(() => focusFacts(store));
+  if (!facts) return undefined;
+  const { session, taskId, title, place } = facts;
+  if (session) return runningRow(context, session, title);
 
-  const place = focusPlaceText(store, task);
   const chooseOther = () => {
     skippedTasks.value = new Set();
     focusScreen.value = 'pick';
@@ -65,10 +79,10 @@ export function renderFocusRow(context: PlanningContext): HTMLElement | undefine
   hide.ariaLabel = 'Hide Focus until tomorrow';
   return makeDiv(
     'fr',
-    makeDiv('fr-text', buildElement('b', null, task.title), place && makeSpan('fr-place', place)),
+    makeDiv('fr-text', buildElement('b', null, title), place && makeSpan('fr-place', place)),
     makeDiv(
       'fr-buttons',
-      makeButton('mini-btn is-main', () => startFocus(context, task), 'Start Focus'),
+      makeButton('mini-btn is-main', () => openFocusForTask(context, taskId), 'Start Focus'),
       makeButton('mini-btn', chooseOther, 'Other'),
     ),
     hide,

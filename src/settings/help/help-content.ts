@@ -92,7 +92,10 @@ const gettingStarted: readonly HelpArticle[] = [
 
       Give it a time, and it stands on the [Calendar](#calendar) as well. There you can also drag a task onto an hour.
 
-      The pin on a task is the **Priority Pin**. Pin the few that matter most, and do them first.`,
+      The pin on a task is the **Priority Pin**. Pin the few that matter most, and do them first.
+
+      To do one thing at a time, press **Assistant** and then **Focus mode**: it keeps a single task in front of you, with
+      the time that you have for it.`,
   },
   {
     id: 'arrange',
