@@ -8,7 +8,7 @@ import { type GoalCategory, goalCategory, goalCategoryLabels } from '#plan/goals
 import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import {
   type BoardStage,
-  boardPillars,
+  boardVisions,
   type PillarColumn,
   pillarBoard,
   shownStages,
@@ -18,9 +18,10 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { addNewGoal } from '#tasks/capture/add-new-item.ts';
 import { moveBoardColumn, moveGoalToCell } from './board-changes.ts';
 import { boardField } from './board-state.ts';
+import { renderBoardStart, renderNoColumns } from './empty-board.ts';
 import { bindSidewaysDrag } from './sideways-drag.ts';
 import { renderVisionCard } from './vision-card.ts';
-import { addCardButton, cardList, renderBoardGoal } from './vision-cells.ts';
+import { addCardButton, cardList, emptyFrame, renderBoardGoal } from './vision-cells.ts';
 import { addVisionAndEdit } from './vision-editor.ts';
 
 type Navigation = Pick<ShellHooks, 'go'>;
@@ -33,10 +34,10 @@ const stageLabel = (stage: BoardStage) => (stage === 'vision' ? 'Vision' : goalC
 function visionCell(store: PlanStore, { pillar, visions }: PillarColumn, redraw: () => void): HTMLElement {
   const cards = visions.map((vision) => renderVisionCard(store, vision, redraw));
   if (!pillar) return cardList(cards, undefined);
-  const add = addCardButton(`A new vision for ${pillar.name}`, () =>
-    addVisionAndEdit(store, pillar.id, redraw),
-  );
-  const cell = cardList(cards, add);
+  const label = `A new vision for ${pillar.name}`;
+  const add = () => addVisionAndEdit(store, pillar.id, redraw);
+  const cell = cardList(cards, cards.length > 0 ? addCardButton(label, add) : emptyFrame(label, add));
+  cell.style.setProperty('--tint', pillarColor(store.data, pillar));
   const ids = visions.map(({ id }) => id);
   bindSortableDrop(cell, '.vision-card', {
     kind: 'pvision',
@@ -194,43 +195,40 @@ function table(
   );
 }
 
-function noColumns({ data }: PlanStore, { go }: Navigation): HTMLElement {
-  const hasPillars = boardPillars(data).length > 0;
-  return makeDiv(
-    'vb-none',
-    buildElement('p', null, hasPillars ? 'No columns shown' : 'No visions yet'),
-    makeButton('mini-btn is-main', () => go('pillars'), hasPillars ? 'All pillars' : 'Add a pillar'),
-  );
+/** Heads of columns that can be dragged along their row, each with its column. */
+function movableHeads(
+  store: PlanStore,
+  redraw: () => void,
+  navigation: Navigation,
+): (column: PillarColumn) => HTMLElement {
+  const heads = new Map<HTMLElement, string>();
+  return ({ pillar }) => {
+    const head = columnHead(store, pillar, navigation);
+    if (!pillar) return head;
+    const { id, name } = pillar;
+    heads.set(head, id);
+    head.title = `${name}. Drag sideways to move this column.`;
+    bindSidewaysDrag(head, {
+      elements: () => [...heads.keys()],
+      drop(before) {
+        moveBoardColumn(store, id, before && heads.get(before));
+        redraw();
+      },
+    });
+    return head;
+  };
 }
 
 /** The Vision board with a column for each pillar. */
 export function renderPillarView(store: PlanStore, redraw: () => void, navigation: Navigation): HTMLElement {
-  const { columns } = pillarBoard(store.data);
-  if (columns.length === 0) return noColumns(store, navigation);
-  const stages = shownStages(store.data);
+  const { data } = store;
+  const { columns } = pillarBoard(data);
+  if (columns.length === 0) return renderNoColumns(store, navigation);
+  const stages = shownStages(data);
+  const isBare = stages.includes('vision') && boardVisions(data).length === 0;
   const cell = (column: PillarColumn, stage: BoardStage) => renderCell(store, column, stage, redraw);
-  const plainHead = ({ pillar }: PillarColumn) => columnHead(store, pillar, navigation);
-  if (isPhoneWidth()) return stack(columns, stages, plainHead, cell);
-
-  const heads = new Map<HTMLElement, string>();
-  return table(
-    columns,
-    stages,
-    (column) => {
-      const head = plainHead(column);
-      const { pillar } = column;
-      if (!pillar) return head;
-      heads.set(head, pillar.id);
-      head.title = `${pillar.name}. Drag sideways to move this column.`;
-      bindSidewaysDrag(head, {
-        elements: () => [...heads.keys()],
-        drop(before) {
-          moveBoardColumn(store, pillar.id, before && heads.get(before));
-          redraw();
-        },
-      });
-      return head;
-    },
-    cell,
-  );
+  const board = isPhoneWidth()
+    ? stack(columns, stages, ({ pillar }) => columnHead(store, pillar, navigation), cell)
+    : table(columns, stages, movableHeads(store, redraw, navigation), cell);
+  return makeDiv('', isBare && renderBoardStart(), board);
 }

@@ -1,7 +1,8 @@
 import './vision-editor.css';
 import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
-import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PillarVision } from '#plan/document/goal-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
@@ -137,15 +138,20 @@ export function openVisionEditor(
   const draw = (vision: PillarVision) => {
     const cross = makeButton('icon-btn tw-x', () => close('dismiss'), '×');
     cross.ariaLabel = 'Close';
+    const photos = renderVisionPhotos(view, vision);
+    const isPhone = isPhoneWidth();
     return [
-      makeDiv('tw-main', renderVisionPhotos(view, vision)),
+      !isPhone && makeDiv('tw-main', photos),
       makeDiv(
         'tw-side',
         makeDiv('tw-head-acts', cross),
-        makeDiv('tw-side-in', makeDiv('tw-fields', textFields(vision, flush), fieldRows(view, vision))),
+        makeDiv(
+          'tw-side-in',
+          makeDiv('tw-fields', isPhone && photos, textFields(vision, flush), fieldRows(view, vision)),
+        ),
         makeDiv(
           'tw-foot',
-          isStillNew ? makeSpan('') : makeButton('mini-btn tw-delete', remove, 'Delete'),
+          !isStillNew && makeButton('mini-btn tw-delete', remove, 'Delete'),
           makeButton('mini-btn is-main tw-save', save, 'Save'),
         ),
       ),

@@ -51,7 +51,16 @@ const homeTasks: readonly SampleTask[] = [
   { title: 'Buy a birthday present for Grandma', lane: 'To do', day: 4, due: 9 },
 ];
 
-const visions = [
+/** A vision of the sample plan: with a picture, with an icon, or in words alone. */
+interface SampleVision {
+  pillar: 'life' | 'work' | 'health';
+  title: string;
+  description: string;
+  picture?: string;
+  glyph?: string;
+}
+
+const visions: readonly SampleVision[] = [
   {
     pillar: 'life',
     picture: 'table',
@@ -60,7 +69,7 @@ const visions = [
   },
   {
     pillar: 'work',
-    picture: 'desk',
+    picture: 'team',
     title: 'Leading my own team',
     description: 'Work that others grow by, too.',
   },
@@ -76,12 +85,26 @@ const visions = [
     title: 'Swimming every summer',
     description: 'Across the lake and back again.',
   },
-] as const;
+  {
+    pillar: 'life',
+    glyph: '🌱',
+    title: 'A garden that feeds us',
+    description: 'Tomatoes, beans, and herbs by the kitchen door.',
+  },
+  {
+    pillar: 'work',
+    title: 'Home by five',
+    description: 'The evening belongs to the people I do all this for.',
+  },
+];
 
-/** The picture of a vision: one of this deployment's stock photos, else a drawing that comes with the application. */
+/** A drawing that comes with the application. */
+const drawing = (name: string): Photo => ({ url: `${location.origin}/demo/${name}.svg` });
+
+/** The picture of a vision: one of this deployment's stock photos, else a drawing. */
 function pictureOf(index: number, name: string): Photo {
   const photo = buildConfig.demoPhotos[index];
-  return { url: photo ? `${photo}?w=1200&q=70&auto=format&fit=crop` : `${location.origin}/demo/${name}.svg` };
+  return photo ? { url: `${photo}?w=1200&q=70&auto=format&fit=crop` } : drawing(name);
 }
 
 /** The exam is on the last day of June: this year's, as long as it is not over. */
@@ -230,7 +253,11 @@ function fill(store: PlanStore): void {
       lastAskedAt: null,
     },
   });
-  addGoal('Learn to play the cello', pillars.life, { status: 'dormant', horizon: { n: 2, unit: 'years' } });
+  addGoal('Learn to play the cello', pillars.life, {
+    status: 'dormant',
+    horizon: { n: 2, unit: 'years' },
+    photo: drawing('cello'),
+  });
   addGoal('A cabin by the lake', pillars.life, { status: 'dormant', horizon: { n: 8, unit: 'years' } });
   addGoal('Give a talk at a conference', pillars.work, {
     status: 'dormant',
@@ -240,8 +267,8 @@ function fill(store: PlanStore): void {
   addGoal('One evening a week without screens', pillars.life, { status: 'maintaining' });
   addGoal('Run five kilometers', pillars.health, { status: 'achieved', achievedAt: addDays(today, -40) });
 
-  visions.forEach(({ pillar, picture, title, description }, index) => {
-    store.addPillarVision(pillars[pillar], { title, description, photo: pictureOf(index, picture) });
+  visions.forEach(({ pillar, picture, ...fields }, index) => {
+    store.addPillarVision(pillars[pillar], { ...fields, photo: picture ? pictureOf(index, picture) : null });
   });
 
   const addList = (
