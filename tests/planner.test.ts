@@ -48,7 +48,6 @@ test('somebody plans tomorrow out of what is left, goes away in between, and fin
     page.getByRole('group', { name: 'Wednesday Mar 25th' }),
   );
   await expect.poll(rows).toEqual(['Write the offerNo time · Inbox', 'Call Mara6 AM–6:30 AM · Inbox']);
-  await expectAccessible(page);
 
   await page.reload();
   await page.getByRole('tab', { name: 'Tomorrow' }).click();
@@ -57,6 +56,8 @@ test('somebody plans tomorrow out of what is left, goes away in between, and fin
   await says(page, 'Placed 1 task');
   await press(page, 'Undo');
   await press(page, 'Move Write the offer');
+  await press(page, 'More');
+  await expectAccessible(page);
   await planned.getByRole('button', { name: 'Someday' }).click();
   await says(page, 'Moved to Someday');
   await expect.poll(rows).toEqual(['Call Mara6 AM–6:30 AM · Inbox']);
@@ -74,6 +75,8 @@ test('on a phone a day is planned by finger, step by step', async () => {
   const step = () => page.locator('[aria-current="step"]').textContent();
   await page.getByLabel('Plan for').selectOption({ label: 'Tomorrow · Wed Mar 25' });
   await page.getByRole('button', { name: 'Next ›' }).tap();
+  await page.getByRole('button', { name: 'When instead?' }).first().tap();
+  await expectAccessible(page, 'the choice of tasks');
   await page.getByRole('button', { name: '+ Tomorrow' }).first().tap();
   await says(page, 'Moved to Wed Mar 25');
   await page.reload();
@@ -81,6 +84,7 @@ test('on a phone a day is planned by finger, step by step', async () => {
   await page.getByLabel('Plan for').selectOption({ label: 'Tomorrow · Wed Mar 25' });
   await page.getByRole('button', { name: 'Schedule' }).tap();
   await page.getByRole('button', { name: 'Call Mara' }).tap();
+  await expectAccessible(page, 'the choice of times');
   await page.getByRole('button', { name: 'At 8 AM' }).tap();
   await says(page, 'At 8 AM');
   await page.getByRole('button', { name: '8 AM Call Mara' }).waitFor();
