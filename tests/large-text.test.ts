@@ -57,4 +57,8 @@ test.each([1440, 390])('text twice as large has room in a window %d pixels wide'
   await page.goto('/?demo#calendar');
   await page.locator('.tg-open').first().waitFor();
   expect(await crowdedWords(page)).toEqual([]);
+
+  await page.goto('/?demo#planner');
+  await page.locator('.planned-task, .steps-track').first().waitFor();
+  expect(await crowdedWords(page)).toEqual([]);
 });
