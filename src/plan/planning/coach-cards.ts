@@ -3,6 +3,8 @@ import { addDays, dayNumber, daysInMonth, weekStart } from '#foundation/dates.ts
 import { plural } from '#foundation/text.ts';
 import { derived } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { userPillars } from '#plan/goals/pillars.ts';
+import { hasPhoto } from '#plan/goals/visions.ts';
 import { habitMissedTwice } from '#plan/habits/habit-progress.ts';
 import { isDayPlanned, isMonthPlanned, isWeekPlanned, weekToPlan } from '#plan/reminders/plan-reminders.ts';
 import { tasksOfDay } from '#plan/tasks/task-queries.ts';
@@ -144,10 +146,9 @@ function cleanupCard(plan: PlanDocument, day: DayKey): CoachCard | undefined {
 
 /** The first steps that the person has not taken yet. */
 function firstStepCards(plan: PlanDocument, day: DayKey, google: boolean): CoachCard[] {
-  const hasPillars = plan.pillars.length > 0;
+  const hasPillars = userPillars(plan).length > 0;
   const hasZones = plan.timeBlocks?.some(({ dns }) => !dns);
-  const hasVision =
-    plan.pillarVisions?.length || plan.goals.some(({ photo }) => photo?.imageId || photo?.url);
+  const hasVision = plan.pillarVisions?.length || plan.goals.some(({ photo }) => hasPhoto(photo));
   const linkable = [plan.lists, plan.projects, plan.goals, plan.pillars];
   const isLinked = linkable.some((records) => records?.some(({ gtaskListId }) => gtaskListId));
   const steps: (CoachCard | false)[] = [

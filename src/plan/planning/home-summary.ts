@@ -4,6 +4,7 @@ import { plural } from '#foundation/text.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { activeGoals } from '#plan/goals/goal-categories.ts';
 import { goalDatesInRange } from '#plan/goals/milestones.ts';
+import { userPillars } from '#plan/goals/pillars.ts';
 import { boardGoals, boardVisions } from '#plan/goals/vision-board.ts';
 import { isHabitPlannable } from '#plan/habits/habit-day-plan.ts';
 import { isDayPlanned, isMonthPlanned, isWeekPlanned, weekToPlan } from '#plan/reminders/plan-reminders.ts';
@@ -109,7 +110,7 @@ const visionCount = (plan: PlanDocument): number => boardVisions(plan).length + 
 export function homeSummary(plan: PlanDocument, today: DayKey, minute: number): HomeSummary {
   const stretches = [dayRow(plan, today, minute), weekRow(plan, today), monthRow(plan, today)];
   const next = stretches.find(({ planned }) => !planned);
-  const pillars = plan.pillars.filter(({ archivedAt }) => !archivedAt).length;
+  const pillars = userPillars(plan).filter(({ archivedAt }) => !archivedAt).length;
   return {
     short: stretches.map((stretch) => ({ ...stretch, hot: stretch === next })),
     long: [
