@@ -37,7 +37,7 @@ function renderStep(context: PlanningContext, run: RecapRun, { step, ids }: Open
   const rows = ids.flatMap((id) => renderReviewRow(section, id) ?? []);
   return buildElement(
     'section',
-    { class: 'recap-card', 'aria-label': titleOf(step) },
+    { class: 'recap-card', tabindex: -1, 'aria-label': titleOf(step) },
     buildElement('h2', null, titleOf(step)),
     buildElement('p', { class: 'recap-blurb' }, reviewSectionBlurbs[scope]),
     scope === 'today' && makeDiv('recap-figures', dayFigures(context)),
@@ -68,7 +68,7 @@ function renderEnd(context: PlanningContext, recap: Recap, run: RecapRun, left: 
   ];
   return buildElement(
     'section',
-    { class: 'recap-card', 'aria-label': 'The end' },
+    { class: 'recap-card', tabindex: -1, 'aria-label': 'The end' },
     buildElement('h2', null, 'That is all'),
     buildElement('p', { class: 'recap-blurb' }, says.filter(Boolean).join(' ')),
     note,
@@ -108,6 +108,9 @@ export function renderRecapRun(context: PlanningContext, recap: Recap, run: Reca
   const goTo = (stepId: string) => {
     chosenStep.value = { runId: run.id, stepId };
     rerender();
+    // One reads on where the section begins, wherever the last one was left.
+    document.querySelector<HTMLElement>('.recap-card')?.focus({ preventScroll: true });
+    document.querySelector('.recap-head')?.scrollIntoView({ block: 'nearest' });
   };
   const stop = () => {
     store.batch(`Stopped ${recap.name}`, () => store.abandonRecapRun(run.id));
