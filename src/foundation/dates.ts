@@ -423,6 +423,13 @@ export function shortDateLabel(day: DayKey): string {
   return `${shortMonth(day)} ${dayNumber(day)}`;
 }
 
+/** Jan 5 in the year of today, Jan 2030 in another one. */
+export function monthDayOrYear(day: DayKey, today: DayKey = todayKey()): string {
+  return day.slice(0, 4) === today.slice(0, 4)
+    ? shortDateLabel(day)
+    : `${shortMonth(day)} ${day.slice(0, 4)}`;
+}
+
 /** Mon Jan 5 */
 export function shortDayLabel(day: DayKey): string {
   return `${dayNameShort(day)} ${shortDateLabel(day)}`;

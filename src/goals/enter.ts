@@ -22,6 +22,9 @@ whenShellStarts((shell) => {
   });
 });
 
+const goalsPage = aheadOfUse(() => import('./page/goals-page.ts'));
+registerPages({ goals: ({ rerender }) => placeFor(goalsPage, rerender) });
+
 const visionBoard = aheadOfUse(() => import('./visions/vision-board.ts'));
 registerPages({ vision: ({ rerender }) => placeFor(visionBoard, rerender) });
 

@@ -115,6 +115,18 @@ export interface SomedayColumn {
   name: string;
 }
 
+/** How the goals for some day are laid out. What nobody knows any more counts as what is usual. */
+export interface SomedaySetup {
+  /** The person's own columns, in order. */
+  columns?: SomedayColumn[];
+  group?: string;
+  show?: string;
+  split?: string;
+  /** The groups as the person has put them, by grouping. */
+  seqs?: Record<string, string[]>;
+  [key: string]: unknown;
+}
+
 /** A column of the person's own on the Vision board. */
 export interface VisionBoardColumn {
   id: string;
@@ -367,7 +379,10 @@ export interface PlanSettings extends UpgradeMarks {
   schedule?: LegacySchedule;
 
   visionBoard?: VisionBoardSettings;
-  goalsSomeday?: { columns?: SomedayColumn[]; [key: string]: unknown };
+  /** Which boxes of the Goals page are open. */
+  goalsShown?: { achieved?: boolean; someday?: boolean };
+  goalsSomeday?: SomedaySetup;
+  goalsSomedaySort?: string;
   milestones?: string[];
   betaNoticeSeen?: boolean;
   /** Problems with syncing are told among the notices, unless false. */

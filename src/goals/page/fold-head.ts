@@ -1,0 +1,21 @@
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const names = { achieved: 'Achieved goals', someday: 'Someday goals' } as const;
+
+/** The head of a box that can be folded, with what can be done there. */
+export function renderFoldHead(
+  store: PlanStore,
+  box: keyof typeof names,
+  isOpen: boolean,
+  redraw: () => void,
+  ...acts: Child[]
+): HTMLElement {
+  const fold = () => {
+    store.updateSettings({ goalsShown: { ...store.data.settings.goalsShown, [box]: !isOpen } });
+    redraw();
+  };
+  const button = makeButton('goals-fold', fold, makeSpan('goals-caret', isOpen ? '▾' : '▸'), names[box]);
+  button.ariaExpanded = String(isOpen);
+  return makeDiv('goals-head', buildElement('h2', null, button), makeDiv('goals-acts', acts));
+}

@@ -1,0 +1,124 @@
+import { monthDayOrYear, todayKey } from '#foundation/dates.ts';
+import { hueColor } from '#foundation/hue-colours.ts';
+import { answer } from '#foundation/reads.ts';
+import { makeDraggable } from '#foundation/ui/drag.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { kept } from '#foundation/ui/parts.ts';
+import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
+import { goalBar } from '#goals/controls/progress-bar.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import { hasNumberMeasure, measureSummary } from '#plan/goals/goal-measures.ts';
+import { goalPace, paceLabels } from '#plan/goals/goal-pace.ts';
+import { horizonLabel } from '#plan/goals/horizons.ts';
+import { pillarHue } from '#plan/goals/pillar-colours.ts';
+import { pillarById } from '#plan/goals/pillars.ts';
+import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { impactSegments } from '#tasks/task-controls.ts';
+import { goalMoveKeys, placeGoal } from './move-goal.ts';
+import { clearSelection, selectedGoalId, selectGoal } from './page-state.ts';
+
+/** The colour of a goal on this page: that of its pillar. */
+export function goalColour({ data }: PlanStore, { pillarId }: Pick<Goal, 'pillarId'>): string {
+  return hueColor(pillarHue(data, pillarById(data, pillarId)));
+}
+
+function impactControl(store: PlanStore, goal: Goal, redraw: () => void): HTMLElement | false {
+  return (
+    impactEnabled(store.data) &&
+    makeDiv(
+      'goal-line-impact',
+      impactSegments(impactOf(goal), (impact) => {
+        store.batch('Changed the impact', () => store.updateGoal(goal.id, { impact }));
+        redraw();
+      }),
+    )
+  );
+}
+
+/** A goal in a line: what all of them have, and what this one shows beside it. */
+function goalLine(
+  store: PlanStore,
+  goal: Goal,
+  kind: 'active' | 'achieved' | 'someday',
+  redraw: () => void,
+  { mark, under, beside }: { mark?: Child; under?: Child; beside?: Child },
+): HTMLElement {
+  const { id, title } = goal;
+  const isSelected = answer(() => selectedGoalId.value === id);
+  const open = () => {
+    if (isSelected && kind === 'active') clearSelection(redraw);
+    else selectGoal(id, redraw);
+  };
+  const name = makeButton('goal-line-name', open, title);
+  name.ariaPressed = String(isSelected);
+  name.setAttribute('aria-keyshortcuts', goalMoveKeys);
+  const grip = buildElement(
+    'span',
+    { class: 'goal-grip', title: 'Drag to move', 'aria-hidden': 'true' },
+    '⠿',
+  );
+  const line = buildElement(
+    'div',
+    {
+      class: isSelected ? `goal-line is-${kind} is-selected` : `goal-line is-${kind}`,
+      style: { '--dot': goalColour(store, goal) },
+    },
+    grip,
+    makeDiv('goal-line-main', mark ? makeSpan('goal-line-mark', mark) : makeSpan('pillar-dot'), name, under),
+    beside,
+  );
+  wholeCardOpener(line, open);
+  return makeDraggable(line, id, 'vision');
+}
+
+function progress(store: PlanStore, goal: Goal): Child {
+  if (!hasNumberMeasure(goal)) return undefined;
+  const { done, state } = goalPace(goal, todayKey());
+  return [
+    goalBar(done / 100, goalColour(store, goal)),
+    makeSpan('goal-line-done', `${done}% done`),
+    state !== 'none' && makeSpan(`goal-pace is-${state}`, paceLabels[state]),
+  ];
+}
+
+/** A goal that is worked on, with how far it has come. */
+export const renderActiveLine = kept(
+  (_store, goal) => goal.id,
+  (store: PlanStore, goal: Goal, redraw: () => void) => {
+    const summary = measureSummary(goal);
+    return goalLine(store, goal, 'active', redraw, {
+      under: summary && makeSpan('goal-line-sub', summary),
+      beside: [
+        makeDiv('goal-line-progress', progress(store, goal)),
+        makeSpan('goal-line-date', goal.targetDate && monthDayOrYear(goal.targetDate)),
+        impactControl(store, goal, redraw),
+      ],
+    });
+  },
+);
+
+/** A goal that was reached, with the day. */
+export const renderAchievedLine = kept(
+  (_store, goal) => goal.id,
+  (store: PlanStore, goal: Goal, redraw: () => void) => {
+    const day = (goal.achievedAt ?? goal.updatedAt)?.slice(0, 10);
+    return goalLine(store, goal, 'achieved', redraw, {
+      mark: '✓',
+      beside: makeSpan('goal-line-date', day && monthDayOrYear(day)),
+    });
+  },
+);
+
+/** A goal for some day, with the way to take it up. */
+export const renderSomedayLine = kept(
+  (_store, goal) => goal.id,
+  (store: PlanStore, goal: Goal, redraw: () => void) => {
+    const horizon = horizonLabel(goal.horizon);
+    const activate = () => placeGoal(store, goal.id, { category: 'goal', goals: [] }, 0, redraw);
+    return goalLine(store, goal, 'someday', redraw, {
+      under: horizon && makeSpan('chip', horizon),
+      beside: [makeButton('goal-activate', activate, 'Make active'), impactControl(store, goal, redraw)],
+    });
+  },
+);

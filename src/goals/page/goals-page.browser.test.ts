@@ -1,0 +1,132 @@
+import '#foundation/theme.css';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { recordById } from '#foundation/records.ts';
+import { drag } from '#kit/drag.ts';
+import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
+import { openRoomPage } from '#kit/room-page.ts';
+import { button, press, pressKey, toastText, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { PlanSettings } from '#plan/document/settings-types.ts';
+import { registerOpeners } from '#shell/openers.ts';
+import './goals-page.ts';
+import { openAdder, selectedGoalId } from './page-state.ts';
+
+beforeEach(() => {
+  selectedGoalId.value = undefined;
+  openAdder.value = undefined;
+});
+
+const columns = [
+  { id: 'sc-a', name: 'First' },
+  { id: 'sc-b', name: 'Second' },
+];
+
+function openGoals(settings: Partial<PlanSettings> = {}, pillars = [makePillar('Home')]) {
+  const store = makeStore({
+    settings,
+    pillars,
+    lists: [makeList('Boat', { servesGoalId: 'g-sail' })],
+    goals: [
+      makeGoal('Sail', { order: 0 }),
+      makeGoal('Sing', { order: 1 }),
+      makeGoal('Dance', { order: 0, status: 'dormant', impact: 'high' }),
+      makeGoal('Draw', { order: 1, status: 'dormant', somedayCol: 'sc-b' }),
+      makeGoal('Walk', { order: 0, status: 'achieved', achievedAt: '2025-03-01' }),
+    ],
+    tasks: Array.from({ length: 12 }, (_, index) => makeTask(`Knot ${index}`, { listId: 'l-boat' })),
+    habits: [makeHabit('Row', { goalId: 'g-sail' })],
+  });
+  openRoomPage(store, 'goals');
+  const goal = (title: string) => store.data.goals.find((each) => each.title === title);
+  const line = (title: string) => button(title).closest('.goal-line') as HTMLElement;
+  /** The titles that stand in each list of goals. */
+  const shown = () =>
+    [...document.querySelectorAll('.goal-list')]
+      .filter((list) => !list.querySelector('.goal-list'))
+      .map((list) =>
+        [...list.querySelectorAll('.goal-line-name')].map(({ textContent }) => textContent).join(),
+      );
+  return { store, goal, line, shown };
+}
+
+test('a goal is dropped among others and becomes one of them, which is taken back in one step', () => {
+  const { goal, line } = openGoals({ goalsSomeday: { group: 'impact' } });
+  drag(line('Sail'), line('Dance'), { y: 0.1 });
+  expect(goal('Sail')).toMatchObject({ status: 'dormant', impact: 'high', order: 0 });
+  expect(toastText()).toBe('Now a someday goal');
+  press('Undo');
+  expect([goal('Sail')?.status, goal('Sail')?.impact]).toEqual(['active', undefined]);
+});
+
+test('a goal dropped on the achieved ones is reached today, though they are folded away', () => {
+  const { goal, line, shown } = openGoals();
+  drag(line('Sing'), button('▸Achieved goals'));
+  expect(goal('Sing')).toMatchObject({ status: 'achieved', achievedAt: expect.any(String) });
+  press('▸Achieved goals');
+  expect(shown()[1]).toBe('Sing,Walk');
+});
+
+test('keys carry a goal through its list and on to the next one', () => {
+  const { line, shown } = openGoals({ goalsSomeday: { columns } });
+  expect(shown()).toEqual(['Sail,Sing', '', 'Dance', 'Draw']);
+  line('Dance').querySelector<HTMLElement>('.goal-line-name')?.focus();
+  pressKey('ArrowRight', { altKey: true });
+  expect(shown()).toEqual(['Sail,Sing', '', '', 'Draw,Dance']);
+  line('Sing').querySelector<HTMLElement>('.goal-line-name')?.focus();
+  pressKey('ArrowUp', { altKey: true });
+  expect(shown()[0]).toBe('Sing,Sail');
+});
+
+test('goals are added one after the other, into the column that they were typed in', () => {
+  const { goal, shown } = openGoals({ goalsSomeday: { columns } });
+  const second = document.querySelectorAll('.someday-group')[1] ?? document;
+  press('+ Add a goal', second);
+  for (const title of ['Paint', 'Sculpt']) {
+    write('Add a goal', title);
+    pressKey('Enter');
+  }
+  expect(shown().at(-1)).toBe('Draw,Paint,Sculpt');
+  expect(goal('Paint')).toMatchObject({ status: 'dormant', pillarId: 'p-home' });
+  write('Add a goal', 'Nothing');
+  pressKey('Escape');
+  expect([goal('Nothing'), document.querySelector('.add-field')]).toEqual([undefined, null]);
+});
+
+test('without a pillar, the sheet that can make one takes the title', () => {
+  const openNew = vi.fn();
+  registerOpeners({ openNew });
+  const { store } = openGoals({}, []);
+  press('+ Add an active goal');
+  write('Add an active goal', 'Fly');
+  pressKey('Enter');
+  expect([openNew.mock.lastCall?.[1].title, store.data.goals.length]).toEqual(['Fly', 5]);
+});
+
+test('a column is renamed, and deleted after its goals have found another place', () => {
+  const { store, goal } = openGoals({ goalsSomeday: { columns } });
+  press('First Column Settings');
+  write('Column name', 'Later');
+  pressKey('Enter');
+  press('Second Column Settings');
+  press('Delete column');
+  press('Delete column');
+  expect(store.data.settings.goalsSomeday?.columns).toEqual([{ id: 'sc-a', name: 'Later' }]);
+  expect(goal('Draw')?.somedayCol).toBe('sc-a');
+  press('Undo');
+  expect(goal('Draw')?.somedayCol).toBe('sc-b');
+});
+
+test('the details of a goal tell what works towards it, until it is pressed again', () => {
+  const { store, line } = openGoals();
+  line('Sail').click();
+  const side = () => document.querySelector('.goal-side');
+  expect(side()?.textContent).toContain('↻ Row');
+  expect(side()?.textContent?.match(/Knot/g)).toHaveLength(8);
+  press('Mark achieved');
+  expect(recordById(store.data.goals, 'g-sail')?.status).toBe('achieved');
+  press('Close');
+  expect(side()).toBeNull();
+  line('Sing').click();
+  line('Sing').click();
+  expect(side()).toBeNull();
+});

@@ -1,0 +1,78 @@
+import { renderAddField } from '#boards/add-field.ts';
+import { makeButton } from '#foundation/ui/element.ts';
+import { actionToast } from '#foundation/ui/toasts.ts';
+import { userPillars } from '#plan/goals/pillars.ts';
+import { openScreen } from '#shell/openers.ts';
+import { shellToast } from '#shell/toast.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { addNewGoal } from '#tasks/capture/add-new-item.ts';
+import { openAdder } from './page-state.ts';
+
+/** Where a goal can be added by its title. */
+export interface AddPlace {
+  category: 'goal' | 'dream';
+  label: string;
+  /** The column that it goes into. */
+  columnId?: string | undefined;
+}
+
+const keyOf = ({ category, columnId }: AddPlace): string => columnId ?? category;
+
+function openAt(place: AddPlace, redraw: () => void): void {
+  openAdder.value = { place: keyOf(place), text: '' };
+  redraw();
+}
+
+function addGoal(
+  store: PlanStore,
+  title: string,
+  { category, columnId }: AddPlace,
+  redraw: () => void,
+): void {
+  const [pillar] = userPillars(store.data);
+  if (!pillar) {
+    openScreen('openNew', store, {
+      kind: 'goal',
+      order: ['goal', 'task', 'event', 'note', 'habit'],
+      title,
+      rerender: redraw,
+      toast: shellToast(store),
+    });
+    return;
+  }
+  const { id } = store.batch('Added a goal', () => {
+    const goal = addNewGoal(store, title, { pillarId: pillar.id, stage: category });
+    store.moveGoal(goal.id, category);
+    if (columnId) store.setSomedayColumn(goal.id, columnId);
+    return goal;
+  });
+  actionToast('Goal added', 'Open it', () => openScreen('openGoalPopover', store, id, redraw));
+}
+
+/** The button that adds a goal, or the field in which its title is typed; Enter leaves it open for the next one. */
+export function renderQuickAdd(store: PlanStore, place: AddPlace, redraw: () => void): HTMLElement {
+  const open = openAdder.value;
+  if (open?.place !== keyOf(place)) return makeButton('goal-add', () => openAt(place, redraw), place.label);
+  const field = renderAddField({
+    placeholder: place.label.replace('+ ', ''),
+    text: open.text,
+    onType: (text) => {
+      open.text = text;
+    },
+    onFinish(title) {
+      const goesOn =
+        title !== undefined && document.activeElement === field && userPillars(store.data).length > 0;
+      openAdder.value = goesOn ? { place: open.place, text: '' } : undefined;
+      if (title) addGoal(store, title, place, redraw);
+      redraw();
+    },
+  });
+  return field;
+}
+
+/** The same in the head of a box or column, where it is at hand however long that is. */
+export function headAdd(place: AddPlace, redraw: () => void): HTMLElement {
+  const button = makeButton('goal-add', () => openAt(place, redraw), '+ Goal');
+  button.title = 'Add a goal here';
+  return button;
+}

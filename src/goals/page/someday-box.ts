@@ -1,0 +1,154 @@
+import { groupSortLabel, openGroupSort } from '#boards/group-sort.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
+import { moveInSequence } from '#plan/boards/sequences.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
+import {
+  type GoalGroup,
+  groupGoals,
+  orderedGoalGroups,
+  type SomedayLayout,
+  somedayLayout,
+  sortSomeday,
+} from '#plan/goals/someday-groups.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderFoldHead } from './fold-head.ts';
+import { renderSomedayLine } from './goal-lines.ts';
+import { bindGoalBox, bindGoalList, type GoalPlace } from './move-goal.ts';
+import { type AddPlace, headAdd, renderQuickAdd } from './quick-add.ts';
+import { openSomedayColumnSettings, renderColumnAdder } from './someday-columns.ts';
+import { isSomedayLayoutChosen, keepGroupOrder, somedayGroupSortModel } from './someday-layout.ts';
+
+interface SomedayView {
+  store: PlanStore;
+  layout: SomedayLayout;
+  redraw: () => void;
+}
+
+/** The lines of some goals, between which others can be dropped. */
+function lines(view: SomedayView, place: GoalPlace): HTMLElement {
+  const { store, redraw } = view;
+  const list = makeDiv(
+    '',
+    place.goals.length > 0
+      ? place.goals.map((goal) => renderSomedayLine(store, goal, redraw))
+      : makeDiv('goals-none', 'Drop a goal here'),
+  );
+  return bindGoalList(list, store, place, redraw);
+}
+
+/** The goals of a group, in smaller groups where the person wants that. */
+function groupBody(view: SomedayView, { goals, fields }: GoalGroup): Child {
+  const { store, layout } = view;
+  if (layout.split === 'none') return lines(view, { category: 'dream', goals, fields });
+  return groupGoals(store.data, goals, layout.split, true).map((part) =>
+    makeDiv(
+      part.goals.length > 0 ? 'someday-part' : 'someday-part is-empty',
+      buildElement('h4', { class: 'someday-part-name' }, part.name || '—'),
+      lines(view, {
+        category: 'dream',
+        goals: part.goals,
+        fields,
+        fieldsAtEnd: (fields || part.fields) && { ...fields, ...part.fields },
+      }),
+    ),
+  );
+}
+
+function columnHead({ store, redraw }: SomedayView, { id, name }: GoalGroup, place: AddPlace): HTMLElement {
+  const title = `${name} Column Settings`;
+  const gear = makeButton(
+    'icon-btn',
+    () => openSomedayColumnSettings(gear, store, { id, name }, redraw),
+    buildIcon(iconPaths.gear, 14),
+  );
+  gear.title = title;
+  gear.ariaLabel = title;
+  return makeDiv('someday-head', buildElement('h3', null, name), headAdd(place, redraw), gear);
+}
+
+/** Moves the one column that stands elsewhere in its new order. */
+function moveColumn(store: PlanStore, order: readonly string[], next: readonly string[]): void {
+  next.some((id, at) => {
+    const isMoved = moveInSequence(order, id, next[at + 1]).join() === next.join();
+    if (isMoved) store.reorderSomedayColumn(id, next[at + 1]);
+    return isMoved;
+  });
+}
+
+function renderGroup(view: SomedayView, group: GoalGroup, order: readonly string[]): HTMLElement {
+  const { store, layout, redraw } = view;
+  const isColumn = layout.group === 'columns';
+  const place: AddPlace = { category: 'dream', label: '+ Add a goal', columnId: group.id };
+  const head = isColumn
+    ? columnHead(view, group, place)
+    : makeDiv('someday-head', buildElement('h3', null, group.name));
+  const section = buildElement(
+    'section',
+    { class: 'someday-group', 'aria-label': group.name },
+    head,
+    isColumn && renderQuickAdd(store, place, redraw),
+    groupBody(view, group),
+  );
+  if (order.length < 2) return section;
+  const keep = (ids: string[]) => {
+    if (isColumn) moveColumn(store, order, ids);
+    else keepGroupOrder(store, layout.group, ids);
+    redraw();
+  };
+  const axis = layout.show === 'list' ? 'y' : 'x';
+  bindGroupOrderDrag(head, section, `someday:${layout.group}`, group.id, order, keep, axis);
+  return section;
+}
+
+function groupSortButton({ store, layout, redraw }: SomedayView): HTMLElement {
+  const button = makeButton(
+    isSomedayLayoutChosen(layout) ? 'someday-sort on' : 'someday-sort',
+    () => openGroupSort(button, () => somedayGroupSortModel(store), redraw),
+    buildIcon(iconPaths.sort, 14),
+    groupSortLabel(),
+  );
+  return button;
+}
+
+/** The goals that are kept for some day, in the person's own columns or in groups. */
+export function renderSomedayBox(store: PlanStore, goals: readonly Goal[], redraw: () => void): HTMLElement {
+  const { data } = store;
+  const layout = somedayLayout(data);
+  const isOpen = data.settings.goalsShown?.someday !== false;
+  const all = sortSomeday(goals, layout.sort);
+  const view: SomedayView = { store, layout, redraw };
+  const groups = orderedGoalGroups(data, all, layout.group);
+  const isPlain = groups.length === 1 && groups[0]?.id === 'all';
+  const hasColumns = layout.group === 'columns' && !isPlain;
+  const place: AddPlace = { category: 'dream', label: '+ Add a someday goal' };
+  const order = groups.map(({ id }) => id);
+
+  const box = buildElement(
+    'section',
+    { class: 'goals-box', 'aria-label': 'Someday goals' },
+    renderFoldHead(
+      store,
+      'someday',
+      isOpen,
+      redraw,
+      isOpen && [
+        !hasColumns && headAdd(place, redraw),
+        goals.length > 0 && groupSortButton(view),
+        layout.group === 'columns' && renderColumnAdder(store, redraw),
+      ],
+    ),
+    isOpen && !hasColumns && renderQuickAdd(store, place, redraw),
+    isOpen &&
+      (isPlain
+        ? goals.length > 0
+          ? lines(view, { category: 'dream', goals: all })
+          : makeSpan('goals-none', 'No someday goals')
+        : makeDiv(
+            layout.show === 'list' ? 'someday-groups' : 'someday-groups is-columns',
+            groups.map((group) => renderGroup(view, group, order)),
+          )),
+  );
+  return bindGoalBox(box, store, 'dream', redraw);
+}

@@ -1,0 +1,61 @@
+import type { GroupSortModel } from '#boards/group-sort-model.ts';
+import type { SomedaySetup } from '#plan/document/settings-types.ts';
+import {
+  offeredChoices,
+  type SomedayLayout,
+  somedayGroupings,
+  somedayLayout,
+  somedaySorts,
+} from '#plan/goals/someday-groups.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** Changes how the goals for some day are laid out. What is given as undefined is as usual again. */
+export function changeSomedaySetup(
+  store: PlanStore,
+  changes: Partial<Record<keyof SomedaySetup, unknown>>,
+): void {
+  const setup = { ...store.data.settings.goalsSomeday, ...changes };
+  const kept = Object.entries(setup).filter(([, value]) => value !== undefined);
+  store.updateSettings({ goalsSomeday: Object.fromEntries(kept) });
+}
+
+/** Whether the person has chosen anything but the usual layout. */
+export function isSomedayLayoutChosen({ group, show, split, sort }: SomedayLayout): boolean {
+  return group !== 'columns' || show !== 'columns' || split !== 'none' || sort !== 'custom';
+}
+
+/** Keeps the groups of a grouping in an order, or in the natural one. */
+export function keepGroupOrder(store: PlanStore, group: string, order: string[] | undefined): void {
+  const { [group]: _, ...others } = store.data.settings.goalsSomeday?.seqs ?? {};
+  changeSomedaySetup(store, { seqs: order ? { ...others, [group]: order } : others });
+}
+
+/** How the goals for some day are grouped and sorted, for the editor that all such views share. */
+export function somedayGroupSortModel(store: PlanStore): GroupSortModel {
+  const { data } = store;
+  const { group, show, split, sort } = somedayLayout(data);
+  const groups = offeredChoices(data, somedayGroupings);
+  return {
+    shows: [
+      { id: 'columns', label: 'Columns' },
+      { id: 'list', label: 'List' },
+    ],
+    show,
+    setShow: (id) => changeSomedaySetup(store, { show: id }),
+    groups,
+    group,
+    setGroup: (id) => changeSomedaySetup(store, { group: id }),
+    splits: groups.filter(({ id }) => id !== 'columns' && id !== group),
+    split,
+    setSplit: (id) => changeSomedaySetup(store, { split: id === 'none' ? undefined : id }),
+    sorts: offeredChoices(data, somedaySorts),
+    sort,
+    setSort: (id) => store.updateSettings({ goalsSomedaySort: id }),
+    ordered: data.settings.goalsSomeday?.seqs?.[group] !== undefined,
+    resetOrder: () => keepGroupOrder(store, group, undefined),
+    reset() {
+      changeSomedaySetup(store, { group: 'columns', show: undefined, split: undefined, seqs: undefined });
+      store.updateSettings({ goalsSomedaySort: 'custom' });
+    },
+  };
+}
