@@ -139,6 +139,9 @@ function renderStage(
       toggle: (kind) => {
         openDrawers[kind].value = !openDrawers[kind].value;
         rerender();
+        document
+          .querySelector(`.pb-drawer.is-${kind}`)
+          ?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
       },
     },
   );
