@@ -1,7 +1,7 @@
 import './planned-task.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { clockRange } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { answer, Remembered } from '#foundation/reads.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { kept } from '#foundation/ui/parts.ts';
@@ -31,7 +31,7 @@ function timeText(task: Task): string {
 function drawPlannedTask(store: PlanStore, task: Task, day: DayKey, rerender: () => void): HTMLElement {
   const { id, title, scheduledStart, starred } = task;
   const open = () => openScreen('openTaskWindow', store, id, rerender);
-  const isMoving = moveMenuFor.value === id;
+  const isMoving = answer(() => moveMenuFor.value === id);
   const place = taskPlaceLabel(store, task);
   const flipMoveMenu = () => {
     moveMenuFor.value = isMoving ? undefined : id;
