@@ -20,24 +20,31 @@ export interface Hand {
   drag(type: string, x: number, y: number): void;
 }
 
+/** What is done to the first thing that a selector finds, counted from its top unless that is said. */
+interface Gesture {
+  on: string;
+  from?: 'bottom';
+  step: (hand: Hand, frame: number) => void;
+}
+
 /** A screen on which something moves. */
 export interface Scene {
   open(visitor: LargePlanVisitor): Promise<void>;
   pointer: 'pen' | 'mouse';
-  gestures: Readonly<Record<string, { on: string; step: (hand: Hand, frame: number) => void }>>;
+  gestures: Readonly<Record<string, Gesture>>;
 }
 
 /** Makes a gesture with one event in each frame, as a pointer tells them. */
 function move(page: Page, { pointer, gestures }: Scene, name: string): Promise<void> {
-  const { on = '', step } = gestures[name] ?? {};
+  const { on = '', from, step } = gestures[name] ?? {};
   return page.evaluate(
-    async ({ on, step, pointer, frames }) => {
+    async ({ on, from, step, pointer, frames }) => {
       const moved = document.querySelector(on);
       if (!moved) throw new Error(`There is no ${on}.`);
-      const { left, top } = moved.getBoundingClientRect();
+      const { left, top, bottom } = moved.getBoundingClientRect();
       const at = (x: number, y: number) => ({
         clientX: left + x,
-        clientY: top + y,
+        clientY: (from === 'bottom' ? bottom : top) + y,
         bubbles: true,
         cancelable: true,
       });
@@ -67,7 +74,7 @@ function move(page: Page, { pointer, gestures }: Scene, name: string): Promise<v
         await new Promise(requestAnimationFrame);
       }
     },
-    { on, step: String(step), pointer, frames: gestureFrames },
+    { on, from, step: String(step), pointer, frames: gestureFrames },
   );
 }
 

@@ -24,10 +24,11 @@ export const gridScene: Scene = {
       },
     },
     'Making it longer': {
-      on: '.tg-event.is-mine .tg-edge',
+      on: '.tg-event.is-mine',
+      from: 'bottom',
       step: ({ point }, frame) => {
         const type = { 0: 'pointerdown', 59: 'pointercancel' }[frame] ?? 'pointermove';
-        point(type, 10, 2 + frame * 2);
+        point(type, 10, frame * 2 - 3);
       },
     },
   },

@@ -13,7 +13,7 @@ const moveKeys = 'Alt+ArrowUp Alt+ArrowDown Alt+ArrowLeft Alt+ArrowRight';
 const lengthKeys = 'Alt+Shift+ArrowUp Alt+Shift+ArrowDown';
 
 /** With Alt and the arrow keys, what has the focus goes to another time or day; with Shift as well, it takes longer. */
-export function bindBoxKeys(grid: GridGeometry, { element, handle }: GridBox, drag: BoxDrag): void {
+export function bindBoxKeys(grid: GridGeometry, { element, resizes }: GridBox, drag: BoxDrag): void {
   const { startMin: start, lengthMin: length } = drag;
   const move = (to: number) => {
     const moved = clampSlotStart(grid, to);
@@ -21,7 +21,7 @@ export function bindBoxKeys(grid: GridGeometry, { element, handle }: GridBox, dr
   };
   const stretch = (to: number) => {
     const longer = Math.max(slotMinutes, to);
-    if (!handle || longer === length || start + longer > grid.endHour * 60) return;
+    if (!resizes || longer === length || start + longer > grid.endHour * 60) return;
     drag.commit({ start, length: longer, mode: 'resize', day: undefined });
   };
   const moveAside = (beside: Element | null | undefined) => {
@@ -31,7 +31,7 @@ export function bindBoxKeys(grid: GridGeometry, { element, handle }: GridBox, dr
 
   element
     .querySelector('.tg-open')
-    ?.setAttribute('aria-keyshortcuts', handle ? `${moveKeys} ${lengthKeys}` : moveKeys);
+    ?.setAttribute('aria-keyshortcuts', resizes ? `${moveKeys} ${lengthKeys}` : moveKeys);
   element.addEventListener('keydown', (event) => {
     if (!event.altKey || event.ctrlKey || event.metaKey) return;
     const shift = hours[event.key];

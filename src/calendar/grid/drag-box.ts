@@ -51,6 +51,19 @@ function keepPlace({ element, time }: GridBox): () => void {
   };
 }
 
+// How much of a box its lower edge is: for a mouse as much as shows it, for a finger what it can find.
+const edgePx = 7;
+const fingerEdgePx = 18;
+const mostOfBox = 0.4;
+
+/** Whether a box is taken hold of at its lower edge. */
+function isAtEdge({ element, resizes }: GridBox, { clientY, pointerType }: PointerEvent): boolean {
+  if (!resizes) return false;
+  const { bottom, height } = element.getBoundingClientRect();
+  const edge = pointerType === 'mouse' ? edgePx : Math.min(fingerEdgePx, height * mostOfBox);
+  return clientY >= bottom - edge;
+}
+
 const stateClasses = ['is-lifted', 'is-dragging', 'is-linking'];
 
 /** A place in the window, as events tell it. */
@@ -78,7 +91,7 @@ class HeldBox {
     this.#box = box;
     this.#drag = drag;
     this.#column = column;
-    this.#mode = press.target === box.handle ? 'resize' : 'move';
+    this.#mode = isAtEdge(box, press) ? 'resize' : 'move';
     this.#grabbedAt = this.#minuteAt(press);
     this.#putBack = keepPlace(box);
     this.#start = drag.startMin;

@@ -34,8 +34,8 @@ export interface GridBox {
   element: HTMLElement;
   /** Says when it is. */
   time: HTMLElement;
-  /** Changes its length. */
-  handle: HTMLElement | undefined;
+  /** Whether its length can be changed. */
+  resizes: boolean;
 }
 
 /** The Priority Pin as a mark on what has it. */
@@ -68,7 +68,7 @@ export function gridBox(
   { col, of, span }: GridPlacement,
   options: GridBoxOptions,
 ): GridBox {
-  const { record, classes, color, title, marks, tip, tick, resizes, open } = options;
+  const { record, classes, color, title, marks, tip, tick, resizes = false, open } = options;
   const time = makeSpan('tg-time');
   sayTime(time, options.time);
   const press = () => {
@@ -76,10 +76,10 @@ export function gridBox(
   };
   const opener = makeButton('tg-open', press, makeSpan('tg-title', marks, title), time);
   opener.title = tip;
-  const handle = resizes ? buildElement('div', { class: 'tg-edge', onClick: press }) : undefined;
   const share = span / of;
   const width = share < 0.4 ? 'is-third' : share < 0.7 && 'is-half';
-  const element = makeDiv(['tg-box', width, ...classes].filter(Boolean).join(' '), tick, opener, handle);
+  const all = ['tg-box', width, resizes && 'has-edge', ...classes];
+  const element = makeDiv(all.filter(Boolean).join(' '), tick, opener);
   element.dataset.record = record;
   // What it has opened gives it the focus back.
   element.addEventListener('focus', () => opener.focus({ preventScroll: true }));
@@ -87,5 +87,5 @@ export function gridBox(
   element.style.left = `${(col * 100) / of}%`;
   element.style.width = `calc(${(span * 100) / of}% - 3px)`;
   placeBox(element, boxExtent(grid, from, to));
-  return { element, time, handle };
+  return { element, time, resizes };
 }

@@ -1,6 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { clockText, minutesOf } from '#foundation/dates.ts';
-import { strokeOutline } from '#foundation/ui/icons.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import type { GridPlacement } from '#plan/calendar/overlaps.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
@@ -14,9 +13,6 @@ import { gridBox } from './grid-box.ts';
 import { habitMinutes, leastItemMinutes } from './grid-geometry.ts';
 import { itemTick } from './item-tick.ts';
 import type { TimeGridContext } from './time-grid-context.ts';
-
-const repeatPath =
-  'M4 11a7 7 0 0 1 12.5-3.5L19 10M19 4.5V10h-5.5M20 13a7 7 0 0 1-12.5 3.5L5 14M5 19.5V14h5.5';
 
 /** The tick of a task: a sound goes with what is done. */
 export function taskTick(
@@ -82,7 +78,6 @@ export function renderHabitBox(
     classes: ['tg-habit', isDone && 'is-done', result === 'missed' && 'is-missed'],
     color: habitItemColor(store.data, habit),
     title: habit.label,
-    marks: strokeOutline(repeatPath, 11, 2),
     time: clockText(start),
     tip: habit.label,
     tick,

@@ -282,15 +282,12 @@ describe('moving things by hand', () => {
     // Trembling is no drag, and a press on the edge opens it as elsewhere.
     dragBox('Report', 0, 3, 8);
     expect(task()).toEqual([wednesday, '09:00', 30]);
-    await page.elementLocator(box('Report')).hover();
-    const edge = box('Report').querySelector<HTMLElement>('.tg-edge') ?? main;
-    await vi.waitFor(() => {
-      edge.click();
-      expect(opened).toContain('t-report');
-    });
-    holdPointer(edge, 'mouse', [
-      [10, 2],
-      [10, 62],
+    const { height } = box('Report').getBoundingClientRect();
+    await page.elementLocator(box('Report')).click({ position: { x: 40, y: height - 3 } });
+    expect(opened).toContain('t-report');
+    holdPointer(box('Report'), 'mouse', [
+      [10, height - 3],
+      [10, height + 57],
     ]).lift();
     expect(task()).toEqual([wednesday, '09:00', 120]);
   });

@@ -13,12 +13,13 @@ import {
 } from '#foundation/dates.ts';
 import { answer, Changes, noteRead } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { kept } from '#foundation/ui/parts.ts';
 import { eventsForView } from '#plan/calendar/calendar-events.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { tasksByDay } from '#plan/tasks/task-queries.ts';
 import { monthTitle } from './shown-days.ts';
 
-const daysShown = 42;
+const weeksShown = 6;
 
 // The month that somebody leafed to, and the day that was chosen then: the next one that is chosen brings its own month.
 let leafed: { to: DayKey; from: DayKey } | undefined;
@@ -38,6 +39,45 @@ function hasItems(plan: PlanDocument, day: DayKey): boolean {
   );
 }
 
+/** What the days of a week look like in a little month. */
+interface WeekLook {
+  days: readonly DayKey[];
+  /** The month that is shown, as "2026-03". */
+  month: string;
+  /** Today and the chosen day, if they are among them. */
+  now: DayKey | undefined;
+  selected: DayKey | undefined;
+  marked: readonly DayKey[];
+}
+
+/** A week of the little month: it stays while the chosen day is in none of its days. */
+const weekOfDays = kept(
+  ({ days }: WeekLook) => days[0] ?? '',
+  ({ days, month, now, selected, marked }: WeekLook, open: (day: DayKey) => void): HTMLElement => {
+    const dayButton = (day: DayKey) => {
+      const states = {
+        out: !day.startsWith(month),
+        now: day === now,
+        sel: day === selected,
+        has: marked.includes(day),
+      };
+      return buildElement(
+        'button',
+        {
+          class: ['mm-day', ...Object.entries(states).flatMap(([name, on]) => (on ? name : []))].join(' '),
+          type: 'button',
+          title: dayTitle(day),
+          'aria-label': shortDayLabel(day),
+          'aria-current': day === selected && 'date',
+          onClick: () => open(day),
+        },
+        dayNumber(day),
+      );
+    };
+    return makeDiv('mm-week', days.map(dayButton));
+  },
+);
+
 /** What a little month shows, and where it leads. */
 export interface MiniMonthOptions {
   data: PlanDocument;
@@ -53,7 +93,8 @@ export function renderMiniMonth({ data, selected, rerender, open }: MiniMonthOpt
   if (leafed?.from !== selected) leafed = undefined;
   const shown = leafed?.to ?? selected;
   const first = weekStart(monthStart(shown));
-  const days = Array.from({ length: daysShown }, (_, index) => addDays(first, index));
+  const days = Array.from({ length: weeksShown * 7 }, (_, index) => addDays(first, index));
+  const weeks = Array.from({ length: weeksShown }, (_, index) => days.slice(index * 7, index * 7 + 7));
   // Only the marks are gone by, not the tasks and events behind them.
   const marked = answer(() => days.filter((day) => hasItems(data, day)));
 
@@ -71,26 +112,6 @@ export function renderMiniMonth({ data, selected, rerender, open }: MiniMonthOpt
     button.ariaLabel = label;
     return button;
   };
-  const dayButton = (day: DayKey) => {
-    const states = {
-      out: day.slice(0, 7) !== shown.slice(0, 7),
-      now: day === today,
-      sel: day === selected,
-      has: marked.includes(day),
-    };
-    return buildElement(
-      'button',
-      {
-        class: ['mm-day', ...Object.entries(states).flatMap(([name, on]) => (on ? name : []))].join(' '),
-        type: 'button',
-        title: dayTitle(day),
-        'aria-label': shortDayLabel(day),
-        'aria-current': day === selected && 'date',
-        onClick: () => open(day),
-      },
-      dayNumber(day),
-    );
-  };
   return makeDiv(
     'mini-month',
     makeDiv(
@@ -104,7 +125,17 @@ export function renderMiniMonth({ data, selected, rerender, open }: MiniMonthOpt
       weekdayInitials().map((initial) =>
         buildElement('span', { class: 'mm-name', 'aria-hidden': 'true' }, initial),
       ),
-      days.map(dayButton),
+      weeks.map((days) => {
+        const ofWeek = (day: DayKey) => (days.includes(day) ? day : undefined);
+        const look = {
+          days,
+          month: shown.slice(0, 7),
+          now: ofWeek(today),
+          selected: ofWeek(selected),
+          marked: marked.filter(ofWeek),
+        };
+        return weekOfDays(look, open);
+      }),
     ),
   );
 }

@@ -69,12 +69,31 @@ function setProperty(element: HTMLElement, name: string, value: unknown): boolea
   }
 }
 
+/** How a value is given to the elements of a tag under a name: as a property, as one that is on or off, or as an attribute. */
+type Way = 'property' | 'switch' | 'attribute';
+
+// Asking an element costs more than remembering what another one of its tag has answered.
+const ways = new Map<string, Map<string, Way>>();
+
+function wayOf(element: HTMLElement, name: string): Way {
+  const { localName } = element;
+  const known = ways.get(localName) ?? new Map<string, Way>();
+  ways.set(localName, known);
+  let way = known.get(name);
+  if (!way) {
+    const isProperty = !name.includes('-') && name in element;
+    way = !isProperty ? 'attribute' : typeof Reflect.get(element, name) === 'boolean' ? 'switch' : 'property';
+    known.set(name, way);
+  }
+  return way;
+}
+
 /** Whether a value can be given to the property of that name; the attribute takes the others. */
 function takesValue(element: HTMLElement, name: string, value: unknown): boolean {
-  // No property has a hyphen, and asking an element costs more than looking.
-  if (name.includes('-') || !(name in element) || typeof value === 'object') return false;
+  if (typeof value === 'object') return false;
+  const way = wayOf(element, name);
   // The text "false" would count as true.
-  return typeof value !== 'string' || typeof Reflect.get(element, name) !== 'boolean';
+  return way === 'property' || (way === 'switch' && typeof value !== 'string');
 }
 
 function applyAttribute(element: HTMLElement, name: string, value: unknown): void {
