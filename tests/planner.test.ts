@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import { makeHabit, makePlan, makeTask } from './kit/plans.ts';
-import { dragTo, expectAccessible, press, visit } from './kit/visit.ts';
+import { dragTo, expectAccessible, press, type, visit } from './kit/visit.ts';
 
 const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
 
@@ -61,6 +61,11 @@ test('somebody plans tomorrow out of what is left, goes away in between, and fin
   await planned.getByRole('button', { name: 'Someday' }).click();
   await says(page, 'Moved to Someday');
   await expect.poll(rows).toEqual(['Call Mara6 AM–6:30 AM · Inbox']);
+  await page.keyboard.press('t');
+  await page.getByRole('dialog', { name: 'New task' }).waitFor();
+  await type(page, 'Pack');
+  await page.keyboard.press('Enter');
+  await expect.poll(rows).toEqual(['PackNo time · Inbox', 'Call Mara6 AM–6:30 AM · Inbox']);
   await press(page, 'Finish');
   await page.getByRole('dialog').getByRole('button', { name: 'Go to Today' }).click();
 

@@ -72,8 +72,8 @@ export function renderWeekPlanner(store: PlanStore, hooks: ShellHooks): HTMLElem
   };
   const finish = () => {
     markWeekPlanned(store, state);
-    rerender();
     openPlannedSheet(() => hooks.go('today'));
+    rerender();
   };
   const closeButton = makeButton('icon-btn', close, '×');
   closeButton.setAttribute('aria-label', 'Close');
@@ -89,7 +89,7 @@ export function renderWeekPlanner(store: PlanStore, hooks: ShellHooks): HTMLElem
         arrow('Next week', '›', () => goBy(1)),
       ),
       layout === 'column' && habitSelect(store, rerender),
-      finishButton('mini-btn is-main plan-done', isWeekPlanned(store.data, start), finish, () => {
+      finishButton('plan-done mini-btn is-main', isWeekPlanned(store.data, start), finish, () => {
         unmarkWeekPlanned(store, state);
         rerender();
       }),
