@@ -316,6 +316,24 @@ test('a browser that was killed still knows what the account had, so that edits 
   expect((await rowOf(ann)).doc.settings).toMatchObject({ workStart: '07:00', theme: 'night' });
 });
 
+test('while the database says nothing, syncing waits for what the account had, so that edits on both sides stay', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const phone = await deviceOf(ann);
+  const { databases } = laptop.tab.browser;
+  databases.failing = 10;
+  laptop.do((store) => store.updateSettings({ workStart: '07:00' }));
+  await laptop.do((store) => store.flush());
+  databases.failing = 0;
+  phone.do((store) => store.updateSettings({ theme: 'night' }));
+  await run(phone);
+  const silence = vi.spyOn(databases, 'open').mockReturnValue({} as IDBOpenDBRequest);
+  await run(laptop);
+  silence.mockRestore();
+  await run(laptop);
+  expect((await rowOf(ann)).doc.settings).toMatchObject({ workStart: '07:00', theme: 'night' });
+});
+
 test('who signed in just before the browser was killed finds their edits, and the one before does not', async () => {
   const [ann, bob] = [await somebody(), await somebody()];
   const laptop = await deviceOf(ann);

@@ -1,4 +1,4 @@
-import { changeLocalState, newestLocalCopy, removeLocalAside } from './local-copy.ts';
+import { changeLocalState, databaseFlag, newestLocalCopy, removeLocalAside } from './local-copy.ts';
 import {
   changeStoredState,
   changeTexts,
@@ -18,8 +18,9 @@ async function inDatabase<Result>(
   work: (database: IDBDatabase) => Promise<Result>,
 ): Promise<Result | undefined> {
   const database = await openPlanDatabase();
-  // One that is slow for once is not to be taken for one that holds nothing.
-  if (!database && !newestLocalCopy()) throw new Error('the database does not answer');
+  // One that is slow for once is not to be taken for one that holds nothing, also while the plan has to lie elsewhere.
+  const isUsed = databaseFlag() === 'yes' || !newestLocalCopy();
+  if (!database && isUsed) throw new Error('the database does not answer');
   try {
     return database && (await work(database));
   } finally {
