@@ -32,8 +32,13 @@ export function makeSwipeable<Row extends HTMLElement>(
   actions: { left?: SwipeAction | undefined; right?: SwipeAction | undefined },
 ): Row {
   if (!actions.left && !actions.right) return row;
-  const hint = makeDiv('swipe-hint');
-  hint.setAttribute('aria-hidden', 'true');
+  // Most rows are never swiped.
+  let hint: HTMLElement | undefined;
+  const makeHint = () => {
+    const made = makeDiv('swipe-hint');
+    made.setAttribute('aria-hidden', 'true');
+    return made;
+  };
   let start: { x: number; y: number } | undefined;
   let isSideways = false;
   let armed: SwipeAction | undefined;
@@ -44,7 +49,7 @@ export function makeSwipeable<Row extends HTMLElement>(
     row.style.transition = '';
     row.style.transform = '';
     row.classList.remove('is-swiped');
-    hint.remove();
+    hint?.remove();
   };
 
   row.addEventListener(
@@ -83,13 +88,14 @@ export function makeSwipeable<Row extends HTMLElement>(
       if (!action) {
         armed = undefined;
         row.style.transform = '';
-        hint.remove();
+        hint?.remove();
         return;
       }
       if (event.cancelable) event.preventDefault();
       armed = Math.abs(across) >= swipeArmDistance(row) ? action : undefined;
       row.classList.add('is-swiped');
       row.style.transform = `translateX(${across}px)`;
+      hint ??= makeHint();
       hint.className = `swipe-hint is-${side} tone-${action.tone}${armed ? ' is-armed' : ''}`;
       hint.style.width = `${Math.abs(across)}px`;
       hint.textContent = action.label;

@@ -1,15 +1,22 @@
 import './task-marks.css';
-import { buildElement } from '#foundation/ui/element.ts';
+import { buildElement, type Child } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths, pinIconPath, strokeOutline } from '#foundation/ui/icons.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const stopHere = (event: Event) => event.stopPropagation();
 
+/** The picture on a Priority Pin that can be pressed. */
+export const pinIcon = (): SVGSVGElement => buildIcon(pinIconPath, 17);
+
 /**
  * The Priority Pin as a button, for whoever keeps the pin somewhere else than on a task or a note. It is a thing of
  * its own in its row: pressing it neither opens, drags nor picks the row.
  */
-export function priorityPinToggle(on: boolean, onPress: () => void): HTMLButtonElement {
+export function priorityPinToggle(
+  on: boolean,
+  onPress: () => void,
+  icon: Child = pinIcon(),
+): HTMLButtonElement {
   const says = on ? 'Priority Pin. Press to remove it.' : 'Add a Priority Pin';
   return buildElement(
     'button',
@@ -31,7 +38,7 @@ export function priorityPinToggle(on: boolean, onPress: () => void): HTMLButtonE
         event.stopPropagation();
       },
     },
-    buildIcon(pinIconPath, 17),
+    icon,
   );
 }
 
@@ -42,11 +49,13 @@ export function priorityPinButton(
   id: string,
   on: boolean,
   onChange?: () => void,
+  icon?: Child,
 ): HTMLButtonElement {
-  return priorityPinToggle(on, () => {
+  const press = () => {
     store.setStarred(kind, id, !on);
     onChange?.();
-  });
+  };
+  return priorityPinToggle(on, press, icon);
 }
 
 /** The mark in a tick; its path counts as one long, so that a style can draw it in. */

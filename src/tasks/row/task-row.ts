@@ -15,7 +15,7 @@ import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { deleteTaskFlow } from '#tasks/delete-task.ts';
 import { type ChipOptions, taskChips } from './task-chips.ts';
-import { makeTickMark, priorityPinButton } from './task-marks.ts';
+import { makeTickMark, pinIcon, priorityPinButton } from './task-marks.ts';
 import { bindTaskSelection } from './task-selection.ts';
 import { markTaskDone, noteJustTicked, takeJustTicked, tickTaskAnimated } from './tick-animation.ts';
 
@@ -75,17 +75,32 @@ function tickLabel(task: Task): string {
 }
 
 function dragGrip({ scheduledStart }: Task): HTMLSpanElement {
-  return buildElement(
-    'span',
-    {
-      class: scheduledStart ? 'task-grip fixed' : 'task-grip',
-      'aria-hidden': 'true',
-      title: scheduledStart
-        ? `Set for ${clockText(scheduledStart)}. Drag onto the calendar to change the time. In a list it stays in time order.`
-        : 'Drag to reorder, or onto the calendar to give it a time',
-    },
-    '⠿',
-  );
+  return buildElement('span', {
+    class: scheduledStart ? 'task-grip fixed' : 'task-grip',
+    'aria-hidden': 'true',
+    title: scheduledStart
+      ? `Set for ${clockText(scheduledStart)}. Drag onto the calendar to change the time. In a list it stays in time order.`
+      : 'Drag to reorder, or onto the calendar to give it a time',
+  });
+}
+
+/**
+ * Gives a row the pictures of what can be done with it. They show while somebody points at the row or is in it: until
+ * then hundreds of rows do without. Fingers don't point, so that the pictures are there from the start.
+ */
+function drawTools(
+  row: HTMLElement,
+  tools: readonly [place: HTMLElement | false, picture: () => Node][],
+): void {
+  const draw = () => {
+    for (const [place, picture] of tools) if (place && !place.firstChild) place.append(picture());
+  };
+  if (!matchMedia('(hover: hover)').matches) {
+    draw();
+    return;
+  }
+  row.addEventListener('pointerenter', draw, { once: true });
+  row.addEventListener('focusin', draw, { once: true });
 }
 
 function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {}): HTMLDivElement {
@@ -121,19 +136,21 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
   const tickButton = buildElement(
     'button',
     { class: 'tick', type: 'button', title: says, 'aria-label': says, onClick: tick },
-    makeTickMark(),
+    status === 'done' && makeTickMark(),
   );
   const titleButton = makeButton('title', open, makeSpan('title-t', title));
   titleButton.title = 'Open — set how long it takes, when it happens, where it lives';
   if (options.keys) titleButton.setAttribute('aria-keyshortcuts', options.keys);
-  const deleteButton = makeButton('icon-btn danger', letGo, buildIcon(iconPaths.release, 13));
+  const deleteButton = makeButton('icon-btn danger', letGo);
   deleteButton.title = 'Delete — ⌘Z brings it back';
   deleteButton.ariaLabel = `Delete: ${title}`;
 
+  const grip = options.drag !== false && dragGrip(task);
+  const pin = priorityPinButton(store, 'task', id, isStarred, onChange, isStarred && pinIcon());
   const states = { done: status === 'done', 'just-ticked': takeJustTicked(id), 'is-starred': isStarred };
   const row = makeDiv(
     ['task', ...Object.entries(states).flatMap(([name, on]) => (on ? name : []))].join(' '),
-    options.drag !== false && dragGrip(task),
+    grip,
     tickButton,
     makeDiv(
       'task-body',
@@ -143,11 +160,16 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
       options.showKindPicker && taskKindPicker(store, task, onChange),
     ),
     makeDiv('task-actions', deleteButton),
-    priorityPinButton(store, 'task', id, isStarred, onChange),
+    pin,
   );
   row.dataset.task = id;
   row.dataset.record = `task:${id}`;
 
+  drawTools(row, [
+    [grip, () => document.createTextNode('⠿')],
+    [deleteButton, () => buildIcon(iconPaths.release, 13)],
+    [pin, pinIcon],
+  ]);
   wholeCardOpener(row, open);
   if (options.select !== false) bindTaskSelection(row, id, onChange);
   if (options.drag !== false) makeDraggable(row, id);

@@ -2,6 +2,7 @@ import { recordById } from '#foundation/records.ts';
 import { isFocusSeen, keepFocus, showFocus } from '#foundation/ui/focus.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { makeTickMark } from './task-marks.ts';
 
 const drawMs = 300;
 const strikeMs = 360;
@@ -118,6 +119,7 @@ export async function tickTaskAnimated(
     markTaskDone(store, taskId);
     after();
   };
+  row.querySelector('.tick')?.replaceChildren(makeTickMark());
   row.classList.add('is-ticking');
   row.classList.toggle('is-fading', doneVisible);
   if (isMotionReduced()) {
