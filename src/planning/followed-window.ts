@@ -44,6 +44,8 @@ function show(
   onPressBeside(backdrop, close);
   const listening = new AbortController();
   const onKey = (event: KeyboardEvent) => {
+    // Keys belong to what was opened last.
+    if ([...document.querySelectorAll('[aria-modal="true"]')].at(-1) !== dialog) return;
     holdTab(dialog, event);
     if (event.key !== 'Escape' || event.isComposing) return;
     event.preventDefault();

@@ -5,6 +5,7 @@ import { showLayers } from '#kit/layers.ts';
 import { makeHabit, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import '#planning/focus/focus-overlay.ts';
 import { closeAllOverPage } from '#shell/cells.ts';
 import './coach-host.ts';
 import { openDaySoFar } from './day-so-far.ts';
@@ -56,6 +57,21 @@ test('a shortcut leads on, and the panel closes by it as by Escape', () => {
   pressKey('Escape');
   expect(document.querySelector('[role="dialog"]')).toBeNull();
   expect(document.activeElement).toBe(button('Assistant'));
+});
+
+test('keys belong to focus mode while it lies over the panel', () => {
+  const onDay = [makeTask('Write', { scheduledFor: today })];
+  showLayers(makeStore({ ...zones, tasks: onDay, settings: { plannedDays: [today] } }));
+  press('Assistant');
+  press('Start Focus');
+  pressKey('Tab');
+  const names = () => [...document.querySelectorAll('[role="dialog"]')].map(({ ariaLabel }) => ariaLabel);
+  expect([document.activeElement?.ariaLabel, names()]).toEqual([
+    'Hide (the session keeps running)',
+    ['Assistant', 'Focus mode'],
+  ]);
+  pressKey('Escape');
+  expect(names()).toEqual(['Assistant']);
 });
 
 test('what is suggested changes with the hour', async () => {
