@@ -1,5 +1,5 @@
 import { addDays, todayKey } from '#foundation/dates.ts';
-import { makeEvent, makeHabit, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
+import { makeEvent, makeHabit, makeList, makeNote, makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { defaultFeedSpec, type FeedSpec } from '#plan/feeds/feed-spec.ts';
@@ -64,9 +64,9 @@ export function largePlan(): PlanDocument {
     `${String(8 + Math.floor(halfHours / 2)).padStart(2, '0')}:${halfHours % 2 ? '30' : '00'}`;
   const stamp = (day: string) => `${day}T${String(8 + below(12)).padStart(2, '0')}:15:00.000Z`;
 
-  const pillars = many(8, (i) => `p-${i}`);
+  const pillars = many(8, (i) => makePillar(`Pillar ${i}`, { id: `p-${i}`, order: i, satisfaction: 3 }));
   const lists = many(200, (i) =>
-    makeList(text(2), { id: `l-${i}`, order: i, pillarId: pillars[i % pillars.length] ?? null }),
+    makeList(text(2), { id: `l-${i}`, order: i, pillarId: pillars[i % pillars.length]?.id ?? null }),
   );
   const [widest] = lists;
   if (widest) widest.lanes = many(widestColumns, (i) => ({ id: `ln-${i}`, name: text(1), order: i }));
@@ -117,7 +117,17 @@ export function largePlan(): PlanDocument {
   const work = { id: 'home', name: 'Work', hue: 210, enabled: true, writable: true };
   const calendar = { connectedAs: null, lastSyncedAt: null, lastError: null, sources: [work] };
   return upgradePlan(
-    makePlan({ lists, tasks, habits, habitEntries, notes, events, calendar, dashboards: [gathered] }),
+    makePlan({
+      pillars,
+      lists,
+      tasks,
+      habits,
+      habitEntries,
+      notes,
+      events,
+      calendar,
+      dashboards: [gathered],
+    }),
   );
 }
 

@@ -7,6 +7,7 @@ import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import type { LinkedItems } from '#plan/boards/linked-items.ts';
 import { calendarName, sourceById } from '#plan/calendar/calendar-sources.ts';
+import type { PlanList } from '#plan/document/board-types.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
@@ -21,6 +22,7 @@ import { isKindOffered } from '#shell/offered-kinds.ts';
 import { type CreateKind, canOpen, openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { noteLabel } from '#tasks/note-label.ts';
+import { drawStretches } from '#tasks/row/late-rows.ts';
 
 type Column = keyof LinkedItems;
 
@@ -52,6 +54,15 @@ function tick(isOn: boolean, name: string, press: () => void): HTMLElement {
   button.title = isOn ? 'Mark not done' : 'Mark done';
   button.ariaLabel = `${button.title}: ${name}`;
   return button;
+}
+
+function listLine({ store, go }: Context, list: PlanList): HTMLElement {
+  return makeButton(
+    'linked-line',
+    () => go('list', list.id),
+    renderGlyph(list.glyph ?? '☰'),
+    listLabel(store.data, list),
+  );
 }
 
 function taskLine({ store, rerender }: Context, task: Task): HTMLElement {
@@ -140,6 +151,11 @@ function goalLines({ store, rerender, go }: Context, goals: readonly Goal[]): HT
   );
 }
 
+const eachLine =
+  <Item>(context: Context, line: (context: Context, item: Item) => HTMLElement) =>
+  (items: readonly Item[]): HTMLElement[] =>
+    items.map((item) => line(context, item));
+
 const columns: readonly {
   key: Column;
   title: string;
@@ -151,39 +167,31 @@ const columns: readonly {
     key: 'lists',
     title: 'Lists',
     one: 'list',
-    lines: ({ store, go }, { lists }) =>
-      lists.map((list) =>
-        makeButton(
-          'linked-line',
-          () => go('list', list.id),
-          renderGlyph(list.glyph ?? '☰'),
-          listLabel(store.data, list),
-        ),
-      ),
+    lines: (context, { lists }) => drawStretches('lists', lists, eachLine(context, listLine)),
   },
   {
     key: 'tasks',
     title: 'Tasks',
     one: 'task',
-    lines: (context, { tasks }) => tasks.map((task) => taskLine(context, task)),
+    lines: (context, { tasks }) => drawStretches('tasks', tasks, eachLine(context, taskLine)),
   },
   {
     key: 'habits',
     title: 'Habits',
     one: 'habit',
-    lines: (context, { habits }) => habits.map((habit) => habitLine(context, habit)),
+    lines: (context, { habits }) => drawStretches('habits', habits, eachLine(context, habitLine)),
   },
   {
     key: 'notes',
     title: 'Notes',
     one: 'note',
-    lines: (context, { notes }) => notes.map((note) => noteLine(context, note)),
+    lines: (context, { notes }) => drawStretches('notes', notes, eachLine(context, noteLine)),
   },
   {
     key: 'events',
     title: 'Events',
     one: 'event',
-    lines: (context, { events }) => events.map((event) => eventLine(context, event)),
+    lines: (context, { events }) => drawStretches('events', events, eachLine(context, eventLine)),
   },
   { key: 'goals', title: 'Goals', one: 'goal', lines: (context, { goals }) => goalLines(context, goals) },
 ];

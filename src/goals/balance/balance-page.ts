@@ -7,7 +7,6 @@ import {
   shortDayLabel,
   weekStart,
 } from '#foundation/dates.ts';
-import { groupBy } from '#foundation/grouping.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
@@ -21,6 +20,7 @@ import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById, userPillars } from '#plan/goals/pillars.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { drawStretches } from '#tasks/row/late-rows.ts';
 import { openLogTimeSheet } from './log-time.ts';
 import { renderPillarAudit } from './pillar-audit.ts';
 
@@ -127,7 +127,7 @@ function entryRow(store: PlanStore, entry: ActivityEntry, redraw: () => void): H
     cross.ariaLabel = `Remove ${title}`;
   }
   return buildElement(
-    'li',
+    'div',
     { class: 'balance-row', dataset: { record: `activity:${id}` } },
     makeSpan(`balance-kind is-${kind}`, activityKindLabels[kind]),
     makeDiv('balance-words', makeSpan('', title), facts.some(Boolean) && makeDiv('balance-facts', facts)),
@@ -137,24 +137,25 @@ function entryRow(store: PlanStore, entry: ActivityEntry, redraw: () => void): H
 
 /** What happened to tasks and events, and the time that was logged, day by day. */
 function renderActivity(store: PlanStore, redraw: () => void): HTMLElement {
-  const days = groupBy(balanceActivity(store.data, shownKind.value), ({ day }) => day);
+  const entries = balanceActivity(store.data, shownKind.value);
+  const firstOfDays = new Set(entries.filter(({ day }, at) => day !== entries[at - 1]?.day));
   const show = selectControl('Show', shownKind.value, kinds, (picked) => {
     shownKind.value = picked;
     redraw();
   });
+  const rows = (some: readonly ActivityEntry[]) =>
+    some.flatMap((entry) => {
+      const row = entryRow(store, entry, redraw);
+      if (!firstOfDays.has(entry)) return row;
+      const day = isToday(entry.day) ? 'Today' : shortDayLabel(entry.day);
+      return [buildElement('h3', { class: 'balance-group' }, day), row];
+    });
   return buildElement(
     'section',
     { class: 'balance-part' },
     makeDiv('balance-head', sectionHead('Activity'), show),
-    days.size === 0 && emptyText('Nothing yet.'),
-    [...days].map(([day, entries]) => [
-      buildElement('h3', { class: 'balance-group' }, isToday(day) ? 'Today' : shortDayLabel(day)),
-      buildElement(
-        'ul',
-        null,
-        entries.map((entry) => entryRow(store, entry, redraw)),
-      ),
-    ]),
+    entries.length === 0 && emptyText('Nothing yet.'),
+    drawStretches('activity', entries, rows),
   );
 }
 
