@@ -1,4 +1,4 @@
-import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { addLinkButton, linkChip } from '#foundation/ui/link-chips.ts';
 import { openLinkPicker } from '#foundation/ui/link-picker.ts';
 import type { Pillar } from '#plan/document/goal-types.ts';
@@ -83,5 +83,6 @@ export function buildPillarLinker(
       onPick(id);
     });
   };
-  return makeDiv('link-chips', chips, offered.length > 0 && addLinkButton(title, choose));
+  const none = chips.length + offered.length === 0 && makeSpan('link-none', 'None');
+  return makeDiv('link-chips', chips, offered.length > 0 && addLinkButton(title, choose), none);
 }

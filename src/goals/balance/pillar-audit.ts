@@ -23,7 +23,7 @@ interface AuditChoices {
 }
 
 /** Picks the pillar for which something counts; what is left out is counted again by that. */
-export function balancePillarPick(
+function balancePillarPick(
   store: PlanStore,
   { pillarId, setPillar, isLeftOut = false, leaveOut, redraw }: AuditChoices,
 ): HTMLElement {

@@ -195,7 +195,7 @@ export function renderPillarPage(
     { class: 'view pillar-view', style: { '--pillar': pillarColor(store.data, pillar) } },
     pageTrail('All pillars', () => go('pillars'), pillar.name),
     titleRow(store, pillar, redraw, redrawAll, navigation),
-    reflection(store, pillar, redraw),
+    !pillar.system && reflection(store, pillar, redraw),
     part('wishes', () => wishes(store, pillar, redraw, navigation)),
     part('items', () => renderPillarItems(store, pillar, redraw, navigation)),
   );

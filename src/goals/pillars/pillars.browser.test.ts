@@ -172,6 +172,6 @@ test('the system’s own pillar can be looked at, not changed', () => {
   const store = makeStore({ pillars: [makePillar('Unassigned', { system: 'unassigned' })] });
   openRoomPage(store, 'pillar', 'p-unassigned');
   expect(document.querySelector('h1')?.textContent).toBe('Unassigned');
-  for (const name of ['Change icon', 'Unassigned', 'Unassigned Settings'])
+  for (const name of ['Change icon', 'Unassigned', 'Unassigned Settings', '5'])
     expect(buttonsNamed(name)).toEqual([]);
 });

@@ -98,6 +98,16 @@ const gettingStarted: readonly HelpArticle[] = [
       the time that you have for it.`,
   },
   {
+    id: 'pillars',
+    title: 'Pillars',
+    text: `
+      Pillars are the big areas of your life: health, family, work. Make yours on [All pillars](#pillars), and rate how
+      satisfied you are with each.
+
+      The page of a pillar has its goals and visions, and all that belongs to it: lists, tasks, habits, notes and events.
+      **+ Link** brings there what you already have.`,
+  },
+  {
     id: 'arrange',
     title: 'Arrange a page',
     text: `
