@@ -115,21 +115,22 @@ export class DevicePlan {
     this.changes++;
     this.#editedSince ??= new Date().toISOString();
     if (this.#unstored) this.#unstored.isAhead = true;
-    this.#shareEdits();
+    const known = readSyncMeta();
+    if (!known.dirty || known.dirtySince !== this.meta.dirtySince) this.#shareEdits();
     return true;
   }
 
   /** Another tab may have synced since the edits were made, and not have known of them. */
   noteSaved(): void {
     this.#unstored = undefined;
-    this.#shareEdits();
+    // Also where they seem to be known: what the other has noted may not have come here yet.
+    if (this.#editedSince) this.#shareEdits();
     if (!this.store.hasUnsaved) this.#editedSince = undefined;
   }
 
   #shareEdits(): void {
     const { dirty, dirtySince } = this.meta;
-    const known = readSyncMeta();
-    if (dirty !== known.dirty || dirtySince !== known.dirtySince) this.note({ dirty, dirtySince });
+    this.note({ dirty, dirtySince });
   }
 
   /** How the stored plan stands to the account. */
@@ -198,13 +199,18 @@ export class DevicePlan {
       this.#unstored = { origin, originText: text(), isAhead: this.changes !== changes };
     // Where this fails the next cycle finds the write in the account.
     else await noteAccepted(this.planId, origin).catch(() => {});
-    return this.noteInStep(changes);
+    return this.endInStep(changes);
   }
 
   /** Notes that the account has a write of this device whose answer was lost. */
   async noteFound(origin: PlanOrigin): Promise<Standing> {
     await noteAccepted(this.planId, origin);
     return this.standing();
+  }
+
+  /** Does the same as `noteInStep`, for whoever does not hold the other tabs: none of them saves an edit meanwhile. */
+  endInStep(changes: number): Promise<boolean> {
+    return this.tabs.hold(async () => this.noteInStep(changes));
   }
 
   /** Notes that the account has the plan as it was after so many changes; false when it has become another since. */

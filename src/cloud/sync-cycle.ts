@@ -11,9 +11,9 @@ import type { Session } from './session.ts';
 import {
   agreedTime,
   decideSync,
+  hasWrite,
   keepCopy,
   nextRev,
-  readSyncMeta,
   refuseStrangePlan,
   writesWith,
 } from './sync-meta.ts';
@@ -67,7 +67,7 @@ export class SyncCycle {
     const decision = decideSync(prepared.standing, remoteRev);
     if (decision === 'push') return this.#push(prepared, remoteRev);
     if (decision === 'take in') return this.#takeIn();
-    return this.#plan.noteInStep(prepared.changes) ? 'synced' : 'again';
+    return (await this.#plan.endInStep(prepared.changes)) ? 'synced' : 'again';
   }
 
   /** Recognises a write of this device whose answer was lost, so that it is not taken for another's. */
@@ -75,12 +75,9 @@ export class SyncCycle {
     const { sent = [] } = prepared.standing;
     if (!sent.some(({ rev }) => rev === remoteRev)) return;
     const last = await this.#ask(this.#client.lastWrite(this.#session));
-    const found = sent.find(
-      ({ rev, at = '' }) =>
-        rev === last?.rev &&
-        last.device === readSyncMeta().deviceId &&
-        Date.parse(last.updatedAt) === Date.parse(at),
-    );
+    if (!last?.device) return;
+    const write = { [last.device]: new Date(last.updatedAt).toISOString() };
+    const found = sent.find((one) => one.rev === last.rev && hasWrite(write, one));
     if (found) prepared.standing = await this.#ask(this.#plan.noteFound(found));
   }
 
@@ -104,9 +101,7 @@ export class SyncCycle {
    * written without an answer, when another device has built on it since.
    */
   async #readBase({ writes }: PlanRow, { origin, sent }: Standing): Promise<PlanDocument | undefined> {
-    const { deviceId } = readSyncMeta();
-    const arrived = sent?.find(({ at }) => at !== undefined && at === writes[deviceId]);
-    const base = arrived ?? origin;
+    const base = sent?.find((one) => hasWrite(writes, one)) ?? origin;
     let text: string | undefined;
     await this.#plan.withRoom(async () => {
       text = base && (await textOfOrigin(this.#planId, base));

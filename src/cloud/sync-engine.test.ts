@@ -11,6 +11,7 @@ import { type RunningStandIn, startStandIn } from '../../backend/local/start.ts'
 import { codeOf, password, Visitor } from '../../backend/local/test-visitor.ts';
 import { BackendClient } from './backend-client.ts';
 import { sessionKey } from './session.ts';
+import { syncMetaKey } from './sync-meta.ts';
 
 let standIn: RunningStandIn;
 beforeAll(async () => {
@@ -314,6 +315,24 @@ test('a browser that was killed still knows what the account had, so that edits 
   await next.started;
   await run(next);
   expect((await rowOf(ann)).doc.settings).toMatchObject({ workStart: '07:00', theme: 'night' });
+});
+
+test('a browser that was killed recognises its last write also under another name, and keeps what came after it', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const { workStart } = laptop.store.data.settings;
+  laptop.do((store) => store.updateSettings({ workStart: '07:00' }));
+  standIn.faults.add({ fault: 'lost-answer', method: 'PATCH', times: 1 });
+  await run(laptop);
+  laptop.do((store) => store.updateSettings({ workStart }));
+  await laptop.do((store) => store.flush());
+  const stored = new Map(laptop.tab.browser.stored);
+  const name = laptop.do((_, sync) => sync.deviceId);
+  stored.set(syncMetaKey, stored.get(syncMetaKey)?.replace(name, 'dev-other') ?? '');
+  const next = await PlanPage.open(kill(laptop, stored));
+  await next.started;
+  await run(next);
+  expect((await rowOf(ann)).doc.settings).toMatchObject({ workStart });
 });
 
 test('while the database says nothing, syncing waits for what the account had, so that edits on both sides stay', async () => {

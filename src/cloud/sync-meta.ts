@@ -115,6 +115,11 @@ export function writesWith(writes: PlanWrites = {}, device: string, at: IsoTime)
   return Object.fromEntries([...Object.entries(others).slice(1 - keptWrites), [device, at]]);
 }
 
+/** Whether an account's writes have one of this browser in them. Since then a kill may have cost it its name. */
+export function hasWrite(known: PlanWrites, { at, writes = {} }: PlanOrigin): boolean {
+  return Object.entries(writes).some(([device, time]) => time === at && known[device] === time);
+}
+
 /** The revision of the next write. */
 export function nextRev(origin: Pick<PlanOrigin, 'rev'> | undefined, remoteRev: number | null): number {
   return Math.max(origin?.rev ?? 0, remoteRev ?? 0) + 1;

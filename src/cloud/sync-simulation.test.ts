@@ -24,7 +24,7 @@ const { ORVANE_SYNC_SEED: firstSeed, ORVANE_SYNC_RUNS: runs = 1 } = process.env;
 const steps = Number(process.env.ORVANE_SYNC_STEPS ?? 60);
 const seeds = firstSeed
   ? Array.from({ length: Number(runs) }, (_, run) => Number(firstSeed) + run)
-  : [1, 2, 3, 81164, 1001003, 1002102, Math.floor(Math.random() * 1e9)];
+  : [1, 2, 3, 81164, 1001003, 1002102, 11000029, 20000637, 30000945, Math.floor(Math.random() * 1e9)];
 const start = Date.parse('2026-03-03T08:00:00Z');
 
 let standIn: RunningStandIn;
@@ -145,9 +145,8 @@ class Expected {
         last.every(({ isOver }) => isOver)
       )
         return [];
-      // What leads only to something that has gone, goes with it.
-      if (!found && [...this.#last].some(([part, said]) => isInside(part, [path]) && leadsNowhere(said)))
-        return [];
+      // What leads only to something that has gone, goes with it; or, changed by that, it is there although it was removed.
+      if ([...this.#last].some(([part, said]) => isInside(part, [path]) && leadsNowhere(said))) return [];
       const leading = this.#last.get(leadOf(path) ?? '') ?? [];
       if (leading.length > 1 || leadsNowhere(leading)) return [];
       told.push(path);
