@@ -55,6 +55,11 @@ test.each([
   expect(stillToReview(plan, run(), step(scope))).toEqual(ids);
 });
 
+test('at the end of a week, the one ahead is the next', () => {
+  setClock('2026-03-08T10:00:00Z');
+  expect(stillToReview(plan, run(), step('week'))).toEqual([weekRecord('2026-03-09')]);
+});
+
 test('a section asks about no more than it may, about nothing twice, and not what somebody has looked at lately', () => {
   setClock(`${today}T10:00:00Z`);
   const few = step('inbox', { limit: 2 });

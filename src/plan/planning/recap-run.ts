@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { dateKeyOf, daysBetween, todayKey, weekStart } from '#foundation/dates.ts';
+import { dateKeyOf, daysBetween, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { derived } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -7,6 +7,7 @@ import type { Recap, RecapRun, RecapStep } from '#plan/document/review-types.ts'
 import { activeGoals } from '#plan/goals/goal-categories.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { weekToPlan } from '#plan/reminders/plan-reminders.ts';
 import { isWaiting, openTasks, staleTasks, tasksOfDay } from '#plan/tasks/task-queries.ts';
 
 /** Something that a recap asks about. */
@@ -32,7 +33,7 @@ const sections: Readonly<Record<string, (plan: PlanDocument, today: DayKey) => r
       .map(({ task }) => task)
       .filter(isOpenAndAwake),
   waiting: (plan) => openTasks(plan).filter((task) => isWaiting(task) && isOpenAndAwake(task)),
-  week: (_plan, today) => [{ id: weekRecord(weekStart(today)) }],
+  week: (_plan, today) => [{ id: weekRecord(weekToPlan(today)) }],
   habits: (plan) => plan.habits.filter(isHabitTracking),
   projects: (plan) =>
     (plan.projects ?? []).filter(({ status, archivedAt }) => status === 'active' && !archivedAt),

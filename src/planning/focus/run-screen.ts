@@ -40,6 +40,10 @@ const ringOffset = ({ remainingMs }: FocusClock, totalMs: number) =>
 
 const lengthText = ({ isOver, minutes }: FocusClock) => `${isOver ? 'over your' : 'of'} ${minutes} min`;
 
+/** How the ring looks. Hours over the time take more digits than it has room for at their full size. */
+const ringClass = (clock: FocusClock) =>
+  ['fm-ring', clock.isOver && 'is-over', timerText(clock).length > 6 && 'is-long'].filter(Boolean).join(' ');
+
 const circle = (className: string) =>
   buildSvg('circle', { class: className, cx: 100, cy: 100, r: ringRadius });
 
@@ -53,7 +57,7 @@ function ring(session: SavedFocusSession): HTMLElement {
   drawing.append(circle('fm-track'), arc);
   return buildElement(
     'div',
-    { class: clock.isOver ? 'fm-ring is-over' : 'fm-ring', role: 'timer' },
+    { class: ringClass(clock), role: 'timer' },
     drawing,
     makeDiv('fm-time', makeSpan('fm-timer', timerText(clock)), makeSpan('fm-of', lengthText(clock))),
   );
@@ -64,7 +68,7 @@ export function showClock(session: SavedFocusSession): void {
   const clock = clockNow(session);
   const shown = document.querySelector('.fm-ring');
   if (!shown) return;
-  shown.classList.toggle('is-over', clock.isOver);
+  shown.className = ringClass(clock);
   shown
     .querySelector('.fm-arc')
     ?.setAttribute('stroke-dashoffset', String(ringOffset(clock, session.totalMs)));

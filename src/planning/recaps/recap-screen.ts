@@ -94,6 +94,12 @@ function renderWay(steps: readonly OpenStep[], shownId: string, goTo: (stepId: s
   return buildElement('nav', { class: 'recap-way', 'aria-label': 'Steps' }, links, place);
 }
 
+/** One reads on where the section begins, wherever the last one was left. */
+function goToSection(): void {
+  document.querySelector<HTMLElement>('.recap-card')?.focus({ preventScroll: true });
+  document.querySelector('.recap-head')?.scrollIntoView({ block: 'nearest' });
+}
+
 /** A recap that is being gone through, a section at a time. */
 export function renderRecapRun(context: PlanningContext, recap: Recap, run: RecapRun): Child {
   const { store, rerender } = context;
@@ -108,9 +114,7 @@ export function renderRecapRun(context: PlanningContext, recap: Recap, run: Reca
   const goTo = (stepId: string) => {
     chosenStep.value = { runId: run.id, stepId };
     rerender();
-    // One reads on where the section begins, wherever the last one was left.
-    document.querySelector<HTMLElement>('.recap-card')?.focus({ preventScroll: true });
-    document.querySelector('.recap-head')?.scrollIntoView({ block: 'nearest' });
+    goToSection();
   };
   const stop = () => {
     store.batch(`Stopped ${recap.name}`, () => store.abandonRecapRun(run.id));
@@ -146,4 +150,5 @@ export function startRecap({ store, rerender }: PlanningContext, recap: Recap): 
   }
   store.startRecapRun(recap.id);
   rerender();
+  goToSection();
 }

@@ -1,4 +1,4 @@
-import { shortDateLabel, todayKey, weekStart } from '#foundation/dates.ts';
+import { shortDateLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import type { GoalStatus } from '#plan/document/goal-types.ts';
@@ -6,6 +6,7 @@ import type { RecapRun } from '#plan/document/review-types.ts';
 import { satisfactionLabel, satisfactionLabels } from '#plan/goals/pillar-words.ts';
 import { describeHabitRule, habitRule } from '#plan/habits/habit-rules.ts';
 import { weekCapacity } from '#plan/planning/week-capacity.ts';
+import { weekToPlan } from '#plan/reminders/plan-reminders.ts';
 import { decideWithUndo, doWithUndo } from '#planning/decisions/decide.ts';
 import { quietButton, renderDecisionChips, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
 import { decisionRow, rowTitle } from '#planning/decisions/decision-row.ts';
@@ -154,12 +155,14 @@ const hours = (count: number) => `${Math.round(count * 10) / 10} h`;
 
 function weekRow(context: ReviewContext, id: string): HTMLElement {
   const { store, go } = context;
-  const { plannedHours, capacityHours, overcommittedBy } = weekCapacity(store.data, weekStart());
+  const today = todayKey();
+  const start = weekToPlan(today);
+  const { plannedHours, capacityHours, overcommittedBy } = weekCapacity(store.data, start);
   const over = overcommittedBy > 0 ? ` · ${hours(overcommittedBy)} too many` : '';
   return decisionRow(
     id,
     `${hours(plannedHours)} planned of ${hours(capacityHours)}`,
-    `This week${over}`,
+    `${start > today ? 'Next week' : 'This week'}${over}`,
     answers(context, id, [['It fits', 'The week fits']]),
     makeButton('mini-btn', () => go('planner', 'week'), 'Plan the week'),
   );
