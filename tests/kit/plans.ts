@@ -1,7 +1,7 @@
 import type { PlanList } from '#plan/document/board-types.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { emptyPlan } from '#plan/document/empty-plan.ts';
-import type { Goal, Pillar, Project } from '#plan/document/goal-types.ts';
+import type { Goal, Pillar, PillarVision, Project } from '#plan/document/goal-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -100,6 +100,19 @@ export function makeGoal(title: string, fields: Partial<Goal> = {}): Goal {
     measure: { kind: 'binary', done: false },
     status: 'active',
     createdAt: '2024-01-01',
+    order: 0,
+    ...fields,
+  };
+}
+
+/** A vision of the pillar "Home". */
+export function makeVision(title: string, fields: Partial<PillarVision> = {}): PillarVision {
+  return {
+    id: idOf('pv', title),
+    pillarId: 'p-home',
+    title,
+    description: '',
+    createdAt: madeAt,
     order: 0,
     ...fields,
   };

@@ -22,7 +22,9 @@ function clearMarks(): void {
 
 /** Keeps the click that ends a drag from pressing anything. */
 function swallowClick(): void {
-  const stop = (event: Event) => {
+  const stop = (event: MouseEvent) => {
+    // A key has clicked, or the program.
+    if (event.detail === 0) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };

@@ -1,6 +1,5 @@
 import type { Photo } from '#foundation/basic-types.ts';
 import type { PillarVision } from '#plan/document/goal-types.ts';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
 
 /** Whether there is a photo to show. */
 export function hasPhoto(photo: Photo | null | undefined): photo is Photo {
@@ -21,9 +20,4 @@ export function visionPhotos({ photo, photos = [] }: Pick<PillarVision, 'photo' 
 export function isBlankVision(vision: PillarVision): boolean {
   const { title, description, glyph } = vision;
   return !title.trim() && !description.trim() && !glyph && visionPhotos(vision).length === 0;
-}
-
-/** The visions of a pillar, in order. */
-export function visionsOfPillar({ pillarVisions = [] }: PlanDocument, pillarId: string): PillarVision[] {
-  return pillarVisions.filter((vision) => vision.pillarId === pillarId).sort((a, b) => a.order - b.order);
 }

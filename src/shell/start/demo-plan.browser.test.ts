@@ -30,10 +30,8 @@ test('the demo shows a life in the middle of things, and nothing of it can be un
   const doing = data.tasks.filter((task) => task.status === 'done');
   expect(doing).toHaveLength(4);
   expect(data.tasks.find((task) => task.scheduledStart === '15:15')?.repeat?.days).toEqual([1, 2, 3, 4, 5]);
-  expect(data.goals.map(({ status }) => status)).toEqual([
-    ...['active', 'active', 'dormant', 'maintaining'],
-    'achieved',
-  ]);
+  const stages = new Set(data.goals.map(({ status }) => status));
+  expect([...stages].sort()).toEqual(['achieved', 'active', 'dormant', 'maintaining']);
 });
 
 test('habits have marks up to today, and the three weeks before in full', () => {

@@ -1,0 +1,145 @@
+import '#foundation/theme.css';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { recordById } from '#foundation/records.ts';
+import { makePillar, makeVision } from '#kit/plans.ts';
+import { holdPointer } from '#kit/pointer.ts';
+import { button, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { PillarVision } from '#plan/document/goal-types.ts';
+import { renderVisionCard } from './vision-card.ts';
+import { addVisionAndEdit, closeVisionEditor, openVisionEditor } from './vision-editor.ts';
+
+afterEach(() => {
+  closeVisionEditor();
+  document.body.replaceChildren();
+});
+
+const pillars = [makePillar('Home'), makePillar('Work')];
+/** A picture of one colour, and of a shape. */
+const picture = (colour: string, width = 3, height = 2) =>
+  `data:image/svg+xml,${encodeURIComponent(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="9" height="9" fill="${colour}"/></svg>`,
+  )}`;
+const [red, green, blue] = ['red', 'green', 'blue'].map((colour) => ({ url: picture(colour) }));
+
+function openVision(fields: Partial<PillarVision> = {}) {
+  const store = makeStore({ pillars, pillarVisions: [makeVision('Table', fields)] });
+  const onClose = vi.fn();
+  openVisionEditor(store, 'pv-table', onClose);
+  return { store, onClose, vision: () => recordById(store.pillarVisions, 'pv-table') };
+}
+
+const isOpen = () => document.querySelector('[role="dialog"]') !== null;
+const pressBeside = async () => {
+  await userEvent.click(document.body, { position: { x: 3, y: 3 } });
+};
+
+// On a phone the window leaves nothing beside it.
+beforeEach(() => page.viewport(1280, 800));
+
+test.each([
+  ['×, with nothing in it', '', () => press('Close'), 0, undefined],
+  ['×', 'Garden', () => press('Close'), 0, 'Discarded'],
+  ['a press beside it, with nothing in it', '', pressBeside, 0, undefined],
+  ['a press beside it', 'Garden', pressBeside, 1, undefined],
+  ['Save, with nothing in it', '', () => press('Save'), 1, undefined],
+])('a new vision that is left by %s', async (_way, title, leave, kept, toast) => {
+  const store = makeStore({ pillars });
+  addVisionAndEdit(store, 'p-home', () => {});
+  expect(document.activeElement).toBe(field('Title'));
+  if (title) write('Title', title);
+  await leave();
+  expect([isOpen(), store.pillarVisions.length, toastText(), store.trash.length]).toEqual([
+    false,
+    kept,
+    toast,
+    0,
+  ]);
+  if (!toast) return;
+  press('Undo');
+  expect(store.pillarVisions.map((vision) => vision.title)).toEqual([title]);
+});
+
+test('what was typed is stored before anything else changes, and when the window closes', () => {
+  const { vision, onClose } = openVision();
+  write('Title', ' Long dinners ');
+  choose('Show title', 'No');
+  expect(vision()).toMatchObject({ title: 'Long dinners', showTitle: false });
+  write('Description', 'Nobody in a hurry');
+  press('Save');
+  expect([vision()?.description, onClose.mock.calls.length]).toEqual(['Nobody in a hurry', 1]);
+});
+
+test('a deleted vision goes to the trash, and comes back from its toast', async () => {
+  const { store, vision } = openVision();
+  press('Delete');
+  expect([isOpen(), vision()]).toEqual([false, undefined]);
+  await expect.poll(() => store.trash.length).toBe(1);
+  press('Undo');
+  expect(vision()?.title).toBe('Table');
+});
+
+const shownPhoto = () => document.querySelector<HTMLImageElement>('.vision-face.is-big img')?.src;
+
+test('photos are stepped through in a circle, and the first one is the main one', async () => {
+  const { vision } = openVision({
+    photo: red ?? null,
+    photos: [green, red, blue].filter((photo) => !!photo),
+  });
+  press('Previous photo');
+  expect(shownPhoto()).toBe(blue?.url);
+
+  const last = button('Photo 3. Drag to reorder.');
+  const first = button('Photo 1, main photo. Drag to reorder.');
+  const way = first.getBoundingClientRect().left - last.getBoundingClientRect().left;
+  holdPointer(last, 'mouse', [[30, 20]]).lift();
+  expect(vision()?.photo).toBe(red);
+  const held = holdPointer(last, 'mouse', [
+    [30, 20],
+    [20, 20],
+  ]);
+  // The thumbnail follows the pointer, from whose corner places are told.
+  held.move([way + 30, 20], [0, 20]);
+  held.lift();
+  expect(vision()?.photos?.map(({ url }) => url)).toEqual([blue?.url, red?.url, green?.url]);
+  expect([vision()?.photo, shownPhoto()]).toEqual([blue, blue?.url]);
+
+  button('Photo 1, main photo. Drag to reorder.').focus();
+  pressKey('ArrowRight', { altKey: true });
+  expect(vision()?.photo).toEqual(red);
+});
+
+test('without its only photo a vision can have an icon', () => {
+  const { vision } = openVision({ photo: red ?? null });
+  press('Remove this photo');
+  expect(vision()).toMatchObject({ photo: null, photos: [] });
+  expect(document.body.textContent).toContain('No picture');
+  press('Use an icon');
+  press('seedling garden growth');
+  closeVisionEditor();
+  expect(vision()?.glyph).toBe('🌱');
+});
+
+test.each([
+  [{ description: 'Everyone' }, 'TableEveryone'],
+  [{ showTitle: false, showDescription: false, description: 'Everyone' }, 'Table'],
+  [{ title: '' }, 'Vision'],
+  [{ title: '', photo: red }, ''],
+] as [Partial<PillarVision>, string][])('the card of a vision with %j reads “%s”', (fields, text) => {
+  const store = makeStore({ pillars, pillarVisions: [makeVision('Table', fields)] });
+  const [vision] = store.pillarVisions;
+  if (vision) document.body.append(renderVisionCard(store, vision, () => {}));
+  expect(document.body.textContent).toBe(text);
+});
+
+test('a card takes the shape of its photo, within limits, and grows with its words', async () => {
+  const visions = [picture('white', 40, 10), picture('white', 10, 40), picture('white', 12, 10)].map(
+    (url, at) => makeVision(`Table ${at}`, { photo: { url }, order: at }),
+  );
+  const store = makeStore({ pillars, pillarVisions: visions });
+  const cards = store.pillarVisions.map((vision) => renderVisionCard(store, vision, () => {}));
+  for (const card of cards) card.style.width = '400px';
+  document.body.append(...cards);
+  await expect.poll(() => cards.map(({ offsetHeight }) => offsetHeight)).toEqual([250, 500, 333]);
+});
