@@ -67,7 +67,7 @@ function goalAdder(
     });
   }
   const field = renderAddField({
-    placeholder: `A ${word}…`,
+    placeholder: `${stage === 'dream' ? 'A' : 'An'} ${word}…`,
     text: open.text,
     onType: (text) => {
       open.text = text;

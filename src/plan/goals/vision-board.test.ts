@@ -7,7 +7,7 @@ import { isBlankVision, visionPhotos } from './visions.ts';
 
 function board(visionBoard?: VisionBoardSettings): PlanDocument {
   return makePlan({
-    settings: visionBoard && { visionBoard },
+    ...(visionBoard && { settings: { visionBoard } }),
     pillars: [
       makePillar('Home', { order: 0 }),
       makePillar('Work', { order: 1 }),

@@ -1,0 +1,143 @@
+import '#foundation/theme.css';
+import { beforeEach, expect, test } from 'vitest';
+import { page as screen } from 'vitest/browser';
+import { recordById } from '#foundation/records.ts';
+import { drag } from '#kit/drag.ts';
+import { makeGoal, makePillar, makeVision } from '#kit/plans.ts';
+import { holdPointer } from '#kit/pointer.ts';
+import { openRoomPage } from '#kit/room-page.ts';
+import { button, press, pressKey, toastText, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { VisionBoardSettings } from '#plan/document/settings-types.ts';
+import { closeVisionEditor } from './vision-editor.ts';
+import './vision-board.ts';
+
+beforeEach(() => screen.viewport(1400, 900));
+
+function openBoard(visionBoard?: VisionBoardSettings) {
+  const store = makeStore({
+    ...(visionBoard && { settings: { visionBoard } }),
+    pillars: [makePillar('Home', { order: 0 }), makePillar('Work', { order: 1 })],
+    pillarVisions: [
+      makeVision('Table', { order: 0 }),
+      makeVision('Garden', { order: 1 }),
+      makeVision('Team', { pillarId: 'p-work' }),
+    ],
+    goals: [makeGoal('Lead', { pillarId: 'p-work' })],
+  });
+  return { store, page: openRoomPage(store, 'vision'), goal: () => recordById(store.data.goals, 'g-lead') };
+}
+
+const card = (id: string) => {
+  const found = document.querySelector(`[data-pvision="${id}"], [data-feed-item="${id}"]`);
+  if (!found) throw new Error(`There is no card ${id}.`);
+  return found;
+};
+const cell = (row: number, column: number) =>
+  document.querySelectorAll('tbody tr')[row]?.querySelectorAll('td > .vb-cards')[column] ?? document.body;
+const wordsOf = (selector: string) =>
+  [...document.querySelectorAll(selector)].map((element) => element.textContent);
+const visionsIn = (column: Element) =>
+  [...column.querySelectorAll('.vision-title')].map((title) => title.textContent);
+
+test('visions are put in order within their pillar, and into no other', () => {
+  openBoard();
+  drag(card('pv-garden'), card('pv-table'), { y: 0.2 });
+  drag(card('pv-team'), cell(0, 0));
+  expect([visionsIn(cell(0, 0)), visionsIn(cell(0, 1))]).toEqual([['Garden', 'Table'], ['Team']]);
+  (card('pv-garden') as HTMLElement).focus();
+  pressKey('ArrowDown', { altKey: true });
+  expect(visionsIn(cell(0, 0))).toEqual(['Table', 'Garden']);
+});
+
+test('a goal that is dropped on a cell comes to its pillar and stage; one that is reached so keeps the day', () => {
+  const { store, goal } = openBoard({ hiddenStages: [] });
+  drag(card('g-lead'), cell(2, 0));
+  expect(goal()).toMatchObject({ pillarId: 'p-home', status: 'dormant' });
+  expect(goal()?.achievedAt).toBeUndefined();
+  drag(card('g-lead'), cell(3, 1));
+  expect(goal()).toMatchObject({ pillarId: 'p-work', status: 'achieved', achievedAt: expect.any(String) });
+  expect(toastText()).toContain('You reached “Lead”');
+  store.undo();
+  expect(goal()).toMatchObject({ pillarId: 'p-home', status: 'dormant' });
+});
+
+test('a goal is named in its cell; an empty name adds none', () => {
+  const { store } = openBoard();
+  const label = 'A new active goal under Home';
+  press(label);
+  write('An active goal…', 'Paint the hall');
+  pressKey('Enter');
+  expect(store.data.goals.at(-1)).toMatchObject({
+    title: 'Paint the hall',
+    pillarId: 'p-home',
+    status: 'active',
+  });
+  press(label);
+  write('An active goal…', '');
+  pressKey('Enter');
+  expect([store.data.goals.length, button(label).textContent]).toEqual([2, '+']);
+});
+
+test('columns are dragged to another place by their heads, or moved by keys; a press opens the pillar', () => {
+  const { page } = openBoard();
+  const heads = () => wordsOf('.vb-name');
+  const home = button('HHome');
+  const held = holdPointer(home, 'mouse', [
+    [20, 10],
+    [30, 10],
+  ]);
+  held.move([1200, 10]);
+  held.lift();
+  expect([heads(), page.at]).toEqual([['Work', 'Home'], 'vision?']);
+  button('HHome').focus();
+  pressKey('ArrowLeft', { altKey: true });
+  expect(heads()).toEqual(['Home', 'Work']);
+  press('WWork');
+  expect(page.at).toBe('pillar?p-work');
+});
+
+test('in own columns everything is placed by dragging or by keys, and stays on the board when its column goes', () => {
+  const { store } = openBoard({ view: 'custom' });
+  press('+ Add column');
+  press('Add column');
+  write('New column name', 'This year');
+  pressKey('Enter');
+  const columns = () => [...document.querySelectorAll('.vb-own')].map((column) => visionsIn(column));
+  expect(columns()).toEqual([[], ['Table', 'Team', 'Garden']]);
+
+  drag(card('pv-garden'), document.querySelector('.vb-own') ?? document.body);
+  (card('pv-team') as HTMLElement).focus();
+  pressKey('ArrowLeft', { altKey: true });
+  expect(columns()).toEqual([['Garden', 'Team'], ['Table']]);
+  expect(document.querySelector('.vb-own')?.textContent).toContain('Lead');
+
+  press('A new vision in This year');
+  write('Title', 'Sail');
+  closeVisionEditor();
+  expect(columns()[0]).toContain('Sail');
+
+  press('Vision board Settings');
+  press('Custom columns');
+  press('Remove');
+  press('Move 3 to Unsorted');
+  press('Close');
+  expect(columns().map((column) => column.length)).toEqual([4]);
+  expect(store.data.settings.visionBoard?.customPlacements).toEqual({});
+});
+
+test('the settings choose rows and pillars; without any column they say where to go', () => {
+  openBoard();
+  press('Vision board Settings');
+  press('Someday goals');
+  press('Work');
+  press('No pillar');
+  expect([wordsOf('.vb-head'), wordsOf('tbody th')]).toEqual([
+    ['HHome', '·No pillar'],
+    ['Vision', 'Active goal', 'Someday goal'],
+  ]);
+  press('Home');
+  press('No pillar');
+  press('Close');
+  expect(document.querySelector('.vb-none h2')?.textContent).toBe('No columns shown');
+});
