@@ -18,6 +18,7 @@ export interface Placeable {
   readonly time: string;
   /** Only tasks can be dragged. */
   readonly taskId?: string;
+  readonly habitId?: string;
 }
 
 export function placeableTask({ id, title, scheduledStart }: Task): Placeable {
@@ -25,7 +26,13 @@ export function placeableTask({ id, title, scheduledStart }: Task): Placeable {
 }
 
 export function placeableHabit(plan: PlanDocument, habit: Habit, day: DayKey): Placeable {
-  return { pickId: `h:${habit.id}`, label: `↻ ${habit.label}`, time: habitTimeOnDay(plan, habit, day) ?? '' };
+  const { id, label } = habit;
+  return {
+    pickId: `h:${id}`,
+    label: `↻ ${label}`,
+    time: habitTimeOnDay(plan, habit, day) ?? '',
+    habitId: id,
+  };
 }
 
 /** Picks an item, to be placed by the next press on a time, or lets go of it. */

@@ -4,13 +4,14 @@ import { zoneHintRibbon } from '#calendar/zones/zone-hint-ribbon.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { isHabitSkipped } from '#plan/habits/habit-marks.ts';
 import { dayPlanOf } from '#plan/planning/suggestions.ts';
 import { dayHabitPlanForView } from '#planning/day/day-habits.ts';
 import { takeOffCalendar } from '#planning/day/day-times.ts';
-import { planningSteps } from '#planning/planner-state.ts';
+import { changePlanningSteps, planningSteps } from '#planning/planner-state.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderDaySlots } from './day-slots.ts';
@@ -54,7 +55,13 @@ function renderTray(
   );
 }
 
-/** Gives what is planned for a day its times. */
+function takeHabitOff(store: PlanStore, habitId: string, day: DayKey, rerender: () => void): void {
+  store.batch('Removed a habit from the calendar', () => store.setHabitPlanTime(habitId, day, ''));
+  rerender();
+  undoToast(store, 'Took 1 habit off the calendar', rerender);
+}
+
+/** Gives what is planned for a day its times, and takes them off: of what is picked alone, else of all tasks. */
 export function renderScheduleStep(
   store: PlanStore,
   hooks: ShellHooks,
@@ -70,7 +77,13 @@ export function renderScheduleStep(
   const items = [...tasks.map(placeableTask), ...habits.map((habit) => placeableHabit(data, habit, day))];
   const waiting = items.filter(({ time }) => !time);
   const placed = items.filter(({ time }) => time);
-  const takeOff = () => takeOffCalendar(store, day, tasks, rerender);
+  const picked = placed.find(({ pickId }) => pickId === planningSteps.value.pick);
+  const takeOff = () => {
+    changePlanningSteps({ pick: undefined });
+    if (picked?.habitId) takeHabitOff(store, picked.habitId, day, rerender);
+    else
+      takeOffCalendar(store, day, picked ? tasks.filter(({ id }) => id === picked.taskId) : tasks, rerender);
+  };
   return makeDiv(
     'steps-body',
     buildElement('h2', null, 'Schedule your day'),
@@ -79,7 +92,8 @@ export function renderScheduleStep(
     makeDiv(
       'schedule-head',
       buildElement('h3', null, 'Your day'),
-      placed.some(({ taskId }) => taskId) && makeButton('mini-btn', takeOff, 'Remove from calendar'),
+      (picked || placed.some(({ taskId }) => taskId)) &&
+        makeButton('mini-btn', takeOff, 'Remove from calendar'),
     ),
     renderDaySlots(store, day, placed, rerender),
   );
