@@ -52,6 +52,11 @@ export function taskDayItem({ id, title, starred }: Task): DayItem {
   return { kind: 'task', id, text: title, tip: title, pinned: starred === true };
 }
 
+/** The same where the day is read like an agenda: its time stands in front. */
+export function timedTaskItem(task: Task): DayItem {
+  return { ...taskDayItem(task), text: atTime(task.scheduledStart, task.title) };
+}
+
 export function goalDayItem({ kind, goal, title, reached, pinned }: GoalDateMark): DayItem {
   const tip = kind === 'goal' ? `Goal: ${title}` : `Milestone: ${title} (${goal.title})`;
   return { kind, id: goal.id, text: title, tip, pinned, reached };
@@ -105,10 +110,7 @@ export function dayMarks(plan: PlanDocument, day: DayKey, marks: readonly GoalDa
   const tasks = plannedTasksOf(plan, day);
   return pinnedFirst([
     ...marks.map(goalDayItem),
-    ...[
-      ...events,
-      ...tasks.map((task) => ({ ...taskDayItem(task), text: atTime(task.scheduledStart, task.title) })),
-    ]
+    ...[...events, ...tasks.map(timedTaskItem)]
       .filter(({ pinned }) => pinned)
       .map((item) => ({ ...item, tip: `Priority Pin: ${item.tip}` })),
   ]);

@@ -10,6 +10,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { GoalDateMark } from '#plan/goals/milestones.ts';
 import {
   type DayItem,
+  dayMarks,
   eventDayItem,
   goalDayItem,
   goalMarksBetween,
@@ -17,6 +18,7 @@ import {
   shownEventsOf,
   taskDayItem,
   tasksDueOn,
+  timedTaskItem,
 } from '#plan/planning/day-items.ts';
 import { plannerCalendarIds } from '#plan/planning/planner-prefs.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
@@ -72,19 +74,19 @@ function moveTask({ store, rerender }: PlannedWeek, taskId: string, day: DayKey)
 function drawDayBox(week: PlannedWeek, day: DayKey): HTMLElement {
   const { store, rerender } = week;
   const { data } = store;
-  const events = shownEventsOf(data, day).map((event) => eventDayItem(data, event));
+  // What is pinned stands in front, and nowhere else.
+  const events = shownEventsOf(data, day)
+    .map((event) => eventDayItem(data, event))
+    .filter(({ pinned }) => !pinned);
+  const tasks = plannedTasksOf(data, day).filter(({ starred }) => !starred);
+  const marks = marksOf(week).filter((mark) => mark.day === day);
   const chips = (items: readonly DayItem[]) => items.map((item) => dayChip(store, item, rerender));
   const box = makeDiv(
     dayClass('plan-day', day),
     makeDiv('plan-day-head', dayHead(day), addOnDay(week, day)),
     chips(events.filter(({ allDay }) => allDay)),
-    renderDayMarks(
-      store,
-      day,
-      marksOf(week).filter((mark) => mark.day === day),
-      rerender,
-    ),
-    chips(plannedTasksOf(data, day).map(taskDayItem)),
+    chips(dayMarks(data, day, marks)),
+    chips(tasks.map(timedTaskItem)),
     chips(events.filter(({ allDay }) => !allDay)),
   );
   box.dataset.date = day;

@@ -58,15 +58,25 @@ test('a task is put into the week that is shown, and on one of its days', () => 
   press('Next week');
 
   // A box lets a task keep its time, the head of a column does not.
-  drag(button('Lunch', document.querySelector('.plan-days') as Element), boxOf('.plan-day', '6'));
+  drag(button('12 PM Lunch', document.querySelector('.plan-days') as Element), boxOf('.plan-day', '6'));
   expect(taskOf(store, 't-lunch')).toMatchObject({ scheduledFor: '2026-03-06', scheduledStart: '12:00' });
-  const lunch = button('Lunch', document.querySelector('.plan-days') as Element);
+  const lunch = button('12 PM Lunch', document.querySelector('.plan-days') as Element);
   lunch.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowLeft', altKey: true, bubbles: true }));
   expect(taskOf(store, 't-lunch')?.scheduledFor).toBe('2026-03-05');
   press('Column');
   press('All');
   drag(document.querySelector('.planned-row') as Element, boxOf('.plan-day-cell', '7'));
   expect(taskOf(store, 't-lunch')).toMatchObject({ scheduledFor: '2026-03-07', scheduledStart: null });
+});
+
+test('a day of the week names each thing once, what is pinned first, and when it is', () => {
+  const at = (title: string, scheduledStart: string, starred = false) =>
+    makeTask(title, { scheduledFor: today, scheduledStart, starred });
+  show(makeStore({ tasks: [at('Lunch', '12:00'), at('Dentist', '15:00', true)] }), renderWeekPlanner);
+  expect([...boxOf('.plan-day', '4').querySelectorAll('.day-chip')].map((chip) => chip.textContent)).toEqual([
+    '3 PM Dentist',
+    '12 PM Lunch',
+  ]);
 });
 
 test('a finished week is marked as the one that was shown', () => {
