@@ -13,6 +13,8 @@ export interface UndoStep {
   trashId?: string | undefined;
   /** What was written and drawn in what it added, when it was over. */
   work?: string;
+  /** The plan is without it again. */
+  isTakenBack?: boolean;
 }
 
 /** A step whose changes are not known yet. */
@@ -117,6 +119,7 @@ export class UndoSteps {
     if (!this.#steps.includes(step)) return false;
     this.#steps = this.#steps.filter((other) => other !== step);
     applyChanges(this.#plan, step.changes);
+    step.isTakenBack = true;
     return true;
   }
 

@@ -44,6 +44,11 @@ test('a walk goes from card to card, and back to one with what was answered ther
   press('Mark done');
   press('Undo');
   expect(shown()).toEqual(['Renamed', '2 of 4']);
+  // By Ctrl+Z as well.
+  press('Tomorrow');
+  store.undo();
+  page.rerender();
+  expect([...shown(), buttonsNamed('Back')]).toEqual(['Renamed', '2 of 4', []]);
 
   // Somebody who comes back goes on where they were, past what was settled meanwhile.
   page.go('start');

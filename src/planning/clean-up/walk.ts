@@ -49,10 +49,16 @@ function beginWalk(key: string, candidates: readonly CleanupCandidate[]): Cleanu
   return { key, cards: old.length > 0 ? [...recent, oldOnes] : recent, old, at: 0 };
 }
 
+/** Back at the last card if its answer was taken back meanwhile, by whatever way. */
+function withoutUndone(now: CleanupWalk): CleanupWalk {
+  const { answer, cards } = now;
+  return answer?.step.isTakenBack ? { ...now, at: cards.indexOf(answer.card), answer: undefined } : now;
+}
+
 /** The walk as it stands: past the tasks that were decided on meanwhile, here or elsewhere. */
 export function currentWalk(candidates: readonly CleanupCandidate[]): CleanupWalk {
   const key = `${todayKey()}:${cleanupFilter.value}`;
-  const now = walk.value?.key === key ? walk.value : beginWalk(key, candidates);
+  const now = walk.value?.key === key ? withoutUndone(walk.value) : beginWalk(key, candidates);
   const open = new Set(candidates.map(({ task }) => task.id));
   const isOpen = (card: string) => (card === oldOnes ? now.old.some((id) => open.has(id)) : open.has(card));
   const ahead = now.cards.slice(now.at).findIndex(isOpen);
