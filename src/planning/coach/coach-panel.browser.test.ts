@@ -119,6 +119,7 @@ test('the day so far is settled task by task', () => {
   press('✓ Mark done: Call');
   press('Tomorrow: Write');
   expect(said()).toBe('2 of 2 done');
-  expect(store.data.tasks.at(-1)?.scheduledFor).toBe('2026-03-05');
-  expect(store.undoLabel).toBe('Moved to tomorrow');
+  expect([toastText(), store.data.tasks.at(-1)?.scheduledFor]).toEqual(['Moved to tomorrow', '2026-03-05']);
+  press('Undo');
+  expect(said()).toBe('2 of 3 done');
 });

@@ -4,6 +4,7 @@ import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { tasksOfDay } from '#plan/tasks/task-queries.ts';
+import { decideWithUndo, type QuickDecision } from '#planning/decisions/decide.ts';
 import { registerFollowedWindow } from '#planning/followed-window.ts';
 import { openPlanning } from '#planning/planner-state.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
@@ -13,16 +14,8 @@ import type { PlanningContext } from '#planning/planning-context.ts';
 const isOpen = new Remembered(false);
 
 function openRow({ store, rerender }: PlanningContext, { id, title }: Task): HTMLElement {
-  const done = () => {
-    store.toggleTaskDone(id);
-    rerender();
-  };
-  const postpone = () => {
-    store.batch('Moved to tomorrow', () => store.scheduleTask(id, addDays(todayKey(), 1)));
-    rerender();
-  };
-  const act = (label: string, run: () => void) => {
-    const button = makeButton('mini-btn', run, label);
+  const act = (label: string, decision: QuickDecision) => {
+    const button = makeButton('mini-btn', () => decideWithUndo(store, id, decision, rerender), label);
     button.ariaLabel = `${label}: ${title}`;
     return button;
   };
@@ -30,7 +23,7 @@ function openRow({ store, rerender }: PlanningContext, { id, title }: Task): HTM
     'li',
     { dataset: { record: `task:${id}` } },
     makeSpan('dsf-title', title),
-    makeDiv('dsf-acts', act('✓ Mark done', done), act('Tomorrow', postpone)),
+    makeDiv('dsf-acts', act('✓ Mark done', 'done'), act('Tomorrow', 'tomorrow')),
   );
 }
 
