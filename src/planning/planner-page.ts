@@ -100,7 +100,7 @@ export function renderPlannerPage(store: PlanStore, shell: ShellHooks): HTMLElem
   const isPhone = isPhoneWidth();
   const gear = () => renderPlannerGear(store, shell.rerender);
   return makeDiv(
-    `view planner-page is-${tab}`,
+    `view planner-page plans-${tab}`,
     part('ribbon', () => (isPhone ? renderPhoneRibbon(hooks, gear()) : renderPlanningRibbon(hooks))),
     isPhone
       ? title()
