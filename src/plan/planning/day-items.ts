@@ -80,15 +80,15 @@ const isOffered = (plan: PlanDocument, task: Task) =>
   task.status === 'open' && !isHiddenForPlace(plan, task, 'week');
 
 /** The open tasks planned for a day, Priority Pins first, then by their start, those without one before. */
-export function plannedTasksOf(plan: PlanDocument, day: DayKey): Task[] {
-  return (tasksByDay(plan).get(day) ?? [])
+export const plannedTasksOf = derived((plan, day: DayKey): readonly Task[] =>
+  (tasksByDay(plan).get(day) ?? [])
     .filter((task) => isOffered(plan, task))
     .sort(
       (a, b) =>
         Number(b.starred ?? false) - Number(a.starred ?? false) ||
         compareKeys(a.scheduledStart ?? '', b.scheduledStart ?? ''),
-    );
-}
+    ),
+);
 
 const tasksByDeadline = derivedGroups('tasks', () => ({ deadline }): (DayKey | null | undefined)[] => [
   deadline,

@@ -57,7 +57,7 @@ function leftWhy(scheduledFor: DayKey, today: DayKey): string {
 /** Whether a task is on the boards and pillars from which a planner draws. */
 function passesPlanView(
   plan: PlanDocument,
-  { boards, boardIds = [], pillarIds = [] }: PlanViewConfig,
+  { boards, boardIds = [], pillarIds = [] }: OfferChoices,
   task: Task,
 ): boolean {
   if (boards === 'pick' && !boardIds.includes(task.listId)) return false;
@@ -96,7 +96,10 @@ function suggestionFor(day: DayKey, today: DayKey): (task: Task) => Omit<Offer, 
   };
 }
 
-const offersFor = derivedInOrder((plan, day: DayKey, config: PlanViewConfig) => {
+/** What of a planner's choices counts for what it offers: planners that differ in the rest share it. */
+type OfferChoices = Omit<PlanViewConfig, 'on' | 'span' | 'todayShows'>;
+
+const offersFor = derivedInOrder((plan, day: DayKey, config: OfferChoices) => {
   const today = todayKey();
   const suggestionOf = suggestionFor(day, today);
   const isOnToday = shownInPlaces(plan, 'today');
@@ -128,9 +131,10 @@ const offersFor = derivedInOrder((plan, day: DayKey, config: PlanViewConfig) => 
 
 /** What a day holds and what could be put on it, as a planner chooses its tasks. */
 export function dayPlanOf(plan: PlanDocument, config: PlanViewConfig, day: DayKey): DayPlan {
+  const { on: _on, span: _span, todayShows, ...choices } = config;
   const onDay = tasksOfDay(plan, day).filter(
-    (task) => config.todayShows === 'all' || passesPlanView(plan, config, task),
+    (task) => todayShows === 'all' || passesPlanView(plan, choices, task),
   );
-  const { groups } = offersFor(plan, plan.tasks, day, config);
+  const { groups } = offersFor(plan, plan.tasks, day, choices);
   return { day: onDay, overdue: groups.get('overdue') ?? [], suggested: groups.get('suggested') ?? [] };
 }

@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dateKeyOf, daysBetween, todayKey, weekDates } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
+import { answer } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { derived, derivedGroups } from '#plan/document/derived.ts';
 import { defaultStages } from '#plan/document/plan-constants.ts';
@@ -85,7 +86,9 @@ export function shownInPlaces(plan: PlanDocument, ...places: readonly string[]):
     const home = `${task.listId} ${task.goalId}`;
     let isShown = known.get(home);
     if (isShown === undefined) {
-      isShown = !places.some((place) => isHiddenForPlace(plan, task, place));
+      // The task may be filed elsewhere by the time this is asked again.
+      const { listId, goalId } = task;
+      isShown = answer(() => !places.some((place) => isHiddenForPlace(plan, { listId, goalId }, place)));
       known.set(home, isShown);
     }
     return isShown;

@@ -51,7 +51,7 @@ export function renderPlannedColumn(
 ): HTMLElement {
   const onlyPinned = plannedFilter(view) === 'pinned';
   const all = daysBetweenKeys(first, last).flatMap((day) =>
-    plannedTasksOf(store.data, day).sort(
+    plannedTasksOf(store.data, day).toSorted(
       (a, b) => Number(b.starred ?? false) - Number(a.starred ?? false) || a.order - b.order,
     ),
   );

@@ -24,6 +24,7 @@ import { plannerCalendarIds } from '#plan/planning/planner-prefs.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { drawStretches } from '#tasks/row/late-rows.ts';
 import { dayChip, renderDayMarks } from './day-chips.ts';
 import type { WeekLayout } from './week-layout.ts';
 
@@ -86,7 +87,7 @@ function drawDayBox(week: PlannedWeek, day: DayKey): HTMLElement {
     makeDiv('plan-day-head', dayHead(day), addOnDay(week, day)),
     chips(events.filter(({ allDay }) => allDay)),
     chips(dayMarks(data, day, marks)),
-    chips(tasks.map(timedTaskItem)),
+    drawStretches('tasks', tasks, (some) => chips(some.map(timedTaskItem))),
     chips(events.filter(({ allDay }) => !allDay)),
   );
   box.dataset.date = day;
