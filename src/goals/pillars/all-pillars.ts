@@ -57,6 +57,8 @@ const renderComposer = kept(
     const close = () => {
       isComposing.value = false;
       redraw();
+      // It comes back in place of what had the focus.
+      document.querySelector<HTMLElement>('.pillar-compose')?.focus();
     };
     const name = textInput('Health, Marriage, Money, Craft…');
     name.ariaLabel = 'Name';
@@ -109,7 +111,7 @@ export function renderAllPillarsPage(
     makeDiv(
       'pillars-head',
       sectionHead('Your pillars'),
-      !isComposing.value && makeButton('mini-btn', compose, '+ Pillar'),
+      !isComposing.value && makeButton('mini-btn pillar-compose', compose, '+ Pillar'),
     ),
     isComposing.value && renderComposer(store, redraw),
     userPillars(store.data).length > 0 && renderPillarColumns(store, redraw, { go }),

@@ -33,6 +33,7 @@ test('a new pillar gets a name that no other has, and Escape or no name leaves a
   pressKey('Enter');
   expect(document.body.textContent).toContain('You already have a pillar called “money”. Pick another name.');
   pressKey('Escape');
+  expect(document.activeElement).toBe(button('+ Pillar'));
   press('+ Pillar');
   press('Create');
   expect([names(), buttonsNamed('Create')]).toEqual([['Money'], []]);
