@@ -46,6 +46,8 @@ const ways = {
     ['tasks', 'Walk after dinner', 'Delete', 'Trash'],
     ['planner', 'Planner Settings', 'Reminders'],
     ['reviewnow', 'Later', 'Show lists'],
+    ['pillars', 'Health', 'Health Settings', 'Pick an icon'],
+    ['balance', 'Log it', 'Link to a pillar'],
     ['tasks', 'Assistant'],
     ['tasks', 'Assistant', 'Focus mode', 'Start Focus'],
     ['planhome', 'Review my day'],
@@ -61,6 +63,9 @@ const ways = {
     ['today', 'Group & Sort'],
     ['calendar', 'This page', 'Show the zones', '+ Dedicated zone'],
     ['reviewnow', 'Later', 'Someday', 'Someday'],
+    ['pillars', 'Satisfaction'],
+    ['pillars', 'Custom', 'Add group'],
+    ['balance', 'Leave out'],
     ['today', 'You and the app', 'Assistant', 'Focus mode', 'Start Focus', 'Mark done'],
   ],
 } as const;

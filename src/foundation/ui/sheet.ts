@@ -76,7 +76,7 @@ export function openSheet({ kind, head, body, focus, onClose, isHeld }: SheetOpt
   const sheet = buildElement(
     'div',
     { class: 'key-sheet', role: 'dialog', 'aria-modal': 'true', tabIndex: -1 },
-    buildElement('header', { class: 'key-sheet-head' }, head, closeButton),
+    makeDiv('key-sheet-head', head, closeButton),
     body,
   );
   const heading = sheet.querySelector('h2');

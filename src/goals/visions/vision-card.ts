@@ -39,6 +39,7 @@ function drawVisionCard(store: PlanStore, vision: PillarVision, redraw: () => vo
   const isEmpty = !face && !name && !words;
   const text: Child[] = [
     name && makeDiv('vision-title', name),
+    name && words && ' ',
     words && makeDiv('vision-words', words),
     isEmpty && makeDiv('vision-title is-quiet', title || 'Vision'),
   ].filter(Boolean);
@@ -52,7 +53,8 @@ function drawVisionCard(store: PlanStore, vision: PillarVision, redraw: () => vo
       dataset: { pvision: id },
       role: 'button',
       tabIndex: 0,
-      'aria-label': title ? `Vision: ${title}` : 'Vision',
+      // All that can be read on it, for those who call it by what they see.
+      'aria-label': [title ? `Vision: ${title}` : 'Vision', words].filter(Boolean).join('. '),
       onClick: open,
       onKeyDown: (event) => {
         if (event.target !== card || (event.key !== 'Enter' && event.key !== ' ')) return;
