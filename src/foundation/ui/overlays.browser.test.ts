@@ -83,6 +83,16 @@ test('an undo toast takes back the step that it told of, not a later one', () =>
   expect(after).toHaveBeenCalledTimes(2);
 });
 
+test('whoever goes to a toast by key goes on where they were', async () => {
+  const row = makeButton('', null, 'Row');
+  document.body.append(row);
+  row.focus();
+  undoToast({ lastUndo: undefined, undoThis: () => 'Moved' }, 'Moved');
+  button('Undo')?.focus();
+  await userEvent.keyboard('{Enter}');
+  expect(document.activeElement).toBe(row);
+});
+
 test('what would take away a pressed button waits until the press has ended', async () => {
   const action = vi.fn();
   pointer('pointerdown');

@@ -1,5 +1,7 @@
 import './toasts.css';
 import { type Child, makeButton, makeDiv, makeSpan } from './element.ts';
+import { giveFocusBack, noteOpener } from './focus.ts';
+import type { ControlIdentity } from './standing-for.ts';
 import { toastLifetime } from './timings.ts';
 
 const shortestRest = 1_500;
@@ -77,17 +79,23 @@ export function choicesToast(
   ms = toastLifetime,
   onUnanswered?: () => void,
 ): () => void {
+  // Where somebody who came here by key was before.
+  let left: ControlIdentity | undefined;
   const buttons = choices.map(({ label, run }) =>
     makeButton(
       'toast-act',
-      () => {
+      ({ detail }) => {
         toast.remove();
         run();
+        if (detail === 0) giveFocusBack(left);
       },
       label,
     ),
   );
   const toast = showToast('', ms, text, ...buttons);
+  toast.addEventListener('focusin', ({ relatedTarget }) => {
+    if (relatedTarget instanceof Element && !toast.contains(relatedTarget)) left = noteOpener(relatedTarget);
+  });
   if (onUnanswered) unanswered.set(toast, onUnanswered);
   return () => toast.remove();
 }
