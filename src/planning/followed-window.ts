@@ -21,7 +21,7 @@ export interface FollowedWindow {
 
 interface Shown {
   refresh(): void;
-  takeAway(): void;
+  takeAway(isPageLeft: boolean): void;
 }
 
 function show(
@@ -61,12 +61,13 @@ function show(
   dialog.focus({ preventScroll: true });
   return {
     refresh: () => void screen.refresh(),
-    takeAway() {
+    takeAway(isPageLeft) {
       listening.abort();
       screen.end();
       backdrop.remove();
       releaseBack();
-      giveFocusBack(opener);
+      // Whoever was led to another page goes on there.
+      giveFocusBack(isPageLeft ? undefined : opener);
     },
   };
 }
@@ -77,16 +78,23 @@ function show(
  */
 export function registerFollowedWindow(window: FollowedWindow): () => void {
   let shown: Shown | undefined;
-  const hide = () => {
+  const hide = (isPageLeft = false) => {
     const last = shown;
     shown = undefined;
-    last?.takeAway();
+    last?.takeAway(isPageLeft);
   };
   registerLayer(({ store, go, follow }) => {
     if (!window.isOpen()) hide();
     else if (shown) shown.refresh();
     else shown = show(window, { store, go, rerender: follow });
   });
+  onLeavePage(
+    () => {
+      window.close();
+      hide(true);
+    },
+    (from, to) => from.page !== to.page,
+  );
   // A gate that comes before the plan draws no layers.
   onLeavePage(() => {
     window.close();

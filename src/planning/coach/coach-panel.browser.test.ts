@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { buildElement } from '#foundation/ui/element.ts';
 import { setClock } from '#kit/clock.ts';
 import { showLayers } from '#kit/layers.ts';
 import { makeHabit, makeTask } from '#kit/plans.ts';
@@ -47,11 +48,14 @@ test('suggestions are leafed through, and what is hidden comes back by its own U
 });
 
 test('a shortcut leads on, and the panel closes by it as by Escape', () => {
+  const main = buildElement('main', { tabIndex: -1 });
+  document.body.append(main);
   const layers = showLayers(makeStore({ ...zones, settings: { plannedDays: [today] } }));
   press('Assistant');
   expect(document.querySelector('[role="dialog"]')?.contains(document.activeElement)).toBe(true);
   press('Plan tomorrow');
   expect([layers.at, document.querySelector('[role="dialog"]')]).toEqual(['planner?tomorrow', null]);
+  expect(document.activeElement).toBe(main);
   button('Assistant').focus();
   press('Assistant');
   pressKey('Escape');
