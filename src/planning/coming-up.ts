@@ -140,17 +140,16 @@ export function renderComingUp(
   const { comingOn, comingKinds, comingDays } = plannerSettings(store.data);
   if (tab === 'month' || !comingOn) return undefined;
   const outlook = outlookOf(tab, comingDays);
-  const items = isFolded()
-    ? []
-    : comingUpItems(store.data, outlook.after, outlook.until).filter(({ kind }) =>
-        comingKinds.includes(kind),
-      );
+  const items = comingUpItems(store.data, outlook.after, outlook.until).filter(({ kind }) =>
+    comingKinds.includes(kind),
+  );
+  if (items.length === 0) return undefined;
   const title = isPhoneWidth() ? 'Upcoming Priority Pin items' : 'Coming up';
   return buildElement(
     'section',
     { class: 'coming-up', 'aria-label': title },
     makeDiv('coming-head', buildElement('h2', null, title), foldButton(rerender)),
-    items.length > 0 &&
+    !isFolded() &&
       buildElement(
         'ul',
         { class: 'coming-items' },

@@ -79,6 +79,9 @@ test('what comes up can be brought forward, and that alone taken back', async ()
   press('Hide Coming up');
   expect(textsOf('.coming-main')).toEqual([]);
   expect(localStorage.getItem('orvane.planner.coming.v1')).toBe('hide');
+  for (const title of ['talk', 'taxes']) store.deleteTask(`t-${title}`);
+  press('Tomorrow');
+  expect(textsOf('.coming-up')).toEqual([]);
 });
 
 test('a phone goes through what is left, and gives each thing its time', async () => {
