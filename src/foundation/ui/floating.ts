@@ -112,6 +112,16 @@ export function takeEscape(element: HTMLElement, handler: () => boolean): void {
   escapeUses.set(element, handler);
 }
 
+/** Lets the Escape key fold away what a button within an element has opened there. */
+export function foldByEscape(element: HTMLElement, button: HTMLElement): void {
+  takeEscape(element, () => {
+    if (button.ariaExpanded !== 'true') return false;
+    button.focus();
+    button.click();
+    return true;
+  });
+}
+
 function onEscape(event: KeyboardEvent): boolean {
   if (event.isComposing) return false;
   if (event.composedPath().some((target) => escapeUses.get(target)?.())) return true;

@@ -3,7 +3,7 @@ import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeHabit, makeTask } from '#kit/plans.ts';
-import { button, buttonsNamed, press, toastText, write } from '#kit/screen.ts';
+import { button, buttonsNamed, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderDayPlan } from './day-plan.ts';
@@ -37,7 +37,7 @@ const rowOf = (title: string) =>
 const chip = (name: string) =>
   [...document.querySelectorAll('.move-chip')].find(({ textContent }) => textContent === name) as Element;
 
-test('the tasks of a day stand by whether they have a time, pinned ones first, and count whatever is listed', () => {
+test('the tasks of a day stand by whether they have a time, pinned ones first, and count whatever is listed', async () => {
   const on = (title: string, fields = {}) => makeTask(title, { scheduledFor: today, ...fields });
   show(
     makeStore({
@@ -57,6 +57,11 @@ test('the tasks of a day stand by whether they have a time, pinned ones first, a
   press('Priority Pinned');
   expect(planned()).toEqual(['Call']);
   expect(textsOf('.planned-progress')).toEqual(['2 of 4 on the calendar']);
+  press('Move Call');
+  button('Next week').focus();
+  pressKey('Escape');
+  expect(buttonsNamed('Next week')).toEqual([]);
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe('Move Call');
 });
 
 test('a task is moved off the day by its button or dropped there, and dropped onto it from elsewhere', () => {

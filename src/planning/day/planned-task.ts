@@ -4,6 +4,7 @@ import { clockRange } from '#foundation/dates.ts';
 import { answer, Remembered } from '#foundation/reads.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { foldByEscape } from '#foundation/ui/floating.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
@@ -80,6 +81,7 @@ function drawPlannedTask(store: PlanStore, task: Task, day: DayKey, rerender: ()
         },
       }),
   );
+  foldByEscape(item, moveButton);
   return makeDraggable(item, id);
 }
 

@@ -5,7 +5,7 @@ import { answer } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openPicker } from '#foundation/ui/fields.ts';
-import { takeEscape } from '#foundation/ui/floating.ts';
+import { foldByEscape, takeEscape } from '#foundation/ui/floating.ts';
 import { afterChange } from '#foundation/ui/parts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { decisionDate } from '#plan/planning/planner-choices.ts';
@@ -153,11 +153,13 @@ export function renderDecisionChips(
         chip('Tomorrow', 'tomorrow'),
       ];
   const links = makeDiv('decision-links', remove, extra);
-  return group(
+  const answersGroup = group(
     big ? 'decision-answers is-big' : 'decision-answers',
     makeDiv('decisions', answers, later, chip('Mark done', 'done'), !big && links),
     isLaterOpen &&
       makeDiv('decisions', dateChips(undated ? ['today', 'tomorrow', 'noDate'] : ['today', 'tomorrow'])),
     big && links,
   );
+  foldByEscape(answersGroup, later);
+  return answersGroup;
 }

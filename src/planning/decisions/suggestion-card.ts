@@ -4,6 +4,7 @@ import { shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { foldByEscape } from '#foundation/ui/floating.ts';
 import { afterChange, kept } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -104,6 +105,7 @@ function drawSuggestionCard(
       }),
   );
   wholeCardOpener(card, open);
+  foldByEscape(card, later);
   makeDraggable(card, id);
   // Whoever has moved it to the day by key goes on to the next suggestion, not after the task.
   card.dataset.record = `suggestion:${id}`;
