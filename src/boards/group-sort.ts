@@ -1,6 +1,6 @@
 import './group-sort.css';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { keepFocus } from '#foundation/ui/focus.ts';
+import { bindTabKeys, keepFocus } from '#foundation/ui/focus.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { closeAnchoredPop, openAnchoredPop, openPopSheet } from './anchored-pop.ts';
@@ -211,7 +211,7 @@ function renderGroupSortSheet(box: HTMLElement, editor: Editor): void {
   setChildren(
     box,
     buildElement('h2', { class: 'pop-title' }, groupSortLabel()),
-    buildElement('div', { class: 'seg-toggle group-sort-tabs', role: 'tablist' }, tabs),
+    bindTabKeys(buildElement('div', { class: 'seg-toggle group-sort-tabs', role: 'tablist' }, tabs)),
     open &&
       buildElement(
         'div',

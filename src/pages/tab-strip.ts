@@ -1,5 +1,6 @@
 import './tab-strip.css';
 import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
+import { bindTabKeys } from '#foundation/ui/focus.ts';
 
 /** One tab of a strip. */
 export interface StripTab {
@@ -14,19 +15,21 @@ export interface StripTab {
 
 /** The strip of buttons above a panel that shows one thing at a time. */
 export function tabStrip(tabs: readonly StripTab[]): HTMLElement {
-  return buildElement(
-    'div',
-    { class: 'tab-strip', role: 'tablist' },
-    tabs.map(({ name, count, isLate, isOn, choose }) => {
-      const tab = makeButton(
-        'tab-strip-tab',
-        () => !isOn && choose(),
-        name,
-        Boolean(count) && makeSpan(isLate ? 'tab-strip-count is-late' : 'tab-strip-count', ` ${count}`),
-      );
-      tab.role = 'tab';
-      tab.ariaSelected = String(isOn);
-      return tab;
-    }),
+  return bindTabKeys(
+    buildElement(
+      'div',
+      { class: 'tab-strip', role: 'tablist' },
+      tabs.map(({ name, count, isLate, isOn, choose }) => {
+        const tab = makeButton(
+          'tab-strip-tab',
+          () => !isOn && choose(),
+          name,
+          Boolean(count) && makeSpan(isLate ? 'tab-strip-count is-late' : 'tab-strip-count', ` ${count}`),
+        );
+        tab.role = 'tab';
+        tab.ariaSelected = String(isOn);
+        return tab;
+      }),
+    ),
   );
 }

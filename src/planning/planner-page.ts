@@ -3,6 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { isToday, longDateLabel, todayKey } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { bindTabKeys } from '#foundation/ui/focus.ts';
 import { afterChange, part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { isDayPlanned } from '#plan/reminders/plan-reminders.ts';
@@ -50,23 +51,25 @@ const planners: Readonly<Record<PlannerTab, { readonly label: string; readonly d
 const title = () => buildElement('h1', { class: 'page-title' }, 'Planner');
 
 function tabBar(shown: PlannerTab, rerender: () => void): HTMLElement {
-  return buildElement(
-    'div',
-    { class: 'seg-toggle planner-tabs', role: 'tablist', 'aria-label': 'Plan for' },
-    plannerTabEntries.map(({ tab }) =>
-      buildElement(
-        'button',
-        {
-          class: tab === shown ? 'seg-b on' : 'seg-b',
-          type: 'button',
-          role: 'tab',
-          'aria-selected': String(tab === shown),
-          onClick: () => {
-            setPlannerTab(tab);
-            rerender();
+  return bindTabKeys(
+    buildElement(
+      'div',
+      { class: 'seg-toggle planner-tabs', role: 'tablist', 'aria-label': 'Plan for' },
+      plannerTabEntries.map(({ tab }) =>
+        buildElement(
+          'button',
+          {
+            class: tab === shown ? 'seg-b on' : 'seg-b',
+            type: 'button',
+            role: 'tab',
+            'aria-selected': String(tab === shown),
+            onClick: () => {
+              setPlannerTab(tab);
+              rerender();
+            },
           },
-        },
-        planners[tab].label,
+          planners[tab].label,
+        ),
       ),
     ),
   );

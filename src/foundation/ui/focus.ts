@@ -193,3 +193,13 @@ export function moveFocusInRows(items: readonly HTMLElement[], key: string): boo
   beyond.sort((one, other) => distance(one) - distance(other))[0]?.item.focus();
   return true;
 }
+
+/** Lets the arrow keys move the focus through a strip of tabs; Enter opens the one that has it. */
+export function bindTabKeys(strip: HTMLElement): HTMLElement {
+  strip.addEventListener('keydown', (event) => {
+    if (event.altKey || event.ctrlKey || event.metaKey) return;
+    const tabs = [...strip.querySelectorAll<HTMLElement>('[role="tab"]')];
+    if (moveFocusInRows(tabs, event.key)) event.preventDefault();
+  });
+  return strip;
+}

@@ -8,6 +8,7 @@ import {
   makeSpan,
   setChildren,
 } from '#foundation/ui/element.ts';
+import { bindTabKeys } from '#foundation/ui/focus.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
@@ -94,7 +95,7 @@ function columnTabs({ rerender }: PageContext): HTMLElement {
   });
   const strip = makeDiv('seg-toggle help-tabs', tabs);
   strip.role = 'tablist';
-  return strip;
+  return bindTabKeys(strip);
 }
 
 function renderIndex(context: PageContext): HTMLElement {
