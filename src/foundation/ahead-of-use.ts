@@ -9,13 +9,19 @@ export function aheadOfUse<Part>(load: () => Promise<Part>): () => Promise<Part>
   return load;
 }
 
-/** Loads all such code, once the browser has nothing else to do. */
+/**
+ * Loads all such code, a part whenever the browser has nothing else to do: all of it at once would keep the page from
+ * answering its first press.
+ */
 export function loadAhead(): void {
-  const loadAll = () => {
+  const load = parts.shift();
+  if (!load) return;
+  const loadNext = () => {
     // What fails now is tried again with its first use.
-    for (const load of parts.splice(0)) load().catch(() => {});
+    load().catch(() => {});
+    loadAhead();
   };
   // Not every browser tells when it has nothing to do.
-  if ('requestIdleCallback' in globalThis) requestIdleCallback(loadAll, { timeout: 2_000 });
-  else setTimeout(loadAll, 200);
+  if ('requestIdleCallback' in globalThis) requestIdleCallback(loadNext, { timeout: 2_000 });
+  else setTimeout(loadNext, 200);
 }

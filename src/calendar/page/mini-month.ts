@@ -13,7 +13,7 @@ import {
 } from '#foundation/dates.ts';
 import { answer, Changes, noteRead } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { kept, standingDiv } from '#foundation/ui/parts.ts';
 import { eventsForView } from '#plan/calendar/calendar-events.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { tasksByDay } from '#plan/tasks/task-queries.ts';
@@ -78,6 +78,26 @@ const weekOfDays = kept(
   },
 );
 
+const dayNames = kept(
+  () => 'names',
+  (initials: readonly string[]): HTMLElement => {
+    const name = (initial: string) =>
+      buildElement('span', { class: 'mm-name', 'aria-hidden': 'true' }, initial);
+    return makeDiv('mm-week', initials.map(name));
+  },
+);
+
+/** What leads to another month: it stays under the pointer, and keeps the focus, while somebody leafs on. */
+const leafButton = kept(
+  (label) => label,
+  (label: string, mark: string, press: () => void): HTMLElement => {
+    const button = makeButton('icon-btn', press, mark);
+    button.title = label;
+    button.ariaLabel = label;
+    return button;
+  },
+);
+
 /** What a little month shows, and where it leads. */
 export interface MiniMonthOptions {
   data: PlanDocument;
@@ -98,44 +118,29 @@ export function renderMiniMonth({ data, selected, rerender, open }: MiniMonthOpt
   // Only the marks are gone by, not the tasks and events behind them.
   const marked = answer(() => days.filter((day) => hasItems(data, day)));
 
-  const leaf = (months: 1 | -1, mark: string, label: string) => {
-    const button = makeButton(
-      'icon-btn',
-      () => {
-        leafed = { to: addMonths(shown, months), from: selected };
-        leafings.note();
-        rerender();
-      },
-      mark,
-    );
-    button.title = label;
-    button.ariaLabel = label;
-    return button;
+  const leaf = (months: 1 | -1) => () => {
+    leafed = { to: addMonths(shown, months), from: selected };
+    leafings.note();
+    rerender();
   };
-  return makeDiv(
-    'mini-month',
-    makeDiv(
-      'mm-head',
-      makeSpan('mm-title', monthTitle(shown)),
-      leaf(-1, '‹', 'Previous month'),
-      leaf(1, '›', 'Next month'),
-    ),
-    makeDiv(
-      'mm-grid',
-      weekdayInitials().map((initial) =>
-        buildElement('span', { class: 'mm-name', 'aria-hidden': 'true' }, initial),
-      ),
-      weeks.map((days) => {
-        const ofWeek = (day: DayKey) => (days.includes(day) ? day : undefined);
-        const look = {
-          days,
-          month: shown.slice(0, 7),
-          now: ofWeek(today),
-          selected: ofWeek(selected),
-          marked: marked.filter(ofWeek),
-        };
-        return weekOfDays(look, open);
-      }),
-    ),
-  );
+  const head = [
+    makeSpan('mm-title', monthTitle(shown)),
+    leafButton('Previous month', '‹', leaf(-1)),
+    leafButton('Next month', '›', leaf(1)),
+  ];
+  const shownWeeks = weeks.map((days) => {
+    const ofWeek = (day: DayKey) => (days.includes(day) ? day : undefined);
+    const look = {
+      days,
+      month: shown.slice(0, 7),
+      now: ofWeek(today),
+      selected: ofWeek(selected),
+      marked: marked.filter(ofWeek),
+    };
+    return weekOfDays(look, open);
+  });
+  return standingDiv('mini-month', [
+    standingDiv('mm-head', head),
+    standingDiv('mm-grid', [dayNames(weekdayInitials()), ...shownWeeks]),
+  ]);
 }
