@@ -114,8 +114,14 @@ test('a phone goes through what is left, and gives each thing its time', async (
 
   press('Finish ›');
   expect(store.data.settings.plannedDays).toEqual([tomorrow]);
+  // What is planned is not locked, whichever way it was left.
+  choose('Plan for', 'Month · March');
+  await Promise.resolve();
+  choose('Plan for', 'Tomorrow · Thu Mar 5');
+  expect(step()).toBe('2Tasks');
+  press('3Schedule');
+  press('Finish ›');
   press('Go to Today');
-  // What is planned is not locked.
   page.go('planner');
   expect(step()).toBe('2Tasks');
 });

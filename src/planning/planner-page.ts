@@ -25,6 +25,7 @@ import { markDayPlanned, markMonthPlanned, unmarkDayPlanned } from './mark-plann
 import { renderMonthPlanner } from './month/month-planner.ts';
 import { renderPhonePlanner } from './phone/phone-planner.ts';
 import { openPlannedSheet } from './planned-card.ts';
+import { leaveFinishedPlan } from './planner-state.ts';
 import { renderPhoneRibbon, renderPlanningRibbon } from './planning-ribbon.ts';
 import { renderPlannerGear } from './settings/planner-gear.ts';
 import { renderWeekPlanner } from './week/week-planner.ts';
@@ -41,8 +42,11 @@ const planners: Readonly<Record<PlannerTab, { readonly label: string; readonly d
   month: {
     label: 'Month',
     draw(store, hooks) {
-      // To look at a month is to plan it.
-      queueMicrotask(() => markMonthPlanned(store, todayKey()));
+      queueMicrotask(() => {
+        leaveFinishedPlan();
+        // To look at a month is to plan it.
+        markMonthPlanned(store, todayKey());
+      });
       return renderMonthPlanner(store, hooks);
     },
   },

@@ -79,6 +79,11 @@ export function resetPlanningSteps(isPlanned: boolean): void {
   stopPlannedCountdown();
 }
 
+/** A finished plan has been seen: whoever comes back to it goes on at its tasks. */
+export function leaveFinishedPlan(): void {
+  if (planningSteps.value.step === 'done') resetPlanningSteps(true);
+}
+
 /**
  * Opens the planner for a day, or for its week when that is what the plan view plans. The steps of a phone begin with
  * it.

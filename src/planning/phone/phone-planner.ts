@@ -5,8 +5,8 @@ import { planViewConfig } from '#plan/planning/planner-choices.ts';
 import { isDayPlanned, weekToPlan } from '#plan/reminders/plan-reminders.ts';
 import { markDayPlanned, markWeekPlanned } from '#planning/mark-planned.ts';
 import {
+  leaveFinishedPlan,
   plannedWeekStart,
-  planningSteps,
   planningStepsFor,
   resetPlanningSteps,
   setWeekPlanState,
@@ -18,13 +18,7 @@ import type { PlannerTab } from '#shell/planner-tab.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderPlanningSteps } from './planning-steps.ts';
 
-// A finished plan has been seen: whoever comes back to it goes on at its tasks.
-onLeavePage(
-  () => {
-    if (planningSteps.value.step === 'done') resetPlanningSteps(true);
-  },
-  (from, to) => from.page === 'planner' && to.page !== 'planner',
-);
+onLeavePage(leaveFinishedPlan, (from, to) => from.page === 'planner' && to.page !== 'planner');
 
 function renderDaySteps(store: PlanStore, day: DayKey, hooks: ShellHooks): HTMLElement {
   const stepsFor = `day:${day}`;
