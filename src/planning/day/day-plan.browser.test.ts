@@ -73,7 +73,7 @@ test('a task is moved off the day by its button or dropped there, and dropped on
   });
   show(store, tomorrow);
   press('Move Call');
-  press('Tomorrow');
+  press('Fri');
   expect([taskOf(store, 't-call')?.scheduledFor, toastText()]).toEqual(['2026-03-06', 'Moved to Fri Mar 6']);
   press('Undo');
 

@@ -1,6 +1,6 @@
 import './decision-chips.css';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, dayNameShort, isToday, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { dayNameShort, isToday, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -8,13 +8,13 @@ import { openPicker } from '#foundation/ui/fields.ts';
 import { foldByEscape, takeEscape } from '#foundation/ui/floating.ts';
 import { afterChange } from '#foundation/ui/parts.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { decisionDate } from '#plan/planning/planner-choices.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask } from '#tasks/change-task.ts';
-import { type DateChoice, dateChoices } from '#tasks/pickers/date-choices.ts';
+import type { DateChoice } from '#tasks/pickers/date-choices.ts';
 import { settledField } from '#tasks/settled-field.ts';
 import { type DecisionFollowers, decideWithUndo, doWithUndo, type QuickDecision } from './decide.ts';
 import { laterDecision } from './decision-state.ts';
+import { otherDaysThan } from './other-days.ts';
 
 /** Which decisions are offered about a task, and what follows one. */
 export interface DecisionOptions extends DecisionFollowers {
@@ -94,16 +94,15 @@ export function renderDecisionChips(
     );
     return button;
   };
-  const dateChip = ({ id: choice, label }: { id: DateChoice; label: string }) => {
-    if (choice === 'date') return pickDate();
-    if (choice === 'someday') return chip(label, 'quiet');
-    if (choice === 'tomorrow' && !isToday(day)) return chip(label, 'date', addDays(day, 1));
-    const button = chip(label, choice);
-    if (choice === 'nextWeek') button.title = shortDayLabel(decisionDate(choice) ?? day);
-    return button;
-  };
-  const dateChips = (without: readonly DateChoice[]) =>
-    dateChoices.filter((choice) => !without.includes(choice.id)).map(dateChip);
+  const dateChips = (...without: readonly DateChoice[]) =>
+    otherDaysThan(day)
+      .filter((other) => !without.includes(other.id))
+      .map((other) => {
+        if (other.id === 'date') return pickDate();
+        const button = chip(other.label, other.decision, other.date);
+        if (other.date) button.title = shortDayLabel(other.date);
+        return button;
+      });
 
   const group = (className: string, ...children: Child[]) => {
     const element = makeDiv(className, children);
@@ -124,7 +123,7 @@ export function renderDecisionChips(
       remove,
     );
   }
-  if (onToday) return group('decisions', dateChips(['today']), remove);
+  if (onToday) return group('decisions', dateChips(), remove);
 
   const keep = () =>
     doWithUndo(
@@ -156,8 +155,7 @@ export function renderDecisionChips(
   const answersGroup = group(
     big ? 'decision-answers is-big' : 'decision-answers',
     makeDiv('decisions', answers, later, chip('Mark done', 'done'), !big && links),
-    isLaterOpen &&
-      makeDiv('decisions', dateChips(undated ? ['today', 'tomorrow', 'noDate'] : ['today', 'tomorrow'])),
+    isLaterOpen && makeDiv('decisions', undated ? dateChips('tomorrow', 'noDate') : dateChips('tomorrow')),
     big && links,
   );
   foldByEscape(answersGroup, later);

@@ -1,6 +1,6 @@
 import './step-task.css';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, clockText, dayNameShort, isToday } from '#foundation/dates.ts';
+import { clockText } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { kept } from '#foundation/ui/parts.ts';
@@ -9,27 +9,21 @@ import { shortDayWord } from '#planning/day-words.ts';
 import { decideWithUndo, type QuickDecision } from '#planning/decisions/decide.ts';
 import { openDateField, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
 import { doneTick } from '#planning/decisions/done-tick.ts';
+import { type OtherDay, otherDaysThan } from '#planning/decisions/other-days.ts';
 import { changePlanningSteps, planningSteps } from '#planning/planner-state.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { dateChoices } from '#tasks/pickers/date-choices.ts';
 import { priorityPinButton } from '#tasks/row/task-marks.ts';
 
 const closeWhenMenu = () => changePlanningSteps({ whenFor: undefined });
 
 /** The other days that a task could go to. */
 function renderWhenMenu(store: PlanStore, { id }: Task, day: DayKey, rerender: () => void): HTMLElement {
-  const decide = (decision: QuickDecision, date?: DayKey) => () =>
+  const decide = (decision: QuickDecision, date?: DayKey) =>
     decideWithUndo(store, id, decision, rerender, { date, after: closeWhenMenu });
-  const dayAfter = addDays(day, 1);
-  const chip = ({ id: choice, label }: (typeof dateChoices)[number]) => {
-    if (choice === 'tomorrow') {
-      return makeButton('mini-btn', decide('date', dayAfter), isToday(day) ? label : dayNameShort(dayAfter));
-    }
-    if (choice !== 'date')
-      return makeButton('mini-btn', decide(choice === 'someday' ? 'quiet' : choice), label);
-    const pickDate = () => openDateField(button, (date) => decide('date', date)());
-    const button = makeButton('mini-btn', pickDate, label);
+  const chip = ({ id: choice, label, decision, date }: OtherDay) => {
+    const pickDate = () => openDateField(button, (picked) => decide('date', picked));
+    const button = makeButton('mini-btn', choice === 'date' ? pickDate : () => decide(decision, date), label);
     return button;
   };
   const label = 'When instead?';
@@ -37,7 +31,7 @@ function renderWhenMenu(store: PlanStore, { id }: Task, day: DayKey, rerender: (
     'div',
     { class: 'step-task-when', role: 'group', 'aria-label': label },
     makeSpan('step-task-when-label', label),
-    dateChoices.filter(({ id: choice }) => choice !== 'today').map(chip),
+    otherDaysThan(day).map(chip),
   );
 }
 

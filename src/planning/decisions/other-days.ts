@@ -1,0 +1,34 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, dayNameShort, isToday, weekStart } from '#foundation/dates.ts';
+import { type DateChoice, dateChoices } from '#tasks/pickers/date-choices.ts';
+import type { QuickDecision } from './decide.ts';
+
+/** Another day, or none, to which a task could go. */
+export interface OtherDay {
+  readonly id: DateChoice;
+  readonly label: string;
+  readonly decision: QuickDecision;
+  /** Which day that is; the person picks one for "date" without it. */
+  readonly date?: DayKey;
+}
+
+function otherDay(id: DateChoice, label: string, day: DayKey): OtherDay {
+  switch (id) {
+    case 'tomorrow': {
+      const date = addDays(day, 1);
+      if (isToday(day)) return { id, label, decision: 'tomorrow', date };
+      return { id, label: dayNameShort(date), decision: 'date', date };
+    }
+    case 'nextWeek':
+      return { id, label, decision: 'date', date: addDays(weekStart(day), 7) };
+    case 'someday':
+      return { id, label, decision: 'quiet' };
+    default:
+      return { id, label, decision: id };
+  }
+}
+
+/** Where a task could go instead of a day that is being planned, counted from there. */
+export function otherDaysThan(day: DayKey): readonly OtherDay[] {
+  return dateChoices.filter(({ id }) => id !== 'today').map(({ id, label }) => otherDay(id, label, day));
+}
