@@ -128,10 +128,21 @@ test('a phone goes through what is left, and gives each thing its time', async (
 
 test('today only what is left of it can be planned', async () => {
   await screen.viewport(390, 844);
-  openRoomPage(makeStore({ tasks: [makeTask('Call', { scheduledFor: today })] }), 'planner');
+  const store = makeStore({
+    tasks: [
+      makeTask('Call', { scheduledFor: today }),
+      makeTask('Missed', { scheduledFor: today, scheduledStart: '09:00' }),
+    ],
+  });
+  openRoomPage(store, 'planner');
   press('3Schedule');
   press('Call');
   expect(button('At 2:30 PM')).toBe(document.querySelector('.slot-time'));
+  // What was not done at its time gets another one.
+  press('Call');
+  press('9 AMMissed');
+  press('At 4 PM');
+  expect(taskOf(store, 't-missed')?.scheduledStart).toBe('16:00');
 });
 
 test('a phone plans the days of a week one by one, and its last day does not lead on to the next week', async () => {

@@ -84,10 +84,17 @@ export function renderDaySlots(
     to: windowEndMinutes(start, end),
   }));
 
+  const [earliest = firstMinute] = slots;
+  const latest = slots.at(-1) ?? earliest;
+  /** Where something stands; a task of an hour that is not shown has to be found as well, to get another one. */
+  const placeOf = ({ time, taskId }: Placeable) => {
+    const minute = minutesOf(time);
+    return taskId ? Math.min(Math.max(minute, earliest), latest) : minute;
+  };
+
   const drawSlot = (from: number) => {
     const to = from + slotMinutes;
-    const beginsHere = (time: string | null | undefined) =>
-      !!time && minutesOf(time) >= from && minutesOf(time) < to;
+    const isHere = (minute: number) => minute >= from && minute < to;
     const around = zones.filter((zone) => zone.from < to && zone.to > from);
     const named = around.filter((zone) => zone.from >= from || from === slots[0]);
     const isHalf = from % 60 !== 0;
@@ -112,8 +119,10 @@ export function renderDaySlots(
       makeDiv(
         'slot-items',
         named.map(({ name }) => makeSpan('slot-zone', name)),
-        events.filter(({ start }) => beginsHere(start)).map((event) => eventLabel(store, event, rerender)),
-        placed.filter((item) => beginsHere(item.time)).map((item) => placeableChip(item, rerender)),
+        events
+          .filter(({ start }) => start && isHere(minutesOf(start)))
+          .map((event) => eventLabel(store, event, rerender)),
+        placed.filter((item) => isHere(placeOf(item))).map((item) => placeableChip(item, rerender)),
       ),
     );
     bindDropTarget(slot, { kind: 'task', drop: ({ id }) => place(store, day, id, from, rerender) });
