@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { planTask } from '#tasks/change-task.ts';
 
 /** Plans a task for a day without a time, and says so with the way back. */
 export function planOnDay(
@@ -10,7 +11,7 @@ export function planOnDay(
   says: string,
   rerender: () => void,
 ): void {
-  store.batch(says, () => store.scheduleTask(taskId, day));
+  planTask(store, taskId, day, null, says);
   rerender();
   undoToast(store, says, rerender);
 }

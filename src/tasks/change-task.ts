@@ -10,6 +10,14 @@ export function changeTask(store: PlanStore, id: string, says: string, changes: 
   store.batch(says, () => store.updateTask(id, changes));
 }
 
+/** What lets a task rest in Someday. */
+export const restInSomeday: Changes<Task> = {
+  reviewOff: true,
+  scheduledFor: null,
+  scheduledStart: null,
+  shortlisted: false,
+};
+
 /** Plans a task for a day and time, or for none, as one step that the person can take back. */
 export function planTask(
   store: PlanStore,

@@ -4,6 +4,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { type BeltChange, type BeltDrop, beltDropChange } from '#plan/planning/belt/belt-drops.ts';
 import type { BeltBasis } from '#plan/planning/belt/belt-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { restInSomeday } from '#tasks/change-task.ts';
 import type { BeltLook } from './belt-block.ts';
 
 /** What a drop makes of a task, if anything; one that comes from elsewhere is at least back on the belt. */
@@ -27,7 +28,7 @@ function changeOne(store: PlanStore, task: Task, change: BeltChange, basis: Belt
       store.toggleTaskDone(id);
       return;
     case 'someday':
-      store.updateTask(id, { reviewOff: true, scheduledFor: null, scheduledStart: null, shortlisted: false });
+      store.updateTask(id, restInSomeday);
       return;
   }
   bringBack(store, task);

@@ -3,11 +3,12 @@ import { monthName, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { type CleanupCandidate, type CleanupKind, cleanupReason } from '#plan/planning/clean-up.ts';
-import { doWithUndo, restInSomeday } from '#planning/decisions/decide.ts';
+import { doWithUndo } from '#planning/decisions/decide.ts';
 import { quietButton, renderDecisionChips, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
 import { laterDecision } from '#planning/decisions/decision-state.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { restInSomeday } from '#tasks/change-task.ts';
 import { type CleanupWalk, oldOnes, returnTo, stepOn, unfoldOldOnes } from './walk.ts';
 
 /** How a card looks by why its task asks for a decision. */

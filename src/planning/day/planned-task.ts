@@ -6,17 +6,16 @@ import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { foldByEscape } from '#foundation/ui/floating.ts';
 import { kept } from '#foundation/ui/parts.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { taskMinutes } from '#plan/tasks/task-queries.ts';
 import { renderDecisionChips, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
 import { laterDecision } from '#planning/decisions/decision-state.ts';
-import { doneTick } from '#planning/decisions/done-tick.ts';
+import { doneTick, reopenTick } from '#planning/decisions/done-tick.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { makeTickMark, priorityPinButton } from '#tasks/row/task-marks.ts';
+import { priorityPinButton } from '#tasks/row/task-marks.ts';
 
 const leastShownMinutes = 15;
 
@@ -91,24 +90,13 @@ export const renderPlannedTask = kept((_store, task) => task.id, drawPlannedTask
 /** A task of that day that is done already. */
 export const renderDoneTask = kept(
   (_store, task) => `done ${task.id}`,
-  (store: PlanStore, { id, title }: Task, rerender: () => void): HTMLElement => {
-    const reopen = () => {
-      store.toggleTaskDone(id);
-      rerender();
-      undoToast(store, 'Marked not done', rerender);
-    };
-    const tick = buildElement(
-      'button',
-      {
-        class: 'tick',
-        type: 'button',
-        title: 'Mark not done',
-        'aria-label': `Reopen ${title}`,
-        onClick: reopen,
-      },
-      makeTickMark(),
+  (store: PlanStore, task: Task, rerender: () => void): HTMLElement => {
+    const open = () => openScreen('openTaskWindow', store, task.id, rerender);
+    return buildElement(
+      'li',
+      { class: 'done-task' },
+      reopenTick(store, task, rerender),
+      makeButton('done-task-title', open, task.title),
     );
-    const open = () => openScreen('openTaskWindow', store, id, rerender);
-    return buildElement('li', { class: 'done-task' }, tick, makeButton('done-task-title', open, title));
   },
 );

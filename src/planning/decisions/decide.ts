@@ -3,27 +3,17 @@ import { shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
-import type { Changes } from '#plan/document/record-fields.ts';
-import type { Task } from '#plan/document/task-types.ts';
 import { isPutOff } from '#plan/planning/clean-up.ts';
 import { decisionDate } from '#plan/planning/planner-choices.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { UndoStep } from '#store/undo-steps.ts';
-import { changeTask } from '#tasks/change-task.ts';
+import { changeTask, restInSomeday } from '#tasks/change-task.ts';
 import { markTaskDone } from '#tasks/row/tick-animation.ts';
 import { laterDecision } from './decision-state.ts';
 
 /** What can be decided about a task with one press. "quiet" lets it rest in Someday. */
 export type QuickDecision =
   'done' | 'delete' | 'quiet' | 'today' | 'tomorrow' | 'nextWeek' | 'nextMonth' | 'noDate' | 'date';
-
-/** What lets a task rest in Someday. */
-export const restInSomeday: Changes<Task> = {
-  reviewOff: true,
-  scheduledFor: null,
-  scheduledStart: null,
-  shortlisted: false,
-};
 
 function dayText(decision: QuickDecision, day: DayKey | null): string {
   if (!day) return 'Date removed';

@@ -1,24 +1,29 @@
 import { buildElement } from '#foundation/ui/element.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { makeTickMark } from '#tasks/row/task-marks.ts';
 import { decideWithUndo } from './decide.ts';
 
-/** Marks a task done, with the way back in a toast. */
-export function doneTick(
-  store: PlanStore,
-  { id, title }: Pick<Task, 'id' | 'title'>,
-  rerender: () => void,
-): HTMLElement {
-  return buildElement(
+type Ticked = Pick<Task, 'id' | 'title'>;
+
+const tick = (title: string, label: string, onClick: () => void): HTMLElement =>
+  buildElement(
     'button',
-    {
-      class: 'tick',
-      type: 'button',
-      title: 'Mark done',
-      'aria-label': `Mark ${title} done`,
-      onClick: () => decideWithUndo(store, id, 'done', rerender),
-    },
+    { class: 'tick', type: 'button', title, 'aria-label': label, onClick },
     makeTickMark(),
   );
+
+/** Marks a task done, with the way back in a toast. */
+export function doneTick(store: PlanStore, { id, title }: Ticked, rerender: () => void): HTMLElement {
+  return tick('Mark done', `Mark ${title} done`, () => decideWithUndo(store, id, 'done', rerender));
+}
+
+/** Opens a task again that is done, with the way back in a toast. */
+export function reopenTick(store: PlanStore, { id, title }: Ticked, rerender: () => void): HTMLElement {
+  return tick('Mark not done', `Reopen ${title}`, () => {
+    store.toggleTaskDone(id);
+    rerender();
+    undoToast(store, 'Marked not done', rerender);
+  });
 }

@@ -4,7 +4,7 @@ import { recordById } from '#foundation/records.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { decisionDate } from '#plan/planning/planner-choices.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { changeTask, planTask } from '#tasks/change-task.ts';
+import { changeTask, planTask, restInSomeday } from '#tasks/change-task.ts';
 
 export type DateChoice = 'today' | 'tomorrow' | 'nextWeek' | 'someday' | 'noDate' | 'date';
 
@@ -44,8 +44,7 @@ export function applyDateChoice(
   const task = recordById(store.data.tasks, taskId);
   if (!task) return;
   if (choice === 'someday') {
-    const away = { reviewOff: true, scheduledFor: null, scheduledStart: null, shortlisted: false };
-    changeTask(store, taskId, 'Moved to Someday', away);
+    changeTask(store, taskId, 'Moved to Someday', restInSomeday);
     return;
   }
   const day = choice === 'date' ? picked : decisionDate(choice);
