@@ -45,7 +45,7 @@ test('visions are put in order within their pillar, and into no other', () => {
   drag(card('pv-garden'), card('pv-table'), { y: 0.2 });
   drag(card('pv-team'), cell(0, 0));
   expect([visionsIn(cell(0, 0)), visionsIn(cell(0, 1))]).toEqual([['Garden', 'Table'], ['Team']]);
-  (card('pv-garden') as HTMLElement).focus();
+  button('Vision: Garden', cell(0, 0)).focus();
   pressKey('ArrowDown', { altKey: true });
   expect(visionsIn(cell(0, 0))).toEqual(['Table', 'Garden']);
 });
@@ -107,7 +107,7 @@ test('in own columns everything is placed by dragging or by keys, and stays on t
   expect(columns()).toEqual([[], ['Table', 'Team', 'Garden']]);
 
   drag(card('pv-garden'), document.querySelector('.vb-own') ?? document.body);
-  (card('pv-team') as HTMLElement).focus();
+  button('Vision: Team', card('pv-team')).focus();
   pressKey('ArrowLeft', { altKey: true });
   expect(columns()).toEqual([['Garden', 'Team'], ['Table']]);
   expect(document.querySelector('.vb-own')?.textContent).toContain('Lead');

@@ -1,6 +1,6 @@
 import './vision-card.css';
 import type { Photo } from '#foundation/basic-types.ts';
-import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import type { PillarVision } from '#plan/document/goal-types.ts';
 import { pillarColor } from '#plan/goals/pillar-colours.ts';
@@ -39,11 +39,12 @@ function drawVisionCard(store: PlanStore, vision: PillarVision, redraw: () => vo
   const isEmpty = !face && !name && !words;
   const text: Child[] = [
     name && makeDiv('vision-title', name),
-    name && words && ' ',
     words && makeDiv('vision-words', words),
     isEmpty && makeDiv('vision-title is-quiet', title || 'Vision'),
   ].filter(Boolean);
-  const open = () => openVisionEditor(store, id, redraw);
+  // It lies over all of the card: what the card shows is read beside it.
+  const open = makeButton('vision-open');
+  open.ariaLabel = title ? `Vision: ${title}` : 'Vision';
   const pillar = pillarById(store.data, pillarId);
   const card = buildElement(
     'div',
@@ -51,19 +52,11 @@ function drawVisionCard(store: PlanStore, vision: PillarVision, redraw: () => vo
       class: `vision-card ${hasPhoto(photo) ? 'has-photo' : face ? 'has-icon' : 'is-words'}`,
       style: { '--tint': pillar && pillarColor(store.data, pillar) },
       dataset: { pvision: id },
-      role: 'button',
-      tabIndex: 0,
-      // All that can be read on it, for those who call it by what they see.
-      'aria-label': [title ? `Vision: ${title}` : 'Vision', words].filter(Boolean).join('. '),
-      onClick: open,
-      onKeyDown: (event) => {
-        if (event.target !== card || (event.key !== 'Enter' && event.key !== ' ')) return;
-        event.preventDefault();
-        open();
-      },
+      onClick: () => openVisionEditor(store, id, redraw),
     },
     face,
     text.length > 0 && makeDiv('vision-text', text),
+    open,
   );
   if (hasPhoto(photo)) takeShape(card, photo);
   return movableRow(card, id, 'pvision');

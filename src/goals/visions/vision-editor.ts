@@ -170,7 +170,7 @@ export function openVisionEditor(
     cancel: () => close('dismiss'),
     leave: () => close('keep'),
     onGone: () => close('keep'),
-    home: () => document.querySelector(`[data-pvision="${CSS.escape(visionId)}"]`),
+    home: () => document.querySelector(`[data-pvision="${CSS.escape(visionId)}"] > button`),
   });
   if (focusTitle) window.element.querySelector<HTMLElement>(titleSelector)?.focus();
 }
