@@ -41,7 +41,16 @@ test('habits that are hard to keep come first, each with its word and its rate',
     'Rest: Paused —',
     'Walk: On track 75% · 21/28 days',
   ]);
-  const habits = reviewed.map(({ habit }) => habit);
-  expect(longestStreak(plan, habits)).toMatchObject({ days: 25, habit: { label: 'Write' } });
-  expect(longestStreak(makePlan(), habits)).toBeUndefined();
+  expect(longestStreak(plan, today)).toMatchObject({ days: 25, habit: { label: 'Write' } });
+  expect(longestStreak(makePlan(), today)).toBeUndefined();
+});
+
+test('the days before a habit began are told apart from those on which it was not done', () => {
+  const plan = makePlan({
+    habits: [makeHabit('Sing', { createdAt: '2026-03-26' })],
+    habitEntries: [{ habitId: 'hb-sing', date: '2026-03-27', state: 'done' }],
+  });
+  const [sing] = reviewedHabits(plan, today);
+  expect(sing?.days).toHaveLength(28);
+  expect(sing?.days.slice(-4)).toEqual(['before', 'unknown', 'done', 'unknown']);
 });

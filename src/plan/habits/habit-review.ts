@@ -1,11 +1,19 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { todayKey } from '#foundation/dates.ts';
+import { addDays, todayKey } from '#foundation/dates.ts';
 import { compareNames } from '#foundation/ordering.ts';
 import { derived } from '#plan/document/derived.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { bestStreak, habitMissedTwice, habitSuccessRatio, successText } from './habit-progress.ts';
-import { isHabitPaused, isHabitTracking } from './habit-rules.ts';
+import {
+  type HabitDayState,
+  habitDayState,
+  isBeforeStart,
+  isHabitPaused,
+  isHabitTracking,
+} from './habit-rules.ts';
+
+const reviewedDays = 28;
 
 /** How it stands with a habit, from the one to look at first to the one to leave alone. */
 export type HabitLook = 'behind' | 'slip' | 'new' | 'ok';
@@ -31,7 +39,7 @@ export function habitReviewState(
   const noRate = { rate: '—' };
   if (isHabitPaused(habit, day)) return { look: 'new', word: 'Paused', ...noRate };
   const isMissedTwice = habitMissedTwice(plan, habit, day) !== null;
-  const success = habitSuccessRatio(plan, habit, 28, day);
+  const success = habitSuccessRatio(plan, habit, reviewedDays, day);
   if (!success) return { ...(isMissedTwice ? missedTwice : { look: 'new', word: 'New' }), ...noRate };
 
   const rate = `${Math.round(success.ratio * 100)}% · ${successText(success)}`;
@@ -41,31 +49,42 @@ export function habitReviewState(
   return { look: 'behind', word: 'Behind', rate };
 }
 
+/** How a day went, or that the habit had not begun. */
+export type ReviewedDay = HabitDayState | 'before';
+
 /** A habit with how it stands. */
 export interface ReviewedHabit extends HabitReviewState {
   readonly habit: Habit;
+  /** The days of the four weeks, the oldest first. */
+  readonly days: readonly ReviewedDay[];
+}
+
+/** The four weeks that end with a day, the oldest first. */
+export function reviewedWeeks(day: DayKey): DayKey[] {
+  return Array.from({ length: reviewedDays }, (_, index) => addDays(day, index + 1 - reviewedDays));
 }
 
 /** All habits that are tracked, those to look at first in front. */
-export const reviewedHabits = derived((plan, day: DayKey): readonly ReviewedHabit[] =>
-  plan.habits
+export const reviewedHabits = derived((plan, day: DayKey): readonly ReviewedHabit[] => {
+  const weeks = reviewedWeeks(day);
+  return plan.habits
     .filter(isHabitTracking)
-    .map((habit) => ({ habit, ...habitReviewState(plan, habit, day) }))
+    .map((habit) => ({
+      habit,
+      ...habitReviewState(plan, habit, day),
+      days: weeks.map((each) => (isBeforeStart(habit, each) ? 'before' : habitDayState(plan, habit, each))),
+    }))
     .sort(
       (a, b) => looks.indexOf(a.look) - looks.indexOf(b.look) || compareNames(a.habit.label, b.habit.label),
-    ),
-);
+    );
+});
 
-/** The longest run of done days among some habits in the last three months, with the first that had it. */
-export function longestStreak(
-  plan: PlanDocument,
-  habits: readonly Habit[],
-  day: DayKey = todayKey(),
-): { days: number; habit: Habit } | undefined {
+/** The longest run of done days in the last three months among the tracked habits, with the first that had it. */
+export const longestStreak = derived((plan, day: DayKey): { days: number; habit: Habit } | undefined => {
   let longest: { days: number; habit: Habit } | undefined;
-  for (const habit of habits) {
+  for (const { habit } of reviewedHabits(plan, day)) {
     const days = bestStreak(plan, habit, 90, day);
     if (days > (longest?.days ?? 0)) longest = { days, habit };
   }
   return longest;
-}
+});

@@ -1,17 +1,19 @@
 import './habit-review.css';
-import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
-import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { longestStreak, type ReviewedHabit, reviewedHabits } from '#plan/habits/habit-review.ts';
-import { describeHabitRule, habitDayState, habitRule, isBeforeStart } from '#plan/habits/habit-rules.ts';
+import {
+  longestStreak,
+  type ReviewedDay,
+  type ReviewedHabit,
+  reviewedHabits,
+  reviewedWeeks,
+} from '#plan/habits/habit-review.ts';
+import { describeHabitRule, habitRule } from '#plan/habits/habit-rules.ts';
 import { openScreen } from '#shell/openers.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
-
-const shownDays = 28;
 
 /** What the cells of the grid mean, for the key below it. */
 const keyOfCells = [
@@ -22,33 +24,19 @@ const keyOfCells = [
   ['off', 'Not asked'],
 ] as const;
 
-const cell = (state: string, title?: string) => buildElement('i', { class: `hr-cell is-${state}`, title });
-
-/** How a day went, as its cell is coloured and as it says when it is pointed at. */
-function dayState(
-  plan: PlanDocument,
-  habit: Habit,
-  day: DayKey,
-  today: DayKey,
-): { state: string; words: string } {
-  if (isBeforeStart(habit, day)) return { state: 'before', words: 'not started' };
-  const state = habitDayState(plan, habit, day);
-  if (state !== 'unknown') return { state, words: state };
-  return { state, words: day === today ? 'today' : 'not done' };
+/** A day as a small square. There are hundreds of them, so each is made without a detour. */
+function cell(state: string, title?: string): HTMLElement {
+  const square = document.createElement('i');
+  square.className = `hr-cell is-${state}`;
+  if (title) square.title = title;
+  return square;
 }
 
-/** A day of the grid, with what it is called. */
-interface ReviewedDay {
-  readonly day: DayKey;
-  readonly label: string;
-}
-
-/** The days that are shown of every habit, the oldest first. */
-function reviewedDays(today: DayKey): ReviewedDay[] {
-  return Array.from({ length: shownDays }, (_, index) => {
-    const day = addDays(today, index + 1 - shownDays);
-    return { day, label: shortDayLabel(day) };
-  });
+/** What a day says when it is pointed at. */
+function dayWords(state: ReviewedDay, isToday: boolean): string {
+  if (state === 'before') return 'not started';
+  if (state !== 'unknown') return state;
+  return isToday ? 'today' : 'not done';
 }
 
 function figure(label: string, value: string, note?: string): HTMLElement {
@@ -62,11 +50,10 @@ function figure(label: string, value: string, note?: string): HTMLElement {
 
 function figures(plan: PlanDocument, reviewed: readonly ReviewedHabit[]): HTMLElement {
   const count = (...looks: string[]) => reviewed.filter(({ look }) => looks.includes(look)).length;
-  const habits = reviewed.map(({ habit }) => habit);
-  const streak = longestStreak(plan, habits);
+  const streak = longestStreak(plan, todayKey());
   return makeDiv(
     'hr-stats',
-    figure('On track', `${count('ok')} of ${habits.length}`),
+    figure('On track', `${count('ok')} of ${reviewed.length}`),
     figure('Best streak', streak ? plural(streak.days, 'day') : '—', streak?.habit.label),
     figure('Needs a look', String(count('slip', 'behind'))),
   );
@@ -74,14 +61,12 @@ function figures(plan: PlanDocument, reviewed: readonly ReviewedHabit[]): HTMLEl
 
 function habitRow(
   { store, rerender }: PageContext,
-  { habit, look, word, rate }: ReviewedHabit,
-  days: readonly ReviewedDay[],
+  { habit, look, word, rate, days }: ReviewedHabit,
+  labels: readonly string[],
 ): HTMLElement {
-  const today = todayKey();
-  const cells = days.map(({ day, label }) => {
-    const { state, words } = dayState(store.data, habit, day, today);
-    return cell(state, `${label} · ${words}`);
-  });
+  const cells = days.map((state, index) =>
+    cell(state, `${labels[index]} · ${dayWords(state, index === days.length - 1)}`),
+  );
   const open = () => openScreen('openHabitWindow', store, habit.id, rerender);
   const name = makeButton('hr-name', open, habit.label);
   name.title = 'Open the habit';
@@ -103,7 +88,7 @@ function habitRow(
 function renderHabitReview(context: PageContext): HTMLElement {
   const { data } = context.store;
   const reviewed = reviewedHabits(data, todayKey());
-  const days = reviewedDays(todayKey());
+  const labels = reviewedWeeks(todayKey()).map((day) => shortDayLabel(day));
   return makeDiv(
     'view habit-review',
     makeDiv(
@@ -117,7 +102,7 @@ function renderHabitReview(context: PageContext): HTMLElement {
           buildElement(
             'ul',
             { class: 'hr-list' },
-            reviewed.map((habit) => habitRow(context, habit, days)),
+            reviewed.map((habit) => habitRow(context, habit, labels)),
           ),
           makeDiv(
             'hr-key',
