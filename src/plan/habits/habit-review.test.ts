@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { addDays } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeHabit, makePlan } from '#kit/plans.ts';
@@ -6,8 +6,9 @@ import { longestStreak, reviewedHabits } from './habit-review.ts';
 
 const today = '2026-03-28';
 
+beforeEach(() => setClock(`${today}T10:00:00Z`));
+
 test('habits that are hard to keep come first, each with its word and its rate', () => {
-  setClock(`${today}T10:00:00Z`);
   // How many of the last 28 days each was done on, from today backwards or from the first on.
   const done = (habitId: string, count: number, isRecent = true) =>
     Array.from({ length: count }, (_, index) => ({
@@ -52,5 +53,5 @@ test('the days before a habit began are told apart from those on which it was no
   });
   const [sing] = reviewedHabits(plan, today);
   expect(sing?.days).toHaveLength(28);
-  expect(sing?.days.slice(-4)).toEqual(['before', 'unknown', 'done', 'unknown']);
+  expect(sing?.days.slice(-4)).toEqual(['before', 'missed', 'done', 'unknown']);
 });
