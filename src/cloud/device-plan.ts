@@ -136,7 +136,10 @@ export class DevicePlan {
   /** How the stored plan stands to the account. */
   async standing(): Promise<Standing> {
     if (this.#unstored) return this.#unstored;
-    const state = await this.tabs.stored();
+    const state = await this.tabs.stored().catch(async (error) => {
+      await this.withRoom(() => Promise.reject(error));
+      return undefined;
+    });
     const { storedMark } = this.store;
     const isKnown = state?.mark === storedMark && state?.planId === this.planId;
     if (state?.origin && isKnown) return state;

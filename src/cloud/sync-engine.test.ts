@@ -353,6 +353,23 @@ test('while the database says nothing, syncing waits for what the account had, s
   expect((await rowOf(ann)).doc.settings).toMatchObject({ workStart: '07:00', theme: 'night' });
 });
 
+test('a plan that was saved while the database could not even be read still knows what it goes on from', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const phone = await deviceOf(ann);
+  const { databases } = laptop.tab.browser;
+  databases.failing = 10;
+  const silence = vi.spyOn(databases, 'open').mockReturnValue({} as IDBOpenDBRequest);
+  laptop.do((store) => store.updateSettings({ workStart: '07:00' }));
+  await laptop.do((store) => store.flush());
+  databases.failing = 0;
+  silence.mockRestore();
+  phone.do((store) => store.updateSettings({ theme: 'night' }));
+  await run(phone);
+  await run(laptop);
+  expect((await rowOf(ann)).doc.settings).toMatchObject({ workStart: '07:00', theme: 'night' });
+});
+
 test('who signed in just before the browser was killed finds their edits, and the one before does not', async () => {
   const [ann, bob] = [await somebody(), await somebody()];
   const laptop = await deviceOf(ann);

@@ -78,37 +78,43 @@ test('what another tab has taken in while it was being written is not there twic
   for (const { store } of [first, second]) expect(store.data.tasks[0]?.note).toBe('Milk');
 });
 
-test('while the database fails, a killed browser neither loses what was saved nor brings back what is older', async () => {
-  openBrowsers(20);
-  const browser = new Browser();
-  const add = async (page: PlanPage, title: string) => {
-    page.do((store) => store.addTask(title));
-    await page.do((store) => store.flush());
-    // What was written down of it is gone by then, unless it is still needed.
-    await new Promise((done) => setTimeout(done, 100));
-  };
-  const page = await PlanPage.open(browser);
-  const before = new Map(browser.stored);
-  const since: Map<string, string>[] = [];
-  const set = vi.spyOn(browser.stored, 'set').mockImplementation((key, value) => {
-    Map.prototype.set.call(browser.stored, key, value);
-    since.push(new Map(browser.stored));
-    return browser.stored;
-  });
-  browser.databases.failing = 3;
-  await add(page, 'Milk');
-  set.mockRestore();
-  expect([...(since.at(-1)?.values() ?? [])].join()).toContain('Milk');
-  browser.kill(before);
-  const second = await PlanPage.open(browser);
-  expect(titles(second)).toContain('Milk');
+test.each(['fails', 'fails and can’t be read'])(
+  'while the database %s, a killed browser neither loses what was saved nor brings back what is older',
+  async (fault) => {
+    openBrowsers(20);
+    const browser = new Browser();
+    const add = async (page: PlanPage, title: string) => {
+      page.do((store) => store.addTask(title));
+      await page.do((store) => store.flush());
+      // What was written down of it is gone by then, unless it is still needed.
+      await new Promise((done) => setTimeout(done, 100));
+    };
+    const page = await PlanPage.open(browser);
+    const before = new Map(browser.stored);
+    const since: Map<string, string>[] = [];
+    const set = vi.spyOn(browser.stored, 'set').mockImplementation((key, value) => {
+      Map.prototype.set.call(browser.stored, key, value);
+      since.push(new Map(browser.stored));
+      return browser.stored;
+    });
+    browser.databases.failing = 3;
+    const open = vi.spyOn(browser.databases, 'open');
+    if (fault !== 'fails') open.mockReturnValue({} as IDBOpenDBRequest);
+    await add(page, 'Milk');
+    open.mockRestore();
+    set.mockRestore();
+    expect([...(since.at(-1)?.values() ?? [])].join()).toContain('Milk');
+    browser.kill(before);
+    const second = await PlanPage.open(browser);
+    expect(titles(second)).toContain('Milk');
 
-  await add(second, 'Bread');
-  for (const written of since) {
-    browser.kill(written);
-    expect(titles(await PlanPage.open(browser))).toEqual(expect.arrayContaining(['Milk', 'Bread']));
-  }
-});
+    await add(second, 'Bread');
+    for (const written of since) {
+      browser.kill(written);
+      expect(titles(await PlanPage.open(browser))).toEqual(expect.arrayContaining(['Milk', 'Bread']));
+    }
+  },
+);
 
 test('a tab that is opened while the database fails keeps what a killed browser needs', async () => {
   openBrowsers(20);

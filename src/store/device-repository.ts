@@ -31,6 +31,8 @@ import {
   type StoredState,
   saveWhole,
   stateOf,
+  wasMadeOf,
+  withOriginOf,
 } from './stored-plan.ts';
 
 const restMs = 5_000;
@@ -133,7 +135,9 @@ export class DeviceRepository implements PlanRepository {
 
   async state(): Promise<StoredState | undefined> {
     const local = newestLocalCopy();
-    return local ? stateOf(local) : this.#withDatabase(readStoredState);
+    if (!local) return this.#withDatabase(readStoredState);
+    const isComplete = local.state?.origin !== undefined || databaseFlag() !== 'yes';
+    return stateOf(isComplete ? local : withOriginOf(await this.#withDatabase(readStoredState), local));
   }
 
   async save(save: PlanSave, whole: () => string): Promise<SaveOutcome> {
@@ -164,7 +168,8 @@ export class DeviceRepository implements PlanRepository {
     let made: Saving<SaveOutcome> | undefined;
     const saveOver = (database: IDBDatabase) =>
       changeStoredPlan(database, (stored) => {
-        made = saveWhole(stored && !isNewer(local, stored) ? stored : local, save, text);
+        const newest = stored && !isNewer(local, stored) ? stored : withOriginOf(stored?.state, local);
+        made = saveWhole(newest, save, text);
         return made.store && inPlaceOf(stored, made.store);
       });
     try {
@@ -263,6 +268,7 @@ function saveUnread(save: PlanSave, text: string): Saving<SaveOutcome> {
 
 /** Whether a copy in local storage comes after what the database has. */
 function isNewer(local: StoredPlan, { state }: StoredPlan): boolean {
+  if (wasMadeOf(state, local)) return false;
   return local.state?.age === undefined || local.state.age > (state?.age ?? 0);
 }
 

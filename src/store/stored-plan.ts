@@ -138,12 +138,27 @@ export function saveOf(mark: PlanMark): Pick<PlanSave, 'tab' | 'number'> | undef
   return tab && number ? { tab, number: Number(number) } : undefined;
 }
 
-/** Puts a text in the place of another, which is set aside unless the new one was made of it. */
-export function inPlaceOf(old: StoredPlan | undefined, next: KnownText): KnownText {
-  if (!old || old.text === next.text) return next;
+/** Whether a text was made of another, as far as is known of it. */
+export function wasMadeOf(next: StoredState | undefined, old: StoredPlan): boolean {
   const last = saveOf(stateOf(old).mark);
-  const isMadeOfIt = last !== undefined && (next.state.saves[last.tab] ?? 0) >= last.number;
-  return isMadeOfIt ? next : { ...next, aside: old.text };
+  return last !== undefined && (next?.saves[last.tab] ?? 0) >= last.number;
+}
+
+/**
+ * Puts a copy that was kept elsewhere in the place of what was stored, which is set aside unless the copy was made of
+ * it.
+ */
+export function inPlaceOf(old: StoredPlan | undefined, copy: KnownText): KnownText {
+  const next = withOriginOf(old?.state, copy);
+  return !old || old.text === next.text || wasMadeOf(next.state, old) ? next : { ...next, aside: old.text };
+}
+
+/** A copy with what it goes on from, also where that could not be read when it was made. */
+export function withOriginOf<Copy extends StoredPlan>(stored: StoredState | undefined, copy: Copy): Copy {
+  const { state } = copy;
+  if (!state || state.origin || !stored || stored.planId !== state.planId) return copy;
+  const { origin, sent, isAhead } = stored;
+  return { ...copy, state: { ...state, origin, sent, isAhead: isAhead || state.isAhead } };
 }
 
 /** The answer to a save that needs no writing: another tab has saved since, or the save is stored already. */
