@@ -48,6 +48,8 @@ const ways = {
     ['reviewnow', 'Later', 'Show lists'],
     ['pillars', 'Health', 'Health Settings', 'Pick an icon'],
     ['balance', 'Log it', 'Link to a pillar'],
+    ['vision', 'Vision: Up the mountain', 'Add a photo'],
+    ['vision', 'Vision board Settings', 'Custom columns'],
     ['tasks', 'Assistant'],
     ['tasks', 'Assistant', 'Focus mode', 'Start Focus'],
     ['planhome', 'Review my day'],
@@ -66,6 +68,7 @@ const ways = {
     ['pillars', 'Satisfaction'],
     ['pillars', 'Custom', 'Add group'],
     ['balance', 'Leave out'],
+    ['vision', 'Vision: A garden that feeds us'],
     ['today', 'You and the app', 'Assistant', 'Focus mode', 'Start Focus', 'Mark done'],
   ],
 } as const;

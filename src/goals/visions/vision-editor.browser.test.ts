@@ -142,4 +142,13 @@ test('a card takes the shape of its photo, within limits, and grows with its wor
   for (const card of cards) card.style.width = '400px';
   document.body.append(...cards);
   await expect.poll(() => cards.map(({ offsetHeight }) => offsetHeight)).toEqual([250, 500, 333]);
+
+  const [wide] = visions;
+  const fields = { title: 'Everyone at one table '.repeat(20), photo: wide?.photo ?? null };
+  const wordy = renderVisionCard(store, makeVision('Wordy', fields), () => {});
+  wordy.style.width = '400px';
+  document.body.append(wordy);
+  const words = wordy.querySelector<HTMLElement>('.vision-text');
+  expect(wordy.offsetHeight).toBeGreaterThan(300);
+  expect(words?.offsetTop).toBe(0);
 });
