@@ -80,6 +80,18 @@ function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
   return items;
 }
 
+/** The hours of a grid, and the earlier and later ones in which something happens on its days. */
+export function hoursWithAll(
+  context: TimeGridContext,
+  days: readonly DayKey[],
+): Pick<TimeGridContext, 'startHour' | 'endHour'> {
+  const items = days.flatMap((day) => timedItems(context, day));
+  return {
+    startHour: Math.min(context.startHour, ...items.map(({ from }) => Math.floor(from / 60))),
+    endHour: Math.max(context.endHour, ...items.map(({ to }) => Math.min(24, Math.ceil(to / 60)))),
+  };
+}
+
 /** Goes on with the minutes for as long as a line is shown. One that is not any more is let go at once. */
 function followMinutes(line: WeakRef<HTMLElement>, place: (line: HTMLElement) => void): void {
   setTimeout(() => {

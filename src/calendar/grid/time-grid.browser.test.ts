@@ -121,6 +121,16 @@ describe('what the days show', () => {
     expect(opened).toEqual(['ev-lunch']);
   });
 
+  test('what happens earlier or later than the hours that are shown has these shown too', () => {
+    const store = makeWeek({ tasks: [makeTask('Fly', { scheduledFor: thursday, scheduledStart: '04:30' })] });
+    const redraw = show(store);
+    const firstHour = () => main.querySelector('.tg-hour-label')?.textContent;
+    expect([firstHour(), box('Fly').style.top]).toEqual(['4 AM', '22px']);
+    store.deleteTask('t-fly');
+    redraw();
+    expect(firstHour()).toBe('6 AM');
+  });
+
   test('habits stand at their time, or at that of the day', () => {
     const habits = [
       makeHabit('Run', { at: '07:00', planTimes: { [wednesday]: '18:00', [thursday]: '' } }),

@@ -4,13 +4,14 @@ import { refreshEventPopover } from '#calendar/events/event-popover.ts';
 import { zonesShown } from '#calendar/zones/zones-shown.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { clockTextOfHours, dayNameShort, dayNumber, todayKey } from '#foundation/dates.ts';
+import { answer } from '#foundation/reads.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { afterChange, kept, part } from '#foundation/ui/parts.ts';
 import { textScale } from '#foundation/ui/text-scale.ts';
 import { calendarSources } from '#plan/calendar/calendar-sources.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { allDayBand } from './all-day-band.ts';
-import { renderDayColumn } from './day-column.ts';
+import { hoursWithAll, renderDayColumn } from './day-column.ts';
 import { gridGeometry, isNightHour } from './grid-geometry.ts';
 import { bindGridKeys } from './grid-keys.ts';
 import type { TimeGridContext, TimeGridOptions } from './time-grid-context.ts';
@@ -51,7 +52,7 @@ export function renderTimeGrid(
 ): HTMLElement {
   refreshEventPopover(store);
   const { days = [day], allDayRow = false, allHours = false, sources } = options;
-  const context: TimeGridContext = {
+  const asked: TimeGridContext = {
     ...gridGeometry(options, textScale()),
     store,
     rerender: afterChange(rerender),
@@ -63,6 +64,7 @@ export function renderTimeGrid(
     nowHour,
     blocks: options.blocks ?? zonesShown(store),
   };
+  const context = allHours ? asked : { ...asked, ...answer(() => hoursWithAll(asked, days)) };
   const { startHour, endHour, rowAt } = context;
   const heights = Array.from({ length: endHour - startHour }, (_, index) => rowAt(startHour + index));
   const { heads = days.length > 1, foot = days.length === 1 } = options;
