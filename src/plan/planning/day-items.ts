@@ -53,7 +53,7 @@ export function taskDayItem({ id, title, starred }: Task): DayItem {
 }
 
 /** The same where the day is read like an agenda: its time stands in front. */
-export function timedTaskItem(task: Task): DayItem {
+function timedTaskItem(task: Task): DayItem {
   return { ...taskDayItem(task), text: atTime(task.scheduledStart, task.title) };
 }
 
@@ -114,4 +114,19 @@ export function dayMarks(plan: PlanDocument, day: DayKey, marks: readonly GoalDa
       .filter(({ pinned }) => pinned)
       .map((item) => ({ ...item, tip: `Priority Pin: ${item.tip}` })),
   ]);
+}
+
+/** What else has its place on a day: the tasks without a time, then tasks and events as they come. */
+export function dayItemsByTime(plan: PlanDocument, day: DayKey): DayItem[] {
+  const tasks = plannedTasksOf(plan, day).map((task) => ({
+    at: task.scheduledStart ?? '',
+    item: timedTaskItem(task),
+  }));
+  const events = shownEventsOf(plan, day)
+    .filter((event) => !isWholeDay(event))
+    .map((event) => ({ at: event.start ?? '', item: eventDayItem(plan, event) }));
+  return [...tasks, ...events]
+    .filter(({ item }) => !item.pinned)
+    .sort((a, b) => compareKeys(a.at, b.at))
+    .map(({ item }) => item);
 }

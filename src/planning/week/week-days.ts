@@ -10,15 +10,14 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { GoalDateMark } from '#plan/goals/milestones.ts';
 import {
   type DayItem,
+  dayItemsByTime,
   dayMarks,
   eventDayItem,
   goalDayItem,
   goalMarksBetween,
-  plannedTasksOf,
   shownEventsOf,
   taskDayItem,
   tasksDueOn,
-  timedTaskItem,
 } from '#plan/planning/day-items.ts';
 import { plannerCalendarIds } from '#plan/planning/planner-prefs.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
@@ -75,20 +74,17 @@ function moveTask({ store, rerender }: PlannedWeek, taskId: string, day: DayKey)
 function drawDayBox(week: PlannedWeek, day: DayKey): HTMLElement {
   const { store, rerender } = week;
   const { data } = store;
-  // What is pinned stands in front, and nowhere else.
-  const events = shownEventsOf(data, day)
+  const lasting = shownEventsOf(data, day)
     .map((event) => eventDayItem(data, event))
-    .filter(({ pinned }) => !pinned);
-  const tasks = plannedTasksOf(data, day).filter(({ starred }) => !starred);
+    .filter(({ allDay, pinned }) => allDay && !pinned);
   const marks = marksOf(week).filter((mark) => mark.day === day);
   const chips = (items: readonly DayItem[]) => items.map((item) => dayChip(store, item, rerender));
   const box = makeDiv(
     dayClass('plan-day', day),
     makeDiv('plan-day-head', dayHead(day), addOnDay(week, day)),
-    chips(events.filter(({ allDay }) => allDay)),
+    chips(lasting),
     chips(dayMarks(data, day, marks)),
-    drawStretches('tasks', tasks, (some) => chips(some.map(timedTaskItem))),
-    chips(events.filter(({ allDay }) => !allDay)),
+    drawStretches('by time', dayItemsByTime(data, day), chips),
   );
   box.dataset.date = day;
   bindDropTarget(box, { kind: 'task', drop: ({ id }) => moveTask(week, id, day) });

@@ -2,9 +2,10 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
-import { makeTask } from '#kit/plans.ts';
+import { makeEvent, makeTask } from '#kit/plans.ts';
 import { button, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { renderMonthPlanner } from '#planning/month/month-planner.ts';
 import { monthWindowStart, setWeekPlanState } from '#planning/planner-state.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
@@ -69,12 +70,18 @@ test('a task is put into the week that is shown, and on one of its days', () => 
   expect(taskOf(store, 't-lunch')).toMatchObject({ scheduledFor: '2026-03-07', scheduledStart: null });
 });
 
-test('a day of the week names each thing once, what is pinned first, and when it is', () => {
+test('a day of the week names each thing once, what is pinned first and all else as it comes', () => {
   const at = (title: string, scheduledStart: string, starred = false) =>
     makeTask(title, { scheduledFor: today, scheduledStart, starred });
-  show(makeStore({ tasks: [at('Lunch', '12:00'), at('Dentist', '15:00', true)] }), renderWeekPlanner);
+  const store = makeStore({
+    tasks: [at('Lunch', '12:00'), at('Dentist', '15:00', true), makeTask('Read', { scheduledFor: today })],
+    events: [makeEvent('Stand-up', today, { start: '09:15', sourceId: localCalendarId })],
+  });
+  show(store, renderWeekPlanner);
   expect([...boxOf('.plan-day', '4').querySelectorAll('.day-chip')].map((chip) => chip.textContent)).toEqual([
     '3 PM Dentist',
+    'Read',
+    '9:15 AM Stand-up',
     '12 PM Lunch',
   ]);
 });
