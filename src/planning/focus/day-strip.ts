@@ -78,7 +78,7 @@ function hourLines({ from, to }: Stretch): HTMLElement[] {
   );
 }
 
-function eventBlocks({ store: { data } }: PlanningContext, stretch: Stretch): Child[] {
+function eventBlocks({ store: { data } }: PlanningContext, stretch: Stretch): (HTMLElement | undefined)[] {
   return eventsOnDate(data, todayKey()).map((event) => {
     const minutes = eventMinutes(event);
     if (!minutes || !isEventVisible(data, event)) return undefined;
@@ -94,7 +94,11 @@ function eventBlocks({ store: { data } }: PlanningContext, stretch: Stretch): Ch
   });
 }
 
-function taskBlocks({ store, rerender }: PlanningContext, focused: string, stretch: Stretch): Child[] {
+function taskBlocks(
+  { store, rerender }: PlanningContext,
+  focused: string,
+  stretch: Stretch,
+): (HTMLElement | undefined)[] {
   return tasksOfDay(store.data, todayKey(), 'calendar').map(({ id, title, status, scheduledStart }) => {
     if (status !== 'open' || !scheduledStart || id === focused) return undefined;
     const start = minutesOf(scheduledStart);
@@ -124,12 +128,21 @@ function hours(
   const stretch = stretchAround(session, minute);
   const { start: begun, end: ending } = stretch.session;
   const title = focusedTask(context.store.data, session)?.title;
+  const others = [...eventBlocks(context, stretch), ...taskBlocks(context, session.taskId, stretch)];
+  const isShared = others.some((other) => other?.classList.contains('is-beside'));
   return buildElement(
     'div',
     { class: 'fm-hours', style: { '--minutes': stretch.to - stretch.from } },
     hourLines(stretch),
-    makeDiv('fm-others', eventBlocks(context, stretch), taskBlocks(context, session.taskId, stretch)),
-    blockAt('is-focus', stretch, begun, ending, makeSpan('fm-block-title', 'Focus'), makeSpan('', title)),
+    makeDiv('fm-others', others),
+    blockAt(
+      isShared ? 'is-focus is-shared' : 'is-focus',
+      stretch,
+      begun,
+      ending,
+      makeSpan('fm-block-title', 'Focus'),
+      makeSpan('', title),
+    ),
     overlaps.map(({ start, end }) =>
       blockAt('is-over', stretch, Math.max(start, begun), Math.min(end, ending)),
     ),
