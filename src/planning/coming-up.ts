@@ -122,12 +122,16 @@ function chip(store: PlanStore, item: ComingUpItem, outlook: Outlook, rerender: 
     makeSpan('coming-title', kind === 'task' ? title : `${kindNames[kind]}: ${title}`),
   );
   main.title = `${kindNames[kind]}: ${title} — ${when}${isDeadline ? ' (due)' : ''}`;
-  const { pullTo, pullLabel } = outlook;
+  const { after, pullTo, pullLabel } = outlook;
+  // What is due later may be planned by now.
+  const isPlanned = ({ scheduledFor: day }: Task) => !!day && day >= pullTo && day <= after;
   return buildElement(
     'li',
     { class: `coming-chip is-${kind}` },
     main,
-    kind === 'task' && makeButton('coming-pull', () => pull(store, item.task, pullTo, rerender), pullLabel),
+    kind === 'task' &&
+      !isPlanned(item.task) &&
+      makeButton('coming-pull', () => pull(store, item.task, pullTo, rerender), pullLabel),
   );
 }
 

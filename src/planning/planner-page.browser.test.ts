@@ -74,6 +74,8 @@ test('what comes up can be brought forward, and that alone taken back', async ()
   press('Do today');
   expect(taskOf(store, 't-taxes')).toMatchObject({ scheduledFor: today });
   expect(toastText()).toBe('Moved to today');
+  // It is still due, but there is nothing to bring forward any more.
+  expect([textsOf('.coming-main').length, buttonsNamed('Do today').length]).toEqual([2, 1]);
   press('Undo');
   expect(taskOf(store, 't-taxes')).toMatchObject({ scheduledFor: null });
   press('Hide Coming up');
