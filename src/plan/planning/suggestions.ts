@@ -1,5 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dateKeyOf, dayNameShort, daysBetween, todayKey } from '#foundation/dates.ts';
+import { compareKeys } from '#foundation/ordering.ts';
 import { plural } from '#foundation/text.ts';
 import { derivedInOrder } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -54,6 +55,9 @@ function leftWhy(scheduledFor: DayKey, today: DayKey): string {
   return days === 0 ? 'From today' : `From ${dayNameShort(scheduledFor)}`;
 }
 
+/** What of a planner's choices counts for what it offers: planners that differ in the rest share it. */
+type OfferChoices = Omit<PlanViewConfig, 'on' | 'span' | 'todayShows'>;
+
 /** Whether a task is on the boards and pillars from which a planner draws. */
 function passesPlanView(
   plan: PlanDocument,
@@ -64,67 +68,88 @@ function passesPlanView(
   return pillarIds.length === 0 || pillarIds.includes(resolveTaskPillar(plan, task) ?? '');
 }
 
-/** A task as it is offered; what has a smaller rank comes first. */
+/** How well a task fits, the best first: what is left comes before deadlines, and so on. */
+const levels = { left: 1, due: 2, high: 3, recent: 4, old: 5, someday: 6 } as const;
+
+/** A task as it is offered. */
 interface Offer extends OfferedTask {
-  readonly rank: number;
   readonly kind: 'overdue' | 'suggested';
+  readonly level: number;
+  /** Within a level the latest day comes first; of deadlines, the next. */
+  readonly date: DayKey;
 }
 
-/** Has the later of two days come first within a level, or the earlier one. */
-const rankOf = (level: number, day: DayKey, isEarlierFirst = false) =>
-  level * 1e9 + Number(day.replaceAll('-', '')) * (isEarlierFirst ? 1 : -1);
+type Suggestion = Pick<Offer, 'why' | 'level' | 'date'>;
 
-/** Tells why a task would fit a day, if it does, and how well. Ages are told as of today, whatever day is planned. */
-function suggestionFor(day: DayKey, today: DayKey): (task: Task) => Omit<Offer, 'kind' | 'task'> | undefined {
-  const firstNew = addDays(day, -newDays);
-  const lastDeadline = addDays(day, deadlineDays);
-  return (task) => {
-    const { scheduledFor, deadline, createdAt } = task;
-    if (scheduledFor && scheduledFor < day) {
-      return { why: leftWhy(scheduledFor, today), rank: rankOf(1, scheduledFor) };
-    }
-    if (deadline && deadline >= day && deadline <= lastDeadline) {
-      const why = `Due ${deadline === today ? 'today' : dayNameShort(deadline)}`;
-      return { why, rank: rankOf(2, deadline, true) };
-    }
-    const isHigh = impactOf(task) === 'high';
-    if (scheduledFor && !isHigh) return undefined;
-    const made = createdAt ? dateKeyOf(createdAt) : day;
-    if (isHigh) return { why: 'High impact', rank: rankOf(3, made) };
-    const why = made >= today ? 'New · no date' : `No date · ${ageWords(daysBetween(made, today))}`;
-    return { why, rank: rankOf(made >= firstNew ? 4 : 5, made) };
+function compareOffers(a: Offer, b: Offer): number {
+  if (a.level !== b.level) return a.level - b.level;
+  return a.level === levels.due ? compareKeys(a.date, b.date) : compareKeys(b.date, a.date);
+}
+
+/** Says something of each day once: many tasks share theirs. */
+function saidOnce(say: (day: DayKey) => string): (day: DayKey) => string {
+  const said = new Map<DayKey, string>();
+  return (day) => {
+    const text = said.get(day) ?? say(day);
+    said.set(day, text);
+    return text;
   };
 }
 
-/** What of a planner's choices counts for what it offers: planners that differ in the rest share it. */
-type OfferChoices = Omit<PlanViewConfig, 'on' | 'span' | 'todayShows'>;
+/** Tells why a task would fit a day, if it does, and how well. Ages are told as of today, whatever day is planned. */
+function suggestionFor(day: DayKey, today: DayKey): (task: Task) => Suggestion | undefined {
+  const firstAhead = day < today ? today : day;
+  const firstNew = addDays(day, -newDays);
+  const lastDeadline = addDays(day, deadlineDays);
+  const whyLeft = saidOnce((date) => leftWhy(date, today));
+  const whyUndated = saidOnce((made) =>
+    made >= today ? 'New · no date' : `No date · ${ageWords(daysBetween(made, today))}`,
+  );
+  return (task) => {
+    const { scheduledFor, deadline, createdAt } = task;
+    if (scheduledFor && scheduledFor < firstAhead) {
+      return { why: whyLeft(scheduledFor), level: levels.left, date: scheduledFor };
+    }
+    if (deadline && deadline >= day && deadline <= lastDeadline) {
+      const why = `Due ${deadline === today ? 'today' : dayNameShort(deadline)}`;
+      return { why, level: levels.due, date: deadline };
+    }
+    const isHigh = impactOf(task) === 'high';
+    if (scheduledFor && !isHigh) return undefined;
+    const date = createdAt ? dateKeyOf(createdAt) : day;
+    if (isHigh) return { why: 'High impact', level: levels.high, date };
+    return { why: whyUndated(date), level: date >= firstNew ? levels.recent : levels.old, date };
+  };
+}
 
-const offersFor = derivedInOrder((plan, day: DayKey, config: OfferChoices) => {
+const offersFor = derivedInOrder((plan, day: DayKey, choices: OfferChoices) => {
   const today = todayKey();
   const suggestionOf = suggestionFor(day, today);
   const isOnToday = shownInPlaces(plan, 'today');
   const isAsked = isAskedAbout(plan);
-  const offerOf = (task: Task): Omit<Offer, 'task'> | undefined => {
+  const offerOf = (task: Task): Suggestion | undefined => {
     const { scheduledFor, reviewOff } = task;
     if (reviewOff) {
-      if (!config.someday || !isOnToday(task)) return undefined;
-      return { kind: 'suggested', why: 'Someday', rank: Number.MAX_SAFE_INTEGER };
+      if (!choices.someday || !isOnToday(task)) return undefined;
+      return { why: 'Someday', level: levels.someday, date: '' };
     }
     if (scheduledFor && scheduledFor < today) {
-      if (!config.overdue || !isOnToday(task)) return undefined;
-      return { kind: 'overdue', why: leftWhy(scheduledFor, today), rank: rankOf(0, scheduledFor) };
+      return choices.overdue && isOnToday(task) ? suggestionOf(task) : undefined;
     }
-    if (!(scheduledFor ? config.suggested : config.noDate)) return undefined;
+    if (!(scheduledFor ? choices.suggested : choices.noDate)) return undefined;
     const suggestion = suggestionOf(task);
-    return suggestion && isAsked(task) ? { kind: 'suggested', ...suggestion } : undefined;
+    return suggestion && isAsked(task) ? suggestion : undefined;
   };
   return {
     entryOf: (task: Task): Offer | undefined => {
       if (task.status !== 'open' || task.scheduledFor === day) return undefined;
       const offer = offerOf(task);
-      return offer && passesPlanView(plan, config, task) ? { task, ...offer } : undefined;
+      if (!offer || !passesPlanView(plan, choices, task)) return undefined;
+      const { why, level, date } = offer;
+      const isOverdue = level === levels.left && date < today;
+      return { task, kind: isOverdue ? 'overdue' : 'suggested', why, level, date };
     },
-    compare: (a: Offer, b: Offer) => a.rank - b.rank,
+    compare: compareOffers,
     keysOf: ({ kind }: Offer) => [kind],
   };
 });
