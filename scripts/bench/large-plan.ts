@@ -1,5 +1,14 @@
 import { addDays, todayKey } from '#foundation/dates.ts';
-import { makeEvent, makeHabit, makeList, makeNote, makePillar, makePlan, makeTask } from '#kit/plans.ts';
+import {
+  makeEvent,
+  makeGoal,
+  makeHabit,
+  makeList,
+  makeNote,
+  makePillar,
+  makePlan,
+  makeTask,
+} from '#kit/plans.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { defaultFeedSpec, type FeedSpec } from '#plan/feeds/feed-spec.ts';
@@ -114,11 +123,30 @@ export function largePlan(): PlanDocument {
       end: clock(start + 1 + below(4)),
     });
   });
+  const goals = many(100, (i) =>
+    makeGoal(text(4), {
+      id: `g-${i}`,
+      order: i,
+      pillarId: pillars[i % pillars.length]?.id ?? null,
+      status: (['active', 'active', 'dormant', 'dormant', 'achieved'] as const)[i % 5] ?? 'active',
+      targetDate: i % 3 ? addDays(today, below(700)) : null,
+      horizon: i % 4 ? { n: 1 + below(12), unit: 'years' } : null,
+      measure:
+        i % 2
+          ? { kind: 'quantity', unit: 'km', start: 0, current: below(100), target: 100, milestoneStep: null }
+          : { kind: 'binary', done: false },
+    }),
+  );
+  // Each has a list from which it is worked on.
+  lists.slice(100).forEach((list, i) => {
+    list.servesGoalId = `g-${i}`;
+  });
   const work = { id: 'home', name: 'Work', hue: 210, enabled: true, writable: true };
   const calendar = { connectedAs: null, lastSyncedAt: null, lastError: null, sources: [work] };
   return upgradePlan(
     makePlan({
       pillars,
+      goals,
       lists,
       tasks,
       habits,

@@ -1,7 +1,9 @@
 import './goals-page.css';
+import { compareKeys } from '#foundation/ordering.ts';
+import { answer } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { afterChange, part } from '#foundation/ui/parts.ts';
+import { afterChange, part, standingDiv } from '#foundation/ui/parts.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { type GoalCategory, goalCategory } from '#plan/goals/goal-categories.ts';
 import { inCurrentSpace } from '#plan/lists/current-space.ts';
@@ -12,10 +14,10 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { renderFoldHead } from './fold-head.ts';
 import { renderAchievedLine, renderActiveLine } from './goal-lines.ts';
 import { renderGoalSideColumn } from './goal-side.ts';
-import { bindGoalBox, bindGoalKeys, bindGoalList } from './move-goal.ts';
+import { bindGoalBox, bindGoalKeys, likelyInSight, renderGoalList } from './move-goal.ts';
 import { selectedGoalId } from './page-state.ts';
 import { type AddPlace, headAdd, renderQuickAdd } from './quick-add.ts';
-import { renderSomedayBox } from './someday-box.ts';
+import { renderSomedayGoals, renderSomedayHead } from './someday-box.ts';
 
 /** The goals of a category that belong to the current space, as the person has put them. */
 function goalsOfPage({ data }: PlanStore, category: GoalCategory): Goal[] {
@@ -24,45 +26,34 @@ function goalsOfPage({ data }: PlanStore, category: GoalCategory): Goal[] {
     .sort((one, other) => (one.order ?? 0) - (other.order ?? 0));
 }
 
-function renderActiveBox(store: PlanStore, redraw: () => void): HTMLElement {
-  const goals = goalsOfPage(store, 'goal');
-  const place: AddPlace = { category: 'goal', label: '+ Add an active goal' };
-  const list = makeDiv(
-    '',
-    goals.length > 0
-      ? goals.map((goal) => renderActiveLine(store, goal, redraw))
-      : makeDiv('goals-none', 'No active goals'),
-  );
-  return buildElement(
-    'section',
-    { class: 'goals-box', 'aria-label': 'Active goals' },
-    makeDiv(
-      'goals-head is-table',
-      buildElement('h2', null, 'Active goals'),
-      headAdd(place, redraw),
-      makeSpan('goals-column is-date', 'Target'),
-      impactEnabled(store.data) && makeSpan('goals-column is-impact', 'Impact'),
-    ),
-    renderQuickAdd(store, place, redraw),
-    bindGoalList(list, store, { category: 'goal', goals }, redraw),
+const activePlace: AddPlace = { category: 'goal', label: '+ Add an active goal' };
+
+function activeHead({ data }: PlanStore, redraw: () => void): HTMLElement {
+  return makeDiv(
+    'goals-head',
+    buildElement('h2', null, 'Active goals'),
+    headAdd(activePlace, redraw),
+    makeSpan('goals-column is-date', 'Target'),
+    impactEnabled(data) && makeSpan('goals-column is-impact', 'Impact'),
   );
 }
 
-function renderAchievedBox(store: PlanStore, redraw: () => void): HTMLElement {
-  const isOpen = store.data.settings.goalsShown?.achieved === true;
+const isAchievedOpen = ({ data }: PlanStore): boolean => data.settings.goalsShown?.achieved === true;
+
+function achievedGoals(store: PlanStore, redraw: () => void): HTMLElement {
+  if (!isAchievedOpen(store)) return makeDiv('');
   const dayOf = ({ achievedAt, updatedAt }: Goal) => achievedAt ?? updatedAt ?? '';
-  const goals = isOpen
-    ? goalsOfPage(store, 'achieved').sort((one, other) => dayOf(other).localeCompare(dayOf(one)))
-    : [];
-  const box = buildElement(
-    'section',
-    { class: 'goals-box', 'aria-label': 'Achieved goals' },
-    renderFoldHead(store, 'achieved', isOpen, redraw),
-    goals.map((goal) => renderAchievedLine(store, goal, redraw)),
-    isOpen && goals.length === 0 && makeDiv('goals-none', 'Nothing yet. Goals that you reach stand here.'),
+  const goals = goalsOfPage(store, 'achieved').sort((one, other) => compareKeys(dayOf(other), dayOf(one)));
+  return standingDiv(
+    '',
+    goals.length > 0
+      ? goals.map((goal) => renderAchievedLine(store, goal, redraw))
+      : [makeDiv('goals-none', 'Nothing yet. Goals that you reach stand here.')],
   );
-  return bindGoalBox(box, store, 'achieved', redraw);
 }
+
+const box = (name: string, ...content: HTMLElement[]): HTMLElement =>
+  buildElement('section', { class: 'goals-box', 'aria-label': name }, content);
 
 /** The goal whose details are open, as long as it is on the page. */
 function selectedGoal({ data }: PlanStore): Goal | undefined {
@@ -77,24 +68,48 @@ export function renderGoalsPage(
   navigation: Pick<ShellHooks, 'go'>,
 ): HTMLElement {
   const redraw = afterChange(redrawAll);
+  const active = box(
+    'Active goals',
+    part('active head', () => activeHead(store, redraw)),
+    part('active adder', () => renderQuickAdd(store, activePlace, redraw)),
+    part('active goals', () => {
+      const goals = goalsOfPage(store, 'goal');
+      return renderGoalList(store, { category: 'goal', goals }, redraw, renderActiveLine, 'No active goals');
+    }),
+  );
+  const achieved = box(
+    'Achieved goals',
+    part('achieved head', () => renderFoldHead(store, 'achieved', isAchievedOpen(store), redraw)),
+    part('achieved goals', () => achievedGoals(store, redraw)),
+  );
+  const someday = box(
+    'Someday goals',
+    part('someday head', () => {
+      const hasGoals = answer(() => goalsOfPage(store, 'dream').length > 0);
+      return renderSomedayHead(store, hasGoals, redraw);
+    }),
+    part('someday goals', () => {
+      const isInSight = goalsOfPage(store, 'goal').length < likelyInSight;
+      return renderSomedayGoals(store, goalsOfPage(store, 'dream'), isInSight, redraw);
+    }),
+  );
+  bindGoalBox(achieved, store, 'achieved', redraw);
+  bindGoalBox(someday, store, 'dream', redraw);
   const page = makeDiv(
     'view goals-view',
     buildElement('h1', { class: 'page-title' }, 'Goals'),
     makeDiv(
       'goals-body',
-      makeDiv(
-        'goals-main',
-        part('active', () => renderActiveBox(store, redraw)),
-        part('achieved', () => renderAchievedBox(store, redraw)),
-        part('someday', () => renderSomedayBox(store, goalsOfPage(store, 'dream'), redraw)),
-      ),
-      part('side', () => {
+      makeDiv('goals-main', active, achieved, someday),
+      part('details', () => {
         const goal = selectedGoal(store);
-        return goal && renderGoalSideColumn(store, goal, redraw, navigation);
+        // Its place is always there, so that nothing else is drawn anew with it.
+        if (!goal) return buildElement('div', { hidden: true });
+        return renderGoalSideColumn(store, goal, redraw, navigation);
       }),
     ),
   );
-  bindGoalKeys(page);
+  bindGoalKeys(page, store, redraw);
   return page;
 }
 

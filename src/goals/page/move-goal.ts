@@ -1,6 +1,8 @@
 import { recordById } from '#foundation/records.ts';
 import { currentDragItem, type DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop, sortableMove } from '#foundation/ui/drop-targets.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
+import { nearPart, standingDiv } from '#foundation/ui/parts.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
@@ -48,38 +50,57 @@ export function placeGoal(
   undoToast(store, news[category], redraw);
 }
 
-/** The lists of goals on the page, with what puts a goal at the end of them. */
-const lists = new WeakMap<Element, (goalId: string) => void>();
+/** What goals have in common in each list of the page, and on what is around the lists. */
+const places = new WeakMap<Element, GoalPlace>();
 
-/** Lets goals be dropped between those of a list. */
-export function bindGoalList(
-  list: HTMLElement,
+function dropInto(list: Element, store: PlanStore, goalId: string, redraw: () => void, index?: number): void {
+  const place = places.get(list);
+  if (place) placeGoal(store, goalId, place, index ?? place.goals.length, redraw);
+}
+
+/** So many lines may be seen as the page opens. */
+export const likelyInSight = 12;
+
+/** Goals in lines, between which others can be dropped. Those that nobody comes near are not drawn. */
+export function renderGoalList(
   store: PlanStore,
   place: GoalPlace,
   redraw: () => void,
+  renderLine: (store: PlanStore, goal: Goal, redraw: () => void) => HTMLElement,
+  none: string,
+  isInSight = true,
 ): HTMLElement {
-  const drop = (id: string, index: number) => placeGoal(store, id, place, index, redraw);
-  list.classList.add('goal-list');
-  lists.set(list, (id) => drop(id, place.goals.length));
-  bindSortableDrop(list, '.goal-line', { kind: 'vision', drop: ({ id }, index) => drop(id, index) });
+  const lines = place.goals.map((goal, index) =>
+    nearPart(
+      goal.id,
+      isInSight && index < likelyInSight,
+      () => renderLine(store, goal, redraw),
+      () => makeDiv('goal-line'),
+    ),
+  );
+  const list = standingDiv('goal-list', lines.length > 0 ? lines : [makeDiv('goals-none', none)], (element) =>
+    bindSortableDrop(element, '.goal-line', {
+      kind: 'vision',
+      drop: ({ id }, index) => dropInto(element, store, id, redraw, index),
+    }),
+  );
+  places.set(list, place);
   return list;
 }
 
-/** Lets goals be dropped on something that has no order, or on what is around their lists. */
+/** Lets goals be dropped on a box, wherever no list in it takes them. */
 export function bindGoalBox(
   box: HTMLElement,
   store: PlanStore,
   category: GoalCategory,
   redraw: () => void,
 ): HTMLElement {
-  const drop = (id: string) => placeGoal(store, id, { category, goals: [] }, 0, redraw);
   box.classList.add('goal-list');
-  lists.set(box, drop);
+  places.set(box, { category, goals: [] });
   bindDropTarget(box, {
     kind: 'vision',
-    // A list in it may have taken it.
     accepts: (_item, event) => !event.defaultPrevented,
-    drop: ({ id }) => drop(id),
+    drop: ({ id }) => dropInto(box, store, id, redraw),
   });
   return box;
 }
@@ -90,7 +111,7 @@ const keys = ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight'];
 export const goalMoveKeys = keys.map((key) => `Alt+${key}`).join(' ');
 
 /** Moves the goal that has the focus by keys: within its list, or on to the list before or after it. */
-export function bindGoalKeys(page: HTMLElement): void {
+export function bindGoalKeys(page: HTMLElement, store: PlanStore, redraw: () => void): void {
   page.addEventListener('keydown', (event) => {
     const row = event.target instanceof Element && event.target.closest<HTMLElement>('.goal-line');
     if (!event.altKey || !keys.includes(event.key) || !row || currentDragItem()) return;
@@ -105,7 +126,7 @@ export function bindGoalKeys(page: HTMLElement): void {
       );
       const at = all.findIndex((list) => list.contains(row));
       const next = all[event.key === 'ArrowLeft' ? at - 1 : at + 1];
-      if (next) lists.get(next)?.(id);
+      if (next) dropInto(next, store, id, redraw);
     }
   });
 }

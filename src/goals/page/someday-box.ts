@@ -1,6 +1,7 @@
 import { groupSortLabel, openGroupSort } from '#boards/group-sort.ts';
-import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { settledPart, standingDiv } from '#foundation/ui/parts.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { moveInSequence } from '#plan/boards/sequences.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
@@ -15,7 +16,7 @@ import {
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderFoldHead } from './fold-head.ts';
 import { renderSomedayLine } from './goal-lines.ts';
-import { bindGoalBox, bindGoalList, type GoalPlace } from './move-goal.ts';
+import { type GoalPlace, renderGoalList } from './move-goal.ts';
 import { type AddPlace, headAdd, renderQuickAdd } from './quick-add.ts';
 import { openSomedayColumnSettings, renderColumnAdder } from './someday-columns.ts';
 import { isSomedayLayoutChosen, keepGroupOrder, somedayGroupSortModel } from './someday-layout.ts';
@@ -23,20 +24,13 @@ import { isSomedayLayoutChosen, keepGroupOrder, somedayGroupSortModel } from './
 interface SomedayView {
   store: PlanStore;
   layout: SomedayLayout;
+  /** Whether it is likely to be seen as the page opens. */
+  isInSight: boolean;
   redraw: () => void;
 }
 
-/** The lines of some goals, between which others can be dropped. */
-function lines(view: SomedayView, place: GoalPlace): HTMLElement {
-  const { store, redraw } = view;
-  const list = makeDiv(
-    '',
-    place.goals.length > 0
-      ? place.goals.map((goal) => renderSomedayLine(store, goal, redraw))
-      : makeDiv('goals-none', 'Drop a goal here'),
-  );
-  return bindGoalList(list, store, place, redraw);
-}
+const lines = (view: SomedayView, place: GoalPlace, none = 'Drop a goal here'): HTMLElement =>
+  renderGoalList(view.store, place, view.redraw, renderSomedayLine, none, view.isInSight);
 
 /** The goals of a group, in smaller groups where the person wants that. */
 function groupBody(view: SomedayView, { goals, fields }: GoalGroup): Child {
@@ -102,7 +96,7 @@ function renderGroup(view: SomedayView, group: GoalGroup, order: readonly string
   return section;
 }
 
-function groupSortButton({ store, layout, redraw }: SomedayView): HTMLElement {
+function groupSortButton({ store, layout, redraw }: Omit<SomedayView, 'isInSight'>): HTMLElement {
   const button = makeButton(
     isSomedayLayoutChosen(layout) ? 'someday-sort on' : 'someday-sort',
     () => openGroupSort(button, () => somedayGroupSortModel(store), redraw),
@@ -112,43 +106,54 @@ function groupSortButton({ store, layout, redraw }: SomedayView): HTMLElement {
   return button;
 }
 
+const isOpen = ({ data }: PlanStore): boolean => data.settings.goalsShown?.someday !== false;
+
+const hasOwnColumns = ({ data }: PlanStore, { group }: SomedayLayout): boolean =>
+  group === 'columns' && Boolean(data.settings.goalsSomeday?.columns?.length);
+
+const generalPlace: AddPlace = { category: 'dream', label: '+ Add a someday goal' };
+
+/** The head of the box with the goals for some day, and what can be done with all of them. */
+export function renderSomedayHead(store: PlanStore, hasGoals: boolean, redraw: () => void): HTMLElement {
+  const layout = somedayLayout(store.data);
+  return renderFoldHead(
+    store,
+    'someday',
+    isOpen(store),
+    redraw,
+    isOpen(store) && [
+      !hasOwnColumns(store, layout) && headAdd(generalPlace, redraw),
+      hasGoals && groupSortButton({ store, layout, redraw }),
+      layout.group === 'columns' && renderColumnAdder(store, redraw),
+    ],
+  );
+}
+
 /** The goals that are kept for some day, in the person's own columns or in groups. */
-export function renderSomedayBox(store: PlanStore, goals: readonly Goal[], redraw: () => void): HTMLElement {
+export function renderSomedayGoals(
+  store: PlanStore,
+  goals: readonly Goal[],
+  isInSight: boolean,
+  redraw: () => void,
+): HTMLElement {
+  if (!isOpen(store)) return makeDiv('');
   const { data } = store;
   const layout = somedayLayout(data);
-  const isOpen = data.settings.goalsShown?.someday !== false;
-  const all = sortSomeday(goals, layout.sort);
-  const view: SomedayView = { store, layout, redraw };
-  const groups = orderedGoalGroups(data, all, layout.group);
-  const isPlain = groups.length === 1 && groups[0]?.id === 'all';
-  const hasColumns = layout.group === 'columns' && !isPlain;
-  const place: AddPlace = { category: 'dream', label: '+ Add a someday goal' };
+  const groups = orderedGoalGroups(data, sortSomeday(goals, layout.sort), layout.group);
   const order = groups.map(({ id }) => id);
-
-  const box = buildElement(
-    'section',
-    { class: 'goals-box', 'aria-label': 'Someday goals' },
-    renderFoldHead(
-      store,
-      'someday',
-      isOpen,
-      redraw,
-      isOpen && [
-        !hasColumns && headAdd(place, redraw),
-        goals.length > 0 && groupSortButton(view),
-        layout.group === 'columns' && renderColumnAdder(store, redraw),
-      ],
-    ),
-    isOpen && !hasColumns && renderQuickAdd(store, place, redraw),
-    isOpen &&
-      (isPlain
-        ? goals.length > 0
-          ? lines(view, { category: 'dream', goals: all })
-          : makeSpan('goals-none', 'No someday goals')
+  // Another goal may have changed.
+  return settledPart('groups', { layout, groups }, () => {
+    const view: SomedayView = { store, layout, isInSight, redraw };
+    const [first] = groups;
+    const isPlain = first === undefined || first.id === 'all';
+    return standingDiv('someday-body', [
+      ...(hasOwnColumns(store, layout) ? [] : [renderQuickAdd(store, generalPlace, redraw)]),
+      isPlain
+        ? lines(view, { category: 'dream', goals: first?.goals ?? [] }, 'No someday goals')
         : makeDiv(
             layout.show === 'list' ? 'someday-groups' : 'someday-groups is-columns',
             groups.map((group) => renderGroup(view, group, order)),
-          )),
-  );
-  return bindGoalBox(box, store, 'dream', redraw);
+          ),
+    ]);
+  });
 }

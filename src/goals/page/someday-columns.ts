@@ -117,6 +117,7 @@ export function openSomedayColumnSettings(
     button.disabled = !isPossible;
     return button;
   };
+  const isPhone = isPhoneWidth();
   const box = makeDiv(
     'someday-settings',
     buildElement('label', { class: 'pop-field' }, makeDiv('pop-label', 'Rename'), field),
@@ -127,8 +128,14 @@ export function openSomedayColumnSettings(
       then(() => deleteColumn(store, column, redraw)),
       'Delete column',
     ),
+    isPhone &&
+      makeButton(
+        'mini-btn is-main',
+        then(() => {}),
+        'Close',
+      ),
   );
-  if (isPhoneWidth()) openPopSheet(box);
+  if (isPhone) openPopSheet(box);
   else openAnchoredPop(anchor, box, settingsWidth);
   box.ariaLabel = `${name} Column Settings`;
 }
