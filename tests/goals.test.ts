@@ -1,0 +1,66 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { expectAccessible, press, type, visit } from './kit/visit.ts';
+
+const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
+
+const goal = (page: Page, title: string) => page.locator('.goal-line', { hasText: title });
+const says = (page: Page, text: string) => page.getByRole('status').getByText(text).waitFor();
+
+test('a goal is made, worked on from a task and a habit, reached and celebrated', async () => {
+  const page = await visit('/?demo#goals');
+  const details = page.getByRole('complementary', { name: 'Read ten books' });
+  await press(page, '+ Add an active goal');
+  await type(page, 'Read ten books');
+  await page.keyboard.press('Enter');
+  await says(page, 'Goal added');
+  await page.keyboard.press('Escape');
+
+  await goal(page, 'Read ten books').click();
+  await details.getByRole('button', { name: 'Edit' }).click();
+  const popover = page.getByRole('dialog', { name: 'Read ten books' });
+  await popover.getByLabel('Type').selectOption('A number to move');
+  await popover.getByLabel('Target', { exact: true }).fill('10');
+  await popover.getByLabel('Unit', { exact: true }).fill('books');
+  await popover.getByRole('button', { name: 'Link to this goal' }).click();
+  await page.getByRole('button', { name: 'Home List' }).click();
+  await page.keyboard.press('Escape');
+  await expectAccessible(page, 'a goal beside the page');
+  await popover.getByRole('button', { name: 'Save' }).click();
+  await goal(page, '0 → 10 books').waitFor();
+
+  await details.getByRole('button', { name: '+ Task' }).click();
+  await type(page, 'Find a quiet corner');
+  await page.keyboard.press('Enter');
+  await details.getByRole('button', { name: 'Find a quiet corner' }).waitFor();
+  await details.getByRole('button', { name: '+ Habit' }).click();
+  await type(page, 'Read before bed');
+  await page.keyboard.press('Enter');
+  await details.getByRole('button', { name: '↻ Read before bed' }).waitFor();
+  await expectAccessible(page, 'the page of goals');
+
+  await details.getByTitle('Log where you are now').click();
+  await type(page, '10');
+  await page.keyboard.press('Enter');
+  await says(page, 'You reached “Read ten books”');
+  await press(page, 'Undo');
+  await goal(page, '0 → 10 books').waitFor();
+  await details.getByTitle('Log where you are now').click();
+  await type(page, '11');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Achieved goals' }).click();
+  const achieved = page.getByRole('region', { name: 'Achieved goals' });
+  await achieved.getByRole('button', { name: 'Read ten books' }).waitFor();
+});
+
+test('on a phone, a goal that cannot be counted is reached once it feels so', async () => {
+  const page = await visit('/?demo#goals', phone);
+  await goal(page, 'Learn to play the cello').getByRole('button', { name: 'Make active' }).tap();
+  await says(page, 'Now an active goal');
+  await goal(page, 'One evening a week').tap();
+  const details = page.getByRole('complementary', { name: 'One evening a week' });
+  await details.getByRole('button', { name: 'Mark achieved' }).tap();
+  await says(page, 'You reached “One evening a week without screens”');
+  await expectAccessible(page, 'the page of goals on a phone');
+  expect(await goal(page, 'One evening a week').count()).toBe(0);
+});
