@@ -41,8 +41,7 @@ export function renderMeasureUpdateField(
   const update = () => {
     const typed = field.valueAsNumber;
     if (!Number.isFinite(typed)) return;
-    noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, typed));
-    redraw();
+    noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, typed), redraw);
   };
   field.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;
@@ -61,8 +60,7 @@ export function renderStateScale(store: PlanStore, { id, measure }: Goal, redraw
     [1, 2, 3, 4, 5].map((rating) => {
       const word = satisfactionLabels[rating] ?? '';
       const rate = () => {
-        noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, rating));
-        redraw();
+        noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, rating), redraw);
       };
       const classes = ['goal-rating', rating === current && 'on', rating === target && 'is-target'];
       const button = makeButton(classes.filter(Boolean).join(' '), rate, word.replace('Very ', 'V. '));
@@ -106,10 +104,13 @@ export function renderCriteriaBlock(
   const answer = (label: string, value: boolean) => {
     const isOn = feltMet === value;
     const say = () => {
-      noteProgress(store, id, 'Answered whether it feels true', () =>
-        store.setFeltMet(id, isOn ? null : value),
+      noteProgress(
+        store,
+        id,
+        'Answered whether it feels true',
+        () => store.setFeltMet(id, isOn ? null : value),
+        redraw,
       );
-      redraw();
     };
     const button = makeButton(isOn ? 'mini-btn on' : 'mini-btn', say, label);
     button.ariaPressed = String(isOn);
@@ -165,10 +166,13 @@ function progress(store: PlanStore, goal: Goal, colour: string, redraw: () => vo
     case 'binary': {
       const { done } = measure;
       const flip = () => {
-        noteProgress(store, id, done ? 'Marked not done' : 'Marked done', () =>
-          store.setGoalCurrent(id, !done),
+        noteProgress(
+          store,
+          id,
+          done ? 'Marked not done' : 'Marked done',
+          () => store.setGoalCurrent(id, !done),
+          redraw,
         );
-        redraw();
       };
       const button = makeButton(done ? 'mini-btn on' : 'mini-btn', flip, done ? '✓ Done' : '✓ Mark done');
       button.ariaPressed = String(done);

@@ -39,8 +39,7 @@ export function renderGoalMeasure(
 ): HTMLElement {
   const { id, measure } = goal;
   const achieve = () => {
-    noteProgress(store, id, 'Marked the goal achieved', () => store.moveGoal(id, 'achieved'));
-    rerender();
+    noteProgress(store, id, 'Marked the goal achieved', () => store.moveGoal(id, 'achieved'), rerender);
   };
   const isOpen = measure.kind === 'binary' && goalCategory(goal) !== 'achieved';
   const criteria = measure.kind === 'criteria' ? measure.criteria : [];

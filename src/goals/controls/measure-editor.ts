@@ -37,8 +37,7 @@ function totalAdder(
     const amount = field.valueAsNumber;
     field.value = '';
     if (!Number.isFinite(amount) || amount === 0) return;
-    noteProgress(store, goal.id, 'Added to the total', () => store.addToMeasure(goal.id, amount));
-    redraw();
+    noteProgress(store, goal.id, 'Added to the total', () => store.addToMeasure(goal.id, amount), redraw);
   };
   const button = makeButton('mini-btn', add, 'Add');
   button.title = `Add to the total — ${unit ? `the ${unit}` : 'what'} you have just done`;

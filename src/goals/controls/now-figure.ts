@@ -39,9 +39,8 @@ function valueField(
     const typed = field.valueAsNumber;
     const value = isRating ? heldRating(typed) : typed;
     if (isSaved && Number.isFinite(typed) && value !== withoutDust(measure.current)) {
-      noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, value));
-    }
-    redraw();
+      noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, value), redraw);
+    } else redraw();
   };
   const field = buildElement('input', {
     class: 'cmp-input goal-figure',

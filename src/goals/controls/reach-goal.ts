@@ -6,10 +6,16 @@ import { goalCategory } from '#plan/goals/goal-categories.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**
- * Notes progress of a goal, as one step that the person can take back. When the goal is reached by it, the day is kept
- * and they are told.
+ * Notes progress of a goal, as one step that the person can take back, and shows it. When the goal is reached by it, the
+ * day is kept and they are told.
  */
-export function noteProgress(store: PlanStore, goalId: string, says: string, change: () => void): void {
+export function noteProgress(
+  store: PlanStore,
+  goalId: string,
+  says: string,
+  change: () => void,
+  redraw: () => void,
+): void {
   const isAchieved = () => {
     const goal = recordById(store.data.goals, goalId);
     return goal && goalCategory(goal) === 'achieved' ? goal : undefined;
@@ -20,8 +26,9 @@ export function noteProgress(store: PlanStore, goalId: string, says: string, cha
     const goal = isAchieved();
     if (goal && !wasAchieved && !goal.achievedAt) store.updateGoal(goalId, { achievedAt: todayKey() });
   });
+  redraw();
   const reached = isAchieved();
   if (!reached || wasAchieved) return;
   playSound('complete', store.data.settings);
-  undoToast(store, `🎉 You reached “${reached.title}”`);
+  undoToast(store, `🎉 You reached “${reached.title}”`, redraw);
 }

@@ -101,8 +101,7 @@ function goalCell(
     bindDropTarget(cell, {
       kind: 'vision',
       drop({ id }) {
-        moveGoalToCell(store, id, stage, pillar.id);
-        redraw();
+        moveGoalToCell(store, id, stage, pillar.id, redraw);
       },
     });
   }
