@@ -82,6 +82,7 @@ interface TraceEvent {
   name: string;
   pid: number;
   tid: number;
+  dur?: number;
   tdur?: number;
   args?: { name?: string };
 }
@@ -96,7 +97,8 @@ function longestTask(trace: Buffer): number {
   );
   const tasks = traceEvents.filter(({ name, pid, tid }) => name === 'RunTask' && mains.has(`${pid} ${tid}`));
   if (tasks.length < gestureFrames) throw new Error('The browser has told too little of what it did.');
-  return Math.max(...tasks.map(({ tdur = 0 }) => tdur / 1000));
+  // The clock of a thread may go in leaps: no task has worked for longer than it went on.
+  return Math.max(...tasks.map(({ dur = 0, tdur = 0 }) => Math.min(dur, tdur) / 1000));
 }
 
 /** Moves things on each screen, and gives how long the longest frame of each gesture takes. */
