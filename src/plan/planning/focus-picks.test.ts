@@ -11,11 +11,11 @@ test('offers what is on now, then what is pinned, due, left over and planned', (
   const onDay = (title: string, fields = {}) => makeTask(title, { scheduledFor: today, ...fields });
   const plan = makePlan({
     tasks: [
-      onDay('Read'),
+      onDay('Read', { shortlisted: true }),
       makeTask('Old', { scheduledFor: '2026-03-01' }),
       onDay('Tax', { deadline: today }),
-      makeTask('Old star', { scheduledFor: '2026-03-01', shortlisted: true }),
-      onDay('Star', { shortlisted: true }),
+      makeTask('Old star', { scheduledFor: '2026-03-01', starred: true }),
+      onDay('Star', { starred: true }),
       onDay('Call', { scheduledStart: '10:00', estimateMin: 45 }),
       onDay('Done', { status: 'done', scheduledStart: '10:00' }),
     ],

@@ -40,13 +40,13 @@ function fitOnDay(task: Task, day: DayKey, now: number): { tag: FocusTag; rank: 
   const start = startOf(task);
   const isNow = task.scheduledStart && start - leadMinutes <= now && now < start + busyMinutes(task);
   if (isNow) return { tag: 'Now', rank: 0 };
-  if (task.shortlisted) return { tag: 'Priority Pin', rank: 1 };
+  if (task.starred) return { tag: 'Priority Pin', rank: 1 };
   if (task.deadline && task.deadline <= day) return { tag: 'Due today', rank: 2 };
   return { tag: 'Planned', rank: 4 };
 }
 
-function fitOverdue({ shortlisted }: Task): { tag: FocusTag; rank: number } {
-  return shortlisted ? { tag: 'Priority Pin', rank: 1.5 } : { tag: 'Overdue', rank: 3 };
+function fitOverdue({ starred }: Task): { tag: FocusTag; rank: number } {
+  return starred ? { tag: 'Priority Pin', rank: 1.5 } : { tag: 'Overdue', rank: 3 };
 }
 
 /** The open tasks of a day, and those left from earlier ones, that fit a minute best, without some of them. */
