@@ -99,6 +99,8 @@ test('a phone goes through what is left, and gives each thing its time', async (
   expect(textsOf('[role="tab"]')[0]).toBe('Left over 2');
   press('+ Tomorrow');
   press('Not now');
+  press('Undo');
+  press('Not now');
   expect(taskOf(store, 't-write')).toMatchObject({ scheduledFor: tomorrow });
   // Neither what was put aside nor what is on the day is offered any more.
   expect(textsOf('.steps-sources .step-task-title')).toEqual([]);

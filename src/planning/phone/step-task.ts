@@ -4,6 +4,7 @@ import { clockText } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { kept } from '#foundation/ui/parts.ts';
+import { actionToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { shortDayWord } from '#planning/day-words.ts';
 import { decideWithUndo, type QuickDecision } from '#planning/decisions/decide.ts';
@@ -98,9 +99,14 @@ export const renderSourceRow = kept(
   ): HTMLElement => {
     const { id } = task;
     const add = () => decideWithUndo(store, id, 'date', rerender, { date: day, after: closeWhenMenu });
-    const putAside = () => {
-      changePlanningSteps({ notNow: new Set([...planningSteps.value.notNow, id]) });
+    const offer = (isOffered: boolean) => {
+      const others = [...planningSteps.value.notNow].filter((other) => other !== id);
+      changePlanningSteps({ notNow: new Set(isOffered ? others : [...others, id]) });
       rerender();
+    };
+    const putAside = () => {
+      offer(false);
+      actionToast('Put aside for now', 'Undo', () => offer(true));
     };
     const notNow = makeButton('icon-btn', putAside, '✕');
     notNow.ariaLabel = 'Not now';
