@@ -65,6 +65,10 @@ test('a task that is done has taken the time of its session, and the next one is
   press('Mark done');
   expect(said()).toContain('Write · 44 min');
   expect(shell.store.data.tasks[0]).toMatchObject({ status: 'done', estimateMin: 44 });
+  press('Undo');
+  expect(timer()).toBe('+14:00');
+  expect(shell.store.data.tasks[0]).toMatchObject({ status: 'open', estimateMin: 30 });
+  press('Mark done');
   press('Start Focus: Read');
   press('Mark done');
   expect(said()).toContain('All caught up');

@@ -16,7 +16,8 @@ function renderFocusMode(context: PlanningContext, close: () => void): HTMLEleme
   const closeButton = makeButton('icon-btn fm-close', close, '×');
   closeButton.title = session ? 'Hide (the session keeps running)' : 'Close';
   closeButton.ariaLabel = closeButton.title;
-  const isRunning = session && focusScreen.value === 'run';
+  // One whose task was marked done runs again once that was taken back.
+  const isRunning = session && focusScreen.value !== 'pick';
   const render = focusScreen.value === 'done' ? renderDoneScreen : renderPickScreen;
   return makeDiv(
     'fm-in',

@@ -1,6 +1,6 @@
 import { minutesNow, todayKey } from '#foundation/dates.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
-import { actionToast } from '#foundation/ui/toasts.ts';
+import { actionToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { SavedFocusSession } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import {
@@ -86,13 +86,17 @@ export function markFocusDone({ store, rerender }: PlanningContext, session: Sav
   const task = focusedTask(store.data, session);
   const minutes = Math.max(1, Math.round(clockNow(session).spentMs / 60_000));
   // It may have been ticked elsewhere in the meantime.
-  if (task?.status === 'open') {
+  const isOpen = task?.status === 'open';
+  if (isOpen) {
     playSound('complete', store.data.settings);
-    store.updateTask(task.id, { estimateMin: minutes });
-    store.toggleTaskDone(task.id);
-  }
+    store.batch('Marked done', () => {
+      store.updateTask(task.id, { estimateMin: minutes });
+      store.toggleTaskDone(task.id);
+      drop(store);
+    });
+  } else drop(store);
   focusedLast.value = task && { title: task.title, minutes };
-  drop(store);
   focusScreen.value = 'done';
   rerender();
+  if (isOpen) undoToast(store, 'Marked done', rerender);
 }
