@@ -125,12 +125,13 @@ function createGoal({ store, spec }: DrawnFeed, place: FeedPlace, title: string)
     (pillars.find(({ system }) => system === 'unassigned') ?? pillars[0])?.id;
   if (!pillarId) return undefined;
   const stage = stageOfPlace(place);
+  const { status = 'dormant' } = stage ? categoryStatus(stage) : fields;
   return store.addGoal({
     why: '',
     measure: { kind: 'binary', done: false },
-    status: 'dormant',
     ...fields,
-    ...(stage && categoryStatus(stage)),
+    status,
+    ...(status === 'achieved' && { achievedAt: todayKey() }),
     title,
     pillarId,
   }).id;

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { todayKey } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
@@ -205,7 +206,11 @@ test('goals are made on their shelf, and dragged from one to another', async () 
   press('+ Achieved goal');
   write('Title', 'Debt free');
   pressKey('Enter');
-  expect(store.data.goals[1]).toMatchObject({ title: 'Debt free', status: 'achieved' });
+  expect(store.data.goals[1]).toMatchObject({
+    title: 'Debt free',
+    status: 'achieved',
+    achievedAt: todayKey(),
+  });
   const card = document.querySelector('[data-feed-item="g-sail"]') as HTMLElement;
   await userEvent.dragAndDrop(card, document.querySelector('[aria-label="Active goals"]') as HTMLElement);
   expect(store.data.goals[0]?.status).toBe('active');

@@ -11,6 +11,7 @@ import { userPillars } from '#plan/goals/pillars.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { addNewPillar } from '#tasks/capture/add-new-item.ts';
 import { renderPillarColumns } from './pillar-columns.ts';
 
 /** Whether the person is naming a new pillar. */
@@ -68,7 +69,7 @@ const renderComposer = kept(
         showFieldError(name, nameTakenMessage('pillar', typed));
         return;
       }
-      if (typed) store.addPillar(typed);
+      if (typed) addNewPillar(store, typed);
       close();
     };
     name.addEventListener('keydown', (event) => {

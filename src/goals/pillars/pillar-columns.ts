@@ -59,7 +59,7 @@ function groupHead(
       className: 'icon-btn',
       key: `pillar-group:${id}`,
       onConfirm() {
-        store.deletePillarGroup(id);
+        store.batch('Deleted the group', () => store.deletePillarGroup(id));
         redraw();
       },
     }),

@@ -1,5 +1,5 @@
 import './pillar-page.css';
-import { shortDateLabel } from '#foundation/dates.ts';
+import { monthDayOrYear } from '#foundation/dates.ts';
 import { bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
@@ -113,8 +113,8 @@ function reflection(store: PlanStore, pillar: Pillar, redraw: () => void): HTMLE
 /** What comes next on the way to a goal: a milestone, else its own date. */
 function nextStep(goal: Goal): string | undefined {
   const milestone = milestonesOf(goal).find(({ reached }) => !reached);
-  if (!milestone) return goal.targetDate ? `By ${shortDateLabel(goal.targetDate)}` : undefined;
-  return `Next: ${milestone.title}${milestone.date ? ` · ${shortDateLabel(milestone.date)}` : ''}`;
+  if (!milestone) return goal.targetDate ? `By ${monthDayOrYear(goal.targetDate)}` : undefined;
+  return `Next: ${milestone.title}${milestone.date ? ` · ${monthDayOrYear(milestone.date)}` : ''}`;
 }
 
 function goalButton(store: PlanStore, goal: Goal, redraw: () => void, { go }: Navigation): HTMLElement {

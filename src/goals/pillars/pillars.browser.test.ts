@@ -65,7 +65,7 @@ test('a pillar that is dropped into another column becomes part of it at that pl
   });
 });
 
-test('groups are named, put in order and deleted; their pillars then are in none', () => {
+test('groups are named, put in order and deleted; their pillars are in none until that is taken back', () => {
   const store = makeStore({ pillars: [makePillar('Health'), makePillar('Home')] });
   openRoomPage(store, 'pillars');
   choose('Group', 'Custom');
@@ -85,6 +85,8 @@ test('groups are named, put in order and deleted; their pillars then are in none
   press('Delete Body', main());
   press('Delete Body', main());
   expect([groups(), columnOf('No group').contains(card('Health'))]).toEqual([['No group', 'Mind'], true]);
+  store.undo();
+  expect(store.data.pillars[0]?.groupId).toBe(store.data.settings.pillarGroups?.[0]?.id);
 });
 
 test('the page of a pillar takes what the person thinks of it, and links what there is already', () => {

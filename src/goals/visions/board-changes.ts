@@ -65,8 +65,10 @@ export function renameColumn(store: PlanStore, columnId: string | undefined, nam
 /** Takes a column away; what stood in it stays on the board. */
 export function removeColumn(store: PlanStore, columnId: string): void {
   const placements = Object.entries(store.data.settings.visionBoard?.customPlacements ?? {});
-  changeBoard(store, {
-    customColumns: ownColumnsOf(store).filter(({ id }) => id !== columnId),
-    customPlacements: Object.fromEntries(placements.filter(([, column]) => column !== columnId)),
-  });
+  store.batch('Removed a column', () =>
+    changeBoard(store, {
+      customColumns: ownColumnsOf(store).filter(({ id }) => id !== columnId),
+      customPlacements: Object.fromEntries(placements.filter(([, column]) => column !== columnId)),
+    }),
+  );
 }

@@ -10,3 +10,14 @@ export interface BoardField {
 
 /** The open field of the Vision board; there is one at most. */
 export const boardField = new Remembered<BoardField | undefined>(undefined);
+
+/** Says of a button that it opens the field of a place. */
+export function opensBoardField<Button extends HTMLElement>(button: Button, place: string): Button {
+  button.dataset.opens = place;
+  return button;
+}
+
+/** Goes on at the button that opens the field of a place, which has come back in place of the field. */
+export function focusFieldOpener(place: string): void {
+  document.querySelector<HTMLElement>(`[data-opens="${CSS.escape(place)}"]`)?.focus();
+}

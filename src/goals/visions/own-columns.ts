@@ -11,7 +11,7 @@ import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { addNewGoal } from '#tasks/capture/add-new-item.ts';
 import { addColumn, placeOnColumn, renameColumn } from './board-changes.ts';
-import { boardField } from './board-state.ts';
+import { boardField, focusFieldOpener, opensBoardField } from './board-state.ts';
 import { renderVisionCard } from './vision-card.ts';
 import { addCardButton, cardList, renderBoardGoal } from './vision-cells.ts';
 import { openVisionEditor } from './vision-editor.ts';
@@ -97,11 +97,15 @@ function columnAdder(store: PlanStore, hasColumns: boolean, redraw: () => void):
   const open = boardField.value;
   if (open?.place !== place) {
     const start = () => show({ place, text: '' });
-    return hasColumns
+    const opener = hasColumns
       ? addCardButton('Add column', start)
       : makeButton('vb-first-column', start, '+ Add column');
+    return opensBoardField(opener, place);
   }
-  const close = () => show(undefined);
+  const close = () => {
+    show(undefined);
+    focusFieldOpener(place);
+  };
   const add = () => {
     const name = field.value.trim();
     if (!name) {

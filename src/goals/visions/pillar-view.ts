@@ -17,7 +17,7 @@ import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { addNewGoal } from '#tasks/capture/add-new-item.ts';
 import { moveBoardColumn, moveGoalToCell } from './board-changes.ts';
-import { boardField } from './board-state.ts';
+import { boardField, focusFieldOpener, opensBoardField } from './board-state.ts';
 import { renderBoardStart, renderNoColumns } from './empty-board.ts';
 import { bindSidewaysDrag } from './sideways-drag.ts';
 import { renderVisionCard } from './vision-card.ts';
@@ -61,10 +61,11 @@ function goalAdder(
   const place = `${id}:${stage}`;
   const open = boardField.value;
   if (open?.place !== place) {
-    return addCardButton(`A new ${word} under ${name}`, () => {
+    const start = () => {
       boardField.value = { place, text: '' };
       redraw();
-    });
+    };
+    return opensBoardField(addCardButton(`A new ${word} under ${name}`, start), place);
   }
   const field = renderAddField({
     placeholder: `${stage === 'dream' ? 'A' : 'An'} ${word}…`,
@@ -73,9 +74,11 @@ function goalAdder(
       open.text = text;
     },
     onFinish(title) {
+      const isByKey = document.activeElement === field;
       boardField.value = undefined;
       if (title) addNewGoal(store, title, { pillarId: id, stage });
       redraw();
+      if (isByKey) focusFieldOpener(place);
     },
   });
   // Leaving the field adds what it holds.

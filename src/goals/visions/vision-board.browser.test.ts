@@ -1,6 +1,7 @@
 import '#foundation/theme.css';
 import { beforeEach, expect, test } from 'vitest';
 import { page as screen } from 'vitest/browser';
+import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { drag } from '#kit/drag.ts';
 import { makeGoal, makePillar, makeVision } from '#kit/plans.ts';
@@ -62,8 +63,8 @@ test('a goal that is dropped on a cell comes to its pillar and stage; one that i
   expect(goal()).toMatchObject({ pillarId: 'p-home', status: 'dormant' });
 });
 
-test('a goal is named in its cell; an empty name adds none', () => {
-  const { store } = openBoard();
+test('a goal is named in its cell, and is of that stage from today; an empty name adds none', () => {
+  const { store } = openBoard({ hiddenStages: [] });
   const label = 'A new active goal under Home';
   press(label);
   write('An active goal…', 'Paint the hall');
@@ -77,6 +78,11 @@ test('a goal is named in its cell; an empty name adds none', () => {
   write('An active goal…', '');
   pressKey('Enter');
   expect([store.data.goals.length, button(label).textContent]).toEqual([2, '+']);
+  expect(document.activeElement).toBe(button(label));
+  press('A new achieved goal under Home');
+  write('An achieved goal…', 'Move in');
+  pressKey('Enter');
+  expect(store.data.goals.at(-1)).toMatchObject({ status: 'achieved', achievedAt: todayKey() });
 });
 
 test('columns are dragged to another place by their heads, or moved by keys; a press opens the pillar', () => {
@@ -124,6 +130,8 @@ test('in own columns everything is placed by dragging or by keys, and stays on t
   press('Close');
   expect(columns().map((column) => column.length)).toEqual([4]);
   expect(store.data.settings.visionBoard?.customPlacements).toEqual({});
+  store.undo();
+  expect(store.data.settings.visionBoard?.customColumns).toMatchObject([{ name: 'This year' }]);
 });
 
 test('the settings choose rows and pillars; without any column they say where to go', () => {

@@ -146,6 +146,7 @@ export function addNewGoal(store: PlanStore, title: string, { pillarId, stage }:
       cadencePerWeek: null,
       targetDate: null,
       ...categoryStatus(stage),
+      ...(stage === 'achieved' && { achievedAt: todayKey() }),
     }),
   );
 }
