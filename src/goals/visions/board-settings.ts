@@ -1,4 +1,5 @@
 import './board-settings.css';
+import { recordById } from '#foundation/records.ts';
 import { buildCheckList } from '#foundation/ui/choices.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -79,8 +80,10 @@ function columnLine(store: PlanStore, { id, name }: VisionBoardColumn, changed: 
     button.ariaLabel = button.title;
     return button;
   };
-  const placements = Object.values(store.data.settings.visionBoard?.customPlacements ?? {});
-  const { length: placed } = placements.filter((column) => column === id);
+  const { goals, settings } = store.data;
+  const placed = Object.entries(settings.visionBoard?.customPlacements ?? {}).filter(
+    ([item, column]) => column === id && (recordById(store.pillarVisions, item) ?? recordById(goals, item)),
+  ).length;
   const line = makeDiv(
     'vb-column-line',
     renameableLabel(name, 'vb-column-name', (typed) => {

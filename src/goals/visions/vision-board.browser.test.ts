@@ -1,5 +1,5 @@
 import '#foundation/theme.css';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
@@ -133,6 +133,23 @@ test('in own columns everything is placed by dragging or by keys, and stays on t
   store.undo();
   expect(store.data.settings.visionBoard?.customColumns).toMatchObject([{ name: 'This year' }]);
 });
+
+test.each(['pillar', 'custom'] as const)(
+  'on a phone all columns (%s) stand within the window',
+  async (view) => {
+    await screen.viewport(390, 800);
+    const { classList } = document.documentElement;
+    classList.add('is-phone');
+    onTestFinished(() => classList.remove('is-phone'));
+    const { store, page } = openBoard({ view });
+    const photo = {
+      url: `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"/>')}`,
+    };
+    store.updatePillarVision('pv-table', { photo, title: 'Everyone at one table. '.repeat(12) });
+    page.rerender();
+    expect(document.documentElement.scrollWidth).toBe(390);
+  },
+);
 
 test('the settings choose rows and pillars; without any column they say where to go', () => {
   openBoard();

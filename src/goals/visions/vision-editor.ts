@@ -1,4 +1,5 @@
 import './vision-editor.css';
+import { releaseImage } from '#cloud/image-store.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -6,7 +7,7 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PillarVision } from '#plan/document/goal-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
-import { isBlankVision } from '#plan/goals/visions.ts';
+import { isBlankVision, visionPhotos } from '#plan/goals/visions.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { buildPillarLinker } from '#tasks/pillar-chips.ts';
@@ -105,7 +106,10 @@ export function openVisionEditor(
     const vision = current();
     const isBlank = vision !== undefined && isBlankVision(vision);
     const isDiscarded = vision !== undefined && isStillNew && (way === 'dismiss' || isBlank);
-    if (isDiscarded) store.discard(() => store.deletePillarVision(visionId));
+    if (isDiscarded) {
+      store.discard(() => store.deletePillarVision(visionId));
+      for (const { imageId } of visionPhotos(vision)) releaseImage(imageId);
+    }
     onClose();
     if (isDiscarded && !isBlank) undoToast(store, 'Discarded', onClose);
   };
