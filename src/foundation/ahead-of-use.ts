@@ -9,6 +9,11 @@ export function aheadOfUse<Part>(load: () => Promise<Part>): () => Promise<Part>
   return load;
 }
 
+/** Has code load before all that is ahead of its use: the first page keeps a place for it. */
+export function soonAfterStart(load: () => Promise<unknown>): void {
+  parts.unshift(load);
+}
+
 /**
  * Loads all such code, a part whenever the browser has nothing else to do: all of it at once would keep the page from
  * answering its first press.

@@ -1,4 +1,4 @@
-import { aheadOfUse } from '#foundation/ahead-of-use.ts';
+import { aheadOfUse, soonAfterStart } from '#foundation/ahead-of-use.ts';
 import { answer, Remembered } from '#foundation/reads.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
@@ -49,7 +49,7 @@ registerFramePieces({
   },
 });
 whenShellStarts((shell) => {
-  aheadOfUse(async () => {
+  soonAfterStart(async () => {
     const [{ renderCoachBlock }, { currentCoachCards }, { followFocusLinks }] = await Promise.all([
       import('./coach/coach-block.ts'),
       import('./coach/current-cards.ts'),
