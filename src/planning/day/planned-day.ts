@@ -11,7 +11,7 @@ import { planViewConfig } from '#plan/planning/planner-choices.ts';
 import { plannerTabShown } from '#plan/planning/planner-prefs.ts';
 import { dayPlanOf } from '#plan/planning/suggestions.ts';
 import { longDayWord } from '#planning/day-words.ts';
-import { applyTaskDecision } from '#planning/decisions/decide.ts';
+import { decideWithUndo } from '#planning/decisions/decide.ts';
 import { plannerCard } from '#planning/planner-card.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -63,10 +63,7 @@ function taskLists(store: PlanStore, day: DayKey, open: readonly Task[], rerende
     bindDropTarget(list, {
       kind: 'task',
       accepts: ({ id }) => recordById(store.data.tasks, id)?.scheduledFor !== day,
-      drop: ({ id }) => {
-        applyTaskDecision(store, id, 'date', day);
-        rerender();
-      },
+      drop: ({ id }) => decideWithUndo(store, id, 'date', rerender, { date: day }),
     });
     return list;
   };

@@ -25,7 +25,7 @@ function dayText(decision: QuickDecision, day: DayKey | null): string {
  * Does with a task what was decided, as one step, and says what that was; nothing when there is no such task. For
  * "date", the day comes along, null for none.
  */
-export function applyTaskDecision(
+function applyTaskDecision(
   store: PlanStore,
   taskId: string,
   decision: QuickDecision,

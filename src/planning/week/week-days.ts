@@ -2,7 +2,8 @@ import './week-days.css';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import { bindCellKeys } from '#calendar/page/cell-keys.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { dayNameShort, dayNumber, dayTitle, minutesNow, todayKey } from '#foundation/dates.ts';
+import { dayNameShort, dayNumber, dayTitle, minutesNow, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
@@ -20,6 +21,7 @@ import {
   tasksDueOn,
 } from '#plan/planning/day-items.ts';
 import { plannerCalendarIds } from '#plan/planning/planner-prefs.ts';
+import { decideWithUndo, doWithUndo } from '#planning/decisions/decide.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -67,8 +69,8 @@ function addOnDay({ store, rerender, hooks }: PlannedWeek, day: DayKey): HTMLEle
 
 /** Moves a task to a day, at its own time. */
 function moveTask({ store, rerender }: PlannedWeek, taskId: string, day: DayKey): void {
-  store.moveToDay([taskId], day);
-  rerender();
+  if (recordById(store.data.tasks, taskId)?.scheduledFor === day) return;
+  decideWithUndo(store, taskId, 'date', rerender, { date: day });
 }
 
 function drawDayBox(week: PlannedWeek, day: DayKey): HTMLElement {
@@ -133,9 +135,13 @@ function drawDayCell(week: PlannedWeek, day: DayKey): HTMLElement {
   );
   bindDropTarget(cell, {
     kind: 'task',
-    drop: ({ id }) => {
-      store.batch('Moved', () => store.scheduleTask(id, day));
-      rerender();
+    drop({ id }) {
+      const move = () => {
+        const says = `Moved to ${shortDayLabel(day)}`;
+        store.batch(says, () => store.scheduleTask(id, day));
+        return says;
+      };
+      doWithUndo(store, move, rerender);
     },
   });
   return cell;

@@ -61,6 +61,7 @@ test('a task is put into the week that is shown, and on one of its days', () => 
   // A box lets a task keep its time, the head of a column does not.
   drag(button('12 PM Lunch', document.querySelector('.plan-days') as Element), boxOf('.plan-day', '6'));
   expect(taskOf(store, 't-lunch')).toMatchObject({ scheduledFor: '2026-03-06', scheduledStart: '12:00' });
+  expect(toastText()).toBe('Moved to Fri Mar 6');
   const lunch = button('12 PM Lunch', document.querySelector('.plan-days') as Element);
   lunch.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowLeft', altKey: true, bubbles: true }));
   expect(taskOf(store, 't-lunch')?.scheduledFor).toBe('2026-03-05');
