@@ -103,6 +103,10 @@ export class LargePlanVisitor {
     await this.page.goto('about:blank');
     await this.page.goto(`/#${route}`);
     await this.page.locator('[data-page] main .dash, [data-page] main .view').first().waitFor();
+    // A browser that has been here before knows the icon. This one would fetch and draw it at every step to another page.
+    await this.page.evaluate(() => {
+      for (const icon of document.querySelectorAll<HTMLLinkElement>('link[rel=icon]')) icon.href = 'data:,';
+    });
     await this.quiet();
   }
 

@@ -37,6 +37,11 @@ export function isNarrowPhone(): boolean {
   }
 }
 
+/** Whether the person has something to point with at what they don't press yet. */
+export function canPoint(): boolean {
+  return isWindow('(hover: hover)');
+}
+
 /** Whether the person works with a finger: a field that gets the focus then brings up the keyboard. */
 export function isTouchScreen(): boolean {
   return window.matchMedia('(hover: none) and (pointer: coarse)').matches;

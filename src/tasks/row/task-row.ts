@@ -4,6 +4,7 @@ import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { afterChange, kept } from '#foundation/ui/parts.ts';
+import { canPoint } from '#foundation/ui/screen-mode.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { makeSwipeable } from '#foundation/ui/swipe.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
@@ -95,7 +96,7 @@ function drawTools(
   const draw = () => {
     for (const [place, picture] of tools) if (place && !place.firstChild) place.append(picture());
   };
-  if (!matchMedia('(hover: hover)').matches) {
+  if (!canPoint()) {
     draw();
     return;
   }
