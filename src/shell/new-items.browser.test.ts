@@ -131,6 +131,8 @@ test('undoing tells what was taken back', async () => {
   };
   expect([said(), shell.store.data.tasks.length]).toEqual(['Undone — deleted the task.', 1]);
   expect(said()).toBe('Nothing to undo.');
+  shell.store.moveToDay(['t-call'], '2026-03-27', 'Moved to Friday');
+  expect(said()).toBe('Undone — moved to Friday.');
 
   // The page of a list leads nowhere once the list was never made.
   const { id } = shell.store.batch('Added a list', () => shell.store.addList('Home'));

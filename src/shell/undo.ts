@@ -25,7 +25,7 @@ export function undoNewest(
   const isPageGone = hadRecord && !showsRecord(shell);
   if (isPageGone) go('today');
   else follow();
-  const text = label ? `Undone — ${label.toLowerCase()}.` : 'Nothing to undo.';
+  const text = label ? `Undone — ${label.slice(0, 1).toLowerCase()}${label.slice(1)}.` : 'Nothing to undo.';
   if (!work) {
     toast(text);
     return;
