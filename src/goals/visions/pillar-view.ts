@@ -28,6 +28,9 @@ type Navigation = Pick<ShellHooks, 'go'>;
 
 const goalCardFields = { photo: true, title: true, date: true, outcome: false, pillar: false, stage: false };
 
+/** More of them leave little width to each. */
+const mostWideColumns = 4;
+
 const stageLabel = (stage: BoardStage) => (stage === 'vision' ? 'Vision' : goalCategoryLabels[stage]);
 
 /** The visions of a column, in an order that the person gives them. */
@@ -170,7 +173,10 @@ function table(
     'vb-scroll',
     buildElement(
       'table',
-      { class: 'vb-table', style: { '--columns': columns.length } },
+      {
+        class: columns.length > mostWideColumns ? 'vb-table is-dense' : 'vb-table',
+        style: { '--columns': columns.length },
+      },
       buildElement(
         'thead',
         null,

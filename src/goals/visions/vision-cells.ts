@@ -6,7 +6,7 @@ import { kept } from '#foundation/ui/parts.ts';
 
 /** The cards of a cell, with the way to add one. */
 export function cardList(cards: readonly HTMLElement[], add: HTMLElement | undefined): HTMLElement {
-  return makeDiv(cards.length > 0 ? 'vb-cards' : 'vb-cards is-empty', cards, add);
+  return makeDiv('vb-cards', cards, add);
 }
 
 /** The button that adds something to a cell. */
