@@ -48,6 +48,8 @@ const ways = {
     ['reviewnow', 'Later', 'Show lists'],
     ['pillars', 'Health', 'Health Settings', 'Pick an icon'],
     ['balance', 'Log it', 'Link to a pillar'],
+    ['goals', 'Lose 30 pounds', 'Edit', 'Add a photo'],
+    ['goals', 'Be at home', 'Open full goal page', 'Be at home in this town Settings', 'Goal'],
     ['vision', 'Vision: Up the mountain', 'Add a photo'],
     ['vision', 'Vision board Settings', 'Custom columns'],
     ['tasks', 'Assistant'],

@@ -59,6 +59,13 @@ test('on a phone, a goal that cannot be counted is reached once it feels so', as
   await says(page, 'Now an active goal');
   await goal(page, 'One evening a week').tap();
   const details = page.getByRole('complementary', { name: 'One evening a week' });
+  await details.getByRole('button', { name: 'Edit' }).tap();
+  const sheet = page.getByRole('dialog', { name: 'One evening a week' });
+  await sheet.getByRole('button', { name: '+ Add a target date' }).tap();
+  await page.evaluate(() => scrollTo(0, 0));
+  await expectAccessible(page, 'a goal on a phone');
+  await sheet.getByRole('button', { name: 'Save' }).tap();
+  await details.getByText('Due today').waitFor();
   await details.getByRole('button', { name: 'Mark achieved' }).tap();
   await says(page, 'You reached “One evening a week without screens”');
   await expectAccessible(page, 'the page of goals on a phone');

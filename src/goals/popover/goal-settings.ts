@@ -95,11 +95,14 @@ export function goalSettingsSections(
       group: about,
       label: outcomeLabel,
       wide: true,
-      control: lineField(
-        outcomeLabel,
-        title || 'Run a half marathon in under two hours',
-        goal.outcome ?? '',
-        (outcome) => change('Changed the finish line', { outcome: outcome || undefined }),
+      control: makeDiv(
+        'goal-outcome',
+        lineField(
+          outcomeLabel,
+          title || 'Run a half marathon in under two hours',
+          goal.outcome ?? '',
+          (outcome) => change('Changed the finish line', { outcome: outcome || undefined }),
+        ),
       ),
       blurb:
         'The outcome, as a result rather than an activity — something you could one day call finished, with the number and the date in it. Leave it empty and the list’s name stands in for it.',
