@@ -6,7 +6,7 @@ import { itemsByName } from '#plan/sync/merge-values.ts';
 
 // What the store writes by itself, and what follows from the rest.
 const bookkeeping: ReadonlySet<string> = new Set([
-  ...['updatedAt', 'fieldAt', 'markedAt', 'syncedAt', 'tombs', 'history', 'activity'],
+  ...['createdAt', 'updatedAt', 'fieldAt', 'markedAt', 'syncedAt', 'tombs', 'history', 'activity'],
   ...['notified', 'gtaskGone', 'gtaskSyncedAt', 'gtaskSeen', 'gtaskBase'],
 ]);
 

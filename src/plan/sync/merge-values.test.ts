@@ -36,6 +36,17 @@ test.each<[string, unknown, unknown, unknown, unknown]>([
   ],
   ['both emptied it', items('a'), [], [], []],
   ['lists of plain values', [1], [1, 2], [1, 3], [1, 2]],
+  ['an absent list became an empty one here, and was filled there', undefined, [], [1, 2], [1, 2]],
+  [
+    'both gave a board another word',
+    [],
+    [{ word: 'dig', kind: 'goal', id: 'g' }],
+    [{ word: 'sow', kind: 'goal', id: 'g' }],
+    [
+      { word: 'sow', kind: 'goal', id: 'g' },
+      { word: 'dig', kind: 'goal', id: 'g' },
+    ],
+  ],
 ])('merges a value when %s', (_, base, mine, theirs, expected) => {
   expect(mergeJsonValues(base, mine, theirs)).toEqual(expected);
 });

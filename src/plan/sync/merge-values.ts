@@ -48,10 +48,17 @@ export function mergeKeyed<Value>(
   return Object.fromEntries(merged);
 }
 
-// What names an item among the others of its list, whatever else is changed about it. The strokes of a sketch are
-// never changed but replaced: all that they are names them.
+// What names an item among the others of its list, whatever else is changed about it. A word that stands for a board has
+// that board's id. The strokes of a sketch are never changed but replaced: all that they are names them.
 const strokeFields = ['t', 'c', 's', 'p'] as const;
-const namingFields = [['id'], ['habitId', 'date'], ['weekStart'], ['at', 'value'], strokeFields] as const;
+const namingFields = [
+  ['word'],
+  ['id'],
+  ['habitId', 'date'],
+  ['weekStart'],
+  ['at', 'value'],
+  strokeFields,
+] as const;
 
 const isStroke = (item: unknown) => isPlainObject(item) && strokeFields.every((field) => field in item);
 
@@ -81,9 +88,8 @@ export function itemsByName<Item = unknown>(list: unknown): Map<string, Item> | 
  * before; where both sides changed the same thing, mine stays.
  */
 export function mergeJsonValues(base: unknown, mine: unknown, theirs: unknown): unknown {
-  if (alike(mine, theirs) || alike(theirs, base)) return mine;
-  if (alike(mine, base)) return theirs;
-  // An absent list and an empty one mean the same.
+  if (alike(mine, theirs) || isUnchanged(theirs, base)) return mine;
+  if (isUnchanged(mine, base)) return theirs;
   const own = itemsByName(mine ?? (Array.isArray(theirs) ? [] : undefined));
   const other = itemsByName(theirs ?? (Array.isArray(mine) ? [] : undefined));
   if (own && other) {
@@ -97,6 +103,11 @@ export function mergeJsonValues(base: unknown, mine: unknown, theirs: unknown): 
   }
   return mine;
 }
+
+// An absent list and an empty one mean the same.
+const isNoList = (value: unknown) => value === undefined || (Array.isArray(value) && value.length === 0);
+const isUnchanged = (value: unknown, base: unknown) =>
+  alike(value, base) || (isNoList(value) && isNoList(base));
 
 // Half of "every 2 weeks" and half of "every month" is neither, and things of two kinds are made up differently.
 const haveSameFields = (mine: Fields, theirs: Fields): boolean =>
