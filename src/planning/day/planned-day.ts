@@ -23,8 +23,9 @@ import { renderMoveChips } from './move-chips.ts';
 import { plannedFilter, plannedFilterToggle } from './planned-filter.ts';
 import { renderDoneTask, renderPlannedTask } from './planned-task.ts';
 
-// How many tasks the window has room for before the habits, and how high those are for as long as they are not drawn.
+// How many tasks the window has room for before what follows, and how high that is for as long as it is not drawn.
 const rowsInSight = 12;
+const usualTaskPx = 56;
 const usualHabitsPx = 200;
 
 /** Whether what else can be done with all tasks of the day is shown. */
@@ -68,7 +69,6 @@ function taskLists(store: PlanStore, day: DayKey, open: readonly Task[], rerende
     return list;
   };
   const listOf = (title: string, tasks: readonly Task[]) =>
-    tasks.length > 0 &&
     section(
       title,
       tasks.length,
@@ -82,15 +82,17 @@ function taskLists(store: PlanStore, day: DayKey, open: readonly Task[], rerende
       ),
     );
   if (rows.length === 0) return takeDrops(makeDiv('planned-tasks planner-none', 'None'));
+  const untimed = rows.filter(({ scheduledStart }) => !scheduledStart);
+  const timed = rows.filter(({ scheduledStart }) => scheduledStart);
   return [
-    listOf(
-      'Still to schedule',
-      rows.filter(({ scheduledStart }) => !scheduledStart),
-    ),
-    listOf(
-      'On the calendar',
-      rows.filter(({ scheduledStart }) => scheduledStart),
-    ),
+    untimed.length > 0 && listOf('Still to schedule', untimed),
+    timed.length > 0 &&
+      nearPart(
+        'timed',
+        untimed.length <= rowsInSight,
+        () => listOf('On the calendar', timed),
+        () => buildElement('div', { style: { height: `${timed.length * usualTaskPx}px` } }),
+      ),
   ];
 }
 

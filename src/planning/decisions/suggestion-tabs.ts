@@ -21,6 +21,8 @@ import { doWithUndo } from './decide.ts';
 import { chosenSuggestionTab, overdueShown, type RowsShown, suggestedShown } from './decision-state.ts';
 import { renderSuggestionCard, type SuggestionCardOptions } from './suggestion-card.ts';
 
+const usualCardPx = 92;
+
 /** For which planner tasks are offered. */
 export interface SuggestionOptions extends Pick<SuggestionCardOptions, 'day' | 'move'> {
   view: 'today' | 'tomorrow' | 'week' | 'month';
@@ -87,7 +89,8 @@ function offeredTabs(
   const { day, view } = options;
   const config = planViewConfig(data, view === 'week' || view === 'month' ? 'week' : 'today');
   const left = leftOverTasks(store, options);
-  const isNotLeft = ({ task }: OfferedTask) => !left.includes(task);
+  const leftOnes = new Set(left);
+  const isNotLeft = ({ task }: OfferedTask) => !leftOnes.has(task);
   const plan = dayPlanOf(data, config, day);
   const overdue = plan.overdue.filter(isNotLeft);
   const suggested = plan.suggested.filter(isNotLeft);
@@ -163,8 +166,11 @@ function drawSuggestionTabs(
 
   const card = (task: Task, why: string) => renderSuggestionCard(store, task, why, { day, move, rerender });
   const tasks = open.first
-    ? drawStretches(open.id, open.first(open.shown?.rows ?? open.count), (some) =>
-        some.map(({ task, why }) => card(task, why)),
+    ? drawStretches(
+        open.id,
+        open.first(open.shown?.rows ?? open.count),
+        (some) => some.map(({ task, why }) => card(task, why)),
+        usualCardPx,
       )
     : [renderActiveGoalsList(store, { day, rerender, taskRow: (task) => card(task, 'No date') })];
   const buttons = [moreButton(open, redraw), open.foot].filter((button) => button !== false);

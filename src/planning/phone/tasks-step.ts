@@ -45,7 +45,8 @@ function sourcesFor(store: PlanStore, hooks: ShellHooks, day: DayKey, config: Pl
   const left = isToday(day)
     ? []
     : tasksOfDay(data, todayKey()).filter((task) => task.status === 'open' && isOffered(task));
-  const isNew = ({ task }: { task: Task }) => isOffered(task) && !left.includes(task);
+  const leftOnes = new Set(left);
+  const isNew = ({ task }: { task: Task }) => isOffered(task) && !leftOnes.has(task);
   const plan = dayPlanOf(data, config, day);
   const suggested = plan.suggested.filter(isNew);
   const overdue = plan.overdue.filter(isNew);

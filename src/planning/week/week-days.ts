@@ -3,6 +3,7 @@ import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import { bindCellKeys } from '#calendar/page/cell-keys.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, dayNumber, dayTitle, minutesNow, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { answer, Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -73,6 +74,31 @@ function moveTask({ store, rerender }: PlannedWeek, taskId: string, day: DayKey)
   decideWithUndo(store, taskId, 'date', rerender, { date: day });
 }
 
+// A day with more than so many things would push the rest of the week out of sight.
+const mostOfDay = 15;
+const firstOfFullDay = 10;
+const usualChipPx = 32;
+
+/** The full day of which everything is shown. */
+const unfoldedDay = new Remembered<DayKey | undefined>(undefined);
+
+/** What has its place on a day; of a full one the first few, until the person asks for more. */
+function itemsOfDay(
+  { store, rerender }: PlannedWeek,
+  day: DayKey,
+  chips: (items: readonly DayItem[]) => HTMLElement[],
+): HTMLElement[] {
+  const items = dayItemsByTime(store.data, day);
+  if (items.length <= mostOfDay) return chips(items);
+  if (answer(() => unfoldedDay.value === day)) return drawStretches('by time', items, chips, usualChipPx);
+  const unfold = () => {
+    unfoldedDay.value = day;
+    rerender();
+  };
+  const more = makeButton('plan-day-add', unfold, `See ${items.length - firstOfFullDay} more`);
+  return [...chips(items.slice(0, firstOfFullDay)), more];
+}
+
 function drawDayBox(week: PlannedWeek, day: DayKey): HTMLElement {
   const { store, rerender } = week;
   const { data } = store;
@@ -86,7 +112,7 @@ function drawDayBox(week: PlannedWeek, day: DayKey): HTMLElement {
     makeDiv('plan-day-head', dayHead(day), addOnDay(week, day)),
     chips(lasting),
     chips(dayMarks(data, day, marks)),
-    drawStretches('by time', dayItemsByTime(data, day), chips),
+    itemsOfDay(week, day, chips),
   );
   box.dataset.date = day;
   bindDropTarget(box, { kind: 'task', drop: ({ id }) => moveTask(week, id, day) });

@@ -87,6 +87,15 @@ test('a day of the week names each thing once, what is pinned first and all else
   ]);
 });
 
+test('a full day leaves the rest of the week in sight, and shows everything when asked', () => {
+  const tasks = Array.from({ length: 18 }, (_, at) => makeTask(`Call ${at}`, { scheduledFor: today }));
+  show(makeStore({ tasks }), renderWeekPlanner);
+  const count = () => boxOf('.plan-day', '4').querySelectorAll('.day-chip').length;
+  expect(count()).toBe(10);
+  press('See 8 more');
+  expect(count()).toBe(18);
+});
+
 test('a finished week is marked as the one that was shown', () => {
   const store = makeStore({});
   show(store, renderWeekPlanner);
