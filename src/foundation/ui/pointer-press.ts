@@ -88,3 +88,30 @@ export function endPressHere({ target }: Event): void {
   window.addEventListener('click', keep, { capture: true, signal: isOver.signal });
   afterPointerUp(() => isOver.abort());
 }
+
+const doubleClickMs = 300;
+
+function takeNoNotice(event: Event): void {
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+
+/**
+ * Has what is left of a press go unnoticed once it was answered: the second half of a double click, or the key that is
+ * still held down. By now something else may lie there, which the person has not seen yet.
+ */
+export function answerOnce(): void {
+  const clicks = new AbortController();
+  const onClick = (event: MouseEvent) => {
+    if (event.detail > 1) takeNoNotice(event);
+  };
+  window.addEventListener('click', onClick, { capture: true, signal: clicks.signal });
+  setTimeout(() => clicks.abort(), doubleClickMs);
+
+  const keys = new AbortController();
+  const onKey = (event: KeyboardEvent) => {
+    if (event.repeat) takeNoNotice(event);
+    else keys.abort();
+  };
+  window.addEventListener('keydown', onKey, { capture: true, signal: keys.signal });
+}

@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
-import { buttonsNamed, choose, press, toastText } from '#kit/screen.ts';
+import { button, buttonsNamed, choose, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -58,6 +59,16 @@ test('a walk goes from card to card, and back to one with what was answered ther
   setClock('2026-06-16T10:00:00Z');
   page.rerender();
   expect(shown()).toEqual(['First', '1 of 3']);
+});
+
+test('a double click or a key held down answers for one task alone', async () => {
+  const tasks = ['First', 'Second', 'Third'].map((title, at) => left(title, `2026-06-${14 - at}`));
+  openRoomPage(makeStore({ tasks }), 'reviewnow');
+  await userEvent.dblClick(button('Delete'));
+  expect(shown()).toEqual(['Second', '2 of 3']);
+  button('Delete').focus();
+  await userEvent.keyboard('{Enter>5/}');
+  expect(shown()).toEqual(['Third', '3 of 3']);
 });
 
 test('one answer does for all that is older than a month, or they are gone through one by one', () => {

@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { answerOnce } from '#foundation/ui/pointer-press.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import { isPutOff } from '#plan/planning/clean-up.ts';
@@ -78,6 +79,7 @@ export function doWithUndo(
   const before = store.lastUndo;
   const text = act();
   if (!text) return;
+  answerOnce();
   const step = store.lastUndo === before ? undefined : store.lastUndo;
   laterDecision.value = undefined;
   after?.(step);
