@@ -423,11 +423,12 @@ export function shortDateLabel(day: DayKey): string {
   return `${shortMonth(day)} ${dayNumber(day)}`;
 }
 
-/** Jan 5 in the year of today, Jan 2030 in another one. */
+const halfYearDays = 183;
+
+/** Jan 5 in the year of today and for half a year around it, Jan 2030 further away. */
 export function monthDayOrYear(day: DayKey, today: DayKey = todayKey()): string {
-  return day.slice(0, 4) === today.slice(0, 4)
-    ? shortDateLabel(day)
-    : `${shortMonth(day)} ${day.slice(0, 4)}`;
+  const isNear = day.slice(0, 4) === today.slice(0, 4) || Math.abs(daysBetween(today, day)) < halfYearDays;
+  return isNear ? shortDateLabel(day) : `${shortMonth(day)} ${day.slice(0, 4)}`;
 }
 
 /** Mon Jan 5 */

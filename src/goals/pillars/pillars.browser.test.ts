@@ -159,7 +159,7 @@ test('a pillar is renamed, moved and deleted from its settings, and comes back',
 
   press('Delete', document.querySelector('.sw-side') ?? document);
   press('Delete pillar');
-  expect(document.body.textContent).toContain('It still holds 1 vision.');
+  expect(document.body.textContent).toContain('It still holds 1 goal.');
   pressKey('Escape');
   store.deleteGoal('g-run');
   page.go('pillar', 'p-health');

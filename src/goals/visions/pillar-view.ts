@@ -77,19 +77,20 @@ function goalAdder(
       open.text = text;
     },
     onFinish(title) {
-      const isByKey = document.activeElement === field;
+      const hasFocus = adder.contains(document.activeElement);
       boardField.value = undefined;
       if (title) addNewGoal(store, title, { pillarId: id, stage });
       redraw();
-      if (isByKey) focusFieldOpener(place);
+      if (hasFocus) focusFieldOpener(place);
     },
   });
   // Leaving the field adds what it holds.
-  return makeDiv(
+  const adder = makeDiv(
     'vb-adder',
     field,
     makeButton('mini-btn', () => field.blur(), 'Add'),
   );
+  return adder;
 }
 
 /** The goals of a column that are at one stage. What is dropped there comes to that stage, and to its pillar. */

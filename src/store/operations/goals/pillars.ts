@@ -80,8 +80,8 @@ export const pillarOperations = {
     ).length;
     if (!held) return null;
     return held === 1
-      ? 'It still holds 1 vision. Move or delete it on the Vision board first.'
-      : `It still holds ${held} visions. Move or delete them on the Vision board first.`;
+      ? 'It still holds 1 goal. Move or delete it on the Goals page first.'
+      : `It still holds ${held} goals. Move or delete them on the Goals page first.`;
   },
 
   /** Deletes a pillar with its visions; what else belonged to it stays. Returns why not when it cannot go. */
