@@ -82,11 +82,15 @@ test.each([
   const page = await visit('/?demo#views', device);
   await page.getByRole('main').waitFor();
   const shown: string[] = [];
+  const tooWide: string[] = [];
   for (const id of pageCatalog.keys()) {
     if ((await goTo(page, id)) !== id) continue;
     shown.push(id);
     await expectAccessible(page, `the page ${id}`);
+    const width = await page.evaluate(() => document.documentElement.scrollWidth);
+    if (width > device.viewport.width) tooWide.push(id);
   }
+  expect(tooWide).toEqual([]);
   for (const { id } of settingsSections) {
     await goTo(page, `settings?q=${id}`);
     await expectAccessible(page, `the settings ${id}`);
