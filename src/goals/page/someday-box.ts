@@ -96,6 +96,23 @@ function renderGroup(view: SomedayView, group: GoalGroup, order: readonly string
   return section;
 }
 
+/** All groups, or the one list that there is without them. */
+function groupsOrList(view: SomedayView, groups: readonly GoalGroup[]): HTMLElement {
+  const { show, split } = view.layout;
+  const [first] = groups;
+  if (!first || first.id === 'all') {
+    const goals = first?.goals ?? [];
+    return first && goals.length > 0 && split !== 'none'
+      ? makeDiv('', groupBody(view, first))
+      : lines(view, { category: 'dream', goals }, 'No someday goals');
+  }
+  const order = groups.map(({ id }) => id);
+  return makeDiv(
+    show === 'list' ? 'someday-groups' : 'someday-groups is-columns',
+    groups.map((group) => renderGroup(view, group, order)),
+  );
+}
+
 function groupSortButton({ store, layout, redraw }: Omit<SomedayView, 'isInSight'>): HTMLElement {
   const button = makeButton(
     isSomedayLayoutChosen(layout) ? 'someday-sort on' : 'someday-sort',
@@ -124,8 +141,8 @@ export function renderSomedayHead(store: PlanStore, hasGoals: boolean, redraw: (
     isOpen(store) && [
       !hasOwnColumns(store, layout) && headAdd(generalPlace, redraw),
       hasGoals && groupSortButton({ store, layout, redraw }),
-      layout.group === 'columns' && renderColumnAdder(store, redraw),
     ],
+    layout.group === 'columns' && renderColumnAdder(store, redraw),
   );
 }
 
@@ -140,20 +157,12 @@ export function renderSomedayGoals(
   const { data } = store;
   const layout = somedayLayout(data);
   const groups = orderedGoalGroups(data, sortSomeday(goals, layout.sort), layout.group);
-  const order = groups.map(({ id }) => id);
   // Another goal may have changed.
   return settledPart('groups', { layout, groups }, () => {
     const view: SomedayView = { store, layout, isInSight, redraw };
-    const [first] = groups;
-    const isPlain = first === undefined || first.id === 'all';
     return standingDiv('someday-body', [
       ...(hasOwnColumns(store, layout) ? [] : [renderQuickAdd(store, generalPlace, redraw)]),
-      isPlain
-        ? lines(view, { category: 'dream', goals: first?.goals ?? [] }, 'No someday goals')
-        : makeDiv(
-            layout.show === 'list' ? 'someday-groups' : 'someday-groups is-columns',
-            groups.map((group) => renderGroup(view, group, order)),
-          ),
+      groupsOrList(view, groups),
     ]);
   });
 }

@@ -45,7 +45,7 @@ export function somedayGroupSortModel(store: PlanStore): GroupSortModel {
     groups,
     group,
     setGroup: (id) => changeSomedaySetup(store, { group: id }),
-    splits: groups.filter(({ id }) => id !== 'columns' && id !== group),
+    splits: groups.filter(({ id }) => id === 'none' || (id !== 'columns' && id !== group)),
     split,
     setSplit: (id) => changeSomedaySetup(store, { split: id === 'none' ? undefined : id }),
     sorts: offeredChoices(data, somedaySorts),

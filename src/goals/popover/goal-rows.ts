@@ -1,4 +1,3 @@
-import { todayKey } from '#foundation/dates.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
@@ -11,6 +10,7 @@ import {
   measureFields,
 } from '#goals/controls/measure-fields.ts';
 import { renderMilestoneEditor } from '#goals/controls/milestone-editor.ts';
+import { noteProgress } from '#goals/controls/reach-goal.ts';
 import { goalPhotoButtons } from '#goals/goal-photo.ts';
 import { photoView } from '#notes/pictures/photo-view.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
@@ -106,10 +106,13 @@ export function goalPopoverRows(view: GoalView): Child {
     row(
       'Stage',
       selectControl('Stage', goalCategory(goal) ?? 'dream', stages, (category) =>
-        change('Changed the stage', {
-          ...categoryStatus(category),
-          ...(category === 'achieved' && !goal.achievedAt && { achievedAt: todayKey() }),
-        }),
+        noteProgress(
+          store,
+          id,
+          'Changed the stage',
+          () => store.updateGoal(id, categoryStatus(category)),
+          changed,
+        ),
       ),
     ),
     row(

@@ -7,6 +7,7 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import { measureHint, renderMeasureEditor } from '#goals/controls/measure-editor.ts';
 import { lineField } from '#goals/controls/measure-fields.ts';
 import { renderGoalProgressBar } from '#goals/controls/progress-bar.ts';
+import { noteProgress } from '#goals/controls/reach-goal.ts';
 import { goalPhotoButtons } from '#goals/goal-photo.ts';
 import { photoView } from '#notes/pictures/photo-view.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
@@ -212,10 +213,14 @@ export function renderGoalVerbs(
             'Not this season. It stops asking and waits under Someday goals.',
             change('Made it a someday goal', { status: 'dormant' }),
           ),
-          verb(
-            'Mark achieved',
-            'You got there. It keeps its whole history.',
-            change('Marked the goal achieved', { status: 'achieved', achievedAt: todayKey() }),
+          verb('Mark achieved', 'You got there. It keeps its whole history.', () =>
+            noteProgress(
+              store,
+              id,
+              'Marked the goal achieved',
+              () => store.updateGoal(id, { status: 'achieved', achievedAt: todayKey() }),
+              redraw,
+            ),
           ),
         ]
       : verb(
