@@ -9,6 +9,7 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { routeText } from '#shell/hooks.ts';
 import { registerLayer } from '#shell/layers.ts';
+import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type GoalView, goalPopoverHead, goalPopoverRows } from './goal-rows.ts';
 
@@ -164,5 +165,7 @@ export function openGoalPopover(
   popover.focus({ preventScroll: true });
 }
 
+// From now on it opens at once, within the press that asks for it.
+registerOpeners({ openGoalPopover });
 registerLayer(() => opened?.follow());
 onLeavePage(closeGoalPopover);
