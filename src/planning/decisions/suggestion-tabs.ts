@@ -26,6 +26,8 @@ const usualCardPx = 92;
 /** For which planner tasks are offered. */
 export interface SuggestionOptions extends Pick<SuggestionCardOptions, 'day' | 'move'> {
   view: 'today' | 'tomorrow' | 'week' | 'month';
+  /** The first and last of several days that are being planned: what has one of them already is not suggested. */
+  span?: readonly [first: DayKey, last: DayKey];
 }
 
 /** One tab of what is offered. */
@@ -61,6 +63,10 @@ function leftOverTasks({ data }: PlanStore, { view }: SuggestionOptions): readon
   return view === 'tomorrow' ? tasksOfDay(data, todayKey()).filter(({ status }) => status === 'open') : [];
 }
 
+function isWithin(span: SuggestionOptions['span'], { scheduledFor }: Task): boolean {
+  return !!span && !!scheduledFor && scheduledFor >= span[0] && scheduledFor <= span[1];
+}
+
 function moveAllButton(
   store: PlanStore,
   tasks: readonly Task[],
@@ -86,14 +92,14 @@ function offeredTabs(
   { go, rerender }: Pick<ShellHooks, 'go' | 'rerender'>,
 ): readonly SuggestionTab[] {
   const { data } = store;
-  const { day, view } = options;
+  const { day, view, span } = options;
   const config = planViewConfig(data, view === 'week' || view === 'month' ? 'week' : 'today');
   const left = leftOverTasks(store, options);
   const leftOnes = new Set(left);
   const isNotLeft = ({ task }: OfferedTask) => !leftOnes.has(task);
   const plan = dayPlanOf(data, config, day);
   const overdue = plan.overdue.filter(isNotLeft);
-  const suggested = plan.suggested.filter(isNotLeft);
+  const suggested = plan.suggested.filter((offer) => isNotLeft(offer) && !isWithin(span, offer.task));
   const candidates = cleanupCandidates(data);
 
   const tabs: readonly (SuggestionTab | false)[] = [

@@ -160,6 +160,7 @@ export function renderMonthPlanner(store: PlanStore, hooks: ShellHooks): HTMLEle
       renderSuggestionTabs(store, rerender, hooks, {
         day: todayKey(),
         view: 'month',
+        span: [first, last],
         move: {
           label: 'Pick a day',
           run: ({ id }, button) => pickDay(button, (day) => planForDay(shown, id, day)),

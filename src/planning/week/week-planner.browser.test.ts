@@ -3,7 +3,7 @@ import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
-import { button, press, toastText } from '#kit/screen.ts';
+import { button, buttonsNamed, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { renderMonthPlanner } from '#planning/month/month-planner.ts';
@@ -85,6 +85,15 @@ test('a day of the week names each thing once, what is pinned first and all else
     '9:15 AM Stand-up',
     '12 PM Lunch',
   ]);
+});
+
+test('what is planned for the week already is suggested only for others', () => {
+  const friday = { scheduledFor: '2026-03-06', impact: 'high' } as const;
+  show(makeStore({ tasks: [makeTask('Talk', friday)] }), renderWeekPlanner);
+  press('Suggested');
+  expect(textOf('.suggestions-panel')).toBe('None');
+  press('Next week');
+  expect(buttonsNamed('Suggested 1')).toHaveLength(1);
 });
 
 test('a full day leaves the rest of the week in sight, and shows everything when asked', () => {

@@ -114,6 +114,7 @@ export function renderWeekPlanner(store: PlanStore, hooks: ShellHooks): HTMLElem
       renderSuggestionTabs(store, rerender, hooks, {
         day: todayKey(),
         view: 'week',
+        span: [start, last],
         move: { label: 'Move to this week', run: ({ id }) => move(id) },
       }),
     ),
