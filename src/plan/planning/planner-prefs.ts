@@ -14,6 +14,11 @@ export const dayPlanTabs: readonly { readonly id: DayPlanTab; readonly label: st
   { id: 'habits', label: 'Habits' },
 ];
 
+/** What a tab is called. */
+export function dayPlanTabLabel(id: DayPlanTab): string {
+  return dayPlanTabs.find((tab) => tab.id === id)?.label ?? '';
+}
+
 export const comingUpKinds: readonly { readonly id: ComingUpKind; readonly label: string }[] = [
   { id: 'task', label: 'Priority Pin tasks' },
   { id: 'event', label: 'Priority Pin events' },

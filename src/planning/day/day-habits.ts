@@ -199,7 +199,7 @@ export function renderHabitRows(
 }
 
 /** A habit that could be put on a day, and why. */
-export function renderSuggestedHabit(
+function renderSuggestedHabit(
   store: PlanStore,
   { habit, why }: SuggestedHabit,
   day: DayKey,
@@ -221,5 +221,21 @@ export function renderSuggestedHabit(
       makeButton('mini-btn', add, `Add to ${word}`),
       makeButton('mini-btn', () => openScreen('openHabitWindow', store, id, rerender), 'See options'),
     ),
+  );
+}
+
+const mostSuggested = 5;
+
+/** The first habits that could be put on a day. */
+export function renderSuggestedHabits(
+  store: PlanStore,
+  suggested: readonly SuggestedHabit[],
+  day: DayKey,
+  rerender: () => void,
+): HTMLElement {
+  return buildElement(
+    'ul',
+    { class: 'suggested-habits' },
+    suggested.slice(0, mostSuggested).map((habit) => renderSuggestedHabit(store, habit, day, rerender)),
   );
 }

@@ -1,53 +1,38 @@
 import './day-plan.css';
-import { scrollingGrid } from '#calendar/grid/grid-scrolls.ts';
-import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import { zoneHintRibbon } from '#calendar/zones/zone-hint-ribbon.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { isToday, minutesNow } from '#foundation/dates.ts';
-import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { isToday } from '#foundation/dates.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { planViewConfig } from '#plan/planning/planner-choices.ts';
-import { plannerCalendarIds, plannerTabShown } from '#plan/planning/planner-prefs.ts';
+import { plannerTabShown } from '#plan/planning/planner-prefs.ts';
 import { renderSuggestionTabs } from '#planning/decisions/suggestion-tabs.ts';
 import { plannerCard } from '#planning/planner-card.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { dayHabitPlanForView, renderSuggestedHabit } from './day-habits.ts';
+import { dayHabitPlanForView, renderSuggestedHabits } from './day-habits.ts';
+import { renderDayHours } from './day-hours.ts';
 import { renderPlannedDay } from './planned-day.ts';
 
-const mostSuggestedHabits = 5;
-
 function renderCalendar(store: PlanStore, day: DayKey, rerender: () => void): HTMLElement {
-  const sources = plannerCalendarIds(store.data);
   return plannerCard(
     'day-calendar',
     'Calendar',
     undefined,
     part('zone hint', () => zoneHintRibbon(store, rerender, day)),
-    scrollingGrid(
-      renderTimeGrid(store, day, minutesNow() / 60, rerender, {
-        foot: false,
-        row: 48,
-        startHour: 6,
-        endHour: 23,
-        ...(sources && { sources }),
-      }),
-    ),
+    renderDayHours(store, day, 23, rerender),
   );
 }
 
-function renderSuggestedHabits(store: PlanStore, day: DayKey, rerender: () => void): HTMLElement | undefined {
+function renderHabitOffers(store: PlanStore, day: DayKey, rerender: () => void): HTMLElement | undefined {
   if (!plannerTabShown(store.data, 'habits')) return undefined;
   const { suggested } = dayHabitPlanForView(store.data, planViewConfig(store.data, 'today'), day);
   if (suggested.length === 0) return undefined;
-  const cards = suggested
-    .slice(0, mostSuggestedHabits)
-    .map((habit) => renderSuggestedHabit(store, habit, day, rerender));
   return plannerCard(
     '',
     'Suggested habits',
     undefined,
-    buildElement('ul', { class: 'suggested-habits' }, cards),
+    renderSuggestedHabits(store, suggested, day, rerender),
   );
 }
 
@@ -61,7 +46,7 @@ export function renderDayPlan(store: PlanStore, day: DayKey, hooks: ShellHooks):
     makeDiv(
       'day-offers',
       renderSuggestionTabs(store, rerender, hooks, { day, view: isToday(day) ? 'today' : 'tomorrow' }),
-      part('offered habits', () => renderSuggestedHabits(store, day, rerender)),
+      part('offered habits', () => renderHabitOffers(store, day, rerender)),
     ),
   );
 }

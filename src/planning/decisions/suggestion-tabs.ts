@@ -11,7 +11,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { activeGoals } from '#plan/goals/goal-categories.ts';
 import { type CleanupCandidate, cleanupCandidates, cleanupReason } from '#plan/planning/clean-up.ts';
 import { planViewConfig } from '#plan/planning/planner-choices.ts';
-import { type DayPlanTab, dayPlanTabs, plannerTabShown } from '#plan/planning/planner-prefs.ts';
+import { type DayPlanTab, dayPlanTabLabel, plannerTabShown } from '#plan/planning/planner-prefs.ts';
 import { dayPlanOf, type OfferedTask } from '#plan/planning/suggestions.ts';
 import { tasksOfDay } from '#plan/tasks/task-queries.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
@@ -156,8 +156,6 @@ function moreButton({ count, shown }: SuggestionTab, redraw: () => void): HTMLEl
   return makeButton('mini-btn', showMore, `See ${count - shown.rows} more`);
 }
 
-const labelOf = (id: DayPlanTab) => dayPlanTabs.find((tab) => tab.id === id)?.label ?? '';
-
 function drawSuggestionTabs(
   store: PlanStore,
   rerender: () => void,
@@ -186,10 +184,10 @@ function drawSuggestionTabs(
     makeDiv('suggestions-foot', buttons),
   ]);
   panel.role = 'tabpanel';
-  panel.ariaLabel = labelOf(open.id);
+  panel.ariaLabel = dayPlanTabLabel(open.id);
   const strip = tabStrip(
     tabs.map(({ id, count, isLate }) => ({
-      name: labelOf(id),
+      name: dayPlanTabLabel(id),
       count,
       isLate,
       isOn: id === open.id,

@@ -7,6 +7,7 @@ import { afterChange, part } from '#foundation/ui/parts.ts';
 import type { MonthFilter } from '#plan/planning/month-items.ts';
 import { plannedFilter } from '#planning/day/planned-filter.ts';
 import { renderSuggestionTabs } from '#planning/decisions/suggestion-tabs.ts';
+import { renderPlanRange } from '#planning/plan-range.ts';
 import { monthWindowStart } from '#planning/planner-state.ts';
 import { renderPlannedColumn } from '#planning/week/planned-column.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
@@ -64,28 +65,12 @@ function renderHead({ first, last, rerender }: MonthWindow): HTMLElement {
     rerender();
   };
   const prefs = readMonthPlannerPrefs();
-  const arrow = (label: string, sign: string, days: number) =>
-    buildElement(
-      'button',
-      {
-        class: 'icon-btn',
-        type: 'button',
-        'aria-label': label,
-        disabled: days < 0 && isNow,
-        onClick: () => goTo(addDays(first, days)),
-      },
-      sign,
-    );
   return makeDiv(
     'month-planner-head',
-    makeDiv(
-      'plan-range',
-      arrow('Previous five weeks', '‹', -windowDays),
-      makeSpan(
-        'plan-range-text',
-        isNow ? 'Next 5 weeks' : `${shortDateLabel(first)} – ${shortDateLabel(last)}`,
-      ),
-      arrow('Next five weeks', '›', windowDays),
+    renderPlanRange(
+      isNow ? 'Next 5 weeks' : `${shortDateLabel(first)} – ${shortDateLabel(last)}`,
+      { label: 'Previous five weeks', go: isNow ? undefined : () => goTo(addDays(first, -windowDays)) },
+      { label: 'Next five weeks', go: () => goTo(addDays(first, windowDays)) },
     ),
     buildElement(
       'div',

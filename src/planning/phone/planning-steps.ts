@@ -1,13 +1,11 @@
 import './planning-steps.css';
-import { scrollingGrid } from '#calendar/grid/grid-scrolls.ts';
-import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { dayNameShort, dayNumber, minutesNow } from '#foundation/dates.ts';
+import { dayNameShort, dayNumber } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
-import { plannerCalendarIds } from '#plan/planning/planner-prefs.ts';
+import { renderDayHours } from '#planning/day/day-hours.ts';
 import { nearDayWord } from '#planning/day-words.ts';
 import { renderPlannedCard } from '#planning/planned-card.ts';
 import { stopPlannedCountdown } from '#planning/planned-countdown.ts';
@@ -90,19 +88,10 @@ function renderDayPick({ day, days = [], pickDay }: PlanningStepsOptions): HTMLE
 }
 
 function renderCalendarStep(store: PlanStore, day: DayKey, rerender: () => void): HTMLElement {
-  const sources = plannerCalendarIds(store.data);
   return makeDiv(
     'steps-body is-hours',
     buildElement('h2', null, 'Is your calendar right?'),
-    scrollingGrid(
-      renderTimeGrid(store, day, minutesNow() / 60, rerender, {
-        foot: false,
-        row: 48,
-        startHour: 6,
-        endHour: 24,
-        ...(sources && { sources }),
-      }),
-    ),
+    renderDayHours(store, day, 24, rerender),
   );
 }
 

@@ -10,11 +10,11 @@ import type { PlanViewConfig } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { activeGoals } from '#plan/goals/goal-categories.ts';
 import { cleanupCandidates } from '#plan/planning/clean-up.ts';
-import { type DayPlanTab, dayPlanTabs, plannerTabShown } from '#plan/planning/planner-prefs.ts';
+import { type DayPlanTab, dayPlanTabLabel, plannerTabShown } from '#plan/planning/planner-prefs.ts';
 import { dayPlanOf } from '#plan/planning/suggestions.ts';
 import { tasksOfDay } from '#plan/tasks/task-queries.ts';
 import { dayAddBar } from '#planning/day/day-add-bar.ts';
-import { dayHabitPlanForView, renderHabitRows, renderSuggestedHabit } from '#planning/day/day-habits.ts';
+import { dayHabitPlanForView, renderHabitRows, renderSuggestedHabits } from '#planning/day/day-habits.ts';
 import { longDayWord } from '#planning/day-words.ts';
 import { changePlanningSteps, planningSteps } from '#planning/planner-state.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
@@ -23,7 +23,6 @@ import { drawStretches } from '#tasks/row/late-rows.ts';
 import { renderPlannedRow, renderSourceRow } from './step-task.ts';
 
 const mostRows = 20;
-const mostSuggestedHabits = 5;
 
 /** How much is seen of what stands before the chosen tab, in pixels. */
 const beforeChosenTab = 60;
@@ -93,13 +92,7 @@ function sourcesFor(store: PlanStore, hooks: ShellHooks, day: DayKey, config: Pl
         renderHabitRows(store, habits.day, day, rerender),
         habits.suggested.length > 0 && [
           buildElement('h3', null, 'Suggested'),
-          buildElement(
-            'ul',
-            { class: 'suggested-habits' },
-            habits.suggested
-              .slice(0, mostSuggestedHabits)
-              .map((habit) => renderSuggestedHabit(store, habit, day, rerender)),
-          ),
+          renderSuggestedHabits(store, habits.suggested, day, rerender),
         ],
       ],
     },
@@ -118,9 +111,8 @@ function renderSources(
   );
   const open = sources.find(({ id }) => id === planningSteps.value.tab) ?? sources[0];
   if (!open) return undefined;
-  const labelOf = (id: DayPlanTab) => dayPlanTabs.find((tab) => tab.id === id)?.label ?? '';
   const tabs = sources.map(({ id, count }) => ({
-    name: labelOf(id),
+    name: dayPlanTabLabel(id),
     count,
     isOn: id === open.id,
     choose() {
@@ -130,7 +122,7 @@ function renderSources(
   }));
   const panel = makeDiv('steps-panel', open.draw());
   panel.role = 'tabpanel';
-  panel.ariaLabel = labelOf(open.id);
+  panel.ariaLabel = dayPlanTabLabel(open.id);
   const strip = tabStrip(tabs);
   // Drawn anew, it begins at its first tab.
   queueMicrotask(() => {

@@ -1,13 +1,14 @@
 import './week-planner.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dayNumber, shortDateLabel, todayKey, weekDates } from '#foundation/dates.ts';
-import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { afterChange, part } from '#foundation/ui/parts.ts';
 import { isWeekPlanned } from '#plan/reminders/plan-reminders.ts';
 import { finishButton } from '#planning/day/finish-button.ts';
 import { renderSuggestionTabs } from '#planning/decisions/suggestion-tabs.ts';
 import { markWeekPlanned, unmarkWeekPlanned } from '#planning/mark-planned.ts';
 import { planOnDay } from '#planning/plan-on-day.ts';
+import { renderPlanRange } from '#planning/plan-range.ts';
 import { openPlannedSheet } from '#planning/planned-card.ts';
 import { plannerCard } from '#planning/planner-card.ts';
 import { plannedWeekStart, setWeekPlanState, weekPlanState } from '#planning/planner-state.ts';
@@ -27,12 +28,6 @@ const habitChoices = [
 function rangeText(first: DayKey, last: DayKey): string {
   const isOneMonth = first.slice(0, 7) === last.slice(0, 7);
   return `${shortDateLabel(first)} – ${isOneMonth ? dayNumber(last) : shortDateLabel(last)}`;
-}
-
-function arrow(label: string, sign: string, onClick: () => void): HTMLElement {
-  const button = makeButton('icon-btn', onClick, sign);
-  button.setAttribute('aria-label', label);
-  return button;
 }
 
 function habitSelect(store: PlanStore, rerender: () => void): HTMLElement {
@@ -82,11 +77,10 @@ export function renderWeekPlanner(store: PlanStore, hooks: ShellHooks): HTMLElem
     makeDiv(
       'week-planner-head',
       buildElement('h2', {}, 'Plan the week'),
-      makeDiv(
-        'plan-range',
-        arrow('Previous week', '‹', () => goBy(-1)),
-        makeSpan('plan-range-text', rangeText(start, last)),
-        arrow('Next week', '›', () => goBy(1)),
+      renderPlanRange(
+        rangeText(start, last),
+        { label: 'Previous week', go: () => goBy(-1) },
+        { label: 'Next week', go: () => goBy(1) },
       ),
       layout === 'column' && habitSelect(store, rerender),
       finishButton('plan-done mini-btn is-main', isWeekPlanned(store.data, start), finish, () => {

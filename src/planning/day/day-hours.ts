@@ -1,0 +1,25 @@
+import { scrollingGrid } from '#calendar/grid/grid-scrolls.ts';
+import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { minutesNow } from '#foundation/dates.ts';
+import { plannerCalendarIds } from '#plan/planning/planner-prefs.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** The hours of a day with what the planner draws of it, in a box that scrolls by itself. */
+export function renderDayHours(
+  store: PlanStore,
+  day: DayKey,
+  endHour: number,
+  rerender: () => void,
+): HTMLElement {
+  const sources = plannerCalendarIds(store.data);
+  return scrollingGrid(
+    renderTimeGrid(store, day, minutesNow() / 60, rerender, {
+      foot: false,
+      row: 48,
+      startHour: 6,
+      endHour,
+      ...(sources && { sources }),
+    }),
+  );
+}

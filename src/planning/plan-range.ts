@@ -1,0 +1,20 @@
+import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+
+/** A way to other days than those that are planned. */
+export interface RangeStep {
+  readonly label: string;
+  /** Missing where there are none. */
+  readonly go: (() => void) | undefined;
+}
+
+const arrow = (sign: string, { label, go }: RangeStep) =>
+  buildElement(
+    'button',
+    { class: 'icon-btn', type: 'button', 'aria-label': label, disabled: !go, onClick: () => go?.() },
+    sign,
+  );
+
+/** Says which days are planned, between the ways to those before and after. */
+export function renderPlanRange(text: string, before: RangeStep, after: RangeStep): HTMLElement {
+  return makeDiv('plan-range', arrow('‹', before), makeSpan('plan-range-text', text), arrow('›', after));
+}
