@@ -108,6 +108,20 @@ const gettingStarted: readonly HelpArticle[] = [
       **+ Link** brings there what you already have.`,
   },
   {
+    id: 'goals',
+    title: 'Goals',
+    text: `
+      A goal is something to reach. [Goals](#goals) shows the ones you work on, the ones you have reached, and the ones
+      for some day. **Make active** takes one of those up.
+
+      Press a goal for its details: how far it has come, and the habits and tasks that bring it on. Press the number
+      under **Now** to note where you are.
+
+      **Edit** says how it is measured: by a number, by done or not done, by a list that must be true, or by a rating.
+
+      Drag a goal to change its place, or into another box.`,
+  },
+  {
     id: 'arrange',
     title: 'Arrange a page',
     text: `
