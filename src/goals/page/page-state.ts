@@ -16,7 +16,7 @@ export interface OpenAdder {
 export const openAdder = new Remembered<OpenAdder | undefined>(undefined);
 
 /** On narrower screens the details stand below all goals. */
-const detailsBelowQuery = '(width <= 1100px)';
+const detailsBelowQuery = '(width <= 68.75em)';
 
 /** Shows the details of a goal, and has them seen. */
 export function selectGoal(id: string, redraw: () => void): void {
