@@ -3,7 +3,7 @@ import { makeDraggable } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
-import type { PillarGroup } from '#plan/document/settings-types.ts';
+import type { PillarGroup, PillarsLayout } from '#plan/document/settings-types.ts';
 import { type PillarColumn, pillarColumns } from '#plan/goals/pillar-columns.ts';
 import { satisfactionColor, satisfactionLabel } from '#plan/goals/pillar-words.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
@@ -95,13 +95,13 @@ export function renderPillarColumns(
   const columns = pillarColumns(store.data);
   const shown = new Set(columns.flatMap(({ pillars }) => pillars.map(({ id }) => id)));
 
-  const cards = (column: PillarColumn) => {
-    const look = column.by === 'none' ? pillarsLayout : 'rows';
-    const body = makeDiv(
+  const cards = (column: PillarColumn, look: PillarsLayout) =>
+    makeDiv(
       `pillar-cards is-${look}`,
       column.pillars.map((pillar) => renderPillarCard(store, pillar, redraw, { go })),
     );
-    bindSortableDrop(body, '[data-pillar]', {
+  const takePillars = (element: HTMLElement, column: PillarColumn) => {
+    bindSortableDrop(element, '[data-pillar]', {
       kind: 'pillar',
       accepts: ({ id }) => shown.has(id),
       drop({ id }, index) {
@@ -109,10 +109,10 @@ export function renderPillarColumns(
         redraw();
       },
     });
-    return body;
+    return element;
   };
   const [only] = columns;
-  if (only?.by === 'none') return cards(only);
+  if (only?.by === 'none') return takePillars(cards(only, pillarsLayout), only);
 
   const addGroup = () => {
     store.addPillarGroup('New group');
@@ -128,8 +128,10 @@ export function renderPillarColumns(
         'section',
         { class: 'pillar-column' },
         columnHead(store, column, redraw),
-        cards(column),
+        cards(column, 'rows'),
       );
+      // Also by its head.
+      takePillars(section, column);
       const group = column.by === 'custom' ? column.group : undefined;
       if (group) {
         bindDropTarget(section, {

@@ -75,7 +75,7 @@ test('groups are named, put in order and deleted; their pillars are in none unti
     (document.activeElement as HTMLInputElement).value = name;
     pressKey('Enter');
   }
-  drag(card('Health'), columnOf('Body').querySelector('.pillar-cards') ?? document.body);
+  drag(card('Health'), button('Body'));
   const groups = () => [...main().querySelectorAll('h3')].map(({ textContent }) => textContent);
   expect([groups(), columnOf('Body').contains(card('Health'))]).toEqual([['No group', 'Body', 'Mind'], true]);
   press('Move right: Body');
