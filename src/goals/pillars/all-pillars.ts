@@ -2,7 +2,7 @@ import './all-pillars.css';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
-import { sectionHead } from '#foundation/ui/page-text.ts';
+import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
 import { afterChange, kept } from '#foundation/ui/parts.ts';
 import { type SelectChoice, selectControl } from '#foundation/ui/setting-rows.ts';
 import { nameTaken, nameTakenMessage } from '#plan/document/names.ts';
@@ -102,6 +102,7 @@ export function renderAllPillarsPage(
     isComposing.value = true;
     redraw();
   };
+  const hasPillars = userPillars(store.data).length > 0;
   return makeDiv(
     'view pillars-view',
     makeDiv(
@@ -115,7 +116,10 @@ export function renderAllPillarsPage(
       !isComposing.value && makeButton('mini-btn pillar-compose', compose, '+ Pillar'),
     ),
     isComposing.value && renderComposer(store, redraw),
-    userPillars(store.data).length > 0 && renderPillarColumns(store, redraw, { go }),
+    hasPillars && renderPillarColumns(store, redraw, { go }),
+    !hasPillars &&
+      !isComposing.value &&
+      emptyText('What always matters in your life? Health, family, work: each can be a pillar.'),
   );
 }
 

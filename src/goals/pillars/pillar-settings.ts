@@ -71,15 +71,21 @@ function orderRow(store: PlanStore, { id }: Pillar, changed: Changed): HTMLEleme
   return settingsRow('Order', makeDiv('pillar-moves', buttons));
 }
 
-const whatStays = 'Its tasks move to the Inbox; its lists and habits stay.';
+/** What becomes of all that belongs to a pillar when it is deleted. */
+function fateOfItems(store: PlanStore, id: string): string {
+  const hasVisions = store.pillarVisions.some(({ pillarId }) => pillarId === id);
+  const stays = 'Its tasks move to the Inbox; its lists and habits stay.';
+  return hasVisions ? `${stays} Its visions are deleted with it.` : stays;
+}
 
-function deleteRow(store: PlanStore, { id, name }: Pillar, onDeleted: () => void): HTMLElement {
-  return settingsRow(
+function deleteRows(store: PlanStore, { id, name }: Pillar, onDeleted: () => void): HTMLElement[] {
+  const fate = fateOfItems(store, id);
+  const row = settingsRow(
     'Delete this pillar',
     confirmButton({
       label: 'Delete pillar',
       confirm: `Delete ${name}`,
-      title: `Delete ${name}. ${whatStays}`,
+      title: `Delete ${name}. ${fate}`,
       guard: () => store.canDeletePillar(id),
       onConfirm() {
         closeSideWindow();
@@ -88,8 +94,9 @@ function deleteRow(store: PlanStore, { id, name }: Pillar, onDeleted: () => void
         undoToast(store, 'Deleted', onDeleted);
       },
     }),
-    { blurb: whatStays },
   );
+  // In sight also where nothing can be pointed at.
+  return [row, makeDiv('pillar-fate', fate)];
 }
 
 /** Opens the settings of a pillar beside the page, which `redraw` draws anew. */
@@ -130,7 +137,7 @@ export function openPillarSettings(
             orderRow(store, pillar, changed),
           ],
         },
-        { id: 'delete', label: 'Delete', danger: true, body: [deleteRow(store, pillar, onDeleted)] },
+        { id: 'delete', label: 'Delete', danger: true, body: deleteRows(store, pillar, onDeleted) },
       ];
       return {
         kind: 'Pillar',

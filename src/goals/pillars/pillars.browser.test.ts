@@ -2,7 +2,7 @@ import './pillar-pages.ts';
 import '#tasks/capture/create-sheet.ts';
 import { expect, test } from 'vitest';
 import { drag } from '#kit/drag.ts';
-import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeHabit, makeList, makePillar, makeTask, makeVision } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -139,6 +139,7 @@ test('the page of a pillar takes what the person thinks of it, and links what th
 test('a pillar is renamed, moved and deleted from its settings, and comes back', () => {
   const store = makeStore({
     pillars: ['Health', 'Home', 'Work'].map((name, order) => makePillar(name, { order })),
+    pillarVisions: [makeVision('Sea', { pillarId: 'p-health' })],
     goals: [makeGoal('Run', { pillarId: 'p-health' })],
   });
   const page = openRoomPage(store, 'pillar', 'p-health');
@@ -164,6 +165,7 @@ test('a pillar is renamed, moved and deleted from its settings, and comes back',
   store.deleteGoal('g-run');
   page.go('pillar', 'p-health');
   press('Body Settings');
+  expect(document.querySelector('.sw-scrim')?.textContent).toContain('Its visions are deleted with it.');
   press('Delete pillar');
   press('Delete Body');
   expect([page.at, order(), toastText()]).toEqual(['pillars?', ['Home', 'Work'], 'Deleted']);
