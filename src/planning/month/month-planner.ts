@@ -2,10 +2,10 @@ import './month-planner.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, shortDateLabel, todayKey, weekStart } from '#foundation/dates.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { openPicker } from '#foundation/ui/fields.ts';
 import { afterChange, part } from '#foundation/ui/parts.ts';
 import type { MonthFilter } from '#plan/planning/month-items.ts';
 import { plannedFilter } from '#planning/day/planned-filter.ts';
+import { openDateField } from '#planning/decisions/decision-chips.ts';
 import { renderSuggestionTabs } from '#planning/decisions/suggestion-tabs.ts';
 import { renderPlanRange } from '#planning/plan-range.ts';
 import { monthWindowStart } from '#planning/planner-state.ts';
@@ -95,27 +95,6 @@ function renderHead({ first, last, rerender }: MonthWindow): HTMLElement {
   );
 }
 
-/** Asks for a day with the browser's own calendar, which opens at a button. */
-function pickDay(button: HTMLElement, onPick: (day: DayKey) => void): void {
-  const { left, bottom } = button.getBoundingClientRect();
-  const field = buildElement('input', {
-    class: 'month-day-field',
-    type: 'date',
-    min: todayKey(),
-    'aria-label': 'Pick a day',
-    style: { left: `${left}px`, top: `${bottom}px` },
-  });
-  field.addEventListener('change', () => {
-    const day = field.value;
-    field.remove();
-    if (day) onPick(day);
-  });
-  field.addEventListener('blur', () => field.remove());
-  document.body.append(field);
-  field.focus();
-  openPicker(field);
-}
-
 /** Looks five weeks ahead: their days, what is planned on them, and what could be. */
 export function renderMonthPlanner(store: PlanStore, hooks: ShellHooks): HTMLElement {
   const rerender = afterChange(hooks.rerender);
@@ -148,7 +127,7 @@ export function renderMonthPlanner(store: PlanStore, hooks: ShellHooks): HTMLEle
         span: [first, last],
         move: {
           label: 'Pick a day',
-          run: ({ id }, button) => pickDay(button, (day) => planForDay(shown, id, day)),
+          run: ({ id }, button) => openDateField(button, (day) => planForDay(shown, id, day)),
         },
       }),
     ),

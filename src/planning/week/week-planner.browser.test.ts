@@ -3,7 +3,7 @@ import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
-import { button, buttonsNamed, press, toastText } from '#kit/screen.ts';
+import { button, buttonsNamed, press, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { renderMonthPlanner } from '#planning/month/month-planner.ts';
@@ -117,8 +117,14 @@ test('a finished week is marked as the one that was shown', () => {
 });
 
 test('a month takes tasks on its days and weeks from today on, and leads five weeks on and back', () => {
-  const store = makeStore({ tasks: [makeTask('Call', { scheduledFor: today, starred: true })] });
+  const store = makeStore({
+    tasks: [makeTask('Call', { scheduledFor: today, starred: true }), makeTask('Read')],
+  });
   show(store, renderMonthPlanner);
+  press('Suggested 1');
+  press('Pick a day');
+  write('Pick a date', '2026-03-20').blur();
+  expect([taskOf(store, 't-read')?.scheduledFor, toastText()]).toEqual(['2026-03-20', 'Planned for Mar 20']);
   const call = () => document.querySelector('.month-day .day-chip') as Element;
   drag(call(), boxOf('.month-day', '2'));
   expect(taskOf(store)?.scheduledFor).toBe(today);
