@@ -69,7 +69,7 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey, rerender: () =
       time ? clockText(time) : 'Add a time',
     );
     button.title = time
-      ? 'Change or clear its time today'
+      ? `Change or clear its time ${shortDayWord(day).toLowerCase()}`
       : `Put it on ${shortDayWord(day).toLowerCase()}’s schedule`;
     return button;
   }

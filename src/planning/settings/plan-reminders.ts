@@ -102,10 +102,11 @@ function renderReminder<Kind extends PlanReminderKind>(
   kind: Kind,
   redraw: () => void,
 ): HTMLElement {
-  const all = planReminderSettings(store.data);
-  const prefs = all[kind];
+  const prefs = planReminderSettings(store.data)[kind];
   const change = (changes: Partial<PlanReminderPrefs[Kind]>) => {
-    store.setReminders({ plan: { ...all, [kind]: { ...prefs, ...changes } } });
+    // The press that leaves a field comes before what it saved is drawn.
+    const now = planReminderSettings(store.data);
+    store.setReminders({ plan: { ...now, [kind]: { ...now[kind], ...changes } } });
     redraw();
   };
   const flip = () => change({ on: !prefs.on } as Partial<PlanReminderPrefs[Kind]>);

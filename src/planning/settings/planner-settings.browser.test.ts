@@ -73,6 +73,9 @@ test('reminders to plan are set each by itself, also where the browser refuses t
   press('Pick a day');
   choose('Day of the month', '15th');
   write('Time', '07:30').blur();
+  // Pressed before the window could follow the field.
+  press('Last day');
+  press('Pick a day');
   // A field that is left has the window drawn anew once the press is over.
   await vi.waitFor(() => expect(field('Time').value).toBe('07:30'));
   choose('Remind me to plan the week', 'Yes');
