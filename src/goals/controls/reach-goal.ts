@@ -4,6 +4,13 @@ import { playSound } from '#foundation/ui/sounds.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { goalCategory } from '#plan/goals/goal-categories.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { throwConfetti } from './confetti.ts';
+
+/** Lets the person enjoy that they have reached something. */
+export function celebrate({ data }: PlanStore): void {
+  playSound('complete', data.settings);
+  throwConfetti();
+}
 
 /**
  * Notes progress of a goal, as one step that the person can take back, and shows it. When the goal is reached by it, the
@@ -29,6 +36,6 @@ export function noteProgress(
   redraw();
   const reached = isAchieved();
   if (!reached || wasAchieved) return;
-  playSound('complete', store.data.settings);
+  celebrate(store);
   undoToast(store, `🎉 You reached “${reached.title}”`, redraw);
 }

@@ -3,8 +3,8 @@ import { currentDragItem, type DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop, sortableMove } from '#foundation/ui/drop-targets.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { nearPart, standingDiv } from '#foundation/ui/parts.ts';
-import { playSound } from '#foundation/ui/sounds.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
+import { celebrate } from '#goals/controls/reach-goal.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import { type GoalCategory, goalCategory } from '#plan/goals/goal-categories.ts';
@@ -46,7 +46,7 @@ export function placeGoal(
   } else store.moveGoal(goalId, category, before?.id);
   redraw();
   if (wasCategory === category) return;
-  if (category === 'achieved') playSound('complete', store.data.settings);
+  if (category === 'achieved') celebrate(store);
   undoToast(store, news[category], redraw);
 }
 

@@ -1,0 +1,27 @@
+import './confetti.css';
+import { hueColor } from '#foundation/hue-colours.ts';
+import { buildElement } from '#foundation/ui/element.ts';
+
+const pieces = 36;
+
+/** Throws a handful of confetti from the foot of the screen, unless the person wants less motion. */
+export function throwConfetti(): void {
+  if (matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+  const handful = buildElement(
+    'div',
+    { class: 'confetti', 'aria-hidden': 'true' },
+    Array.from({ length: pieces }, (_, index) =>
+      buildElement('span', {
+        style: {
+          '--piece': hueColor((index * 360) / pieces),
+          '--across': `${Math.round((Math.random() - 0.5) * 420)}px`,
+          '--up': `${Math.round(-140 - Math.random() * 240)}px`,
+          '--turn': `${Math.round((Math.random() - 0.5) * 1080)}deg`,
+        },
+      }),
+    ),
+  );
+  document.body.append(handful);
+  const flights = handful.getAnimations({ subtree: true }).map(({ finished }) => finished);
+  void Promise.allSettled(flights).then(() => handful.remove());
+}
