@@ -133,6 +133,14 @@ test('on a phone the + in the corner leaves every tab to be pressed', async () =
   expect(edgeOf('.capture-fab')?.bottom).toBeLessThan(bar ?? 0);
 });
 
+test('a long title that the bar of a phone repeats does not make the page wider', async () => {
+  await page.viewport(390, 800);
+  const title = buildElement('h1', { class: 'page-title' }, `All pillars${'pillars'.repeat(20)}`);
+  registerPages({ pillars: () => makeDiv('view', title) });
+  start('pillars');
+  expect([title.className, document.documentElement.scrollWidth]).toEqual(['page-title is-dup-title', 390]);
+});
+
 test('the frame tells at once when the device keeps nothing, and when it does again', async () => {
   const { store } = start('week');
   const save = vi.spyOn(store.repo, 'save').mockRejectedValue(new Error('The disk is full.'));
