@@ -76,10 +76,24 @@ export function showFocus(): void {
   activeElement.scrollIntoView({ block: 'nearest' });
 }
 
+/** Notes what is marked in a field of text; the way back marks it in the field that has the focus by then. */
+function noteMarkedText(control: HTMLElement): () => void {
+  if (!(control instanceof HTMLInputElement || control instanceof HTMLTextAreaElement)) return () => {};
+  const { type, value, selectionStart, selectionEnd } = control;
+  // Fields for numbers and days tell of no place in them.
+  if (selectionStart === null) return () => {};
+  return () => {
+    const next = document.activeElement;
+    if (!(next instanceof HTMLInputElement || next instanceof HTMLTextAreaElement)) return;
+    if (next.type === type && next.value === value) next.setSelectionRange(selectionStart, selectionEnd);
+  };
+}
+
 /** Gives the focus to what took the place of a control, once the drawing is whole; what was in sight stays so. */
-function passFocusOnSoon(identity: ControlIdentity, wasSeen: boolean): void {
+function passFocusOnSoon(identity: ControlIdentity, wasSeen: boolean, markText?: () => void): void {
   queueMicrotask(() => {
     passFocusOn(identity);
+    markText?.();
     if (wasSeen) showFocus();
   });
 }
@@ -117,6 +131,7 @@ function redrawNow(root: HTMLElement, redraw: () => void): void {
   const isWithin = activeElement !== root && root.contains(activeElement);
   const identity = isWithin && activeElement instanceof HTMLElement && identify(activeElement, root);
   const wasSeen = identity && isFocusSeen(identity.control);
+  const markText = identity ? noteMarkedText(identity.control) : undefined;
   if (identity) {
     comingRedraw = redraw;
     identity.control.blur();
@@ -124,7 +139,7 @@ function redrawNow(root: HTMLElement, redraw: () => void): void {
   }
   redraw();
   // After the buttons that stand in for menus are there.
-  if (identity) passFocusOnSoon(identity, wasSeen);
+  if (identity) passFocusOnSoon(identity, wasSeen, markText);
 }
 
 /**

@@ -5,6 +5,7 @@ import type { CriteriaMeasure, Goal, GoalMeasure, QuantityMeasure } from '#plan/
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeMeasure, fieldUnderName, type MeasureWords, measureFields } from './measure-fields.ts';
 import { noteProgress } from './reach-goal.ts';
+import { typeOverNewest } from './type-over.ts';
 
 const words: MeasureWords = {
   start: 'Started at',
@@ -73,15 +74,12 @@ function criteriaEditor(
     remove.title = remove.ariaLabel = `Remove “${text}”`;
     return makeDiv('goal-criterion', box, field, criteria.length > 1 && remove);
   });
-  const add = makeButton(
-    'goal-add',
-    () =>
-      save([
-        ...criteria,
-        { id: `c${criteria.length}-${Date.now().toString(36)}`, text: 'New criterion', met: false },
-      ]),
-    '+ Criterion',
-  );
+  const addNew = () => {
+    const id = `c${criteria.length}-${Date.now().toString(36)}`;
+    save([...criteria, { id, text: 'New criterion', met: false }]);
+    typeOverNewest('.goal-criterion .cmp-input');
+  };
+  const add = makeButton('goal-add', addNew, '+ Criterion');
   add.title = 'Another thing that has to be true before this goal is met';
   return makeDiv('goal-criteria', rows, add);
 }

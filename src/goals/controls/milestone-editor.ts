@@ -7,6 +7,7 @@ import { copyMilestonesOf, type MilestoneState, milestonesOf } from '#plan/goals
 import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinToggle } from '#tasks/row/task-marks.ts';
 import { settledField } from '#tasks/settled-field.ts';
+import { typeOverNewest } from './type-over.ts';
 
 interface MilestoneRow {
   store: PlanStore;
@@ -105,13 +106,6 @@ function milestoneRow(row: MilestoneRow): HTMLElement {
   );
 }
 
-/** The name of the milestone that was just added is to be typed at once. */
-function nameNewest(): void {
-  const field = [...document.querySelectorAll<HTMLInputElement>('.ms-name')].at(-1);
-  field?.focus();
-  field?.select();
-}
-
 /** The milestones of a goal, each to be changed where it stands. */
 export function renderMilestoneEditor(store: PlanStore, goalId: string, redraw: () => void): HTMLElement {
   const goal = recordById(store.data.goals, goalId);
@@ -126,7 +120,7 @@ export function renderMilestoneEditor(store: PlanStore, goalId: string, redraw: 
       done: false,
     };
     edit({ store, goal, redraw }, 'Added a milestone', (all) => [...all, milestone]);
-    nameNewest();
+    typeOverNewest('.ms-name');
   };
   const useAutomatic = () => {
     store.setGoalMilestones(goalId, null, 'Milestones back to automatic');

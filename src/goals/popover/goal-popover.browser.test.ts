@@ -4,7 +4,7 @@ import { userEvent } from 'vitest/browser';
 import { recordById } from '#foundation/records.ts';
 import { showLayers } from '#kit/layers.ts';
 import { makeGoal, makeList, makePillar } from '#kit/plans.ts';
-import { button, choose, press, pressKey, toastText, write } from '#kit/screen.ts';
+import { button, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { closeGoalPopover, openGoalPopover } from './goal-popover.ts';
@@ -99,6 +99,20 @@ test('lists and a pillar are linked in the picker, over the goal', async () => {
   expect(goal()?.pillarId).toBe('p-work');
   press('Unlink Knots');
   expect(recordById(store.data.lists, 'l-knots')?.servesGoalId).toBeUndefined();
+});
+
+test.each([
+  ['+ Milestone', 'A number to move'],
+  ['+ Criterion', 'A list that must be true'],
+])('what %s adds is named at once, also when another field was left for it', async (add, kind) => {
+  const { goal } = openGoal();
+  choose('Type', kind);
+  await userEvent.fill(field('Finish line'), 'Over the line');
+  await userEvent.click(button(add));
+  // What leaving the field has changed is drawn once the press has ended.
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  await userEvent.keyboard('Run 10 km{Enter}');
+  expect(JSON.stringify(goal())).toContain('"Run 10 km"');
 });
 
 test('a deleted goal comes back by the toast', () => {
