@@ -114,6 +114,16 @@ test('the address of a tab of the planner shows it, also while the planner is th
   expect([shell.drawings, currentPlannerTab(), location.hash]).toEqual([1, 'tomorrow', '#planner']);
 });
 
+test('whoever goes on while the browser still leaves what has closed gets there', async () => {
+  const shell = openAt('tasks');
+  pushOverlayHistory(() => {})();
+  await new Promise((resolve) => setTimeout(resolve));
+  const arrived = new Promise((resolve) => addEventListener('hashchange', resolve, { once: true }));
+  shell.go('calendar');
+  await arrived;
+  expect([shell.route, location.hash]).toEqual([['calendar', ''], '#calendar']);
+});
+
 test('each Back leads to the page before, past an overlay that led on, and in the end to the bare address', async () => {
   const shell = openAt('', { openOn: 'week' });
   shell.go('tasks');

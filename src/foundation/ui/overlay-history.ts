@@ -8,6 +8,8 @@ const spentKey = '__orvaneSpent';
 let count = 0;
 // The browser takes a while to go back; an entry made meanwhile would be the one that it leaves.
 let isSteppingBack = false;
+/** Where the person has gone meanwhile. */
+let nextHash: string | undefined;
 /** Overlays that closed while another lay over them: the way back from that one leads past their entries. */
 const closedBelow = new Set<string>();
 
@@ -37,7 +39,12 @@ if (typeof window !== 'undefined') {
         // The way is not yet free for whoever waits for it.
         event.stopImmediatePropagation();
         stepBack();
-      } else history.scrollRestoration = 'auto';
+        return;
+      }
+      history.scrollRestoration = 'auto';
+      const hash = nextHash;
+      nextHash = undefined;
+      if (hash !== undefined) moveToHash(hash);
     },
     true,
   );
@@ -48,7 +55,8 @@ if (typeof window !== 'undefined') {
  * place of the overlay's entry: Back would otherwise have to be pressed twice.
  */
 export function moveToHash(hash: string): void {
-  if (currentState()[spentKey]) location.replace(hash);
+  if (isSteppingBack) nextHash = hash;
+  else if (currentState()[spentKey]) location.replace(hash);
   else location.hash = hash;
 }
 
