@@ -120,7 +120,8 @@ function drawDayCell(store: PlanStore, content: DayCell, rerender: () => void): 
       buildElement(
         'button',
         { class: 'cal-day', type: 'button', title: toDay, 'aria-label': toDay, onClick: open },
-        makeSpan('cal-day-name', dayNameShort(day)),
+        // Elsewhere it stands over the cells.
+        isPhoneWidth() && makeSpan('cal-day-name', dayNameShort(day)),
         makeSpan(
           'cal-day-number',
           number === 1 && makeSpan('cal-day-month', monthName(day).slice(0, 3)),
