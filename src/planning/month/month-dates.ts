@@ -16,17 +16,18 @@ interface DateRow {
   readonly day: DayKey;
   readonly title: string;
   readonly state: string;
-  readonly isOn?: boolean;
+  /** Whether that is in time, or too late. */
+  readonly look?: 'on' | 'late' | undefined;
   readonly open: () => void;
 }
 
-function dateRow({ day, title, state, isOn, open }: DateRow): HTMLElement {
+function dateRow({ day, title, state, look, open }: DateRow): HTMLElement {
   return makeButton(
     'month-date-row',
     open,
     makeSpan('month-date-day', shortDateLabel(day)),
     makeSpan('month-date-title', title),
-    makeSpan(isOn ? 'month-date-state on' : 'month-date-state', state),
+    makeSpan(look ? `month-date-state ${look}` : 'month-date-state', state),
   );
 }
 
@@ -67,7 +68,7 @@ export function renderMonthDates({ store, first, last, filter, rerender }: Month
           day,
           title,
           state: scheduledFor ? `Planned ${shortDateLabel(scheduledFor)}` : 'Not planned',
-          isOn: !!scheduledFor,
+          look: scheduledFor ? (scheduledFor <= day ? 'on' : 'late') : undefined,
           open: () => openScreen('openTaskWindow', store, id, rerender),
         }),
         id,

@@ -116,6 +116,16 @@ test('a finished week is marked as the one that was shown', () => {
   expect(store.data.settings.plannedWeeks).toEqual([]);
 });
 
+test('a month tells which deadlines are planned for in time', () => {
+  const due = (title: string, scheduledFor: string) =>
+    makeTask(title, { scheduledFor, deadline: '2026-03-12' });
+  show(makeStore({ tasks: [due('Taxes', '2026-03-12'), due('Visa', '2026-03-13')] }), renderMonthPlanner);
+  expect([...document.querySelectorAll('.month-date-state')].map((state) => state.className)).toEqual([
+    'month-date-state on',
+    'month-date-state late',
+  ]);
+});
+
 test('a month takes tasks on its days and weeks from today on, and leads five weeks on and back', () => {
   const store = makeStore({
     tasks: [makeTask('Call', { scheduledFor: today, starred: true }), makeTask('Read')],
