@@ -11,10 +11,13 @@ const phone = { ...wide, viewport: { width: 390, height: 844 }, isMobile: true, 
 async function goTo(page: Page, id: string): Promise<string | undefined> {
   await page.evaluate((hash) => location.assign(hash), `#${id}`);
   // The address is followed on the next task, and what is drawn by then may be drawn on in a frame.
-  return page.evaluate(async () => {
+  const shown = await page.evaluate(async () => {
     await new Promise((drawn) => setTimeout(() => requestAnimationFrame(drawn), 20));
     return document.documentElement.dataset.page;
   });
+  // The code of a page may still be on its way.
+  await page.locator('h1').first().waitFor({ state: 'attached' });
+  return shown;
 }
 
 /** Presses the frontmost control whose name begins so. */
