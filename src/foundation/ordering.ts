@@ -18,3 +18,8 @@ export function sortedBy<Item, Key>(
     .sort((a, b) => compare(a.key, b.key))
     .map(({ item }) => item);
 }
+
+/** An order behind that of all records, also where some were deleted since and their number is lower. */
+export function orderAfter(records: readonly { order: number }[]): number {
+  return records.reduce((next, { order }) => (order >= next ? order + 1 : next), records.length);
+}

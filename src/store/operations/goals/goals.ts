@@ -1,5 +1,6 @@
 import type { ItemLink } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
+import { orderAfter } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
@@ -46,7 +47,7 @@ export const goalOperations = {
       id: this.id('g'),
       title: this.freeName('vision', given.title ?? ''),
       createdAt: todayKey(),
-      order: this.data.goals.length,
+      order: orderAfter(this.data.goals),
     };
     this.data.goals.push(goal);
     trackEvent('vision_created', { stage: goalCategory(goal) ?? 'dream' }, { type: 'goal', id: goal.id });

@@ -24,6 +24,13 @@ test('a new pillar shows the first character of its name, whole', () => {
   expect(store.addPillar('HEALTH').name).toBe('HEALTH 2');
 });
 
+test('what is new comes last, also after others were deleted', () => {
+  const store = makeStore({ pillars: [] });
+  const [first, second, last] = ['One', 'Two', 'Three'].map((name) => store.addPillar(name));
+  for (const pillar of [first, second]) store.deletePillar(pillar?.id ?? '');
+  expect(store.addPillar('Four').order).toBeGreaterThan(last?.order ?? 9);
+});
+
 test('a pillar that holds goals stays', () => {
   const pillarId = 'p-home';
   const store = makeStore({

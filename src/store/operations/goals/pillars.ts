@@ -1,3 +1,4 @@
+import { orderAfter } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { firstCharacter } from '#foundation/text.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
@@ -22,12 +23,11 @@ export const pillarOperations = {
   /** Adds a pillar as the last one; its name gets a number when another pillar has it. */
   addPillar(this: PlanStore, typedName: string, fields: Changes<Pillar> = {}): Pillar {
     const name = this.freeName('pillar', typedName);
-    const order = this.data.pillars.length;
     const pillar: Pillar = {
       id: this.id('p'),
       name,
       glyph: firstCharacter(name).toUpperCase(),
-      hue: (order * 47 + 160) % 360,
+      hue: (this.data.pillars.length * 47 + 160) % 360,
       satisfaction: null,
       desiredSatisfaction: null,
       energy: 'low',
@@ -37,7 +37,7 @@ export const pillarOperations = {
       deferredUntil: null,
       missing: false,
       notes: [],
-      order,
+      order: orderAfter(this.data.pillars),
       system: null,
       ...withoutAbsent(fields),
     };

@@ -1,4 +1,5 @@
 import { todayKey } from '#foundation/dates.ts';
+import { orderAfter } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Project } from '#plan/document/goal-types.ts';
 import { assignChanges, type Changes, withoutAbsent } from '#plan/document/record-fields.ts';
@@ -18,7 +19,7 @@ export const projectOperations = {
       status: 'active',
       targetDate: null,
       createdAt: todayKey(),
-      order: this.projects.length,
+      order: orderAfter(this.projects),
       ...withoutAbsent(fields),
     };
     this.projects.push(project);

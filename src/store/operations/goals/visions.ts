@@ -1,3 +1,4 @@
+import { orderAfter } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import type { PillarVision } from '#plan/document/goal-types.ts';
 import { assignChanges, type Changes, withoutAbsent } from '#plan/document/record-fields.ts';
@@ -13,7 +14,7 @@ export const visionOperations = {
       pillarId,
       title: '',
       description: '',
-      order: this.pillarVisions.filter((other) => other.pillarId === pillarId).length,
+      order: orderAfter(this.pillarVisions.filter((other) => other.pillarId === pillarId)),
       createdAt: new Date().toISOString(),
       ...withoutAbsent(fields),
     };

@@ -1,5 +1,6 @@
 import type { BoardKind, ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
+import { orderAfter } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { firstCharacter } from '#foundation/text.ts';
 import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
@@ -61,7 +62,7 @@ export const habitOperations = {
       status: 'tracking',
       graduatedAt: null,
       createdAt: todayKey(),
-      order: this.data.habits.length,
+      order: orderAfter(this.data.habits),
       ...(spaceId && { spaceId }),
       ...given,
     };

@@ -1,5 +1,6 @@
 import type { BoardRef } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
+import { orderAfter } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { appendLane } from '#plan/boards/lanes.ts';
 import type { BoardEntry, Lane, PlanList, TaskDefaults } from '#plan/document/board-types.ts';
@@ -100,7 +101,7 @@ export const listOperations = {
       projectId: options.projectId ?? null,
       isDefault: false,
       isInbox: false,
-      order: this.lists.length,
+      order: orderAfter(this.lists),
       createdAt: todayKey(),
       ...(glyph && { glyph }),
       ...(hue !== undefined && { hue }),

@@ -1,3 +1,4 @@
+import { orderAfter } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Notebook, NotebookSection } from '#plan/document/note-types.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
@@ -24,7 +25,7 @@ export const notebookOperations = {
       id: this.id('np'),
       name: name.trim() || 'Notebook',
       sections: [section],
-      order: this.notepads.length,
+      order: orderAfter(this.notepads),
       createdAt: new Date().toISOString(),
       ...(spaceId && { spaceId }),
     };

@@ -1,5 +1,6 @@
 import type { ClockTime, DayKey, MinuteStamp } from '#foundation/basic-types.ts';
 import { dateKeyOf, todayKey } from '#foundation/dates.ts';
+import { orderAfter } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { markOwnTime } from '#plan/calendar/event-timing.ts';
 import { assignChanges, type Changes, syncImpactAlias, withoutAbsent } from '#plan/document/record-fields.ts';
@@ -15,10 +16,6 @@ import type { PlanStore } from '#store/plan-store.ts';
 const subjectOf = ({ id }: Task): UsageSubject => ({ type: 'task', id });
 
 const ghostAfterDays = 14;
-
-/** An order behind that of all tasks, also where some were deleted since and their number is lower. */
-const orderAfter = (tasks: readonly Task[]): number =>
-  tasks.reduce((next, { order }) => Math.max(next, order + 1), tasks.length);
 
 /** Adding, changing, completing and deleting tasks. */
 export const taskOperations = {
