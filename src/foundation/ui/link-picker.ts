@@ -26,17 +26,22 @@ export function openLinkPicker(
   search.ariaLabel = 'Search';
   const list = makeDiv('link-options');
 
+  const matches = () => {
+    const typed = search.value.trim().toLowerCase();
+    return offered.filter(({ label }) => label.toLowerCase().includes(typed));
+  };
   const pick = ({ id }: LinkOption) => {
     offered = offered.filter((option) => option.id !== id);
     onPick(id);
+    // “No match” would read as if what was just linked had not been found.
+    if (!matches().length) search.value = '';
     refresh();
     // What is typed next looks for the next thing.
     search.focus();
     search.select();
   };
   const refresh = () => {
-    const typed = search.value.trim().toLowerCase();
-    const found = offered.filter(({ label }) => label.toLowerCase().includes(typed)).slice(0, mostShown);
+    const found = matches().slice(0, mostShown);
     setChildren(
       list,
       found.map((option) =>
@@ -47,7 +52,7 @@ export function openLinkPicker(
           option.sub && makeSpan('link-option-sub', option.sub),
         ),
       ),
-      !found.length && makeDiv('link-none', typed ? 'No match' : 'Nothing left to link'),
+      !found.length && makeDiv('link-none', search.value.trim() ? 'No match' : 'Nothing left to link'),
     );
   };
   search.addEventListener('input', refresh);

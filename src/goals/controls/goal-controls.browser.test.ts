@@ -127,3 +127,10 @@ test('automatic milestones become the goal’s own with the first change, and co
   press('Use automatic');
   expect([goal().milestones, text()]).toEqual([undefined, expect.not.stringContaining('None')]);
 });
+
+test('a milestone goes to where its value lies on the way', () => {
+  const { goal } = show(milestones, { measure: quantity() });
+  press('+ Milestone');
+  write('Reached at', '195').dispatchEvent(new Event('change'));
+  expect(goal().milestones?.map(({ value }) => value)).toEqual([204, 198, 195, 192, 186]);
+});

@@ -3,7 +3,12 @@ import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import type { Goal, GoalMilestone } from '#plan/document/goal-types.ts';
-import { copyMilestonesOf, type MilestoneState, milestonesOf } from '#plan/goals/milestones.ts';
+import {
+  copyMilestonesOf,
+  type MilestoneState,
+  milestonesOf,
+  placeOnTheWay,
+} from '#plan/goals/milestones.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinToggle } from '#tasks/row/task-marks.ts';
 import { settledField } from '#tasks/settled-field.ts';
@@ -65,6 +70,7 @@ function nameField(row: MilestoneRow): HTMLInputElement {
 }
 
 function valueField(row: MilestoneRow, unit: string): HTMLInputElement {
+  const { id } = row.milestone;
   const field = buildElement('input', {
     class: 'cmp-input ms-value',
     type: 'number',
@@ -73,8 +79,11 @@ function valueField(row: MilestoneRow, unit: string): HTMLInputElement {
     placeholder: unit || 'At',
     'aria-label': 'Reached at',
     onChange() {
-      const typed = field.valueAsNumber;
-      change(row, { value: Number.isFinite(typed) ? typed : null });
+      const value = Number.isFinite(field.valueAsNumber) ? field.valueAsNumber : null;
+      edit(row, 'Changed a milestone', (all) => {
+        const changed = all.map((each) => (each.id === id ? { ...each, value } : each));
+        return placeOnTheWay(row.goal, changed, id);
+      });
     },
   });
   return field;

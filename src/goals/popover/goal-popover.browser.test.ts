@@ -91,6 +91,7 @@ test('the stage, the horizon and the way of measuring are changed, each as a ste
 test('lists and a pillar are linked in the picker, over the goal', async () => {
   const { store, goal } = openGoal();
   press('Link to this goal');
+  await userEvent.fill(field('Search'), 'boat');
   await userEvent.click(button('BoatList'));
   await userEvent.click(button('WorkPillar'));
   pressKey('Escape');

@@ -32,7 +32,11 @@ function linkedChips(store: PlanStore, task: Task, { rerender, leave }: Reach): 
   const event = eventOfTask(data, task);
   const goals = goalsOfTask(task).flatMap((id) => {
     const goal = recordById(data.goals, id);
-    return goal ? { key: `goal:${id}`, label: goal.title, kind: 'Goal' } : [];
+    const open = () => {
+      leave();
+      openScreen('openGoalPopover', store, id, rerender);
+    };
+    return goal ? { key: `goal:${id}`, label: goal.title, kind: 'Goal', open } : [];
   });
   const notes = notesOfTask(task).flatMap((id) => {
     const note = recordById(data.notes, id);
