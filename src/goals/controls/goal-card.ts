@@ -2,13 +2,14 @@ import './goal-card.css';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { kept } from '#foundation/ui/parts.ts';
-import type { Goal } from '#plan/document/goal-types.ts';
+import type { CriteriaMeasure, Goal } from '#plan/document/goal-types.ts';
 import { measureFraction, withoutDust } from '#plan/goals/goal-measures.ts';
 import { measureMilestones } from '#plan/goals/milestones.ts';
 import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { satisfactionLabels } from '#plan/goals/pillar-words.ts';
 import { pillarById } from '#plan/goals/pillars.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { areAllMet, criteriaTicks, feltAnswers } from './criteria-ticks.ts';
 import { measureQuestion } from './goal-measure.ts';
 import { figureField } from './measure-fields.ts';
 import { goalBar } from './progress-bar.ts';
@@ -75,63 +76,24 @@ export function renderStateScale(store: PlanStore, { id, measure }: Goal, redraw
 }
 
 /** The things that must be true, and the question whether all of it feels true by now. */
-export function renderCriteriaBlock(
+function criteriaBlock(
   store: PlanStore,
-  { id, measure }: Goal,
+  goal: Goal,
+  { question, criteria, feltMet }: CriteriaMeasure,
   redraw: () => void,
 ): HTMLElement {
-  if (measure.kind !== 'criteria') return makeDiv('');
-  const { question, criteria, feltMet } = measure;
-  const metCount = criteria.filter(({ met }) => met).length;
-  const isAllMet = criteria.length > 0 && metCount === criteria.length;
-  const ticks = criteria.map(({ id: criterionId, text, met }) => {
-    const toggle = () => {
-      store.batch(met ? 'Took a tick off' : 'Ticked what is true', () =>
-        store.toggleCriterion(id, criterionId),
-      );
-      redraw();
-    };
-    const button = makeButton(
-      met ? 'goal-truth on' : 'goal-truth',
-      toggle,
-      makeSpan('goal-truth-tick', met && '✓'),
-      text,
-    );
-    button.title = met ? 'Tick it back off if it stopped being true.' : 'Is this true yet?';
-    button.ariaPressed = String(met);
-    return button;
-  });
-  const answer = (label: string, value: boolean) => {
-    const isOn = feltMet === value;
-    const say = () => {
-      noteProgress(
-        store,
-        id,
-        'Answered whether it feels true',
-        () => store.setFeltMet(id, isOn ? null : value),
-        redraw,
-      );
-    };
-    const button = makeButton(isOn ? 'mini-btn on' : 'mini-btn', say, label);
-    button.ariaPressed = String(isOn);
-    return button;
-  };
+  const isAllMet = areAllMet(criteria);
   return makeDiv(
     'goal-truths',
     measureQuestion(question),
-    ticks,
+    criteriaTicks(store, goal, criteria, redraw),
     makeSpan(
       'goal-card-note',
       criteria.length > 0
-        ? `${metCount} of ${criteria.length} named things are true`
+        ? `${criteria.filter(({ met }) => met).length} of ${criteria.length} named things are true`
         : 'No evidence named yet — this goal cannot be answered.',
     ),
-    makeDiv(
-      'goal-felt',
-      makeSpan('', isAllMet ? 'All of it is true. Does it feel true?' : 'Does it feel true yet?'),
-      answer('Yes', true),
-      answer('Not yet', false),
-    ),
+    feltAnswers(store, goal, { criteria, feltMet }, redraw),
     isAllMet &&
       feltMet === false &&
       makeSpan(
@@ -162,7 +124,7 @@ function progress(store: PlanStore, goal: Goal, colour: string, redraw: () => vo
     case 'state':
       return [measureQuestion(measure.question), renderStateScale(store, goal, redraw)];
     case 'criteria':
-      return renderCriteriaBlock(store, goal, redraw);
+      return criteriaBlock(store, goal, measure, redraw);
     case 'binary': {
       const { done } = measure;
       const flip = () => {

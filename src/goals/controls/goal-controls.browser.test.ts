@@ -134,3 +134,12 @@ test('a milestone goes to where its value lies on the way', () => {
   write('Reached at', '195').dispatchEvent(new Event('change'));
   expect(goal().milestones?.map(({ value }) => value)).toEqual([204, 198, 195, 192, 186]);
 });
+
+test('what must be true is ticked in the panel; with all of it true and felt so, the goal is reached', () => {
+  const { goal, text } = show(panel, { measure: criteria(false, null) });
+  expect(text()).not.toContain('Does it feel true');
+  press('Friends nearby');
+  expect(text()).toContain('1 of 1 met');
+  press('Yes');
+  expect(goal().status).toBe('achieved');
+});

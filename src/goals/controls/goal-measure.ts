@@ -5,6 +5,7 @@ import { goalCategory } from '#plan/goals/goal-categories.ts';
 import { measureFraction } from '#plan/goals/goal-measures.ts';
 import { measureMovement } from '#plan/goals/measure-log.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { areAllMet, criteriaTicks, feltAnswers } from './criteria-ticks.ts';
 import { measuredText, measureFigure, renderNowFigure } from './now-figure.ts';
 import { goalBar } from './progress-bar.ts';
 import { noteProgress } from './reach-goal.ts';
@@ -53,6 +54,8 @@ export function renderGoalMeasure(
       measureQuestion(measure.question),
       makeSpan('gm-met', `${met} of ${criteria.length} met`),
       goalBar(met / (criteria.length || 1)),
+      criteria.length > 0 && makeDiv('gm-truths', criteriaTicks(store, goal, criteria, rerender)),
+      areAllMet(criteria) && feltAnswers(store, goal, measure, rerender),
     ],
     movement && makeDiv('gm-movement', movement),
   );

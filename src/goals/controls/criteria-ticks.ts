@@ -1,0 +1,68 @@
+import './criteria-ticks.css';
+import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import type { CriteriaMeasure, Goal } from '#plan/document/goal-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { noteProgress } from './reach-goal.ts';
+
+type Criteria = CriteriaMeasure['criteria'];
+
+/** Whether there are things that must be true, and all of them are. */
+export function areAllMet(criteria: Criteria): boolean {
+  return criteria.length > 0 && criteria.every(({ met }) => met);
+}
+
+/** The things that must be true for a goal, each to be ticked once it is. */
+export function criteriaTicks(
+  store: PlanStore,
+  { id }: Goal,
+  criteria: Criteria,
+  redraw: () => void,
+): HTMLElement[] {
+  return criteria.map(({ id: criterionId, text, met }) => {
+    const toggle = () => {
+      store.batch(met ? 'Took a tick off' : 'Ticked what is true', () =>
+        store.toggleCriterion(id, criterionId),
+      );
+      redraw();
+    };
+    const button = makeButton(
+      met ? 'goal-truth on' : 'goal-truth',
+      toggle,
+      makeSpan('goal-truth-tick', met && '✓'),
+      text,
+    );
+    button.title = met ? 'Tick it back off if it stopped being true.' : 'Is this true yet?';
+    button.ariaPressed = String(met);
+    return button;
+  });
+}
+
+/** Asks whether all of it feels true by now. With Yes, the goal is reached. */
+export function feltAnswers(
+  store: PlanStore,
+  { id }: Goal,
+  { criteria, feltMet }: Pick<CriteriaMeasure, 'criteria' | 'feltMet'>,
+  redraw: () => void,
+): HTMLElement {
+  const answer = (label: string, value: boolean) => {
+    const isOn = feltMet === value;
+    const say = () => {
+      noteProgress(
+        store,
+        id,
+        'Answered whether it feels true',
+        () => store.setFeltMet(id, isOn ? null : value),
+        redraw,
+      );
+    };
+    const button = makeButton(isOn ? 'mini-btn on' : 'mini-btn', say, label);
+    button.ariaPressed = String(isOn);
+    return button;
+  };
+  return makeDiv(
+    'goal-felt',
+    makeSpan('', areAllMet(criteria) ? 'All of it is true. Does it feel true?' : 'Does it feel true yet?'),
+    answer('Yes', true),
+    answer('Not yet', false),
+  );
+}
