@@ -2,6 +2,7 @@ import '#foundation/theme.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { recordById } from '#foundation/records.ts';
+import { makeButton } from '#foundation/ui/element.ts';
 import { makePillar, makeVision } from '#kit/plans.ts';
 import { holdPointer } from '#kit/pointer.ts';
 import { button, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
@@ -151,4 +152,20 @@ test('a card takes the shape of its photo, within limits, and grows with its wor
   const words = wordy.querySelector<HTMLElement>('.vision-text');
   expect(wordy.offsetHeight).toBeGreaterThan(300);
   expect(words?.offsetTop).toBe(0);
+});
+
+test('who thinks better of a new vision goes on at the button that it was asked for with', async () => {
+  const store = makeStore({ pillars: [makePillar('Home')] });
+  const main = document.createElement('main');
+  document.body.append(main);
+  const draw = () => {
+    const add = makeButton('', () => addVisionAndEdit(store, 'p-home', draw), '+ Vision');
+    main.replaceChildren(add);
+  };
+  draw();
+  button('+ Vision').focus();
+  press('+ Vision');
+  pressKey('Escape');
+  pressKey('Escape');
+  await expect.poll(() => document.activeElement).toBe(button('+ Vision'));
 });

@@ -3,7 +3,9 @@ import { releaseImage } from '#cloud/image-store.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { noteOpener } from '#foundation/ui/focus.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { type ControlIdentity, successorsOf } from '#foundation/ui/standing-for.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PillarVision } from '#plan/document/goal-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
@@ -86,12 +88,19 @@ function fieldRows({ store, change }: VisionView, vision: PillarVision): HTMLEle
   ];
 }
 
+interface VisionOpening {
+  isNew?: boolean;
+  focusTitle?: boolean;
+  /** What a new vision was asked for with; it has the focus again when the vision is not kept. */
+  opener?: ControlIdentity | undefined;
+}
+
 /** Opens everything about a vision over the page; `onClose` draws that. One that is new is kept only if wanted. */
 export function openVisionEditor(
   store: PlanStore,
   visionId: string,
   onClose: () => void,
-  { isNew = false, focusTitle = false }: { isNew?: boolean; focusTitle?: boolean } = {},
+  { isNew = false, focusTitle = false, opener }: VisionOpening = {},
 ): void {
   closeVisionEditor();
   const current = () => recordById(store.pillarVisions, visionId);
@@ -174,16 +183,19 @@ export function openVisionEditor(
     cancel: () => close('dismiss'),
     leave: () => close('keep'),
     onGone: () => close('keep'),
-    home: () => document.querySelector(`[data-pvision="${CSS.escape(visionId)}"] > button`),
+    home: () =>
+      document.querySelector<HTMLElement>(`[data-pvision="${CSS.escape(visionId)}"] > button`) ??
+      (opener ? ([...successorsOf(opener)][0] ?? null) : null),
   });
   if (focusTitle) window.element.querySelector<HTMLElement>(titleSelector)?.focus();
 }
 
 /** Adds a vision to a pillar and opens it to be filled in. */
 export function addVisionAndEdit(store: PlanStore, pillarId: string, redraw: () => void): void {
+  const opener = noteOpener();
   const { id } = store.addPillarVision(pillarId);
   redraw();
-  openVisionEditor(store, id, redraw, { isNew: true, focusTitle: true });
+  openVisionEditor(store, id, redraw, { isNew: true, focusTitle: true, opener });
 }
 
 onLeavePage(closeVisionEditor);
