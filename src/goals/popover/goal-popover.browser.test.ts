@@ -6,7 +6,7 @@ import { showLayers } from '#kit/layers.ts';
 import { makeGoal, makeList, makePillar } from '#kit/plans.ts';
 import { button, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { Goal } from '#plan/document/goal-types.ts';
+import type { Goal, GoalMeasure } from '#plan/document/goal-types.ts';
 import { closeGoalPopover, openGoalPopover } from './goal-popover.ts';
 
 afterEach(closeGoalPopover);
@@ -114,6 +114,23 @@ test.each([
   await new Promise((resolve) => setTimeout(resolve, 50));
   await userEvent.keyboard('Run 10 km{Enter}');
   expect(JSON.stringify(goal())).toContain('"Run 10 km"');
+});
+
+test('who looks at other ways to measure a goal finds the one before as it was', () => {
+  const measure = {
+    kind: 'criteria',
+    question: '',
+    criteria: [{ id: 'c', text: 'Leave agreed', met: true }],
+  };
+  const { goal, store } = openGoal({
+    measure: { ...measure, feltMet: null, lastAskedAt: null } as GoalMeasure,
+  });
+  choose('Type', 'A number to move');
+  choose('Type', 'Done or not done');
+  choose('Type', 'A list that must be true');
+  expect(goal()?.measure).toMatchObject(measure);
+  store.undo();
+  expect(goal()?.measure.kind).toBe('binary');
 });
 
 test('a deleted goal comes back by the toast', () => {

@@ -9,6 +9,7 @@ import {
   type MeasureWords,
   measureFields,
 } from '#goals/controls/measure-fields.ts';
+import { changeMeasureKind } from '#goals/controls/measure-kind.ts';
 import { renderMilestoneEditor } from '#goals/controls/milestone-editor.ts';
 import { noteProgress } from '#goals/controls/reach-goal.ts';
 import { goalPhotoButtons } from '#goals/goal-photo.ts';
@@ -148,10 +149,9 @@ export function goalPopoverRows(view: GoalView): Child {
     ),
     row(
       'Type',
-      selectControl('Type', goal.measure.kind, measureKinds, (kind) => {
-        store.setMeasureKind(id, kind);
-        changed();
-      }),
+      selectControl('Type', goal.measure.kind, measureKinds, (kind) =>
+        changeMeasureKind(store, goal, kind, changed),
+      ),
     ),
     measureRows(view),
     row('Milestones', renderMilestoneEditor(store, id, changed), true),

@@ -6,6 +6,7 @@ import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { measureHint, renderMeasureEditor } from '#goals/controls/measure-editor.ts';
 import { lineField } from '#goals/controls/measure-fields.ts';
+import { changeMeasureKind } from '#goals/controls/measure-kind.ts';
 import { renderGoalProgressBar } from '#goals/controls/progress-bar.ts';
 import { noteProgress } from '#goals/controls/reach-goal.ts';
 import { goalPhotoButtons } from '#goals/goal-photo.ts';
@@ -33,16 +34,12 @@ export function renderGoalPhotoField(store: PlanStore, goal: Goal, redraw: () =>
 }
 
 /** The ways to measure a goal, each with an example. */
-function typeButtons(store: PlanStore, { id, measure }: Goal, redraw: () => void): HTMLElement {
+function typeButtons(store: PlanStore, goal: Goal, redraw: () => void): HTMLElement {
   return makeDiv(
     'goal-types',
     measureKinds.map(({ id: kind, label, example, blurb }) => {
-      const isOn = measure.kind === kind;
-      const pick = () => {
-        if (isOn) return;
-        store.setMeasureKind(id, kind);
-        redraw();
-      };
+      const isOn = goal.measure.kind === kind;
+      const pick = () => changeMeasureKind(store, goal, kind, redraw);
       const button = makeButton(
         isOn ? 'goal-type on' : 'goal-type',
         pick,

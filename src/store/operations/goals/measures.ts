@@ -40,12 +40,12 @@ export const measureOperations = {
     this.commit();
   },
 
-  /** Measures a goal in another way, from the beginning; what was noted before stays. */
-  setMeasureKind(this: PlanStore, id: string, kind: GoalMeasure['kind']): void {
+  /** Measures a goal in another way, from the beginning or by a measure known from before. What was noted stays. */
+  setMeasureKind(this: PlanStore, id: string, kind: GoalMeasure['kind'], known?: GoalMeasure): void {
     const goal = recordById(this.data.goals, id);
     if (!goal || goal.measure.kind === kind) return;
     this.checkpoint('Changed how a goal is measured');
-    goal.measure = newMeasure(kind, goal.title);
+    goal.measure = known?.kind === kind ? structuredClone(known) : newMeasure(kind, goal.title);
     if (goal.status === 'achieved' && !measureReached(goal.measure)) goal.status = 'active';
     this.commit();
   },
