@@ -11,6 +11,8 @@ const storeName = 'kv';
 
 /** After so long a browser that has said nothing will not open its database in this visit. */
 const patienceMs = 8_000;
+/** Counted in steps: while the page itself is busy or the device sleeps, no answer can come through. */
+const patienceStepMs = 500;
 
 /**
  * Opens a database of texts (or of what another store is named for) by key, or gives none where none works. One that
@@ -24,14 +26,18 @@ export async function openTexts(
   try {
     return await new Promise<IDBDatabase | undefined>((resolve) => {
       const opening = indexedDB.open(name, 1);
-      const timer = setTimeout(() => {
+      let waitedMs = 0;
+      const timer = setInterval(() => {
+        waitedMs += patienceStepMs;
+        if (waitedMs < patienceMs) return;
+        clearInterval(timer);
         onSilence?.();
         resolve(undefined);
         // Nobody is left to use it.
         opening.onsuccess = () => opening.result.close();
-      }, patienceMs);
+      }, patienceStepMs);
       const end = (database?: IDBDatabase) => {
-        clearTimeout(timer);
+        clearInterval(timer);
         resolve(database);
       };
       opening.onupgradeneeded = () => opening.result.createObjectStore(store);
