@@ -47,9 +47,10 @@ test('several things are linked in a row, and each shows the link from its side'
   await userEvent.click(button('Link to this list') ?? document.body);
   expect(options()).toEqual(['Health', 'Run', 'Swim', 'Recipes']);
   await userEvent.keyboard('ru{Enter}re{Enter}');
+  expect(options()).toEqual(['Health', 'Swim']);
+  await userEvent.keyboard('x');
   expect(document.querySelector('.link-options')?.textContent).toBe('No match');
   await userEvent.keyboard('{Backspace}');
-  expect(options()).toEqual(['Health', 'Swim']);
   expect(redraw).not.toHaveBeenCalled();
   await userEvent.keyboard('{Escape}');
   expect(redraw).toHaveBeenCalledOnce();
