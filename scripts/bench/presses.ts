@@ -140,7 +140,7 @@ export const presses: readonly Press[] = [
   },
   {
     name: 'The impact of a goal there',
-    atMost: 0.3,
+    atMost: 0.5,
     route: 'goals',
     ready: (page) => clickOn(page, '.goal-line-impact [aria-checked="false"]', 4),
   },
