@@ -1,4 +1,4 @@
-import type { Page } from 'playwright';
+import type { Page, Route } from 'playwright';
 import { expect, test } from 'vitest';
 import { type, visit } from './kit/visit.ts';
 
@@ -99,6 +99,23 @@ test('on a phone all of a window can be reached beside the keyboard, and what wa
   // The browser goes back in the history meanwhile.
   await page.waitForTimeout(400);
   expect(await end()).toBeLessThan(844 - 60);
+});
+
+test('a part of the page that comes late takes no field away from whoever writes there', async () => {
+  const page = await visit('/', { reducedMotion: 'reduce' });
+  const held: Route[] = [];
+  await page.route('**/assets/goal-pieces-*.js', (route) => void held.push(route));
+  await page.goto('/?demo#today');
+  await page.getByRole('navigation').getByRole('button', { name: 'Home', exact: true }).click();
+  await expect.poll(() => held.length).toBe(1);
+  await page.locator('main').getByRole('button', { name: 'Home', exact: true }).click();
+  await type(page, 'Our');
+  await held[0]?.continue();
+  // What comes runs at once.
+  await page.waitForTimeout(500);
+  await type(page, ' house');
+  await page.keyboard.press('Enter');
+  await page.locator('main').getByRole('button', { name: 'Our house', exact: true }).waitFor();
 });
 
 test('on a phone Back closes what lies over the page, and only then leaves it', async () => {

@@ -3,8 +3,9 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { afterTwoFrames } from '#foundation/ui/frames.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { isField } from '#shell/typing.ts';
 import { onFocusGone } from './add-field.ts';
-import { boardState } from './board-state.ts';
+import { boardState, editLaneName } from './board-state.ts';
 import { type ColumnAdd, renderColumnAdders } from './column-adders.ts';
 
 /** What the head of a column that the person made offers. */
@@ -63,14 +64,19 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
     enterKeyHint: 'done',
   });
   let isRenamed = false;
-  const edit = () => {
-    if (!field.readOnly) return;
+  const open = () => {
     field.readOnly = false;
     field.focus({ preventScroll: true });
     field.select();
   };
+  const edit = () => {
+    if (!field.readOnly) return;
+    editLaneName(id);
+    open();
+  };
   const commit = () => {
     if (field.readOnly) return;
+    editLaneName(undefined);
     field.readOnly = true;
     field.setSelectionRange(0, 0);
     const name = field.value.trim();
@@ -82,6 +88,9 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
     rename(name);
   };
   field.addEventListener('dblclick', edit);
+  field.addEventListener('input', () => {
+    boardState.laneNameText = field.value;
+  });
   // It looks like a field once it was pressed: what is written there then is a new name and no shortcut.
   let wasPressed = false;
   field.addEventListener('click', () => {
@@ -109,13 +118,21 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
     return true;
   });
   onFocusGone(field, commit);
-  if (boardState.renameLaneOnNextDraw === id) {
-    boardState.renameLaneOnNextDraw = undefined;
-    queueMicrotask(() => {
-      if (field.isConnected) edit();
-    });
-    bringIntoSight(field);
-  }
+  if (boardState.laneNameOpen !== id) return field;
+  const { laneNameText: typed } = boardState;
+  field.readOnly = false;
+  field.value = typed ?? label;
+  queueMicrotask(() => {
+    if (!field.isConnected || document.activeElement === field) return;
+    // Whoever writes elsewhere by now has left it.
+    if (isField(document.activeElement)) {
+      commit();
+      return;
+    }
+    open();
+    if (typed !== undefined) field.setSelectionRange(typed.length, typed.length);
+  });
+  if (typed === undefined) bringIntoSight(field);
   return field;
 }
 
@@ -148,8 +165,11 @@ function laneHead(label: string, lane: ColumnLaneControls): HTMLElement {
     const gear = headButton('bcol-gear', title, () => settings(gear), buildIcon(iconPaths.gear, 14));
     acts.append(gear);
     if (boardState.openLaneSettingsOnNextDraw === id) {
-      boardState.openLaneSettingsOnNextDraw = undefined;
-      bringIntoSight(head, () => settings(head));
+      bringIntoSight(head, () => {
+        if (boardState.openLaneSettingsOnNextDraw !== id) return;
+        boardState.openLaneSettingsOnNextDraw = undefined;
+        settings(head);
+      });
     }
   }
   acts.append(

@@ -25,8 +25,10 @@ export interface BoardState {
   columnAdderOpen: string | undefined;
   columnAdderText: string;
   columnAdderTitle: string;
-  /** The column whose name is edited, and the one whose settings open, from the next drawing on. */
-  renameLaneOnNextDraw: string | undefined;
+  /** The column whose name is edited, and what is typed there once the person has begun. */
+  laneNameOpen: string | undefined;
+  laneNameText: string | undefined;
+  /** The column whose settings open once it is drawn. */
   openLaneSettingsOnNextDraw: string | undefined;
   /** The column that is being dragged by its head. */
   draggedLaneId: string | undefined;
@@ -55,7 +57,8 @@ export const boardState: BoardState = {
   columnAdderOpen: undefined,
   columnAdderText: '',
   columnAdderTitle: '',
-  renameLaneOnNextDraw: undefined,
+  laneNameOpen: undefined,
+  laneNameText: undefined,
   openLaneSettingsOnNextDraw: undefined,
   draggedLaneId: undefined,
   listDoneOpen: new Set(),
@@ -66,6 +69,12 @@ export const boardState: BoardState = {
   filterPanelFor: undefined,
   settingsToOpen: undefined,
 };
+
+/** Has the name of a column be a field, through all redraws until it is left; or, without a column, that of none. */
+export function editLaneName(id: string | undefined): void {
+  boardState.laneNameOpen = id;
+  boardState.laneNameText = undefined;
+}
 
 /** Opens the settings of a board at a section after the next drawing. */
 export function openSettingsAfterDraw(id: string, section: string): void {

@@ -4,7 +4,7 @@ import { columnRuleLabel, columnRules, filterRule, laneRuleOf } from '#plan/boar
 import { laneWordTitle, mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { boardState } from './board-state.ts';
+import { boardState, editLaneName } from './board-state.ts';
 import type { ColumnRow, ColumnsSectionModel, GroupSortChoice } from './group-sort-model.ts';
 
 const ownColumns = 'column';
@@ -51,7 +51,7 @@ export function boardColumnsModel(
     smart: lanes.filter(laneRuleOf).map(rowOf),
     addCustom: () => {
       const id = isGrouped ? addRuleLane(null, newName) : store.addLane(kind, boardId, newName);
-      boardState.renameLaneOnNextDraw = id ?? undefined;
+      editLaneName(id ?? undefined);
     },
     addDone: isGrouped || lanes.some(({ done }) => done) ? undefined : () => void addRuleLane('done'),
     defaultOk: !isGrouped,

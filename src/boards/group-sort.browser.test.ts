@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { buildElement, setChildren } from '#foundation/ui/element.ts';
+import { buildElement } from '#foundation/ui/element.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
 import { makeList } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -79,11 +80,9 @@ test('columns are added from it, and go on being edited on the page', async () =
   const store = makeStore({ lists: [makeList('Home', { lanes: [{ id: 'a', name: 'Ideas', order: 0 }] })] });
   store.setMainBlockView('list', 'l-home', { shape: 'kanban' });
   const view = () => store.mainBlockView('list', 'l-home');
-  const draw = () =>
-    setChildren(
-      main,
-      renderLaneStrip({ store, board: { kind: 'list', id: 'l-home' }, rerender: draw, config: view() }),
-    );
+  const draw = showInParts(main, (rerender) =>
+    renderLaneStrip({ store, board: { kind: 'list', id: 'l-home' }, rerender, config: view() }),
+  );
   const set = (group: string) => store.setMainBlockView('list', 'l-home', { group });
   const open = (options?: { add: 'custom' }) =>
     openGroupSort(
@@ -98,7 +97,6 @@ test('columns are added from it, and go on being edited on the page', async () =
       options,
     );
   const columns = () => [...main.querySelectorAll('.bcol')].map((each) => each.getAttribute('aria-label'));
-  draw();
 
   open();
   press('+ Add smart column');
@@ -112,6 +110,18 @@ test('columns are added from it, and go on being edited on the page', async () =
   expect(columns(), 'for whoever has pressed “+ Column”').toEqual(['Ideas', 'Overdue', 'Done', 'New column']);
   await vi.waitFor(() => expect(document.activeElement).toHaveProperty('value', 'New column'));
   expect(document.activeElement).toHaveProperty('readOnly', false);
+  // Drawn twice at once, and then in the middle of the name.
+  draw();
+  draw();
+  await userEvent.keyboard('Some');
+  draw();
+  await userEvent.keyboard('{ArrowLeft}');
+  draw();
+  await userEvent.keyboard('m{Enter}');
+  expect(columns()).toEqual(['Ideas', 'Overdue', 'Done', 'Somme']);
+  draw();
+  await userEvent.keyboard('s');
+  expect(columns(), 'it is no field any more').toEqual(['Ideas', 'Overdue', 'Done', 'Somme']);
 
   open();
   press('Impact');

@@ -4,6 +4,7 @@ import { whenShellStarts } from '#shell/layers.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { type PageBuilder, registerPagePieces, registerPages } from '#shell/page-builders.ts';
 import { placeFor } from '#shell/place-for.ts';
+import { drawBetweenFields } from '#shell/typing.ts';
 
 // Goals, pillars and visions as the rest of the application knows them. Their screens load ahead of their use.
 
@@ -18,7 +19,7 @@ whenShellStarts((shell) => {
     const { goalBoardPieces, goalPagePieces } = await import('./goal-pieces.ts');
     registerBoardPieces(goalBoardPieces);
     registerPagePieces(goalPagePieces);
-    shell.follow();
+    drawBetweenFields(shell.follow)();
   });
 });
 

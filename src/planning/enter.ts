@@ -6,6 +6,7 @@ import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { placeFor } from '#shell/place-for.ts';
+import { drawBetweenFields } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { isCoachPopupOpen, openCoachPopup } from './coach-state.ts';
 
@@ -63,7 +64,7 @@ whenShellStarts((shell) => {
     };
     followFocusLinks(shell);
     // Before the plan may be seen there is nothing to follow.
-    if (shell.sidebar.isConnected) shell.follow();
+    if (shell.sidebar.isConnected) drawBetweenFields(shell.follow)();
   });
 });
 
