@@ -66,8 +66,12 @@ test('on a phone all of a window can be reached beside the keyboard, and what wa
   const openKeyboard = () =>
     page.evaluate((height) => document.documentElement.style.setProperty('--kb', `${height}px`), keyboard);
   const expectInSight = async (name: string) => {
-    const box = await page.getByRole('button', { name, exact: true }).last().boundingBox();
-    expect((box?.y ?? Number.NaN) + (box?.height ?? 0), name).toBeLessThanOrEqual(844 - keyboard);
+    const end = async () => {
+      const box = await page.getByRole('button', { name, exact: true }).last().boundingBox();
+      return (box?.y ?? Number.NaN) + (box?.height ?? 0);
+    };
+    // The window may still be on its way up.
+    await expect.poll(end, { message: name }).toBeLessThanOrEqual(844 - keyboard);
   };
   await page.getByRole('button', { name: 'Walk after dinner' }).click();
   await openKeyboard();
