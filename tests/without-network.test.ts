@@ -114,8 +114,12 @@ test('what is pushed is shown, and a tap on it leads the open page there', async
       const found = await (await navigator.serviceWorker.ready).getNotifications();
       return found.map(({ title, body, tag, data }) => [title, body, tag, data.url]);
     });
-  await push('');
-  await expect.poll(shown).toEqual([['Assistant', 'Tap to open the conversation.', 'coach', '/#chat']]);
+  const firstShown = async () => {
+    // The browser tells of the device's own worker when it likes, perhaps after others.
+    await push('');
+    return shown();
+  };
+  await expect.poll(firstShown).toEqual([['Assistant', 'Tap to open the conversation.', 'coach', '/#chat']]);
   await push('Good morning');
   await expect.poll(shown).toEqual([['Assistant', 'Good morning', 'coach', '/#chat']]);
   await push(JSON.stringify({ title: 'Your week', tag: 'recap', url: '#week' }));
