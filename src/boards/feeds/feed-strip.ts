@@ -6,6 +6,7 @@ import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { afterChange, nearPart, settledPart, standingDiv } from '#foundation/ui/parts.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { isValueKey } from '#plan/boards/column-groupings.ts';
 import { columnRuleLabel, filterRule, otherMatchingColumns } from '#plan/boards/column-rules.ts';
@@ -66,7 +67,11 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
   const canDelete = own.length > 1;
   return {
     id: ownColumnMark(feed, id),
-    rename: andDraw((to) => set({ name: to })),
+    rename(to) {
+      set({ name: to });
+      // Whoever leaves the name by a press is to have that as well.
+      afterPointerUp(rerender);
+    },
     move: andDraw((step) =>
       rewrite((columns) => {
         const at = columns.findIndex((each) => each.id === id);

@@ -1,6 +1,7 @@
 import type { ColumnLaneControls } from '#boards/board-column.ts';
 import { openColumnSettings } from '#boards/column-settings.ts';
 import { openDeleteSheet } from '#boards/delete-sheet.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { columnRuleLabel, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { laneWordTitle, mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
@@ -49,7 +50,8 @@ export function laneControls(strip: Strip, lane: Lane): ColumnLaneControls {
     id,
     rename: (to) => {
       rename(to);
-      rerender();
+      // Whoever leaves the name by a press is to have that as well.
+      afterPointerUp(rerender);
     },
     move: (step) => {
       store.moveLane(kind, boardId, id, step);

@@ -213,12 +213,19 @@ describe('a list with columns', () => {
     await userEvent.keyboard('s');
     expect(labels(), 'what is typed on a name replaces it').toEqual(['Later', 'Now', 'Overdue', 'Done']);
 
+    await userEvent.dblClick(column('Later').querySelector('input') ?? document.body);
+    await userEvent.keyboard('Soon');
+    // The press that leaves the name is not lost with what it lands on.
+    await userEvent.click(button('Fold Now'), { delay: 60 });
+    expect(labels()).toContain('Soon');
+    expect(rowsOf('Now').checkVisibility()).toBe(false);
+
     press('Remove Now. Nothing in it is deleted.');
     expect(document.querySelector('.key-sheet')?.textContent).toContain('It has 2 tasks.');
     press('Delete column');
-    expect(columns()).toEqual({ Later: ['Paint', 'Sweep', 'Mop'], Overdue: [], Done: [] });
+    expect(columns()).toEqual({ Soon: ['Paint', 'Sweep', 'Mop'], Overdue: [], Done: [] });
     press('Remove Done. Nothing in it is deleted.');
-    expect(labels(), 'nothing to ask about').toEqual(['Later', 'Overdue']);
+    expect(labels(), 'nothing to ask about').toEqual(['Soon', 'Overdue']);
   });
 });
 
