@@ -1,4 +1,4 @@
-import { monthDayOrYear, todayKey } from '#foundation/dates.ts';
+import { dateKeyOf, monthDayOrYear, todayKey } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { answer } from '#foundation/reads.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
@@ -102,10 +102,10 @@ export const renderActiveLine = kept(
 export const renderAchievedLine = kept(
   (_store, goal) => goal.id,
   (store: PlanStore, goal: Goal, redraw: () => void) => {
-    const day = (goal.achievedAt ?? goal.updatedAt)?.slice(0, 10);
+    const reached = goal.achievedAt ?? goal.updatedAt;
     return goalLine(store, goal, 'achieved', redraw, {
       mark: '✓',
-      beside: makeSpan('goal-line-date', day && monthDayOrYear(day)),
+      beside: makeSpan('goal-line-date', reached && monthDayOrYear(dateKeyOf(reached))),
     });
   },
 );

@@ -49,6 +49,16 @@ function openGoals(settings: Partial<PlanSettings> = {}, pillars = [makePillar('
   return { store, goal, line, shown };
 }
 
+test('a goal that is dropped anywhere on the active ones is taken up, behind them', () => {
+  const { goal, line, shown } = openGoals();
+  drag(line('Dance'), document.querySelector('.goals-head') as Element);
+  expect([goal('Dance')?.status, toastText(), shown()[0]]).toEqual([
+    'active',
+    'Now an active goal',
+    'Sail,Sing,Dance',
+  ]);
+});
+
 test('a goal is dropped among others and becomes one of them, which is taken back in one step', () => {
   const { goal, line } = openGoals({ goalsSomeday: { group: 'impact' } });
   drag(line('Sail'), line('Dance'), { y: 0.1 });

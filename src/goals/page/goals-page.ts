@@ -93,6 +93,7 @@ export function renderGoalsPage(
       return renderSomedayGoals(store, goalsOfPage(store, 'dream'), isInSight, redraw);
     }),
   );
+  bindGoalBox(active, store, 'goal', redraw);
   bindGoalBox(achieved, store, 'achieved', redraw);
   bindGoalBox(someday, store, 'dream', redraw);
   const page = makeDiv(

@@ -142,7 +142,8 @@ export function sendToMe(context: DeskContext): Promise<void> {
       draft.channels !== 'email' && bell,
       draft.channels !== 'app' && counts?.email && 'by email',
     ].filter(Boolean);
-    sayWithRemarks(`Sent to you ${places.join(' and ')}.`, counts?.notes);
+    if (places.length > 0) sayWithRemarks(`Sent to you ${places.join(' and ')}.`, counts?.notes);
+    else say(['Nothing was sent to you.', ...(counts?.notes ?? [])].join(' '), true);
   });
 }
 

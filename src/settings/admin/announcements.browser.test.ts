@@ -70,6 +70,16 @@ test('it goes out only after its writer has said that they checked it', async ()
   expect(field('Title').value).toBe('');
 });
 
+test('a trial that has reached nobody is not told as sent', async () => {
+  openDesk();
+  type('Title', 'New');
+  type('Message', 'Here it is.');
+  press('Email');
+  send.mockResolvedValue(Response.json({ counts: { email: 0, notes: ['No address.'] } }));
+  press('Send to me first');
+  await vi.waitFor(() => expect(text()).toContain('Nothing was sent to you. No address.'));
+});
+
 test('a count goes with the filters that it was made for', async () => {
   let answer = (_count: object) => {};
   const asked: unknown[] = [];
