@@ -54,7 +54,9 @@ test('it shows what the view can do, beside its button, until a press elsewhere'
   expect(button('By name').getAttribute('aria-pressed')).toBe('true');
   expect(onChange).toHaveBeenCalledOnce();
   expect(done).not.toHaveBeenCalled();
-  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, composed: true }));
+  for (const type of ['pointerdown', 'pointerup']) {
+    document.body.dispatchEvent(new PointerEvent(type, { bubbles: true, composed: true }));
+  }
   expect(done).toHaveBeenCalledOnce();
   expect(isAnchoredPopOpen()).toBe(false);
 });
