@@ -83,6 +83,9 @@ test.each([
   ['a phone', phone, ways.phone],
 ])('everybody can use every page and window on %s', async (_name, device, presses) => {
   const page = await visit('/?demo#views', device);
+  // What lies under the head of the hours goes by the time of the day.
+  await page.clock.setFixedTime('2026-03-04T10:30:00Z');
+  await page.reload();
   await page.getByRole('main').waitFor();
   const shown: string[] = [];
   const tooWide: string[] = [];
