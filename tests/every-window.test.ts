@@ -1,0 +1,80 @@
+import type { Page } from 'playwright';
+import { test } from 'vitest';
+import { goTo, openSamplePlan, tourDevices, wholeTour } from './kit/tour.ts';
+import { expectAccessible } from './kit/visit.ts';
+
+/** Presses the frontmost control whose name begins so. */
+function pressFront(page: Page, words: string): Promise<void> {
+  const named = { name: new RegExp(`^${words.replace('+', '\\+')}`) };
+  const control = page.getByRole('button', named).or(page.getByRole('link', named));
+  return control.filter({ visible: true }).last().click({ timeout: 10_000 });
+}
+
+/** What is pressed one after the other, from a page on, to come to each kind of window. */
+const ways = {
+  wide: [
+    ['tasks', 'Walk after dinner', 'Does not repeat'],
+    ['tasks', 'Walk after dinner', 'Pick'],
+    ['habits', 'Eat a real breakfast'],
+    ['notes', 'New', 'More options'],
+    ['today', 'Today Settings'],
+    ['today', 'Block Settings'],
+    ['today', 'Arrange this page', 'Phone'],
+    ['week', 'How this page works'],
+    ['calendar', '1 task'],
+    ['tasks', 'Find anything in Orvane'],
+    ['tasks', 'Home', 'Home Settings'],
+    ['tasks', 'Home', 'Group & Sort', '+ Add smart column'],
+    ['tasks', 'Home', 'To do Column Settings'],
+    ['calendar', 'Deep work', 'Edit'],
+    ['tasks', 'Help'],
+    ['tasks', 'Help', 'Smart add'],
+    ['tasks', 'Walk after dinner', 'Delete', 'Trash'],
+    ['planner', 'Planner Settings', 'Reminders'],
+    ['reviewnow', 'Later', 'Show lists'],
+    ['pillars', 'Health', 'Health Settings', 'Pick an icon'],
+    ['balance', 'Log it', 'Link to a pillar'],
+    ['goals', 'Lose 30 pounds', 'Edit', 'Add a photo'],
+    ['goals', 'Be at home', 'Open full goal page', 'Be at home in this town Settings', 'Goal'],
+    ['vision', 'Vision: Up the mountain', 'Add a photo'],
+    ['vision', 'Vision board Settings', 'Custom columns'],
+    ['tasks', 'Assistant'],
+    ['tasks', 'Assistant', 'Focus mode', 'Start Focus'],
+    ['planhome', 'Review my day'],
+  ],
+  phone: [
+    ['tasks', 'Walk after dinner', 'Pick'],
+    ['habits', 'Eat a real breakfast'],
+    ['today', 'New'],
+    ['today', 'Find'],
+    ['today', 'You and the app'],
+    ['today', 'You and the app', 'Help'],
+    ['week', 'This page', 'The week Settings'],
+    ['today', 'Group & Sort'],
+    ['calendar', 'This page', 'Show the zones', '+ Dedicated zone'],
+    ['reviewnow', 'Later', 'Someday', 'Someday'],
+    ['pillars', 'Satisfaction'],
+    ['pillars', 'Custom', 'Add group'],
+    ['balance', 'Leave out'],
+    ['vision', 'Vision: A garden that feeds us'],
+    ['today', 'You and the app', 'Assistant', 'Focus mode', 'Start Focus', 'Mark done'],
+  ],
+} as const;
+
+test.each([
+  ['a wide screen', tourDevices.wide, ways.wide],
+  ['a phone', tourDevices.phone, ways.phone],
+])(
+  'everybody can use every window on %s',
+  async (_name, device, presses) => {
+    const page = await openSamplePlan(device);
+    for (const [from, ...names] of presses) {
+      await goTo(page, 'views');
+      await goTo(page, from);
+      for (const name of names) await pressFront(page, name);
+      await expectAccessible(page, `${from}: ${names.join(', ')}`);
+      for (let layer = 0; layer < names.length + 1; layer++) await page.keyboard.press('Escape');
+    }
+  },
+  wholeTour,
+);
