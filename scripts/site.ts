@@ -11,6 +11,7 @@ import {
   type Rolldown,
   type UserConfig,
 } from 'vite';
+import { publicServices, serviceSetting } from '#foundation/build-settings.ts';
 import { standIn } from '../backend/local/plugin.ts';
 import { standInKey } from '../backend/local/stand-in-key.ts';
 import { standInPushKey } from '../backend/local/web-push.ts';
@@ -22,6 +23,13 @@ export const port = 4173;
 
 // One address for the application and everything that it talks to, reached from this machine only.
 const address = { host: '127.0.0.1', port, strictPort: true };
+
+/** The stand-in answers for the services outside as well, each at a path of its own. */
+function servicesHere(): Record<string, string> {
+  return Object.fromEntries(
+    Object.keys(publicServices).map((service) => [serviceSetting(service), `/outside/${service}`]),
+  );
+}
 
 /** The files that import no screen. */
 const rulesAndStore = /\/src\/(store\/|foundation\/[^/]+\.ts$|plan\/)/;
@@ -45,12 +53,12 @@ function isOnFirstPage(
 export function siteConfig(dataFolder: string, settings: Record<string, string> = {}): UserConfig {
   const keys = settings.ORVANE_BACKEND_URL
     ? {}
-    : { ORVANE_BACKEND_KEY: standInKey(), ORVANE_PUSH_PUBLIC_KEY: standInPushKey() };
+    : { ORVANE_BACKEND_KEY: standInKey(), ORVANE_PUSH_PUBLIC_KEY: standInPushKey(), ...servicesHere() };
   const administrators = (settings.ORVANE_ADMIN_ACCOUNTS ?? '').toLowerCase().match(/[^\s,]+/g) ?? [];
   return {
     plugins: [standIn({ folder: dataFolder, administrators }), hostHeaders(), buildStamp(), keptFiles()],
     define: Object.fromEntries(
-      Object.entries({ ...settings, ...keys }).map(([name, value]) => [
+      Object.entries({ ...keys, ...settings }).map(([name, value]) => [
         `import.meta.env.${name}`,
         JSON.stringify(value),
       ]),

@@ -24,7 +24,7 @@ export interface StandIn {
   close(): Promise<void>;
 }
 
-const answeredHere = /^\/(auth|rest|storage|functions|api|stand-in|outbox)(?=[/.?]|$)/;
+const answeredHere = /^\/(auth|rest|storage|functions|api|outside|stand-in|outbox)(?=[/.?]|$)/;
 const needsKey = /^\/(auth|rest|storage|functions)\/(?!v1\/authorize$)/;
 const neverFails = /^\/(stand-in|outbox)/;
 

@@ -1,5 +1,20 @@
 import { isNativeApp } from './phone-shell.ts';
 
+/** Services outside Orvane that its pages ask by themselves, with their public addresses. */
+export const publicServices = {
+  geocoding: 'https://geocoding-api.open-meteo.com',
+  forecast: 'https://api.open-meteo.com',
+  newsSearch: 'https://news.google.com',
+  youtube: 'https://www.youtube-nocookie.com',
+  vimeo: 'https://player.vimeo.com',
+  spotify: 'https://open.spotify.com',
+  googleCalendar: 'https://www.googleapis.com/calendar/v3',
+  googleTasks: 'https://tasks.googleapis.com/tasks/v1',
+  googleSignIn: 'https://accounts.google.com/gsi/client',
+} as const;
+
+export type OutsideService = keyof typeof publicServices;
+
 /** What differs from one deployment to the next. Fixed when the application is built; see `.env.example`. */
 export interface BuildConfig {
   /** Base address of the backend. */
@@ -25,6 +40,8 @@ export interface BuildConfig {
   ownerEmails: readonly string[];
   adminAccounts: readonly string[];
   googleClientId: string;
+  /** Where services outside answer: an address, or a path of the page's own host. */
+  services: Readonly<Record<OutsideService, string>>;
   /** Public half of the key pair for web push; empty where there is no web push. */
   pushPublicKey: string;
   /** Measurement id of the site analytics, the hosts that it counts, and the domains measured together. */
@@ -33,6 +50,20 @@ export interface BuildConfig {
   analyticsDomains: readonly string[];
   /** ISO time of the build; empty while developing. */
   builtAt: string;
+}
+
+/** The setting that gives a service another address: ORVANE_NEWS_SEARCH_URL for `newsSearch`. */
+export function serviceSetting(service: string): string {
+  return `ORVANE_${service.replace(/[A-Z]/g, '_$&').toUpperCase()}_URL`;
+}
+
+/** The address of every service outside, from the settings or else the public one. */
+function readServices(env: Record<string, unknown>): Record<OutsideService, string> {
+  const addresses: Record<string, string> = {};
+  for (const [service, address] of Object.entries(publicServices)) {
+    addresses[service] = String(env[serviceSetting(service)] ?? '').replace(/\/+$/, '') || address;
+  }
+  return addresses as Record<OutsideService, string>;
 }
 
 /** Reads the build settings; addresses that are not set are the page's own origin. */
@@ -61,6 +92,7 @@ export function readBuildConfig(env: Record<string, unknown>, pageOrigin: string
     ownerEmails: list('OWNER_EMAILS'),
     adminAccounts: list('ADMIN_ACCOUNTS'),
     googleClientId: text('GOOGLE_CLIENT_ID'),
+    services: readServices(env),
     pushPublicKey: text('PUSH_PUBLIC_KEY'),
     analyticsId: text('ANALYTICS_ID'),
     analyticsHosts: list('ANALYTICS_HOSTS'),
