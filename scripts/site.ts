@@ -11,10 +11,10 @@ import {
   type Rolldown,
   type UserConfig,
 } from 'vite';
-import { publicServices, serviceSetting } from '#foundation/build-settings.ts';
 import { standIn } from '../backend/local/plugin.ts';
 import { standInKey } from '../backend/local/stand-in-key.ts';
 import { standInPushKey } from '../backend/local/web-push.ts';
+import { publicServices, serviceSetting } from '../src/foundation/build-settings.ts';
 import { buildStamp } from './build-stamp.ts';
 import { keptFiles } from './kept-files.ts';
 import { pointerStyles } from './pointer-styles.ts';
