@@ -14,7 +14,7 @@ import {
 import { standIn } from '../backend/local/plugin.ts';
 import { standInKey } from '../backend/local/stand-in-key.ts';
 import { standInPushKey } from '../backend/local/web-push.ts';
-import { publicServices, serviceSetting } from '../src/foundation/build-settings.ts';
+import { publicServices, serviceSetting } from '../src/foundation/outside-services.ts';
 import { buildStamp } from './build-stamp.ts';
 import { keptFiles } from './kept-files.ts';
 import { pointerStyles } from './pointer-styles.ts';
