@@ -86,6 +86,8 @@ export interface BlockKind {
   holdsCards?: boolean;
   /** On the page of a goal, project or list it shows what belongs there. */
   followsBoard?: boolean;
+  /** Whether a block shows nothing yet because something has to be chosen for it first. */
+  needsSetup?(block: Block): boolean;
   /** False: pages that hold one show it, but no new ones are made. */
   isOffered?: boolean;
   /** The lists that it shows side by side, found in its drawn frame: a phone shows one of them at a time. */

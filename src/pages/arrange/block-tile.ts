@@ -1,5 +1,6 @@
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
+import { blockKind } from '#pages/block-kinds.ts';
 import type { Block, DashboardColumn, DashboardRow } from '#plan/document/layout-types.ts';
 import { type BlockSide, type BlockStep, moveBlockBeside } from '#plan/pages/arrange-moves.ts';
 import { filledColumns, widthLabel } from '#plan/pages/column-widths.ts';
@@ -88,17 +89,19 @@ export function renderBlockTile(
   edit.ariaExpanded = String(isPicked());
 
   const grip = renderGrip(page, block);
+  const isUnset = blockKind(block.kind)?.needsSetup?.(block) ?? false;
   const bar = makeDiv(
     'arr-bar',
     grip,
     makeSpan('arr-name', arrangedName(block)),
+    isUnset && makeSpan('arr-unset', 'Not set up'),
     makeSpan('arr-width', widthText(row, column)),
     edit,
   );
   const face = makeDiv('arr-face', bar, renderBody(page, block));
   dragBlock(face, grip, id, page);
 
-  const tile = makeDiv('arr-tile', face, isPicked() && panel());
+  const tile = makeDiv(isUnset ? 'arr-tile needs-setup' : 'arr-tile', face, isPicked() && panel());
   tile.dataset.arrangeBlock = id;
   // The panel opens towards the middle of the page.
   const columns = filledColumns(row);

@@ -5,10 +5,11 @@ import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { press, pressKey } from '#kit/screen.ts';
 import { type BlockActions, registerBlockKinds } from '#pages/block-kinds.ts';
-import type { Block } from '#plan/document/layout-types.ts';
+import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { tabsOfBlock } from '#plan/pages/layout-model.ts';
 import { greeting } from './page-header.ts';
+import { tabsBlockNeedsSetup } from './tabs.ts';
 
 beforeEach(() => page.viewport(1100, 900));
 
@@ -62,6 +63,20 @@ test('a tabs block keeps the chosen tab, and what a tab changes goes into the ta
     { name: 'One!', block: { config: {} } },
     { name: 'Two!', block: { config: { words: 'new' } } },
   ]);
+});
+
+test('a tabs block is not set up while the tab that it shows is empty', () => {
+  const tabs = [
+    { id: 't1', name: 'Full', block: makeBlock('text') },
+    { id: 't2', name: 'Empty', block: null },
+  ];
+  const needsSetup = (config: BlockConfig) => tabsBlockNeedsSetup(makeBlock('tabs', { config }));
+  expect([
+    needsSetup({ tabs, active: 't1' }),
+    needsSetup({ tabs, active: 'gone' }),
+    needsSetup({ tabs, active: 't2' }),
+    needsSetup({}),
+  ]).toEqual([false, false, true, true]);
 });
 
 test('an empty tab offers blocks, and holds the one that is picked', () => {

@@ -2,7 +2,7 @@ import './tabs.css';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, blockKind, registerBlockKinds } from '#pages/block-kinds.ts';
 import { tabStrip } from '#pages/tab-strip.ts';
-import type { BlockTab } from '#plan/document/layout-types.ts';
+import type { Block, BlockTab } from '#plan/document/layout-types.ts';
 import { tabsOfBlock } from '#plan/pages/layout-model.ts';
 import { quietText } from './quiet.ts';
 import { tabBlockPicker } from './tab-block-picker.ts';
@@ -19,15 +19,24 @@ function tabContents(context: BlockContext, tab: BlockTab): HTMLElement | undefi
   }
 }
 
+function shownTab(block: Block): BlockTab | undefined {
+  const tabs = tabsOfBlock(block);
+  return tabs.find(({ id }) => id === block.config.active) ?? tabs[0];
+}
+
+/** Whether the tab that is shown holds no block yet. */
+export function tabsBlockNeedsSetup(block: Block): boolean {
+  return !shownTab(block)?.block;
+}
+
 /** Several blocks in one spot, one of them shown. */
 function renderTabsBlock(context: BlockContext): HTMLElement | undefined {
   const { block, keepConfig, rerender } = context;
-  const { active, side } = block.config;
+  const { side } = block.config;
   const isDrawn = (tab: BlockTab) => !tab.block || blockKind(tab.block.kind) !== undefined;
-  const all = tabsOfBlock(block);
-  const shown = all.find(({ id }) => id === active) ?? all[0];
+  const shown = shownTab(block);
   if (shown && !isDrawn(shown)) return undefined;
-  const tabs = all.filter(isDrawn);
+  const tabs = tabsOfBlock(block).filter(isDrawn);
   const panel = makeDiv('dash-inner-panel', shown ? tabContents(context, shown) : quietText('No tabs'));
   panel.role = 'tabpanel';
   panel.ariaLabel = shown?.name ?? '';
@@ -44,4 +53,6 @@ function renderTabsBlock(context: BlockContext): HTMLElement | undefined {
   return makeDiv(`dash-inner-tabs is-${tabSides.find(({ id }) => id === side)?.id ?? 'top'}`, strip, panel);
 }
 
-registerBlockKinds({ tabs: { draw: renderTabsBlock, settings: tabsSettingsRows } });
+registerBlockKinds({
+  tabs: { draw: renderTabsBlock, needsSetup: tabsBlockNeedsSetup, settings: tabsSettingsRows },
+});
