@@ -1,4 +1,5 @@
 import { phonePlugin } from '#foundation/phone-shell.ts';
+import { Remembered } from '#foundation/reads.ts';
 import type { AutoThemePrefs, PlanSettings } from '#plan/document/settings-types.ts';
 
 /** A colour theme. Its colours stand in the style sheet under its id. */
@@ -71,6 +72,7 @@ export const appIcons: readonly AppIcon[] = [
 // Read by the start script, so that the first frame of the next start has the right theme.
 const shownThemeKey = 'orvane.theme';
 
+const applied = new Remembered(lightTheme);
 let brandIconId = 'classic';
 let onThemeChange: ((id: string) => void) | undefined;
 
@@ -100,9 +102,15 @@ export function themeForNow(
   return themeById(isDay ? auto.day : auto.night).id;
 }
 
+/** The theme that the page shows. */
+export function themeOnPage(): Theme {
+  return applied.value;
+}
+
 /** Puts a theme on the page and remembers it for the next start. */
 export function applyTheme(id: string | null | undefined, page: Document = document): Theme {
   const theme = themeById(id);
+  applied.value = theme;
   const scheme = theme.dark ? 'dark' : 'light';
   const root = page.documentElement;
   root.dataset.theme = theme.id;

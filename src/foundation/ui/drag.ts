@@ -1,5 +1,6 @@
 import './drag.css';
 import { liftedCopy } from './lifted-copy.ts';
+import { prefersReducedMotion } from './reduced-motion.ts';
 import { watchTouchDrags } from './touch-drag.ts';
 
 /** Something of the plan that is being dragged. */
@@ -29,7 +30,7 @@ export function clearDropGaps(): void {
 /** Lets a lifted copy of the element follow the pointer, unless the person wants less motion. */
 export function setDragImage(element: HTMLElement, event: DragEvent): void {
   const transfer = event.dataTransfer;
-  if (!transfer?.setDragImage || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+  if (!transfer?.setDragImage || prefersReducedMotion()) return;
   const { left, top, width } = element.getBoundingClientRect();
   const copy = liftedCopy(element, width);
   copy.style.top = '-1000px';

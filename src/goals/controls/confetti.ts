@@ -1,12 +1,13 @@
 import './confetti.css';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { buildElement } from '#foundation/ui/element.ts';
+import { prefersReducedMotion } from '#foundation/ui/reduced-motion.ts';
 
 const pieces = 36;
 
 /** Throws a handful of confetti from the foot of the screen, unless the person wants less motion. */
 export function throwConfetti(): void {
-  if (matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+  if (prefersReducedMotion()) return;
   const handful = buildElement(
     'div',
     { class: 'confetti', 'aria-hidden': 'true' },

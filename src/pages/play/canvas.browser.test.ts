@@ -1,0 +1,71 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { applyTheme } from '#shell/themes.ts';
+import { playCanvas, type ScenePointer } from './canvas.ts';
+import { playTheme } from './palette.ts';
+
+function openScene(pointer?: ScenePointer) {
+  const draw = vi.fn();
+  const box = playCanvas('', null, draw, pointer);
+  box.style.cssText = 'width: 4px; height: 300px';
+  document.body.append(box);
+  onTestFinished(() => box.remove());
+  const framesSoon = async () => {
+    draw.mockClear();
+    await new Promise((after) => setTimeout(after, 60));
+    return draw.mock.calls.length;
+  };
+  return { draw, box, framesSoon };
+}
+
+test('a scene moves while it is seen, stands still out of sight, and goes on when it comes back', async () => {
+  const { draw, box, framesSoon } = openScene();
+  await expect.poll(framesSoon).toBeGreaterThan(1);
+  expect(draw.mock.lastCall?.slice(1, 3)).toEqual([10, 300]);
+
+  box.style.marginTop = '9999px';
+  await expect.poll(framesSoon).toBe(0);
+  box.style.marginTop = '0';
+  await expect.poll(framesSoon).toBeGreaterThan(1);
+
+  box.remove();
+  await expect.poll(framesSoon).toBe(0);
+  document.body.append(box);
+  await expect.poll(framesSoon).toBeGreaterThan(1);
+});
+
+test('a press that the scene claims does not reach the page around it', () => {
+  const heard: unknown[] = [];
+  const { box } = openScene((kind, x, y) => {
+    heard.push([kind, x, y]);
+    return x < 3;
+  });
+  const canvas = box.firstElementChild as HTMLCanvasElement;
+  canvas.setPointerCapture = vi.fn();
+  const onPage = vi.fn();
+  box.addEventListener('pointerdown', onPage);
+  const { left, top } = canvas.getBoundingClientRect();
+  for (const x of [2, 4]) {
+    for (const type of ['pointerdown', 'pointerup']) {
+      canvas.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX: left + x, clientY: top + 7 }));
+    }
+  }
+  expect(heard).toEqual([
+    ['down', 2, 7],
+    ['up', 2, 7],
+    ['down', 4, 7],
+    ['up', 4, 7],
+  ]);
+  expect(onPage).toHaveBeenCalledOnce();
+});
+
+test('a scene goes with the theme unless it has a palette of its own', () => {
+  onTestFinished(() => void applyTheme('draft'));
+  const palettes = ['draft', 'black'].map((theme) => {
+    applyTheme(theme);
+    return ['auto', 'blue', 'pink'].map((chosen) => playTheme({ config: { theme: chosen } }));
+  });
+  expect(palettes).toEqual([
+    ['light', 'blue', 'light'],
+    ['dark', 'blue', 'dark'],
+  ]);
+});

@@ -1,0 +1,105 @@
+import './canvas.css';
+import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
+import type { PlayPalette } from './palette.ts';
+
+/** Paints one frame of a scene; the time is that of the page's animations, in milliseconds. */
+export type DrawFrame = (
+  context: CanvasRenderingContext2D,
+  width: number,
+  height: number,
+  time: number,
+) => void;
+
+/**
+ * Hears of the pointer, at a place counted from the scene's upper left corner. True in answer to "down" claims it: what
+ * follows then comes here, wherever the pointer goes.
+ */
+export type ScenePointer = (kind: 'down' | 'move' | 'up' | 'leave', x: number, y: number) => unknown;
+
+const maxRatio = 2;
+
+function followPointer(canvas: HTMLCanvasElement, tell: ScenePointer): void {
+  canvas.draggable = false;
+  // What is dragged inside a scene does not drag the block around it.
+  canvas.addEventListener('mousedown', (event) => event.stopPropagation());
+  canvas.addEventListener('pointerdown', (event) => {
+    if (tell('down', event.offsetX, event.offsetY) !== true) return;
+    canvas.setPointerCapture(event.pointerId);
+    event.preventDefault();
+    event.stopPropagation();
+  });
+  const pass = (
+    type: 'pointermove' | 'pointerup' | 'pointerleave' | 'pointercancel',
+    kind: 'move' | 'up' | 'leave',
+  ) => canvas.addEventListener(type, (event) => tell(kind, event.offsetX, event.offsetY));
+  pass('pointermove', 'move');
+  pass('pointerup', 'up');
+  pass('pointerleave', 'leave');
+  pass('pointercancel', 'leave');
+}
+
+/** Builds the box of a play scene and keeps it moving for as long as somebody can see it. */
+export function playCanvas(
+  classes: string,
+  bar: Child,
+  draw: DrawFrame,
+  pointer?: ScenePointer,
+): HTMLDivElement {
+  const canvas = buildElement('canvas', { class: 'play-canvas' });
+  const box = makeDiv(`play-box ${classes}`, canvas, bar);
+  const context = canvas.getContext('2d');
+  if (!context) return box;
+  let [width, height] = [0, 0];
+  let isSeen = false;
+  let isMoving = false;
+
+  const step = (time: number) => {
+    isMoving = isSeen && box.isConnected;
+    if (!isMoving) return;
+    draw(context, width, height, time);
+    requestAnimationFrame(step);
+  };
+
+  new ResizeObserver(() => {
+    if (!box.isConnected) return;
+    width = Math.max(10, box.clientWidth);
+    height = Math.max(10, box.clientHeight);
+    const ratio = Math.min(maxRatio, devicePixelRatio || 1);
+    canvas.width = Math.round(width * ratio);
+    canvas.height = Math.round(height * ratio);
+    context.scale(ratio, ratio);
+    // A canvas of another size is empty: it is painted before anybody sees that.
+    draw(context, width, height, performance.now());
+  }).observe(box);
+
+  // Out of sight there are no frames at all. A hidden tab asks for none by itself.
+  new IntersectionObserver((changes) => {
+    isSeen = changes.at(-1)?.isIntersecting === true;
+    if (!isSeen || isMoving) return;
+    isMoving = true;
+    requestAnimationFrame(step);
+  }).observe(box);
+
+  if (pointer) followPointer(canvas, pointer);
+  return box;
+}
+
+/** The controls that lie over a scene. */
+export function playBar(palette: PlayPalette, ...elements: Child[]): HTMLDivElement {
+  return makeDiv(`play-bar is-${palette}`, elements);
+}
+
+/** The button that opens a scene large. */
+export function popOutButton(palette: PlayPalette, open: () => void): HTMLButtonElement {
+  return buildElement(
+    'button',
+    {
+      class: `play-btn is-${palette} play-pop-btn`,
+      type: 'button',
+      title: 'Open large',
+      'aria-label': 'Open large',
+      onClick: open,
+    },
+    '⤢',
+  );
+}

@@ -1,0 +1,60 @@
+import { cutText } from '#foundation/text.ts';
+import type { PlayPalette } from './palette.ts';
+
+/** What the small capitals in a scene are set in. */
+export const capsFont = '500 10px "JetBrains Mono", ui-monospace, monospace';
+const titleFont = '600 12px "Inter Tight", system-ui, sans-serif';
+const detailFont = '400 11px "Inter Tight", system-ui, sans-serif';
+
+/** Writes a label in small capitals, cut to so many characters; `y` is its upper edge. */
+export function drawCapsLabel(
+  context: CanvasRenderingContext2D,
+  text: string,
+  x: number,
+  y: number,
+  colour: string,
+  align: CanvasTextAlign = 'center',
+  limit = 22,
+): void {
+  context.font = capsFont;
+  context.fillStyle = colour;
+  context.textAlign = align;
+  context.textBaseline = 'top';
+  context.fillText(cutText(text.toUpperCase(), limit), x, y);
+}
+
+/** Shows what lies under the pointer, beside it and within the scene. */
+export function drawTip(
+  context: CanvasRenderingContext2D,
+  palette: PlayPalette,
+  x: number,
+  y: number,
+  canvasWidth: number,
+  title: string,
+  detail: string,
+): void {
+  const isLight = palette === 'light';
+  context.save();
+  context.font = titleFont;
+  const titleWidth = context.measureText(title).width;
+  context.font = detailFont;
+  const width = Math.max(titleWidth, context.measureText(detail).width) + 20;
+  const left = Math.max(6, Math.min(x + 14, canvasWidth - width - 6));
+  const top = Math.max(6, y - 16);
+  context.beginPath();
+  context.roundRect(left, top, width, 40, 8);
+  context.fillStyle = isLight ? 'rgba(255,255,255,.96)' : 'rgba(10,18,40,.94)';
+  context.fill();
+  context.lineWidth = 1;
+  context.strokeStyle = isLight ? '#dfe5ee' : 'rgba(201,215,255,.25)';
+  context.stroke();
+  context.fillStyle = isLight ? '#0f1b2d' : '#fff';
+  context.textAlign = 'left';
+  context.textBaseline = 'top';
+  context.font = titleFont;
+  context.fillText(title, left + 10, top + 7);
+  context.font = detailFont;
+  context.globalAlpha = 0.75;
+  context.fillText(detail, left + 10, top + 22);
+  context.restore();
+}

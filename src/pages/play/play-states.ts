@@ -1,0 +1,10 @@
+import type { MountainState } from './mountain-state.ts';
+
+/** What a play scene remembers while the page around it is drawn anew. */
+export type PlayState = MountainState;
+
+/**
+ * The scenes by their key: the id of the block, or what else shows one. They last until the application is loaded again;
+ * nothing of them is stored.
+ */
+export const playStates = new Map<string, PlayState>();
