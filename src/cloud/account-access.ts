@@ -3,6 +3,7 @@ import { buildConfig, isDevBuild, setExperimentsHook } from '#foundation/build-s
 /** Tells who is signed in. */
 interface Account {
   readonly email: string | null | undefined;
+  accessToken(): Promise<string | null | undefined>;
 }
 
 let account: Account | undefined;
@@ -16,6 +17,12 @@ function isSignedInAs(emails: readonly string[]): boolean {
 export function setAccountForAccess(source: Account): void {
   account = source;
   setExperimentsHook(isTesterAccount);
+}
+
+/** What says to the application's own server who asks; nothing when nobody is signed in. */
+export async function accountHeaders(): Promise<Record<string, string>> {
+  const token = await account?.accessToken();
+  return token ? { authorization: `Bearer ${token}` } : {};
 }
 
 /** Whether the signed-in account may use test features. */

@@ -10,3 +10,13 @@ export function setClock(moment: string, zone = 'UTC'): void {
     setClockPrefs();
   });
 }
+
+/** Lets the device stand in a zone for the rest of a test; for tests in Node. */
+export function setDeviceZone(zone: string): void {
+  const before = process.env.TZ;
+  process.env.TZ = zone;
+  onTestFinished(() => {
+    if (before === undefined) delete process.env.TZ;
+    else process.env.TZ = before;
+  });
+}

@@ -1,28 +1,15 @@
-import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { buildConfig, isDemoHost } from '#foundation/build-settings.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { NeedsConsentError } from '#plan/calendar/google-access.ts';
-import type { GoogleEvent } from '#plan/calendar/google-event.ts';
+import { calendarErrorText, calendarWriteErrorText } from '#plan/calendar/google-access.ts';
+import type { GoogleEvent, GoogleEventTime, GoogleReminder } from '#plan/calendar/google-event.ts';
+import { type EventFields, googleEventBody } from '#plan/calendar/google-event-body.ts';
+import { repeatLinesForGoogle, repeatLinesFromGoogle } from '#plan/calendar/google-repeat-lines.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
+import { GoogleConnection, type GoogleRequest } from './google-connection.ts';
+import { googleLinkIn } from './google-link.ts';
 import { makeLocalCalendarSource } from './own-calendar.ts';
 import { ownCalendarStore } from './own-calendar-store.ts';
-
-/** What is known of an event that is made or changed; only what is there is written. */
-export interface EventFields {
-  title?: string;
-  date?: DayKey;
-  /** Nothing for whole days. */
-  start?: ClockTime | null;
-  end?: ClockTime | null;
-  timeZone?: string;
-  description?: string | null;
-  location?: string | null;
-  /** Minutes before the event. */
-  reminders?: number[];
-  boardId?: string | null;
-  pillarId?: string | null;
-  pillarIds?: string[];
-  tags?: string[];
-}
 
 /** An event that is there for sure, as a calendar names it. */
 export type SavedEvent = GoogleEvent & { id: string };
@@ -45,11 +32,61 @@ export interface WriteOptions {
   withMeet?: boolean;
 }
 
+/** A calendar of the person's Google account. */
+export interface GoogleCalendarEntry {
+  id: string;
+  summary?: string;
+  accessRole?: string;
+  primary?: boolean;
+  defaultReminders?: GoogleReminder[];
+}
+
+interface Page {
+  items?: SavedEvent[];
+  nextPageToken?: string;
+}
+
+const mostEvents = 2000;
+const searchedDays = 365;
+const dayMs = 24 * 60 * 60_000;
+
+const eventsPath = (calendarId: string) => `/calendars/${encodeURIComponent(calendarId)}/events`;
+const eventPath = (calendarId: string, eventId: string) =>
+  `${eventsPath(calendarId)}/${encodeURIComponent(eventId)}`;
+
+function fromGoogle(event: SavedEvent): SavedEvent {
+  const { recurrence } = event;
+  return recurrence ? { ...event, recurrence: repeatLinesFromGoogle(recurrence) } : event;
+}
+
+function toGoogle(body: GoogleEvent): GoogleEvent {
+  const { recurrence } = body;
+  return recurrence ? { ...body, recurrence: repeatLinesForGoogle(recurrence) } : body;
+}
+
+/** A time that takes the place of another one: what is left out of a change, Google keeps. */
+function wholeTime({ date, dateTime, timeZone }: GoogleEventTime): object {
+  return date ? { date, dateTime: null, timeZone: null } : { date: null, dateTime, timeZone };
+}
+
+/** What changes an event that Google has. */
+function toGoogleChange(body: GoogleEvent): object {
+  const { start, end, reminders } = body;
+  return {
+    ...toGoogle(body),
+    ...(start && { start: wholeTime(start) }),
+    ...(end && { end: wholeTime(end) }),
+    ...(reminders?.useDefault && { reminders: { useDefault: true, overrides: [] } }),
+  };
+}
+
+const sendUpdates = (notify = false) => (notify ? 'all' : 'none');
+
 /**
  * The one way to the events of every calendar. All of them answer in one form, so no screen asks which calendar it
  * works on.
  */
-export class GoogleCalendarClient {
+export class GoogleCalendarClient extends GoogleConnection {
   #local: EventCalendar | undefined;
 
   /** Takes the application's own calendar in. */
@@ -57,54 +94,141 @@ export class GoogleCalendarClient {
     this.#local = calendar;
   }
 
-  /** Whether this build can reach Google at all. */
-  isConfigured(): boolean {
-    return false;
-  }
-
-  #calendar(id: string): EventCalendar {
-    if (!isLocalCalendarId(id)) throw new NeedsConsentError();
+  /** The application's own calendar when it is meant, none for one at Google. */
+  #own(calendarId: string): EventCalendar | undefined {
+    if (!isLocalCalendarId(calendarId)) return undefined;
     if (!this.#local) throw new Error('Orvane’s calendar is not ready yet.');
     return this.#local;
   }
 
-  async searchEvents(calendarId: string, text: string): Promise<SavedEvent[]> {
-    return this.#calendar(calendarId).search(text);
+  async #read<Answer>(path: string, query: GoogleRequest['query'], interactive: boolean): Promise<Answer> {
+    const address = buildConfig.services.googleCalendar + path;
+    const response = await this.request(address, { query }, () => this.token(interactive));
+    if (!response.ok) throw new Error(await calendarErrorText(response));
+    return response.json();
   }
 
-  async getEvent(calendarId: string, eventId: string): Promise<SavedEvent> {
-    return this.#calendar(calendarId).get(eventId);
+  async #write(path: string, request: GoogleRequest): Promise<SavedEvent> {
+    const address = buildConfig.services.googleCalendar + path;
+    const response = await this.request(address, request, () => this.tokenForWrite());
+    // Whoever deletes an event that is gone already has what they want.
+    const isGone = request.method === 'DELETE' && response.status === 410;
+    if (!response.ok && !isGone) throw new Error(await calendarWriteErrorText(response));
+    return fromGoogle((await response.json().catch(() => undefined)) ?? {});
+  }
+
+  /** The calendars of the person's Google account. */
+  async listCalendars(interactive = true): Promise<GoogleCalendarEntry[]> {
+    const query = { maxResults: '250', minAccessRole: 'reader' };
+    const { items = [] } = await this.#read<{ items?: GoogleCalendarEntry[] }>(
+      '/users/me/calendarList',
+      query,
+      interactive,
+    );
+    return items;
+  }
+
+  /** What a calendar at Google holds from one day to another, each time of a series by itself. */
+  async listEvents(
+    calendarId: string,
+    firstDay: DayKey,
+    lastDay: DayKey,
+    interactive = true,
+  ): Promise<SavedEvent[]> {
+    const events: SavedEvent[] = [];
+    let pageToken: string | undefined;
+    do {
+      const query = {
+        timeMin: new Date(`${firstDay}T00:00:00`).toISOString(),
+        timeMax: new Date(`${lastDay}T23:59:59`).toISOString(),
+        singleEvents: 'true',
+        orderBy: 'startTime',
+        maxResults: '250',
+        showDeleted: 'false',
+        pageToken,
+      };
+      const page: Page = await this.#read(eventsPath(calendarId), query, interactive);
+      events.push(...(page.items ?? []));
+      pageToken = page.nextPageToken;
+    } while (pageToken && events.length < mostEvents);
+    return events;
+  }
+
+  /** The events that say a text, up to a year ago and a year ahead. Never asks the person for access. */
+  async searchEvents(calendarId: string, text: string): Promise<SavedEvent[]> {
+    const own = this.#own(calendarId);
+    if (own) return own.search(text);
+    const query = {
+      q: text,
+      singleEvents: 'true',
+      orderBy: 'startTime',
+      maxResults: '50',
+      timeMin: new Date(Date.now() - searchedDays * dayMs).toISOString(),
+      timeMax: new Date(Date.now() + searchedDays * dayMs).toISOString(),
+    };
+    const { items = [] } = await this.#read<Page>(eventsPath(calendarId), query, false);
+    return items;
+  }
+
+  async getEvent(calendarId: string, eventId: string, interactive = true): Promise<SavedEvent> {
+    const own = this.#own(calendarId);
+    if (own) return own.get(eventId);
+    return fromGoogle(await this.#read(eventPath(calendarId, eventId), {}, interactive));
   }
 
   async createEvent(calendarId: string, fields: EventFields): Promise<SavedEvent> {
-    const made = this.#calendar(calendarId).create(fields);
+    const body = () => toGoogle(googleEventBody(fields));
+    const made =
+      this.#own(calendarId)?.create(fields) ??
+      (await this.#write(eventsPath(calendarId), { method: 'POST', body: body() }));
     trackEvent('event_created', undefined, { type: 'event', id: made.id });
     return made;
   }
 
   async updateEvent(calendarId: string, eventId: string, fields: EventFields): Promise<SavedEvent> {
-    return this.#calendar(calendarId).update(eventId, fields);
+    const own = this.#own(calendarId);
+    if (own) return own.update(eventId, fields);
+    const body = toGoogleChange(googleEventBody(fields));
+    return this.#write(eventPath(calendarId, eventId), { method: 'PATCH', body });
   }
 
   async deleteEvent(calendarId: string, eventId: string): Promise<void> {
-    this.#calendar(calendarId).remove(eventId);
+    const own = this.#own(calendarId);
+    if (own) own.remove(eventId);
+    else await this.#write(eventPath(calendarId, eventId), { method: 'DELETE' });
   }
 
-  async deleteEventNotify(calendarId: string, eventId: string, _notify: boolean): Promise<void> {
-    this.#calendar(calendarId).remove(eventId);
+  /** Deletes an event and has its guests told of it, or not. */
+  async deleteEventNotify(calendarId: string, eventId: string, notify: boolean): Promise<void> {
+    const own = this.#own(calendarId);
+    if (own) own.remove(eventId);
+    else {
+      const query = { sendUpdates: sendUpdates(notify) };
+      await this.#write(eventPath(calendarId, eventId), { method: 'DELETE', query });
+    }
   }
 
+  /** Makes an event, or changes the one with this id, to what the body says. */
   async saveRaw(
     calendarId: string,
     eventId: string | null,
     body: GoogleEvent,
-    _options: WriteOptions = {},
+    { notify, withMeet }: WriteOptions = {},
   ): Promise<SavedEvent> {
-    return this.#calendar(calendarId).saveRaw(eventId, body);
+    const own = this.#own(calendarId);
+    if (own) return own.saveRaw(eventId, body);
+    const query = { sendUpdates: sendUpdates(notify), conferenceDataVersion: withMeet ? '1' : undefined };
+    return eventId
+      ? this.#write(eventPath(calendarId, eventId), { method: 'PATCH', query, body: toGoogleChange(body) })
+      : this.#write(eventsPath(calendarId), { method: 'POST', query, body: toGoogle(body) });
   }
 
   /** Takes an event to another calendar, where it may get another id. */
   async moveEvent(calendarId: string, eventId: string, targetId: string): Promise<SavedEvent> {
+    if (!this.#own(calendarId) && !this.#own(targetId)) {
+      const query = { destination: targetId };
+      return this.#write(`${eventPath(calendarId, eventId)}/move`, { method: 'POST', query });
+    }
     const { id: _, ...body } = await this.getEvent(calendarId, eventId);
     const moved = await this.saveRaw(targetId, null, body);
     await this.deleteEvent(calendarId, eventId);
@@ -120,5 +244,7 @@ export function googleClient(): GoogleCalendarClient {
   client = new GoogleCalendarClient();
   const store = ownCalendarStore();
   if (store) client.useLocal(makeLocalCalendarSource(store));
+  // The demo keeps nothing, and least of all access to a real account.
+  if (store && !isDemoHost()) client.useServer(googleLinkIn(store));
   return client;
 }

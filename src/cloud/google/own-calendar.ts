@@ -3,6 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import { eventSays } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
+import type { EventFields } from '#plan/calendar/google-event-body.ts';
 import {
   eventFieldsFromGoogle,
   googleTimesOf,
@@ -15,7 +16,7 @@ import { hasRRule } from '#plan/calendar/recurrence-lines.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId } from '#plan/document/ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { EventCalendar, EventFields, SavedEvent } from './calendar-client.ts';
+import type { EventCalendar, SavedEvent } from './calendar-client.ts';
 
 function goneError(): Error {
   return new Error('That event is no longer in Orvane.');

@@ -61,9 +61,45 @@ export class ListGoneError extends Error {
   }
 }
 
+interface Refusal {
+  message?: string;
+  status?: string;
+  details?: unknown;
+  errors?: { reason?: string }[];
+}
+
+/** What an answer says of why it was refused; nothing when that can't be read. Leaves the answer unread. */
+async function refusalOf(response: Response): Promise<Refusal | undefined> {
+  const body = await response
+    .clone()
+    .json()
+    .catch(() => undefined);
+  return body?.error;
+}
+
+/** Whether Google refuses because the person did not give every permission. */
+export async function isScopeRefusal(response: Response): Promise<boolean> {
+  if (response.status !== 403) return false;
+  const { message, status, details } = (await refusalOf(response)) ?? {};
+  const text = [message, status, JSON.stringify(details)].join(' ');
+  return /insufficient authentication scopes|access_token_scope_insufficient|insufficientpermissions/i.test(
+    text,
+  );
+}
+
+/** Whether Google refuses because it was asked too often. */
+export async function isQuotaRefusal(response: Response): Promise<boolean> {
+  if (response.status === 429) return true;
+  if (response.status !== 403) return false;
+  const { status, errors = [] } = (await refusalOf(response)) ?? {};
+  const reasons = [status, ...errors.map(({ reason }) => reason)].join(' ');
+  return /limits?Exceeded|quotaExceeded|RESOURCE_EXHAUSTED/i.test(reasons);
+}
+
 async function refusalText(response: Response, forbidden: string): Promise<string> {
-  const body = await response.json().catch(() => undefined);
-  const message = body?.error?.message;
+  if (await isQuotaRefusal(response))
+    return 'Google takes no more requests for now. Try again in a few minutes.';
+  const message = (await refusalOf(response))?.message;
   if (response.status === 403) return message || forbidden;
   return `Google returned ${response.status}${message ? ` — ${message}` : ''}.`;
 }
@@ -82,6 +118,12 @@ export function calendarErrorText(response: Response): Promise<string> {
     response,
     'Google refused. Usually the Calendar API is not enabled on the project, or this account is not a test user on the consent screen.',
   );
+}
+
+/** What Google Calendar says when it does not take a change. */
+export async function calendarWriteErrorText(response: Response): Promise<string> {
+  if (response.status !== 403 || (await isQuotaRefusal(response))) return calendarErrorText(response);
+  return 'Google refused the write. The usual cause is that the consent screen still only grants read access — see CALENDAR.md, step 1 — or that this calendar is one you can read but not write to.';
 }
 
 /** What to tell the person of a failed call to Google. */

@@ -114,6 +114,9 @@ export function meetLinkOf(event: {
   return safeLink(event.hangoutLink || video?.uri) ?? null;
 }
 
+/** The end of what goes on past midnight, on its first day. */
+export const lastMinuteOfDay: ClockTime = '23:59';
+
 /** The day and time of a moment on the device's own clock. */
 export function localDateTimeOf(moment: string): { date: DayKey; clock: ClockTime } {
   const at = new Date(moment);

@@ -24,6 +24,8 @@ export interface GoogleEvent {
   /** None while it has not been saved. */
   id?: string;
   status?: string;
+  /** Its kind, such as "focusTime"; none for an ordinary one. */
+  eventType?: string;
   /** The series of an occurrence. */
   recurringEventId?: string;
   extendedProperties?: { private?: EventProps };

@@ -8,6 +8,7 @@ import {
   type EventProps,
   encodePillarProp,
   joinIds,
+  lastMinuteOfDay,
   localDateTimeOf,
   migratePropKeys,
   pillarFromProp,
@@ -19,7 +20,6 @@ import {
 import { makeOwnEvent, type OwnEventFields } from './own-events.ts';
 
 const defaultReminder = 10;
-const lastMinute: ClockTime = '23:59';
 
 /** When something on a day begins and ends, as calendars write it. */
 export function googleTimesOf(
@@ -90,7 +90,7 @@ function timesFrom(body: GoogleEvent): OwnEventFields {
   if (!from.clock) return { date: from.day, start: null, end: null };
   const to = wallTimeOf(body.end);
   // What goes on past midnight is held until the day is over.
-  const end = to.day && to.day > from.day ? lastMinute : (to.clock ?? null);
+  const end = to.day && to.day > from.day ? lastMinuteOfDay : (to.clock ?? null);
   return { date: from.day, start: from.clock, end };
 }
 

@@ -363,6 +363,8 @@ export interface PlanSettings extends UpgradeMarks {
   calendarWeekends?: boolean;
   calendarTasks?: boolean;
   calendarTaskPanel?: boolean;
+  /** Lets the application's server renew the access to Google, on every device of the person; a secret. */
+  googleLink?: string | null;
   /** The person has answered whether to connect Google Calendar. */
   calendarInviteSeen?: boolean;
   /** Dedicated zones are not drawn: none at all, or those with these ids. */

@@ -1,0 +1,56 @@
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { deviceTimeZone } from '#foundation/dates.ts';
+import type { GoogleEvent } from './google-event.ts';
+import {
+  boardPropKey,
+  encodePillarProp,
+  joinIds,
+  pillarPropKey,
+  pillarsPropKey,
+  tagsPropKey,
+} from './google-event-fields.ts';
+import { googleTimesOf } from './own-event-form.ts';
+
+/** What is known of an event that is made or changed; only what is there is written. */
+export interface EventFields {
+  title?: string;
+  date?: DayKey;
+  /** Nothing for whole days. */
+  start?: ClockTime | null;
+  end?: ClockTime | null;
+  timeZone?: string;
+  description?: string | null;
+  location?: string | null;
+  /** Minutes before the event. */
+  reminders?: number[];
+  boardId?: string | null;
+  /** Null for no pillar; there but undefined for that of its calendar. */
+  pillarId?: string | null | undefined;
+  pillarIds?: string[];
+  tags?: string[];
+}
+
+/** What Google is told of an event. */
+export function googleEventBody(fields: EventFields): GoogleEvent {
+  const { title, description, location, reminders, date, start, end, boardId, pillarIds, tags } = fields;
+  const links = {
+    ...(boardId !== undefined && { [boardPropKey]: boardId ?? '' }),
+    ...('pillarId' in fields && { [pillarPropKey]: encodePillarProp(fields.pillarId) }),
+    ...(pillarIds !== undefined && { [pillarsPropKey]: joinIds(pillarIds) }),
+    ...(tags !== undefined && { [tagsPropKey]: joinIds(tags) }),
+  };
+  const times = start && end ? { start, end } : {};
+  return {
+    ...(title !== undefined && { summary: title }),
+    ...(description !== undefined && { description: description ?? '' }),
+    ...(location !== undefined && { location: location ?? '' }),
+    ...(reminders && {
+      reminders: {
+        useDefault: false,
+        overrides: reminders.map((minutes) => ({ method: 'popup', minutes })),
+      },
+    }),
+    ...(date && googleTimesOf(date, times, fields.timeZone ?? deviceTimeZone())),
+    ...(Object.keys(links).length > 0 && { extendedProperties: { private: links } }),
+  };
+}

@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest';
+import { setDeviceZone } from '#kit/clock.ts';
+import type { GoogleEvent } from './google-event.ts';
+import { importGoogleEvent } from './google-import.ts';
+
+const read = (event: GoogleEvent) => importGoogleEvent({ id: 'e', ...event }, 'work', '2026-03-01T00:00:00Z');
+const at = (dateTime: string) => ({ dateTime });
+
+test.each<[string, GoogleEvent, object[]]>([
+  [
+    'whole days one by one, without the day after',
+    { start: { date: '2026-03-02' }, end: { date: '2026-03-04' } },
+    [
+      { id: 'e::2026-03-02', date: '2026-03-02', allDay: true, start: null },
+      { id: 'e::2026-03-03', date: '2026-03-03' },
+    ],
+  ],
+  [
+    'a time elsewhere as the one here',
+    { start: at('2026-03-02T23:30:00-05:00'), end: at('2026-03-03T00:15:00-05:00') },
+    [{ id: 'e', date: '2026-03-03', start: '13:30', end: '14:15', allDay: false }],
+  ],
+  [
+    'what goes on past midnight up to midnight',
+    { start: at('2026-03-02T22:00:00+09:00'), end: at('2026-03-03T01:00:00+09:00') },
+    [{ date: '2026-03-02', start: '22:00', end: '23:59' }],
+  ],
+  ['nothing that was cancelled', { status: 'cancelled', start: { date: '2026-03-02' } }, []],
+  ['nothing without an end', { start: at('2026-03-02T22:00:00Z') }, []],
+])('a device in Tokyo takes %s', (_, event, records) => {
+  setDeviceZone('Asia/Tokyo');
+  const taken = read(event);
+  expect(taken).toHaveLength(records.length);
+  expect(taken).toMatchObject(records);
+});
+
+test('an event brings its people, links and place along, but no rooms', () => {
+  const guests = Array.from({ length: 25 }, (_, index) => ({
+    email: `${index}@example.org`,
+    resource: index < 2,
+  }));
+  const [event] = read({
+    summary: ' Review ',
+    start: { date: '2026-03-02' },
+    recurringEventId: 'series',
+    transparency: 'transparent',
+    attendees: [...guests, { email: 'me@example.org', self: true, responseStatus: 'tentative' }],
+    organizer: { email: 'ada@example.org' },
+    extendedProperties: { private: { vindlePillar: 'none', orvaneBoard: '', orvaneTags: 'a' } },
+  });
+  expect(event).toMatchObject({
+    title: 'Review',
+    sourceId: 'work',
+    seriesId: 'series',
+    free: true,
+    myResponse: 'tentative',
+    organizer: { email: 'ada@example.org' },
+    pillarId: null,
+    tags: ['a'],
+  });
+  expect(event?.attendees).toHaveLength(20);
+  expect(event?.attendees?.[0]?.email).toBe('2@example.org');
+  expect(event).not.toHaveProperty('boardId');
+});
