@@ -14,3 +14,4 @@ import './blocks/tabs.ts';
 import './blocks/tasks.ts';
 import './blocks/text.ts';
 import './blocks/whole-page.ts';
+import './play/play-blocks.ts';

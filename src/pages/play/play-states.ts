@@ -1,4 +1,4 @@
-import type { MountainState } from './mountain-state.ts';
+import type { MountainState } from './mountain/mountain-state.ts';
 
 /** What a play scene remembers while the page around it is drawn anew. */
 export type PlayState = MountainState;

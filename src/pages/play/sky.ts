@@ -1,3 +1,4 @@
+import { drawKeptLayer } from './kept-layer.ts';
 import type { PlayPalette } from './palette.ts';
 
 type Channels = readonly [red: number, green: number, blue: number];
@@ -85,9 +86,12 @@ export function skyLight(hours: number): { isDay: boolean; x: number; y: number;
   };
 }
 
-type Surface = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
-
-function paintStars(surface: Surface, width: number, height: number, palette: PlayPalette): void {
+function paintStars(
+  surface: CanvasRenderingContext2D,
+  width: number,
+  height: number,
+  palette: PlayPalette,
+): void {
   for (let star = 0; star < starCount; star++) {
     surface.fillStyle =
       palette === 'light' ? 'rgba(31,79,191,.25)' : `rgba(255,255,255,${0.25 + ((37 * star) % 10) / 30})`;
@@ -97,7 +101,12 @@ function paintStars(surface: Surface, width: number, height: number, palette: Pl
   }
 }
 
-function paintGrid(surface: Surface, width: number, height: number, palette: PlayPalette): void {
+function paintGrid(
+  surface: CanvasRenderingContext2D,
+  width: number,
+  height: number,
+  palette: PlayPalette,
+): void {
   const [colour, fine, coarse] = gridLines[palette];
   surface.lineWidth = 1;
   for (const [step, alpha] of [
@@ -119,7 +128,7 @@ function paintGrid(surface: Surface, width: number, height: number, palette: Pla
 }
 
 function paintSky(
-  surface: Surface,
+  surface: CanvasRenderingContext2D,
   width: number,
   height: number,
   palette: PlayPalette,
@@ -146,9 +155,6 @@ function paintSky(
   paintGrid(surface, width, height, palette);
 }
 
-// The sky changes once a minute: until then each scene shows the same picture of it.
-const pictures = new WeakMap<CanvasRenderingContext2D, { of: string; picture: OffscreenCanvas }>();
-
 /** Fills a scene with the sky as it is now by the clock of the device. */
 export function drawSky(
   context: CanvasRenderingContext2D,
@@ -158,18 +164,7 @@ export function drawSky(
 ): void {
   const now = new Date();
   const hours = now.getHours() + now.getMinutes() / 60;
-  const ratio = context.getTransform().a;
-  const of = [width, height, ratio, palette, hours].join();
-  let kept = pictures.get(context);
-  if (kept?.of !== of) {
-    const picture = new OffscreenCanvas(Math.ceil(width * ratio), Math.ceil(height * ratio));
-    const surface = picture.getContext('2d');
-    if (!surface) return;
-    surface.scale(ratio, ratio);
-    paintSky(surface, width, height, palette, hours);
-    kept = { of, picture };
-    pictures.set(context, kept);
-  }
-  const { picture } = kept;
-  context.drawImage(picture, 0, 0, picture.width / ratio, picture.height / ratio);
+  drawKeptLayer(context, 'sky', `${palette} ${hours}`, { width, height }, (surface) =>
+    paintSky(surface, width, height, palette, hours),
+  );
 }

@@ -45,7 +45,8 @@ function markPositions({ start, target, milestoneStep }: QuantityMeasure): numbe
   ).filter((position) => isPast(target, position, { start, target }));
 }
 
-const oneDecimal = (value: number) => Math.round(value * 10) / 10;
+/** A number rounded to one decimal. */
+export const oneDecimal = (value: number) => Math.round(value * 10) / 10;
 
 function markLabel(measure: QuantityMeasure, position: number): string {
   return `${oneDecimal(position)}${measure.unit ? ` ${measure.unit}` : ''}`;

@@ -17,6 +17,8 @@ export interface MountainState {
   goal: string;
   /** How far up the climber is drawn, 0 to 1. */
   s: number;
+  /** When it was drawn last, by the clock of the page's animations. */
+  at: number;
   confetti: Confetti[];
   /** The goals whose summit has been celebrated. */
   readonly summited: Set<string>;

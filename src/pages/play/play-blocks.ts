@@ -1,0 +1,19 @@
+import { aheadOfUse } from '#foundation/ahead-of-use.ts';
+import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { placeFor } from '#shell/place-for.ts';
+import { playScene } from './play-scenes.ts';
+
+const scenes = aheadOfUse(() => import('./mountain/mountain.ts'));
+
+function drawPlayBlock({ store, block, rerender, saveConfig }: BlockContext): HTMLElement {
+  // The preview in the settings moves by itself: two scenes on one state would both move it.
+  const stateKey = saveConfig ? block.id : `${block.id}:preview`;
+  const scene = playScene(block.kind)?.(store, block, rerender, { stateKey });
+  if (scene) return scene;
+  const place = placeFor(scenes, rerender);
+  // What stands below it is not to move when it comes.
+  place.style.minHeight = '380px';
+  return place;
+}
+
+registerBlockKinds({ mountain: { draw: drawPlayBlock } });

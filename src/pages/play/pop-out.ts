@@ -1,0 +1,84 @@
+import './pop-out.css';
+import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { giveFocusBack, holdTab, keepFocus, noteOpener } from '#foundation/ui/focus.ts';
+import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { onPressBeside } from '#foundation/ui/pointer-press.ts';
+import { blockDisplayName } from '#pages/engine/block-title.ts';
+import type { Block } from '#plan/document/layout-types.ts';
+import { onLeavePage } from '#shell/cells.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { playTheme } from './palette.ts';
+import { playScene } from './play-scenes.ts';
+import { playStates } from './play-states.ts';
+
+/** What may lie over the scene, and then takes the keys. */
+const inFront = '.tw-scrim, .sw-scrim, .key-sheet-back, .floating';
+
+let closeOpened: (() => void) | undefined;
+
+/** Closes the scene that is shown large, if there is one. */
+export function closePlayPopOut(): void {
+  closeOpened?.();
+}
+
+onLeavePage(closePlayPopOut);
+
+/** Shows the scene of a play block large, over the page. */
+export function openPlayPopOut(store: PlanStore, block: Block, rerender: () => void): void {
+  closePlayPopOut();
+  const render = playScene(block.kind);
+  if (!render) return;
+
+  const stateKey = `${block.id}:pop`;
+  const opener = noteOpener();
+  const dialog = buildElement('div', {
+    class: 'play-pop',
+    role: 'dialog',
+    'aria-modal': 'true',
+    'aria-label': blockDisplayName(block),
+    tabIndex: -1,
+  });
+  const scrim = makeDiv('play-pop-scrim', dialog);
+
+  const draw = () => {
+    const scene = render(store, block, redraw, { stateKey, popped: true });
+    const bar = scene.querySelector('.play-bar');
+    const actions = bar?.querySelector('.play-acts') ?? makeDiv('play-acts');
+    actions.append(makeButton(`play-btn is-${playTheme(block)}`, close, 'Close'));
+    bar?.append(actions);
+    setChildren(dialog, scene);
+  };
+  const redraw = () => {
+    rerender();
+    if (scrim.isConnected) keepFocus(dialog, draw);
+  };
+  const listening = new AbortController();
+  const close = () => {
+    if (closeOpened !== close) return;
+    closeOpened = undefined;
+    listening.abort();
+    scrim.remove();
+    playStates.delete(stateKey);
+    releaseBack();
+    giveFocusBack(opener);
+  };
+  closeOpened = close;
+
+  onPressBeside(scrim, close);
+  dialog.addEventListener('keydown', (event) => holdTab(dialog, event));
+  document.addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key !== 'Escape' || event.defaultPrevented || document.querySelector(inFront)) return;
+      event.preventDefault();
+      close();
+    },
+    { signal: listening.signal },
+  );
+
+  draw();
+  document.body.append(scrim);
+  const releaseBack = pushOverlayHistory(close);
+  requestAnimationFrame(() => scrim.classList.add('in'));
+  dialog.focus({ preventScroll: true });
+}
