@@ -115,3 +115,18 @@ create table if not exists stand_in.outbox (
 );
 
 create table if not exists stand_in.signing_key (secret text not null);
+
+-- Accounts at Google, each with all that lies in its calendars and task lists, and what Orvane was allowed there.
+create table if not exists stand_in.google_accounts (
+  address text primary key,
+  content jsonb not null,
+  granted text not null default ''
+);
+
+-- What opens an account at Google: short access tokens, and links that renew them and never expire.
+create table if not exists stand_in.google_keys (
+  digest text primary key,
+  address text not null references stand_in.google_accounts (address) on delete cascade,
+  scope text not null,
+  expires_at timestamptz
+);

@@ -7,6 +7,11 @@ import { dataRoutes } from './data-api.ts';
 import { openDatabase } from './database.ts';
 import { type Answer, answerFrom, type Call, json, Refusal, readCall, sendAnswer } from './exchange.ts';
 import { Faults, faultRoutes, faultyAnswer } from './faults.ts';
+import { requireAccess } from './google/access.ts';
+import { googleCalendarRoutes } from './google/calendar-api.ts';
+import { googlePersonRoutes } from './google/person.ts';
+import { googleLinkRoutes, googleSignInRoutes } from './google/sign-in.ts';
+import { googleTasksRoutes } from './google/tasks-api.ts';
 import { googleRoutes } from './google-sign-in.ts';
 import { isLocalRequest } from './loopback.ts';
 import { outboxRoutes } from './outbox.ts';
@@ -56,6 +61,11 @@ export async function openStandIn({ folder, administrators = [] }: StandInOption
     ...phoneRoutes(database, sessions),
     ...announcementRoutes(database, sessions),
     ...outboxRoutes(database),
+    ...googleSignInRoutes(database),
+    ...googleLinkRoutes(database),
+    ...googlePersonRoutes(database),
+    ...googleCalendarRoutes(database, '/outside/googleCalendar', requireAccess),
+    ...googleTasksRoutes(database, '/outside/googleTasks', requireAccess),
     ...faultRoutes(faults),
   };
 

@@ -1,0 +1,176 @@
+import { randomBytes } from 'node:crypto';
+import type { GoogleAttendee, GoogleEvent } from '#plan/calendar/google-event.ts';
+import { type GoogleContent, type KeptCalendar, type KeptEvent, stampChange } from './content.ts';
+import { lengthOf, settleTime } from './event-times.ts';
+import { merge, type Sent } from './merge.ts';
+import { invalid, refuse } from './refusals.ts';
+import { checkRecurrence, isSeries, occurrenceById } from './series.ts';
+
+/** What Google sets by itself, whatever is sent for it. */
+const ownFields = [
+  'kind',
+  'etag',
+  'id',
+  'created',
+  'updated',
+  'creator',
+  'organizer',
+  'htmlLink',
+  'iCalUID',
+  'hangoutLink',
+  'recurringEventId',
+  'originalStartTime',
+  'sequence',
+] as const;
+
+function withoutOwnFields(body: Sent): Sent {
+  const sent = { ...body };
+  for (const field of ownFields) delete sent[field];
+  return sent;
+}
+
+/** Whether the sender knows of video meetings: those of others leave them as they are. */
+export interface WriteMode {
+  withMeetings: boolean;
+}
+
+/** Adds an event to a calendar. */
+export function addEvent(
+  content: GoogleContent,
+  calendar: KeptCalendar,
+  body: Sent,
+  mode: WriteMode = { withMeetings: false },
+): KeptEvent {
+  const id = typeof body.id === 'string' ? body.id : newEventId();
+  if (!/^[a-v0-9]{5,1024}$/.test(id)) throw invalid('Invalid resource id value.');
+  if (calendar.events[id]) throw refuse('duplicate');
+  const updated = stampChange(content);
+  const event: KeptEvent = {
+    reminders: { useDefault: true },
+    status: 'confirmed',
+    ...settleEvent(content, calendar, {}, body, mode),
+    id,
+    created: updated,
+    updated,
+    sequence: 0,
+    organizer: organizerOf(content, calendar),
+  };
+  calendar.events[id] = event;
+  return event;
+}
+
+/** Changes an event, a series or one occurrence, which then stands beside its series. */
+export function changeEvent(
+  content: GoogleContent,
+  calendar: KeptCalendar,
+  id: string,
+  body: Sent,
+  mode: WriteMode = { withMeetings: false },
+): KeptEvent {
+  const event = eventOf(calendar, id);
+  if (event.status === 'cancelled' && body.status !== 'confirmed') throw refuse('gone');
+  const settled = settleEvent(content, calendar, event, body, mode);
+  const updated = stampChange(content);
+  const kept = calendar.events[id];
+  if (kept) {
+    const changed = { ...settled, ...ownOf(kept), updated, sequence: kept.sequence + 1 } as KeptEvent;
+    calendar.events[id] = changed;
+    return changed;
+  }
+  if (body.recurrence) throw invalid('An occurrence cannot repeat by itself.');
+  const named = Object.keys(body).map((field) => [field, settled[field as keyof GoogleEvent] ?? null]);
+  calendar.occurrences[id] = {
+    ...calendar.occurrences[id],
+    ...Object.fromEntries(named),
+    status: settled.status ?? 'confirmed',
+    id,
+    updated,
+    recurringEventId: event.recurringEventId ?? '',
+    ...(settled.start && { start: settled.start }),
+    ...(settled.end && { end: settled.end }),
+  };
+  return eventOf(calendar, id);
+}
+
+/** Deletes an event, a series with all its occurrences, or one occurrence. */
+export function cancelEvent(content: GoogleContent, calendar: KeptCalendar, id: string): void {
+  const event = eventOf(calendar, id);
+  if (event.status === 'cancelled') throw refuse('gone');
+  const change = { status: 'cancelled', updated: stampChange(content) };
+  if (calendar.events[id]) calendar.events[id] = { ...calendar.events[id], ...change };
+  else {
+    calendar.occurrences[id] = {
+      ...calendar.occurrences[id],
+      ...change,
+      id,
+      recurringEventId: event.recurringEventId ?? '',
+    };
+  }
+}
+
+/** An event, a series or an occurrence by its id, cancelled ones included. */
+export function eventOf(calendar: KeptCalendar, id: string): KeptEvent {
+  const event = calendar.events[id] ?? occurrenceById(calendar, id);
+  if (!event) throw refuse('notFound');
+  return event;
+}
+
+/** The fields of an event after a change to it. What makes no sense is refused. */
+function settleEvent(
+  { address }: GoogleContent,
+  { timeZone }: KeptCalendar,
+  before: GoogleEvent,
+  body: Sent,
+  { withMeetings }: WriteMode,
+): GoogleEvent {
+  const { conferenceData, ...sent } = withoutOwnFields(body);
+  const event: GoogleEvent = merge(before, sent);
+  if (!event.start) throw invalid('Missing start time.');
+  if (!event.end) throw invalid('Missing end time.');
+  event.start = settleTime(event.start, 'start', timeZone);
+  event.end = settleTime(event.end, 'end', timeZone);
+  if (Boolean(event.start.date) !== Boolean(event.end.date)) throw invalid('Invalid start time.');
+  if (lengthOf(event.start, event.end) < 0) throw invalid('The specified time range is empty.');
+  if (isSeries(event)) checkRecurrence(event.recurrence, event.start);
+  else delete event.recurrence;
+  if (event.attendees) event.attendees = event.attendees.map((guest) => settleGuest(guest, address));
+  return withMeetings ? withMeeting(event, conferenceData) : event;
+}
+
+function settleGuest(guest: GoogleAttendee, address: string): GoogleAttendee {
+  if (!guest.email?.includes('@')) throw invalid('Invalid attendee email.');
+  const email = guest.email.toLowerCase();
+  return {
+    responseStatus: 'needsAction',
+    ...guest,
+    email,
+    ...(email === address && { self: true }),
+    ...(email.endsWith('@resource.calendar.google.com') && { resource: true }),
+  };
+}
+
+function withMeeting(event: GoogleEvent, sent: unknown): GoogleEvent {
+  if (sent === undefined) return event;
+  const { conferenceData: _, hangoutLink: __, ...rest } = event;
+  if (!sent) return rest;
+  if (!(sent as GoogleEvent['conferenceData'])?.createRequest) return event;
+  const letters = [...randomBytes(10)].map((byte) => String.fromCharCode(97 + (byte % 26))).join('');
+  const uri = `https://meet.google.com/${letters.slice(0, 3)}-${letters.slice(3, 7)}-${letters.slice(7)}`;
+  const entryPoints = [{ entryPointType: 'video', uri }];
+  return { ...rest, hangoutLink: uri, conferenceData: { entryPoints } };
+}
+
+function organizerOf({ address }: GoogleContent, { id, primary, summary }: KeptCalendar) {
+  return primary ? { email: address, self: true } : { email: id, displayName: summary, self: true };
+}
+
+function ownOf(event: KeptEvent): Partial<KeptEvent> {
+  return Object.fromEntries(
+    ownFields.flatMap((field) => (field in event ? [[field, event[field as keyof KeptEvent]]] : [])),
+  );
+}
+
+/** In the letters that Google allows for ids. */
+function newEventId(): string {
+  return BigInt(`0x${randomBytes(16).toString('hex')}`).toString(32);
+}

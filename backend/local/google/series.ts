@@ -1,0 +1,154 @@
+import ICAL from 'ical.js';
+import type { GoogleEvent, GoogleEventTime } from '#plan/calendar/google-event.ts';
+import type { KeptCalendar, KeptEvent, KeptOccurrence } from './content.ts';
+import { lengthOf, momentOf, momentOfTime, shiftTime, wallOf } from './event-times.ts';
+import { merge } from './merge.ts';
+import { invalid } from './refusals.ts';
+
+const mostTurns = 5000;
+
+/** The rule of a series without its last moment, which counts in the zone of UTC and is looked at apart. */
+interface SeriesRule {
+  recur: ICAL.Recur;
+  until: string;
+}
+
+function readRule(lines: readonly string[], start: GoogleEventTime): SeriesRule | undefined {
+  const line = lines.find((each) => each.startsWith('RRULE:'))?.slice('RRULE:'.length);
+  if (!line) return undefined;
+  const parts = line.split(';').filter((part) => !part.startsWith('UNTIL='));
+  // The library would take the 29th of February for the 1st of March in other years.
+  const isPlainYearly = parts.includes('FREQ=YEARLY') && !parts.some((part) => part.startsWith('BY'));
+  if (isPlainYearly && start.date?.endsWith('-02-29')) parts.push('BYMONTH=2', 'BYMONTHDAY=29');
+  const until = /(?:^|;)UNTIL=([^;]*)/.exec(line)?.[1] ?? '';
+  const recur = ICAL.Recur.fromString(parts.join(';'));
+  if (!recur.freq || (until && !/^\d{8}(T\d{6}Z)?$/.test(until))) throw new Error('Not a rule.');
+  return { recur, until };
+}
+
+/** Refuses lines of a series that Google would not take. */
+export function checkRecurrence(lines: unknown, start: GoogleEventTime): void {
+  const known = /^(RRULE|EXDATE|RDATE|EXRULE)[:;]/;
+  try {
+    if (!Array.isArray(lines) || !lines.every((line) => typeof line === 'string' && known.test(line)))
+      throw lines;
+    readRule(lines, start);
+  } catch {
+    throw invalid('Invalid recurrence rule.');
+  }
+}
+
+/** Days or moments named by the lines of a kind, in the form of occurrence ids. */
+function namedTimes(lines: readonly string[], kind: string, zone: string): string[] {
+  return lines
+    .filter((line) => line.startsWith(kind))
+    .flatMap((line) => {
+      const [head = '', values = ''] = line.split(':');
+      const named = /TZID=([^;:]+)/.exec(head)?.[1] ?? zone;
+      return values
+        .split(',')
+        .map((value) => (/T\d{6}$/.test(value) ? idTimeOf(fromBasic(value), named) : value));
+    });
+}
+
+/** "20260304T190000" as "2026-03-04T19:00:00". */
+const fromBasic = (text: string): string =>
+  text.replace(/^(\d{4})(\d\d)(\d\d)T(\d\d)(\d\d)(\d\d)$/, '$1-$2-$3T$4:$5:$6');
+
+const toBasic = (text: string): string => text.replace(/[-:]|\.\d+/g, '');
+
+const idTimeOf = (wall: string, zone: string): string => toBasic(momentOf(wall, zone).toISOString());
+
+/** The times at which a series falls by its rule, up to a moment, each with how its occurrence is named. */
+function* timesOf(
+  series: KeptEvent,
+  until: number,
+  calendarZone: string,
+): Generator<[string, GoogleEventTime]> {
+  const { start = {}, recurrence = [] } = series;
+  const zone = start.timeZone ?? calendarZone;
+  const rule = readRule(recurrence, start);
+  const left = new Set(namedTimes(recurrence, 'EXDATE', zone));
+  const first = start.date ?? wallOf(new Date(start.dateTime ?? ''), zone);
+  const turns = rule?.recur.iterator(ICAL.Time.fromString(first, undefined));
+  for (let turn = 0; turns && turn < mostTurns; turn++) {
+    const next = turns.next()?.toString();
+    if (!next) return;
+    const time: GoogleEventTime = start.date
+      ? { date: next }
+      : { ...start, dateTime: momentOf(next, zone).toISOString() };
+    const name = toBasic(time.date ?? time.dateTime ?? '');
+    if (momentOfTime(time, calendarZone) >= until || isPast(name, rule?.until)) return;
+    if (!left.has(name)) yield [name, time];
+  }
+}
+
+function isPast(name: string, until: string | undefined): boolean {
+  if (!until) return false;
+  // Where only one of both says a time of day, days are compared.
+  const length = Math.min(name.length, until.length);
+  return name.slice(0, length) > until.slice(0, length);
+}
+
+/** The occurrences of a series that begin before a moment, changed and cancelled ones as they are now. */
+export function occurrencesOf(calendar: KeptCalendar, series: KeptEvent, until: number): KeptEvent[] {
+  const changed = Object.values(calendar.occurrences).filter((each) => each.recurringEventId === series.id);
+  // One that was brought forward may fall before the moment while its own time lies after it.
+  const lastOwn = Math.max(until, ...changed.map((each) => momentOfId(each.id, calendar.timeZone) + 1));
+  const all = [...timesOf(series, lastOwn, calendar.timeZone)].map(([name, time]) =>
+    occurrenceAt(series, `${series.id}_${name}`, time, calendar),
+  );
+  return all.filter(({ start = {} }) => momentOfTime(start, calendar.timeZone) < until);
+}
+
+function occurrenceAt(
+  series: KeptEvent,
+  id: string,
+  time: GoogleEventTime,
+  { occurrences }: KeptCalendar,
+): KeptEvent {
+  const { recurrence: _, start = {}, end = {}, ...common } = series;
+  const usual = {
+    ...common,
+    id,
+    recurringEventId: series.id,
+    originalStartTime: time,
+    start: time,
+    end: {
+      ...end,
+      ...shiftTime(time, lengthOf(start, end)),
+      ...(end.timeZone && { timeZone: end.timeZone }),
+    },
+  };
+  return withChange(usual, occurrences[id]);
+}
+
+function withChange(usual: KeptEvent, change: KeptOccurrence | undefined): KeptEvent {
+  // Nothing is left of a deleted series, whatever was changed in it before.
+  if (!change || usual.status === 'cancelled') return usual;
+  const { start, end, ...fields } = change;
+  return { ...merge(usual, fields), ...(start && { start }), ...(end && { end }) };
+}
+
+function momentOfId(id: string, zone: string): number {
+  const [, year, month, day, time = ''] = /_(\d{4})(\d\d)(\d\d)(T\d{6}Z)?$/.exec(id) ?? [];
+  const date = `${year}-${month}-${day}`;
+  if (!time) return momentOf(`${date}T00:00:00`, zone).getTime();
+  return Date.parse(`${date}${time.replace(/T(\d\d)(\d\d)(\d\d)Z/, 'T$1:$2:$3Z')}`);
+}
+
+/** One occurrence by its id, or none when its series does not fall on that time. */
+export function occurrenceById(calendar: KeptCalendar, id: string): KeptEvent | undefined {
+  const seriesId = /^(.+)_\d{8}(?:T\d{6}Z)?$/.exec(id)?.[1];
+  const series = seriesId ? calendar.events[seriesId] : undefined;
+  if (!series?.recurrence) return undefined;
+  for (const [name, time] of timesOf(series, momentOfId(id, calendar.timeZone) + 1, calendar.timeZone)) {
+    if (id === `${series.id}_${name}`) return occurrenceAt(series, id, time, calendar);
+  }
+  return undefined;
+}
+
+/** Whether an event repeats. */
+export function isSeries({ recurrence }: GoogleEvent): boolean {
+  return Boolean(recurrence?.length);
+}
