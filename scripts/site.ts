@@ -19,7 +19,8 @@ import { buildStamp } from './build-stamp.ts';
 import { keptFiles } from './kept-files.ts';
 import { pointerStyles } from './pointer-styles.ts';
 
-export const port = 4173;
+/** Where the application is served; several copies on one machine each need a PORT of their own. */
+export const port = Number(process.env.PORT) || 4173;
 
 // One address for the application and everything that it talks to, reached from this machine only.
 const address = { host: '127.0.0.1', port, strictPort: true };
@@ -53,7 +54,12 @@ function isOnFirstPage(
 export function siteConfig(dataFolder: string, settings: Record<string, string> = {}): UserConfig {
   const keys = settings.ORVANE_BACKEND_URL
     ? {}
-    : { ORVANE_BACKEND_KEY: standInKey(), ORVANE_PUSH_PUBLIC_KEY: standInPushKey(), ...servicesHere() };
+    : {
+        ORVANE_BACKEND_KEY: standInKey(),
+        ORVANE_PUSH_PUBLIC_KEY: standInPushKey(),
+        ORVANE_GOOGLE_CLIENT_ID: 'orvane-here',
+        ...servicesHere(),
+      };
   const administrators = (settings.ORVANE_ADMIN_ACCOUNTS ?? '').toLowerCase().match(/[^\s,]+/g) ?? [];
   return {
     plugins: [standIn({ folder: dataFolder, administrators }), hostHeaders(), buildStamp(), keptFiles()],

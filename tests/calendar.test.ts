@@ -34,7 +34,7 @@ async function dragTo(page: Page, day: string, hour: number): Promise<void> {
 test('a week that somebody has planned is still there, when the clocks change and far from home too', async () => {
   const plan = makePlan({
     tasks: [makeTask('Write the offer')],
-    settings: { betaNoticeSeen: true, timeZone: 'Europe/Berlin' },
+    settings: { betaNoticeSeen: true, calendarInviteSeen: true, timeZone: 'Europe/Berlin' },
   });
   const page = await visit('/#calendar', {
     stored: { ...(await signedIn('week@orvane.test')), 'orvane.data.v1': JSON.stringify(plan) },
@@ -83,7 +83,10 @@ test('a week that somebody has planned is still there, when the clocks change an
 
 test('a finger that moves on scrolls the day, and one that rests first takes things along', async () => {
   const tasks = [makeTask('Call Tom', { scheduledFor: '2026-03-24', scheduledStart: '14:00' })];
-  const plan = makePlan({ tasks, settings: { betaNoticeSeen: true, timeZone: 'Europe/Berlin' } });
+  const plan = makePlan({
+    tasks,
+    settings: { betaNoticeSeen: true, calendarInviteSeen: true, timeZone: 'Europe/Berlin' },
+  });
   const page = await visit('/#calendar', {
     stored: { ...(await signedIn('finger@orvane.test')), 'orvane.data.v1': JSON.stringify(plan) },
     reducedMotion: 'reduce',

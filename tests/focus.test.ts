@@ -7,7 +7,7 @@ import { expectAccessible, press, visit } from './kit/visit.ts';
 test('a focus session is the same in every tab, wherever it is begun, paused and ended', async () => {
   const plan = makePlan({
     tasks: [makeTask('Write the letter', { scheduledFor: todayKey() })],
-    settings: { betaNoticeSeen: true, plannedDays: [todayKey()] },
+    settings: { betaNoticeSeen: true, calendarInviteSeen: true, plannedDays: [todayKey()] },
   });
   const stored = { ...(await signedIn('focus@example.org')), 'orvane.data.v1': JSON.stringify(plan) };
   const page = await visit('/#today?focus=t-write-the-letter', { stored });

@@ -17,7 +17,7 @@ async function openPlanner(device: object, email: string): Promise<Page> {
       makeTask('Write the offer', { scheduledFor: today, createdAt: `${today}T08:00:00Z`, order: 1 }),
     ],
     habits: [makeHabit('Stretch')],
-    settings: { betaNoticeSeen: true, timeZone: 'Europe/Berlin' },
+    settings: { betaNoticeSeen: true, calendarInviteSeen: true, timeZone: 'Europe/Berlin' },
   });
   const page = await visit('/#planner', {
     stored: { ...(await signedIn(email)), 'orvane.data.v1': JSON.stringify(plan) },

@@ -22,7 +22,7 @@ export async function signedIn(email: string, address = inject('address')): Prom
     'orvane.sync.v1': { userId: id },
     'orvane.terms.v1': { userId: id, version: '2026-11-11' },
     'orvane.welcomed': 1,
-    'orvane.data.v1': makePlan({ settings: { betaNoticeSeen: true } }),
+    'orvane.data.v1': makePlan({ settings: { betaNoticeSeen: true, calendarInviteSeen: true } }),
   };
   return Object.fromEntries(Object.entries(kept).map(([key, value]) => [key, JSON.stringify(value)]));
 }
