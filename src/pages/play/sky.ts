@@ -47,6 +47,9 @@ const gridLines: Readonly<Record<PlayPalette, readonly [colour: string, fine: nu
   dark: ['127,212,255', 0.05, 0.1],
 };
 
+/** How strongly the sun and the moon are painted on a bright sky, and on a deep one. A weak sun there would be grey. */
+const strengths = { sun: [0.7, 0.9], moon: [0.45, 0.6] } as const;
+
 const starCount = 45;
 const sunrise = 6;
 const sunset = 20;
@@ -144,7 +147,7 @@ function paintSky(
   const light = skyLight(hours);
   if (!light.isDay) paintStars(surface, width, height, palette);
   surface.save();
-  surface.globalAlpha = palette === 'light' ? 0.45 : 0.6;
+  surface.globalAlpha = strengths[light.isDay ? 'sun' : 'moon'][palette === 'light' ? 0 : 1];
   surface.fillStyle = light.colour;
   surface.shadowColor = light.colour;
   surface.shadowBlur = 40;

@@ -11,7 +11,7 @@ function motionOf(pose: ClimberPose, time: number): { hop: number; swing: number
   if (pose === 'walking') {
     return { hop: Math.abs(Math.sin(time / stride)) * 1.5, swing: 0.55 * Math.sin(time / stride) };
   }
-  return { hop: pose === 'cheering' ? Math.abs(Math.sin(time / cheer)) * 6 : 0, swing: 0 };
+  return { hop: pose === 'cheering' ? Math.abs(Math.sin(time / cheer)) * 6 : 0, swing: 0.2 };
 }
 
 /**
@@ -22,6 +22,7 @@ export function drawClimber(
   context: CanvasRenderingContext2D,
   colours: MountainColours,
   place: { x: number; y: number; facing: 1 | -1 },
+  size: number,
   pose: ClimberPose,
   time: number,
 ): void {
@@ -39,8 +40,8 @@ export function drawClimber(
     ] as const;
 
   context.save();
-  context.translate(place.x, place.y - hop);
-  context.scale(place.facing, 1);
+  context.translate(place.x, place.y - hop * size);
+  context.scale(place.facing * size, size);
   if (pose === 'walking') context.rotate(0.1);
   context.translate(-14, -44);
   context.lineCap = 'round';

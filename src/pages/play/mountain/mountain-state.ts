@@ -1,3 +1,5 @@
+import type { Place } from './mountain-layout.ts';
+
 /** A piece of confetti in flight: where it is, its speed and turn for each frame, and its colour. */
 export interface Confetti {
   x: number;
@@ -22,6 +24,8 @@ export interface MountainState {
   confetti: Confetti[];
   /** The goals whose summit has been celebrated. */
   readonly summited: Set<string>;
+  /** Where the camps were drawn last. */
+  camps: readonly Place[];
   /** The number of the camp under the pointer. */
   hover: number | undefined;
 }

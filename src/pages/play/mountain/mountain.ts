@@ -13,32 +13,36 @@ import { drawSky } from '#pages/play/sky.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { activeGoalsByOrder, type ClimbModel, climbModel } from '#plan/play/climb.ts';
 import { routeText } from '#shell/hooks.ts';
+import { campPlace, paintCamps } from './camps.ts';
 import { drawClimber } from './climber.ts';
 import { mountainColours } from './mountain-colours.ts';
 import { drawConfetti, throwConfetti } from './mountain-confetti.ts';
+import { layOutMountain, type Place } from './mountain-layout.ts';
 import type { MountainState } from './mountain-state.ts';
-import { drawFlag, paintScenery, type SceneSize, stepInScene } from './scenery.ts';
+import { drawFlag, drawWalkedPath, flagFoot } from './progress-marks.ts';
+import { paintScenery } from './scenery.ts';
 
 /** How far the climber gets in a frame: the whole way takes ten seconds. */
 const stride = 0.0016;
 const frameMs = 1000 / 60;
 const mostFramesAtOnce = 3;
 
+/** The state with a key. For another goal the climber starts where that one stands. */
 function stateOf(key: string, goal: Goal, s: number): MountainState {
-  let state = playStates.get(key);
-  if (state?.kind !== 'mountain') {
-    state = {
-      kind: 'mountain',
-      goal: goal.id,
-      s,
-      at: 0,
-      confetti: [],
-      summited: new Set(),
-      hover: undefined,
-    };
-    playStates.set(key, state);
-  }
-  if (state.goal !== goal.id) Object.assign(state, { goal: goal.id, s });
+  const known = playStates.get(key);
+  if (known?.kind === 'mountain')
+    return known.goal === goal.id ? known : Object.assign(known, { goal: goal.id, s });
+  const state: MountainState = {
+    kind: 'mountain',
+    goal: goal.id,
+    s,
+    at: 0,
+    confetti: [],
+    summited: new Set(),
+    camps: [],
+    hover: undefined,
+  };
+  playStates.set(key, state);
   return state;
 }
 
@@ -54,29 +58,39 @@ function mountainFrame(state: MountainState, climb: ClimbModel, palette: PlayPal
   const colours = mountainColours[palette];
   const isStill = prefersReducedMotion();
   return (context, width, height, time) => {
-    const size = { width, height };
+    const layout = layOutMountain(width, height);
     // Screens differ in how many frames they show: the climber is as quick on all of them.
     const frames = Math.min(mostFramesAtOnce, Math.max(0, (time - state.at) / frameMs));
     state.at = time;
     const clock = isStill ? 0 : time;
-
-    drawSky(context, width, height, palette);
-    drawKeptLayer(context, 'mountain', '', size, (surface) => paintScenery(surface, colours, climb, size));
-    drawFlag(context, colours, climb.done, size, clock);
-
     const isWalking = walk(state, climb, isStill ? Number.POSITIVE_INFINITY : frames);
     if (climb.done && !isWalking && !state.summited.has(state.goal)) {
       state.summited.add(state.goal);
-      if (!isStill) throwConfetti(state, stepInScene(1, size));
+      if (!isStill) throwConfetti(state, layout.place(flagFoot));
     }
+
+    drawSky(context, width, height, palette);
+    drawKeptLayer(context, 'mountain', '', layout, (surface) => paintScenery(surface, colours, layout));
+    drawWalkedPath(context, colours, layout, state.s);
+    drawKeptLayer(context, 'camps', '', layout, (surface) => paintCamps(surface, colours, climb, layout));
+    drawFlag(context, colours, layout, climb.done, clock);
     const pose = isWalking ? 'walking' : climb.done ? 'cheering' : 'standing';
-    drawClimber(context, colours, stepInScene(state.s, size), pose, clock);
+    drawClimber(context, colours, layout.step(state.s), layout.scale, pose, clock);
     drawConfetti(context, state, height, frames);
 
-    const camp = climb.camps[state.hover ?? -1];
-    if (!camp) return;
-    const { x, y } = stepInScene(camp.s, size);
-    drawTip(context, palette, x, y - 10, width, camp.label, camp.reached ? 'Reached' : 'Ahead');
+    state.camps = climb.camps.map((each) => campPlace(layout, each));
+    const [camp, place] = [climb.camps[state.hover ?? -1], state.camps[state.hover ?? -1]];
+    if (!camp || !place) return;
+    drawTip(context, palette, place.x, place.y - 10, width, camp.label, camp.reached ? 'Reached' : 'Ahead');
+  };
+}
+
+/** Finds the camp under the pointer. */
+function campFinder(state: MountainState): ScenePointer {
+  return (kind, x, y) => {
+    const isNear = (camp: Place) => Math.hypot(camp.x - x, camp.y - 6 - y) <= 14;
+    const at = kind === 'leave' ? -1 : state.camps.findIndex(isNear);
+    state.hover = at < 0 ? undefined : at;
   };
 }
 
@@ -107,28 +121,15 @@ const renderMountainBlock: RenderScene = (store, block, rerender, options = {}) 
       closePlayPopOut();
       moveToHash(`#${routeText('goal', goal.id)}`);
     },
-    `${goal.outcome || goal.title} · ${climb.status}`,
+    makeSpan('play-goal-name', goal.outcome || goal.title),
+    makeSpan('', ` · ${climb.status}`),
   );
   name.title = 'Open the goal';
-  const draw = mountainFrame(state, climb, palette);
-  let size: SceneSize | undefined;
-  const findCamp: ScenePointer = (kind, x, y) => {
-    const isAt = (share: number) => {
-      if (!size) return false;
-      const place = stepInScene(share, size);
-      return Math.hypot(place.x - x, place.y - 6 - y) <= 14;
-    };
-    const at = kind === 'leave' ? -1 : climb.camps.findIndex(({ s }) => isAt(s));
-    state.hover = at < 0 ? undefined : at;
-  };
   return playCanvas(
     classes,
     playBar(palette, name, actions),
-    (context, width, height, time) => {
-      size = { width, height };
-      draw(context, width, height, time);
-    },
-    findCamp,
+    mountainFrame(state, climb, palette),
+    campFinder(state),
   );
 };
 

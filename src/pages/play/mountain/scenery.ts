@@ -1,37 +1,50 @@
-import { capsFont, drawCapsLabel } from '#pages/play/labels.ts';
-import type { ClimbCamp, ClimbModel } from '#plan/play/climb.ts';
 import type { MountainColours } from './mountain-colours.ts';
-import { mountainPath, mountainSpace, type Point, placeOnPath } from './trail.ts';
+import { type MountainLayout, mountainPath, type Point } from './mountain-layout.ts';
 
-/** A scene's size. */
-export interface SceneSize {
-  width: number;
-  height: number;
-}
+type Surface = CanvasRenderingContext2D;
 
 const leftRidge: readonly Point[] = [
-  [0, 524],
-  [0, 300],
+  [-20, 600],
+  [-20, 312],
+  [62, 262],
   [150, 190],
+  [212, 248],
   [300, 330],
   [380, 280],
-  [420, 524],
+  [420, 600],
 ];
 const rightRidge: readonly Point[] = [
-  [640, 524],
+  [640, 600],
   [760, 250],
+  [812, 288],
   [860, 320],
   [926, 230],
-  [926, 524],
+  [960, 196],
+  [960, 600],
 ];
 const mountain: readonly Point[] = [
+  [-20, 600],
   [60, 524],
+  [152, 444],
+  [198, 380],
+  [264, 328],
+  [354, 222],
+  [424, 168],
+  [467, 115],
   [525, 58],
+  [579, 115],
+  [630, 182],
+  [704, 240],
+  [764, 322],
+  [856, 400],
   [960, 524],
+  [1020, 600],
 ];
 const shadedFace: readonly Point[] = [
   [525, 58],
-  [960, 524],
+  [1020, 58],
+  [1020, 600],
+  [780, 600],
   [740, 524],
   [600, 300],
 ];
@@ -45,112 +58,166 @@ const snowCap: readonly Point[] = [
   [493, 110],
   [467, 115],
 ];
+/** Where the rock of the lit side catches more light, and where a gully takes it. */
+const brightFacets: readonly (readonly Point[])[] = [
+  [
+    [467, 115],
+    [493, 110],
+    [452, 206],
+    [396, 262],
+    [330, 404],
+    [212, 524],
+    [-20, 600],
+    [0, 115],
+  ],
+  [
+    [511, 121],
+    [529, 106],
+    [560, 214],
+    [520, 330],
+    [484, 236],
+  ],
+];
+const darkFacets: readonly (readonly Point[])[] = [
+  [
+    [396, 262],
+    [430, 340],
+    [396, 470],
+    [330, 404],
+  ],
+  [
+    [561, 108],
+    [579, 115],
+    [800, 352],
+    [704, 330],
+  ],
+  [
+    [600, 300],
+    [740, 524],
+    [560, 524],
+    [566, 410],
+  ],
+];
+const meadow: readonly Point[] = [
+  [0, 508],
+  [70, 492],
+  [150, 486],
+  [250, 492],
+  [390, 506],
+  [560, 510],
+  [740, 500],
+  [850, 488],
+  [926, 482],
+];
+/** Trees on the meadow: where each stands, and how high it is. */
+const trees: readonly (readonly [x: number, y: number, height: number])[] = [
+  [12, 506, 30],
+  [36, 501, 40],
+  [60, 496, 26],
+  [768, 498, 24],
+  [792, 496, 36],
+  [818, 493, 28],
+  [846, 489, 44],
+  [872, 487, 32],
+  [900, 485, 40],
+];
 
-/** Where a place of the layout lies in a scene. */
-export function inScene([x, y]: Point, { width, height }: SceneSize): { x: number; y: number } {
-  return { x: (x / mountainSpace.width) * width, y: (y / mountainSpace.height) * height };
-}
-
-/** Where the way lies after a share of it. */
-export function stepInScene(share: number, size: SceneSize): { x: number; y: number; facing: 1 | -1 } {
-  const { x, y, facing } = placeOnPath(share);
-  return { ...inScene([x, y], size), facing };
-}
-
-function trace(surface: CanvasRenderingContext2D, points: readonly Point[], size: SceneSize): void {
+function trace(surface: Surface, layout: MountainLayout, points: readonly Point[]): void {
   surface.beginPath();
   for (const point of points) {
-    const { x, y } = inScene(point, size);
+    const { x, y } = layout.place(point);
     surface.lineTo(x, y);
   }
 }
 
-function paintLabel(
-  surface: CanvasRenderingContext2D,
-  colours: MountainColours,
-  text: string,
-  x: number,
-  y: number,
-  side: 'left' | 'right' | 'centre',
-): void {
-  const shown = text.length > 20 ? `${text.slice(0, 19)}…` : text;
-  surface.font = capsFont;
-  const width = surface.measureText(shown.toUpperCase()).width + 10;
-  const left = side === 'left' ? x - width : side === 'right' ? x : x - width / 2;
-  surface.fillStyle = colours.pill;
-  surface.beginPath();
-  surface.roundRect(left, y - 8, width, 16, 4);
+function fill(surface: Surface, layout: MountainLayout, points: readonly Point[], colour: string): void {
+  trace(surface, layout, points);
+  surface.fillStyle = colour;
   surface.fill();
-  drawCapsLabel(surface, shown, left + 5, y - 5, colours.label, 'left');
 }
 
-function paintCamp(
-  surface: CanvasRenderingContext2D,
-  colours: MountainColours,
-  camp: ClimbCamp,
-  size: SceneSize,
+/** Paints a ridge in the distance, with haze that thickens towards its foot. */
+function paintRidge(
+  surface: Surface,
+  layout: MountainLayout,
+  points: readonly Point[],
+  colour: string,
+  { haze, crest }: MountainColours,
 ): void {
-  const { x, y } = stepInScene(camp.s, size);
+  fill(surface, layout, points, colour);
+  const top = Math.min(...points.map(([, y]) => y));
+  const air = surface.createLinearGradient(0, layout.place([0, top]).y, 0, layout.place([0, 500]).y);
+  air.addColorStop(0, `rgba(${haze},0)`);
+  air.addColorStop(1, `rgba(${haze},.8)`);
+  surface.fillStyle = air;
+  surface.fill();
+  surface.strokeStyle = crest;
+  surface.stroke();
+}
+
+function paintTree(
+  surface: Surface,
+  layout: MountainLayout,
+  [x, y, height]: readonly [number, number, number],
+): void {
+  const foot = layout.place([x, y]);
+  const size = height * layout.scale * 0.8;
   surface.beginPath();
-  surface.moveTo(x - 8, y);
-  surface.lineTo(x, y - 12);
-  surface.lineTo(x + 8, y);
-  surface.closePath();
-  surface.lineWidth = 1.5;
-  surface.strokeStyle = camp.reached ? colours.warm : colours.path;
-  surface.fillStyle = colours.warm;
-  if (camp.reached) surface.fill();
-  surface.stroke();
-  const isLeft = placeOnPath(camp.s).x < 463;
-  paintLabel(surface, colours, camp.label, isLeft ? x - 14 : x + 14, y - 6, isLeft ? 'left' : 'right');
-}
-
-export function paintScenery(
-  surface: CanvasRenderingContext2D,
-  colours: MountainColours,
-  climb: ClimbModel,
-  size: SceneSize,
-): void {
-  for (const [points, colour] of [
-    [leftRidge, colours.ridges[0]],
-    [rightRidge, colours.ridges[1]],
-    [mountain, colours.face],
-    [shadedFace, colours.shadedFace],
-    [snowCap, colours.snow],
+  for (const [top, width] of [
+    [1, 0.2],
+    [0.74, 0.27],
+    [0.5, 0.34],
   ] as const) {
-    trace(surface, points, size);
-    surface.fillStyle = colour;
-    surface.fill();
+    surface.moveTo(foot.x, foot.y - size * top);
+    surface.lineTo(foot.x + size * width, foot.y - size * (top - 0.42));
+    surface.lineTo(foot.x - size * width, foot.y - size * (top - 0.42));
   }
-  trace(surface, mountainPath, size);
-  surface.strokeStyle = colours.path;
-  surface.lineWidth = 2;
-  surface.setLineDash([6, 5]);
-  surface.stroke();
-  surface.setLineDash([]);
-  for (const camp of climb.camps) paintCamp(surface, colours, camp, size);
-  const foot = stepInScene(0, size);
-  paintLabel(surface, colours, climb.base, foot.x, foot.y - 22, 'centre');
-  const top = stepInScene(1, size);
-  paintLabel(surface, colours, climb.summit, top.x + 32, top.y - 26, 'right');
+  surface.rect(foot.x - size * 0.04, foot.y - size * 0.1, size * 0.08, size * 0.14);
+  surface.fill();
 }
 
-/** Draws the flag on the summit, which waves with the time and stands still at 0. */
-export function drawFlag(
-  context: CanvasRenderingContext2D,
-  colours: MountainColours,
-  isReached: boolean,
-  size: SceneSize,
-  time: number,
-): void {
-  const { x, y } = stepInScene(1, size);
-  const wave = 2 * Math.sin(time / 300);
-  context.fillStyle = colours.figure;
-  context.fillRect(x, y - 34, 2, 34);
-  context.fillStyle = isReached ? colours.warm : colours.path;
-  context.beginPath();
-  context.moveTo(x + 2, y - 34);
-  context.lineTo(x + 26, y - 27 + wave);
-  context.lineTo(x + 2, y - 19);
-  context.fill();
+function strokePath(surface: Surface, layout: MountainLayout, colour: string): void {
+  trace(surface, layout, mountainPath);
+  surface.strokeStyle = colour;
+  surface.stroke();
+}
+
+function paintPath(surface: Surface, colours: MountainColours, layout: MountainLayout): void {
+  surface.save();
+  surface.lineWidth = 2;
+  surface.lineJoin = 'round';
+  surface.setLineDash([6, 5]);
+  strokePath(surface, layout, colours.path);
+  // On the snow it would not be seen.
+  trace(surface, layout, snowCap);
+  surface.clip();
+  strokePath(surface, layout, colours.face);
+  surface.restore();
+}
+
+/** Paints all that stands still behind the camps: the ridges, the mountain with the way up, and the meadow at its foot. */
+export function paintScenery(surface: Surface, colours: MountainColours, layout: MountainLayout): void {
+  surface.lineWidth = 1;
+  paintRidge(surface, layout, leftRidge, colours.ridges[0], colours);
+  paintRidge(surface, layout, rightRidge, colours.ridges[1], colours);
+  surface.save();
+  fill(surface, layout, mountain, colours.face);
+  surface.clip();
+  fill(surface, layout, shadedFace, colours.shadedFace);
+  for (const facet of brightFacets) fill(surface, layout, facet, colours.light);
+  for (const facet of darkFacets) fill(surface, layout, facet, colours.shade);
+  surface.restore();
+  trace(surface, layout, mountain);
+  surface.strokeStyle = colours.crest;
+  surface.stroke();
+  fill(surface, layout, snowCap, colours.snow);
+  paintPath(surface, colours, layout);
+
+  surface.fillStyle = colours.trees;
+  for (const tree of trees) paintTree(surface, layout, tree);
+  trace(surface, layout, meadow);
+  surface.lineTo(layout.width, layout.height);
+  surface.lineTo(0, layout.height);
+  surface.fillStyle = colours.meadow;
+  surface.fill();
 }
