@@ -15,6 +15,9 @@ import { googleTasksRoutes } from './google/tasks-api.ts';
 import { googleRoutes } from './google-sign-in.ts';
 import { isLocalRequest } from './loopback.ts';
 import { outboxRoutes } from './outbox.ts';
+import { feedRoutes } from './outside/feeds.ts';
+import { playerRoutes } from './outside/players.ts';
+import { weatherRoutes } from './outside/weather.ts';
 import { phoneRoutes } from './phones.ts';
 import { Sessions } from './sessions.ts';
 import { standInKey } from './stand-in-key.ts';
@@ -67,6 +70,9 @@ export async function openStandIn({ folder, administrators = [] }: StandInOption
     ...googleCalendarRoutes(database, '/outside/googleCalendar', requireAccess),
     ...googleTasksRoutes(database, '/outside/googleTasks', requireAccess),
     ...faultRoutes(faults),
+    ...feedRoutes,
+    ...playerRoutes,
+    ...weatherRoutes,
   };
 
   async function answer(call: Call): Promise<Answer> {

@@ -14,4 +14,5 @@ import './blocks/tabs.ts';
 import './blocks/tasks.ts';
 import './blocks/text.ts';
 import './blocks/whole-page.ts';
+import './outside/enter.ts';
 import './play/play-blocks.ts';

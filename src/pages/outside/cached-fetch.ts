@@ -1,0 +1,73 @@
+import { Changes, noteRead, type Source } from '#foundation/reads.ts';
+import { afterChange } from '#foundation/ui/parts.ts';
+import { drawBetweenFields } from '#shell/typing.ts';
+
+/** What is known so far of something that comes from outside. */
+export interface Fetched<Data> {
+  /** What came last; it stays when a later try fails. */
+  readonly data: Data | undefined;
+  /** Why the last try failed. */
+  readonly error: string | undefined;
+  readonly isPending: boolean;
+}
+
+class Entry<Data> implements Fetched<Data>, Source {
+  data: Data | undefined;
+  error: string | undefined;
+  isPending = false;
+  readonly #changes = new Changes();
+  readonly #redraws = new Set<() => void>();
+  #settledAt = Number.NEGATIVE_INFINITY;
+  #maxAgeMs = 0;
+
+  /** Asks for it unless it is on its way, or young enough. */
+  use(maxAgeMs: number, fetcher: () => Promise<Data>, redraw: () => void): void {
+    this.#maxAgeMs = maxAgeMs;
+    if (this.#isOld) void this.#ask(fetcher);
+    if (this.isPending) this.#redraws.add(redraw);
+    noteRead(this);
+  }
+
+  /** What shows it is drawn again after any change once it is old: that is when it is asked for anew. */
+  changedSince(since: number): boolean {
+    return this.#isOld || this.#changes.changedSince(since);
+  }
+
+  get #isOld(): boolean {
+    return !this.isPending && Date.now() - this.#settledAt >= this.#maxAgeMs;
+  }
+
+  async #ask(fetcher: () => Promise<Data>): Promise<void> {
+    this.isPending = true;
+    try {
+      this.data = await fetcher();
+      this.error = undefined;
+    } catch (error) {
+      this.error = error instanceof Error ? error.message : String(error);
+    }
+    this.isPending = false;
+    this.#settledAt = Date.now();
+    this.#changes.note();
+    const redraws = [...this.#redraws];
+    this.#redraws.clear();
+    for (const redraw of redraws) drawBetweenFields(redraw)();
+  }
+}
+
+const entries = new Map<string, Entry<unknown>>();
+
+/**
+ * Something from outside for a block that is being drawn: what there is of it now. It is asked for when it is older than
+ * `maxAgeMs`, once for all blocks that show it, and they are drawn again when it has come or failed.
+ */
+export function cachedFetch<Data>(
+  key: string,
+  maxAgeMs: number,
+  fetcher: () => Promise<Data>,
+  rerender: () => void,
+): Fetched<Data> {
+  const entry = (entries.get(key) ?? new Entry()) as Entry<Data>;
+  entries.set(key, entry);
+  entry.use(maxAgeMs, fetcher, afterChange(rerender));
+  return entry;
+}

@@ -1,0 +1,59 @@
+import './frame-place.css';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import { shortWebLabel } from '#foundation/web-addresses.ts';
+import type { BlockSettingsContext } from '#pages/block-kinds.ts';
+import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
+import { embedAddress } from '#plan/media/embed-addresses.ts';
+import { attachEmbed } from './embed-layer.ts';
+import { storedAddress } from './link-prompt.ts';
+
+/** A page of another service, as a block shows it. */
+export interface Frame {
+  readonly title: string;
+  readonly address: string;
+  /** What the browser lets it use. */
+  readonly allow: string;
+  /** Keeps a page that may be anybody's apart from this one; players go without. */
+  readonly sandbox?: string;
+}
+
+function makeEmbedFrame({ title, address, allow, sandbox }: Frame): HTMLIFrameElement {
+  const frame = buildElement('iframe', {
+    title,
+    loading: 'lazy',
+    referrerPolicy: 'strict-origin-when-cross-origin',
+    allow: `fullscreen; ${allow}`,
+    onLoad: () => frame.classList.add('is-loaded'),
+  });
+  if (sandbox !== undefined) frame.setAttribute('sandbox', sandbox);
+  // Comes last, so that all of this holds from the first moment on.
+  frame.src = address;
+  return frame;
+}
+
+/** The address that was given to a block. */
+export function givenAddress({ url }: BlockConfig): string {
+  return typeof url === 'string' ? url : '';
+}
+
+/** The place of a frame on its page. Its class says how tall it is. */
+export function framePlace({ id, config }: Block, frame: Frame, className: string): HTMLDivElement {
+  const place = makeDiv(className, shortWebLabel(embedAddress(givenAddress(config))));
+  attachEmbed(place, `${id}|${frame.address}`, () => makeEmbedFrame(frame));
+  return place;
+}
+
+/** The row in which the address of a block is changed. */
+export function addressRow(
+  label: string,
+  placeholder: string,
+  { block, write }: BlockSettingsContext,
+): HTMLElement {
+  const field = textInput(placeholder, givenAddress(block.config));
+  field.ariaLabel = label;
+  field.inputMode = 'url';
+  field.addEventListener('change', () => write({ url: storedAddress(field.value) }));
+  return settingsRow(label, field);
+}

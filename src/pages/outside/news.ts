@@ -1,0 +1,91 @@
+import './news.css';
+import { buildConfig } from '#foundation/build-settings.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { quietText } from '#pages/blocks/quiet.ts';
+import type { BlockConfig } from '#plan/document/layout-types.ts';
+import {
+  type NewsItem,
+  newsAge,
+  newsFeeds,
+  newsKeywords,
+  newsNeedsSetup,
+  newsSearches,
+  newsToShow,
+} from '#plan/media/news.ts';
+import { newsStarterFeeds } from '#plan/media/news-sources.ts';
+import { cachedFetch } from './cached-fetch.ts';
+import { newsSettingsRows } from './news-settings.ts';
+import { fetchFeed } from './read-feed.ts';
+
+const maxAgeMs = 15 * 60_000;
+
+/** The feed of all news that mention a word. The server that reads it needs its address in full. */
+function searchFeed(keyword: string): string {
+  const query = `q=${encodeURIComponent(keyword)}&hl=en-US&gl=US&ceid=US:en`;
+  return new URL(`${buildConfig.services.newsSearch}/rss/search?${query}`, location.href).href;
+}
+
+function starters({ saveConfig, rerender }: BlockContext): HTMLElement {
+  if (!saveConfig) return quietText('No feeds yet');
+  return makeDiv(
+    'news-starters',
+    quietText('Pick a feed to start'),
+    newsStarterFeeds.map(({ label, address }) =>
+      makeButton(
+        'mini-btn',
+        () => {
+          saveConfig({ feeds: address });
+          rerender();
+        },
+        label,
+      ),
+    ),
+  );
+}
+
+function headline({ title, link, source, at }: NewsItem, showsSource: boolean): HTMLElement {
+  const meta = [showsSource && source, newsAge(at, Date.now())].filter(Boolean).join(' · ');
+  return buildElement(
+    'a',
+    { class: 'news-item', href: link, target: '_blank', rel: 'noopener noreferrer' },
+    makeDiv('news-title', title),
+    meta && makeDiv('news-meta', meta),
+  );
+}
+
+/** What is said in place of headlines. */
+function withoutNews(config: BlockConfig, isLoading: boolean, error: string | undefined): string {
+  if (isLoading) return 'Loading…';
+  if (error) return error;
+  return newsKeywords(config).length > 0
+    ? 'Nothing mentions those words in this window.'
+    : 'Nothing new in this window.';
+}
+
+function renderNewsBlock(context: BlockContext): HTMLElement {
+  const { block, rerender } = context;
+  const { config } = block;
+  if (newsNeedsSetup(block)) return starters(context);
+  const addresses = [...newsFeeds(config), ...newsSearches(config).map(searchFeed)];
+  const feeds = addresses.map((address) =>
+    cachedFetch(`feed:${address}`, maxAgeMs, () => fetchFeed(address), rerender),
+  );
+  const items = newsToShow(
+    config,
+    feeds.flatMap(({ data }) => data ?? []),
+    Date.now(),
+  );
+  if (items.length > 0) {
+    return makeDiv(
+      'news-list',
+      items.map((item) => headline(item, feeds.length > 1)),
+    );
+  }
+  const isLoading = feeds.some(({ data, isPending }) => !data && isPending);
+  return quietText(withoutNews(config, isLoading, feeds.find(({ error }) => error)?.error));
+}
+
+registerBlockKinds({
+  news: { draw: renderNewsBlock, needsSetup: newsNeedsSetup, settings: newsSettingsRows },
+});
