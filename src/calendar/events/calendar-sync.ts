@@ -1,3 +1,5 @@
+import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Shows what the calendars hold now. */
@@ -6,7 +8,22 @@ export async function syncCalendars(_store: PlanStore, rerender: () => void): Pr
   rerender();
 }
 
-/** Shows what a calendar holds after it was written to. */
-export async function afterWrite(store: PlanStore, rerender: () => void, _calendarId: string): Promise<void> {
+/**
+ * Shows what a calendar holds after it was written to. What was tied to events that moved there goes on with those that
+ * took their places, which are known only now.
+ */
+export async function afterWrite(
+  store: PlanStore,
+  rerender: () => void,
+  calendarId: string,
+  moved?: MovedSeries,
+): Promise<void> {
+  if (isLocalCalendarId(calendarId) || !store.calendar.connectedAs) {
+    rerender();
+    return;
+  }
   await syncCalendars(store, rerender);
+  if (!moved) return;
+  store.succeedSeries(moved);
+  rerender();
 }

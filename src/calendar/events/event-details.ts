@@ -115,7 +115,7 @@ export function fetchedDetails({ store, event, isOpen }: EventView): {
 
   const fetchThem = async () => {
     const client = googleClient();
-    const stored = await client.getEvent(sourceId, calendarEventId(event));
+    const stored = await client.getEvent(sourceId, calendarEventId(event), false);
     if (!isOpen()) return;
     const { recurringEventId, reminders } = stored;
     const ofCalendar = sourceById(store.data, sourceId)?.defaultReminders ?? [];
@@ -131,7 +131,7 @@ export function fetchedDetails({ store, event, isOpen }: EventView): {
     noticesRow.hidden = !texts.length || isLocalCalendarId(sourceId);
 
     if (!recurringEventId) return;
-    const series = await client.getEvent(sourceId, recurringEventId);
+    const series = await client.getEvent(sourceId, recurringEventId, false);
     repeatLine.textContent = rruleSummary(series.recurrence, date);
     repeatLine.hidden = !repeatLine.textContent;
   };

@@ -153,21 +153,21 @@ class EventEditor {
     if (this.#isSaving || !draft || !opened) return;
     this.#isSaving = true;
     this.#say('');
-    let isSaved = false;
+    let saved: Awaited<ReturnType<typeof saveDraft>>;
     try {
-      isSaved = await saveDraft(store, draft, opened);
+      saved = await saveDraft(store, draft, opened);
     } catch (error) {
       this.#message = errorText(error);
       this.#refused = draftText(draft);
     }
     this.#isSaving = false;
-    if (!isSaved) {
+    if (!saved) {
       this.#window?.redraw();
       return;
     }
     this.close();
     for (const id of new Set([draft.calendarId, opened.calendarId]))
-      await afterWrite(store, this.#rerender, id);
+      await afterWrite(store, this.#rerender, id, saved.moved);
   }
 
   #draw(): Child {

@@ -1,32 +1,33 @@
 import { showCalendarProblem } from '#calendar/calendar-problem.ts';
-import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import type { EventTime } from '#plan/calendar/carried-event.ts';
 import { pillarOfEvent } from '#plan/changes/activity.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { afterWrite } from './calendar-sync.ts';
-import {
-  askRecurringScope,
-  type EventTime,
-  moveRecurringEvent,
-  type SeriesScope,
-} from './recurring-events.ts';
+import { askRecurringScope, moveRecurringEvent, type SeriesScope } from './recurring-events.ts';
 
-/** Writes the new time of an event into the plan and into its calendar. */
+/** Writes the new time of an event into the plan and into its calendar. Tells what took the place of its series. */
 async function writeTime(
   store: PlanStore,
   event: CalendarEvent,
   scope: SeriesScope,
   { date, start = null, end = null }: EventTime,
-): Promise<void> {
-  const { id, sourceId, title, date: from } = event;
+): Promise<MovedSeries | undefined> {
+  const { id, sourceId, title, date: from, allDay } = event;
   const pillarId = pillarOfEvent(store.data, event);
-  // The own calendar shows a change at once, and notes what was changed.
-  const isOwn = isLocalCalendarId(sourceId);
-  if (!isOwn) store.patchEvent(id, { date, start, end });
-  const moved = await moveRecurringEvent(sourceId, calendarEventId(event), scope, { date, start, end });
-  if (moved) store.succeedSeries(moved);
-  if (isOwn && date !== from) store.noteEvent('moved', { id, sourceId, title, pillarId, from, to: date });
+  const before = { ...event };
+  // The own calendar shows a change at once, and notes what was changed. Of an event that lasts several days elsewhere,
+  // the others have to move too.
+  const isShownLater = isLocalCalendarId(sourceId) || allDay;
+  if (!isShownLater) store.patchEvent(id, { date, start, end });
+  const moved = await moveRecurringEvent(before, scope, { date, start, end });
+  if (moved && isLocalCalendarId(sourceId)) store.succeedSeries(moved);
+  if (isShownLater && date !== from) {
+    store.noteEvent('moved', { id, sourceId, title, pillarId, from, to: date });
+  }
+  return moved;
 }
 
 /**
@@ -47,11 +48,12 @@ export async function moveEvent(
   const isOwn = isLocalCalendarId(sourceId);
   const writing = isOwn ? store.batchInTurn('Moved the event', write) : write();
   if (!isOwn) rerender();
-  const problem = await writing.then(
-    () => undefined,
-    (error: unknown) => (error instanceof Error ? error.message : String(error)),
-  );
-  await afterWrite(store, rerender, sourceId);
+  let problem: string | undefined;
+  const moved = await writing.catch((error: unknown) => {
+    problem = error instanceof Error ? error.message : String(error);
+    return undefined;
+  });
+  await afterWrite(store, rerender, sourceId, moved);
   if (problem !== undefined) showCalendarProblem(problem);
   return problem === undefined;
 }

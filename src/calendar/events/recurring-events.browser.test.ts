@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
+import { recordById } from '#foundation/records.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeTask } from '#kit/plans.ts';
 import { press, pressKey } from '#kit/screen.ts';
@@ -33,6 +34,8 @@ function choir(recurrence = 'RRULE:FREQ=WEEKLY;BYDAY=MO;COUNT=4'): { store: Plan
 const times = ({ events }: PlanStore) =>
   events.map(({ date, start }) => `${date.slice(5)} ${start}`).sort((a, b) => (a < b ? -1 : 1));
 
+const eventOf = ({ events }: PlanStore, id: string) => recordById(events, id) ?? expect.unreachable(id);
+
 const taskEvent = (store: PlanStore) => store.events.find(({ id }) => id === store.data.tasks[0]?.eventId);
 
 beforeEach(() => {
@@ -48,27 +51,21 @@ describe('an event of a series that moves to Wednesday at eight', () => {
     ['all', ['01-07 20:00', '01-14 20:00', '01-21 20:00', '01-28 20:00']],
   ] as const)('takes %s along', async (scope, expected) => {
     const { store, third } = choir();
-    const moved = await moveRecurringEvent(own, third, scope, wednesday);
+    const moved = await moveRecurringEvent(eventOf(store, third), scope, wednesday);
     if (moved) store.succeedSeries(moved);
     expect(times(store)).toEqual(expected);
     expect(taskEvent(store)?.date).toBe('2026-01-21');
     expect(store.data.tasks).toMatchObject([{ scheduledFor: '2026-01-21', scheduledStart: '20:00' }]);
   });
 
-  test('takes those that follow along, which go on without an end of their number', async () => {
+  test('takes those that follow along, which end where the series was to end', async () => {
     const { store, third } = choir();
-    const moved = await moveRecurringEvent(own, third, 'following', wednesday);
+    const moved = await moveRecurringEvent(eventOf(store, third), 'following', wednesday);
     if (moved) store.succeedSeries(moved);
-    expect(times(store).slice(0, 5)).toEqual([
-      '01-05 19:00',
-      '01-12 19:00',
-      '01-21 20:00',
-      '01-28 20:00',
-      '02-04 20:00',
-    ]);
+    expect(times(store)).toEqual(['01-05 19:00', '01-12 19:00', '01-21 20:00', '01-28 20:00']);
     expect(store.localSeries.map(({ recurrence }) => recurrence)).toEqual([
       ['RRULE:FREQ=WEEKLY;BYDAY=MO;UNTIL=20260118T235959Z'],
-      ['RRULE:FREQ=WEEKLY;BYDAY=WE'],
+      ['RRULE:FREQ=WEEKLY;BYDAY=WE;UNTIL=20260128T235959Z'],
     ]);
     expect(taskEvent(store)?.date).toBe('2026-01-21');
     expect(store.data.tasks).toMatchObject([{ scheduledFor: '2026-01-21', scheduledStart: '20:00' }]);
@@ -82,7 +79,7 @@ test.each([
   const { store, third: monday } = choir('RRULE:FREQ=WEEKLY;BYDAY=MO,TH;COUNT=6');
   store.linkTaskToEvent('t-learn-the-words', monday.replace('0119', '0122'));
   const friday = { date: '2026-01-16', start: '19:00', end: '20:00' };
-  const moved = await moveRecurringEvent(own, monday.replace('0119', '0115'), scope, friday);
+  const moved = await moveRecurringEvent(eventOf(store, monday.replace('0119', '0115')), scope, friday);
   if (moved) store.succeedSeries(moved);
   expect(times(store).slice(0, 6)).toEqual(days.map((day) => `${day} 19:00`));
   expect(taskEvent(store)?.date).toBe('2026-01-23');
@@ -117,7 +114,7 @@ test('a day that was left out stays so when those after it go on by themselves',
 test('a day that was left out stays so when the whole series goes over to another weekday', async () => {
   const { store, third } = choir();
   store.skipLocalCopy(third.replace('0119', '0126'));
-  const moved = await moveRecurringEvent(own, third, 'all', {
+  const moved = await moveRecurringEvent(eventOf(store, third), 'all', {
     date: '2026-01-20',
     start: '19:00',
     end: '20:00',

@@ -1,25 +1,29 @@
 import './recurring-events.css';
 import { googleClient, type SavedEvent } from '#cloud/google/calendar-client.ts';
-import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween, deviceTimeZone } from '#foundation/dates.ts';
 import { askChoice } from '#foundation/ui/ask-choice.ts';
 import { buildElement } from '#foundation/ui/element.ts';
+import { calendarEventId } from '#plan/calendar/calendar-events.ts';
+import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import {
+  carriedTimes,
+  clockTimeOn,
+  type EventTime,
+  type GoogleTimes,
+  isShownInPart,
+  timesAsTold,
+} from '#plan/calendar/carried-event.ts';
 import { earlierDay, instanceOriginalDate, seriesStartDate } from '#plan/calendar/event-form.ts';
-import type { GoogleEvent, GoogleEventTime } from '#plan/calendar/google-event.ts';
+import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
-import { endRuleBefore, withoutCount } from '#plan/calendar/repeat-lines.ts';
-import { moveSeries } from '#plan/calendar/series-moves.ts';
+import { endRuleBefore } from '#plan/calendar/repeat-lines.ts';
+import { moveSeries, restOfSeries } from '#plan/calendar/series-moves.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
 
 /** Which events of a series a change is for. */
 export type SeriesScope = 'this' | 'following' | 'all';
-
-/** When an event is to take place; without times it lasts all day. */
-export interface EventTime {
-  date: DayKey;
-  start?: ClockTime | null | undefined;
-  end?: ClockTime | null | undefined;
-}
 
 /** How a series is written. */
 export interface SeriesWrite {
@@ -97,32 +101,40 @@ function seriesOf(calendarId: string, { recurringEventId, id }: SavedEvent): Pro
 
 const isAllDay = ({ start }: GoogleEvent) => Boolean(start?.date);
 
-function timeOn(date: DayKey, clock: ClockTime): GoogleEventTime {
-  return { dateTime: `${date}T${clock}:00`, timeZone: deviceTimeZone() };
+/** The zone whose days the rule of a series names; that of this device for a new rule, and for what has none. */
+function zoneOfRule({ start }: GoogleEvent, rule: string[] | undefined): string {
+  return (!rule && start?.timeZone) || deviceTimeZone();
 }
 
-/** When an event begins and ends, as its calendar is told. */
-function timesOf({ date, start, end }: EventTime): Pick<GoogleEvent, 'start' | 'end'> {
-  if (start && end) return { start: timeOn(date, start), end: timeOn(date, end) };
-  return { start: { date }, end: { date: addDays(date, 1) } };
-}
-
-/** Moves an event of a series in time, alone or with others. */
+/** Moves an event in time, alone or with others of its series. */
 export async function moveRecurringEvent(
-  calendarId: string,
-  eventId: string,
+  event: CalendarEvent,
   scope: SeriesScope,
   time: EventTime,
 ): Promise<MovedSeries | undefined> {
   const client = googleClient();
-  if (scope === 'this') {
+  const { sourceId } = event;
+  const eventId = calendarEventId(event);
+  const isPart = !isLocalCalendarId(sourceId) && isShownInPart(event);
+  if (scope === 'this' && !isPart) {
     const { date, start = null, end = null } = time;
-    await client.updateEvent(calendarId, eventId, { date, start, end });
+    await client.updateEvent(sourceId, eventId, { date, start, end });
     return undefined;
   }
-  const occurrence = await client.getEvent(calendarId, eventId);
-  const save = scope === 'all' ? saveWholeSeries : saveFollowing;
-  return save(calendarId, occurrence, timesOf(time), {});
+  const stored = await client.getEvent(sourceId, eventId);
+  const times = isPart ? carriedTimes(stored, event, time) : timesAsTold(time);
+  if (scope === 'all') return saveWholeSeries(sourceId, stored, times, {});
+  if (scope === 'following') return saveFollowing(sourceId, stored, times, {});
+  const { id } = await client.saveRaw(sourceId, eventId, times);
+  return { from: eventId, to: id, days: daysBetween(event.date, time.date) };
+}
+
+/** The times of an event on the clock of a zone; whole days have none. */
+function timesIn({ start, end }: GoogleEvent, zone: string): GoogleTimes {
+  if (!start?.dateTime) return { ...(start && { start }), ...(end && { end }) };
+  const from = localDateTimeOf(start.dateTime, zone);
+  const to = localDateTimeOf(end?.dateTime ?? start.dateTime, zone);
+  return { start: clockTimeOn(from.date, from.clock, zone), end: clockTimeOn(to.date, to.clock, zone) };
 }
 
 /**
@@ -136,7 +148,7 @@ export async function saveFollowing(
 ): Promise<MovedSeries> {
   const client = googleClient();
   const series = await seriesOf(calendarId, occurrence);
-  const since = instanceOriginalDate(occurrence);
+  const zone = zoneOfRule(series, rule);
   const { start, end } = occurrence;
   const body: GoogleEvent = {
     ...copiedFrom(series),
@@ -144,13 +156,19 @@ export async function saveFollowing(
     ...(end && { end }),
     ...changes,
   };
-  const firstDay = seriesStartDate(body);
+  Object.assign(body, timesIn(body, zone));
+  const since = instanceOriginalDate(occurrence, zone);
+  const firstDay = seriesStartDate(body, zone);
   const before = series.recurrence ?? [];
-  const { lines, days, only } = moveSeries(rule ? [] : before, since, since, firstDay);
-  body.recurrence = rule ?? withoutCount(lines);
+  const oldDay = seriesStartDate(series, zone);
+  const move = moveSeries(rule ? [] : before, since, since, firstDay);
+  const { days, only } = move;
+  // Where a series ends is told by the days of this device.
+  const firstDayHere = seriesStartDate(body);
+  const ahead = daysBetween(firstDay, firstDayHere);
+  body.recurrence = rule ?? restOfSeries(before, oldDay, move, { ahead, allDay: isAllDay(body) });
   if (!body.colorId) delete body.colorId;
 
-  const oldDay = seriesStartDate(series);
   if (since <= oldDay || firstDay <= oldDay) {
     const saved = await client.saveRaw(calendarId, series.id, body, { notify });
     const { id } =
@@ -158,7 +176,7 @@ export async function saveFollowing(
     return { from: series.id, to: id, days, only };
   }
   // Where the new one begins earlier, the old one makes room for it.
-  const until = earlierDay(firstDay, since);
+  const until = earlierDay(firstDayHere, instanceOriginalDate(occurrence));
   // The new one first: should it fail, the old one is still whole.
   const made = await client.saveRaw(toCalendar, null, body, { notify });
   try {
@@ -177,16 +195,17 @@ function seriesTimes(
   date: DayKey,
   occurrence: GoogleEvent,
   { start = occurrence.start, end = occurrence.end }: GoogleEvent,
-): Pick<GoogleEvent, 'start' | 'end'> {
+  zone: string,
+): GoogleTimes {
   if (start?.date) {
     const length = end?.date ? daysBetween(start.date, end.date) : 1;
     return { start: { date }, end: { date: addDays(date, Math.max(1, length)) } };
   }
-  const from = localDateTimeOf(start?.dateTime ?? '');
-  const to = localDateTimeOf(end?.dateTime ?? start?.dateTime ?? '');
+  const from = localDateTimeOf(start?.dateTime ?? '', zone);
+  const to = localDateTimeOf(end?.dateTime ?? start?.dateTime ?? '', zone);
   return {
-    start: timeOn(date, from.clock),
-    end: timeOn(addDays(date, daysBetween(from.date, to.date)), to.clock),
+    start: clockTimeOn(date, from.clock, zone),
+    end: clockTimeOn(addDays(date, daysBetween(from.date, to.date)), to.clock, zone),
   };
 }
 
@@ -198,12 +217,16 @@ export async function saveWholeSeries(
   { rule, notify = false }: SeriesWrite,
 ): Promise<MovedSeries> {
   const series = await seriesOf(calendarId, occurrence);
+  const zone = zoneOfRule(series, rule);
   const { recurrence: _, ...body } = changes;
-  const from = instanceOriginalDate(occurrence);
-  const to = changes.start || changes.end ? seriesStartDate({ ...occurrence, ...changes }) : from;
+  const from = instanceOriginalDate(occurrence, zone);
+  const hasNewTimes = Boolean(changes.start || changes.end);
+  const to = hasNewTimes ? seriesStartDate({ ...occurrence, ...changes }, zone) : from;
   const before = rule ? [] : (series.recurrence ?? []);
-  const { firstDay, lines, days, only } = moveSeries(before, seriesStartDate(series), from, to);
-  if (changes.start || changes.end) Object.assign(body, seriesTimes(firstDay, occurrence, changes));
+  const { firstDay, lines, days, only } = moveSeries(before, seriesStartDate(series, zone), from, to);
+  // A rule that was chosen here names days of this device, not those of another zone.
+  const isElsewhere = (series.start?.timeZone ?? zone) !== zone;
+  if (hasNewTimes || isElsewhere) Object.assign(body, seriesTimes(firstDay, occurrence, changes, zone));
   if (rule || from !== to) Object.assign(body, { recurrence: rule ?? lines });
   const { id } = await googleClient().saveRaw(calendarId, series.id, body, { notify });
   return { from: series.id, to: id, days, only };

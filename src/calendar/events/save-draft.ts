@@ -1,9 +1,11 @@
 import { googleClient, type SavedEvent, type WriteOptions } from '#cloud/google/calendar-client.ts';
+import { daysBetween } from '#foundation/dates.ts';
 import { isLocalCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
 import { changesOfDraft, type EventDraft } from '#plan/calendar/event-draft.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { meetLinkOf } from '#plan/calendar/google-event-fields.ts';
 import { buildRepeatLines } from '#plan/calendar/repeat-lines.ts';
+import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { showCalendar } from '#tasks/capture/show-calendar.ts';
 import { askRecurringScope, type SeriesScope, saveFollowing, saveWholeSeries } from './recurring-events.ts';
@@ -58,20 +60,30 @@ async function writeSingle(writing: Writing): Promise<string> {
   return moveToCalendar(writing, stored.id);
 }
 
-/** Writes an event of a series, alone or with others. */
-async function writeOccurrence(writing: Writing, stored: SavedEvent, scope: SeriesScope): Promise<string> {
+/** An event that moved by itself. */
+function movedAlone({ draft, opened }: Writing, id: string): MovedSeries {
+  return { from: id, to: id, days: daysBetween(opened.form.startDate, draft.form.startDate) };
+}
+
+/** Writes an event of a series, alone or with others, and tells which events go on as which. */
+async function writeOccurrence(
+  writing: Writing,
+  stored: SavedEvent,
+  scope: SeriesScope,
+): Promise<MovedSeries> {
   const { store, draft, opened, changes, options } = writing;
   const { calendarId } = opened;
   const { notify } = options;
   if (scope === 'this') {
     await googleClient().saveRaw(calendarId, stored.id, changes, options);
-    return stored.id;
+    return movedAlone(writing, stored.id);
   }
   const rule = draft.hasNewRepeat ? (buildRepeatLines(draft.form) ?? []) : undefined;
   if (scope === 'following') {
     const toCalendar = draft.calendarId;
-    store.succeedSeries(await saveFollowing(calendarId, stored, changes, { rule, notify, toCalendar }));
-    return stored.id;
+    const moved = await saveFollowing(calendarId, stored, changes, { rule, notify, toCalendar });
+    store.succeedSeries(moved);
+    return moved;
   }
   const { recurringEventId = stored.id } = stored;
   const leavesFirst = isLocalCalendarId(calendarId);
@@ -80,27 +92,33 @@ async function writeOccurrence(writing: Writing, stored: SavedEvent, scope: Seri
   const occurrence = { ...stored, recurringEventId: series };
   const moved = await saveWholeSeries(home, occurrence, changes, { rule, notify });
   store.succeedSeries(moved);
-  if (!leavesFirst) await moveToCalendar(writing, moved.to);
-  return stored.id;
+  return leavesFirst ? { ...moved, from: recurringEventId } : { ...moved, to: await moveToCalendar(writing, moved.to) };
 }
 
 const isSaved = (event: GoogleEvent | undefined): event is SavedEvent => event?.id !== undefined;
 
 /**
- * Writes a draft that was opened as another one to its calendar. Tells whether it has: a person who is asked which
- * events of a series are meant may think better of it.
+ * Writes a draft that was opened as another one to its calendar, and tells which events moved there. Nothing is written
+ * nor told when the person is asked which events of a series are meant, and thinks better of it.
  */
-export async function saveDraft(store: PlanStore, draft: EventDraft, opened: EventDraft): Promise<boolean> {
+export async function saveDraft(
+  store: PlanStore,
+  draft: EventDraft,
+  opened: EventDraft,
+): Promise<{ moved?: MovedSeries } | undefined> {
   const { stored, calendarId, form } = draft;
   const writing = writingOf(store, draft, opened);
   const isElsewhere = calendarId !== opened.calendarId;
   const isOccurrence = isSaved(stored) && stored.recurringEventId !== undefined;
-  if (stored && !isElsewhere && !draft.hasNewRepeat && !Object.keys(writing.changes).length) return true;
+  if (stored && !isElsewhere && !draft.hasNewRepeat && !Object.keys(writing.changes).length) return {};
 
   const scope = isOccurrence ? await askRecurringScope('edit', !draft.hasNewRepeat && !isElsewhere) : 'this';
-  if (!scope) return false;
+  if (!scope) return undefined;
   const write = async () => {
-    const id = isOccurrence ? await writeOccurrence(writing, stored, scope) : await writeSingle(writing);
+    const moved = isOccurrence
+      ? await writeOccurrence(writing, stored, scope)
+      : movedAlone(writing, await writeSingle(writing));
+    const id = isOccurrence ? stored.id : moved.to;
     const { startDate: from } = opened.form;
     const { title, startDate: to } = form;
     if (stored && from !== to) {
@@ -109,9 +127,8 @@ export async function saveDraft(store: PlanStore, draft: EventDraft, opened: Eve
       store.noteEvent('moved', { id, sourceId: calendarId, title, pillarId, from, to });
     }
     showCalendar(store, calendarId);
+    return { moved };
   };
   const isOwn = isLocalCalendarId(calendarId) && isLocalCalendarId(opened.calendarId);
-  if (isOwn) await store.batchInTurn(stored ? 'Changed the event' : 'Added an event', write);
-  else await write();
-  return true;
+  return isOwn ? store.batchInTurn(stored ? 'Changed the event' : 'Added an event', write) : write();
 }

@@ -111,7 +111,7 @@ test('a new event starts from what is known of it', () => {
 test('an occurrence is known by the day it was planned for', () => {
   const start = { dateTime: at('2026-03-05', '09:00') };
   expect(instanceOriginalDate({ start, originalStartTime: { dateTime: at(today, '23:30') } })).toBe(today);
-  expect([instanceOriginalDate({ start }), instanceOriginalDate({}, today)]).toEqual(['2026-03-05', today]);
+  expect(instanceOriginalDate({ start })).toBe('2026-03-05');
 });
 
 test.each([

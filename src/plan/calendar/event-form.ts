@@ -78,21 +78,21 @@ export function plainDescriptionText(description: string | null | undefined): st
   return text.replace(/\n{3,}/g, '\n\n').trim();
 }
 
-function dayOfTime(time: GoogleEventTime | undefined, today: DayKey): DayKey {
-  return time?.date ?? (time?.dateTime ? localDateTimeOf(time.dateTime).date : today);
+function dayOfTime(time: GoogleEventTime | undefined, today: DayKey, zone?: string): DayKey {
+  return time?.date ?? (time?.dateTime ? localDateTimeOf(time.dateTime, zone).date : today);
 }
 
-/** The day that one occurrence of a series was planned for, even if it was moved. */
+/** The day that one occurrence of a series was planned for, even if it was moved; on this device, or in a zone. */
 export function instanceOriginalDate(
   event: Pick<GoogleEvent, 'originalStartTime' | 'start'>,
-  today: DayKey = todayKey(),
+  zone?: string,
 ): DayKey {
-  return dayOfTime(event.originalStartTime ?? event.start, today);
+  return dayOfTime(event.originalStartTime ?? event.start, todayKey(), zone);
 }
 
-/** The first day of a series. */
-export function seriesStartDate(event: Pick<GoogleEvent, 'start'>, today: DayKey = todayKey()): DayKey {
-  return dayOfTime(event.start, today);
+/** The first day of a series, on this device or in a zone. */
+export function seriesStartDate(event: Pick<GoogleEvent, 'start'>, zone?: string): DayKey {
+  return dayOfTime(event.start, todayKey(), zone);
 }
 
 /** The earlier one of two days. */

@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays, keyOfUtcDate, padClock } from '#foundation/dates.ts';
+import { addDays, keyOfUtcDate, padClock, zoneOffsetMinutes } from '#foundation/dates.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import type { Attendee, CalendarEvent } from '#plan/document/calendar-types.ts';
 
@@ -117,11 +117,12 @@ export function meetLinkOf(event: {
 /** The end of what goes on past midnight, on its first day. */
 export const lastMinuteOfDay: ClockTime = '23:59';
 
-/** The day and time of a moment on the device's own clock. */
-export function localDateTimeOf(moment: string): { date: DayKey; clock: ClockTime } {
+/** The day and time of a moment on the device's own clock, or on that of a zone. */
+export function localDateTimeOf(moment: string, zone?: string): { date: DayKey; clock: ClockTime } {
   const at = new Date(moment);
-  const wall = new Date(at.getTime() - at.getTimezoneOffset() * 60_000);
-  return { date: keyOfUtcDate(wall), clock: padClock(at.getHours() * 60 + at.getMinutes()) };
+  const ahead = zone ? zoneOffsetMinutes(zone, at) : -at.getTimezoneOffset();
+  const wall = new Date(at.getTime() + ahead * 60_000);
+  return { date: keyOfUtcDate(wall), clock: padClock(wall.getUTCHours() * 60 + wall.getUTCMinutes()) };
 }
 
 /** No all-day event is spread over more days than this. */

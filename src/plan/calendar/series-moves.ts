@@ -1,8 +1,16 @@
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
-import { addDays, daysBetween, weekdayOf } from '#foundation/dates.ts';
+import { addDays, addMonths, daysBetween, weekdayOf } from '#foundation/dates.ts';
 import { earlierDay } from './event-form.ts';
 import { expandRecurrence } from './recurrence-lines.ts';
-import { isInLastWeek, mapRules, monthlyWeekday, rruleDays, shiftRuleDays } from './repeat-lines.ts';
+import {
+  endRuleBefore,
+  isInLastWeek,
+  mapRules,
+  monthlyWeekday,
+  rruleDays,
+  shiftRuleDays,
+  withoutCount,
+} from './repeat-lines.ts';
 
 /** A series of which one event went over to another day, and took others along. */
 export interface SeriesMove {
@@ -68,4 +76,25 @@ export function moveSeries(lines: readonly string[], start: DayKey, from: DayKey
   const everyMonth = mapRules(monthly, (parts) => parts.filter(([key]) => /^(?:FREQ|BY)/.test(key)));
   const near = expandRecurrence(everyMonth, addDays(firstDay, -14), addDays(firstDay, 14));
   return { firstDay: near[0] ?? firstDay, lines: monthly, days };
+}
+
+const longest = 100 * 12;
+
+/**
+ * The lines of the rest of a series, which goes on by itself after a move. One that was to end after a number of times
+ * ends with the day of the last of them, which is `ahead` of the days that its rule names.
+ */
+export function restOfSeries(
+  before: readonly string[],
+  start: DayKey,
+  { lines, days, only }: SeriesMove,
+  { ahead, allDay }: { ahead: number; allDay: boolean },
+): string[] {
+  const rest = withoutCount(lines);
+  if (rest.join() === lines.join()) return rest;
+  const last = expandRecurrence(before, start, addMonths(start, longest)).at(-1);
+  // What is not understood here is taken for a single event.
+  if (!last || last === start) return rest;
+  const moved = only === undefined || weekdayOf(last) === only ? addDays(last, days) : last;
+  return endRuleBefore(rest, addDays(moved, ahead + 1), allDay);
 }

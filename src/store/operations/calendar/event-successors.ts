@@ -1,6 +1,9 @@
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
 import { addDays, daysBetween, weekdayOf } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { calendarEventId } from '#plan/calendar/calendar-events.ts';
+import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId, seriesCopyId } from '#plan/document/ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -16,6 +19,19 @@ export interface MovedSeries {
   days: number;
   /** The one weekday whose events moved, when the others stayed. */
   only?: Weekday | undefined;
+}
+
+/** The day that an id stands for among the events of a series, or among the days of one event; none for any other. */
+function dayAmong(id: string, from: string): DayKey | undefined {
+  const [eventId = '', dayOfSeveral] = id.split('::');
+  if (eventId === from) return dayOfSeveral;
+  const copy = parseSeriesCopyId(eventId);
+  if (copy?.seriesId === from) return dayOfSeveral ?? copy.day;
+  // Google names an event of a series by the moment for which it was planned.
+  const [, seriesId, date, time] = /^(.+)_(\d{8}T)(\d{6}Z)$/s.exec(eventId) ?? [];
+  if (seriesId !== from || !date || !time) return undefined;
+  const moment = `${date}${time}`.replace(/(....)(..)(..)T(..)(..)(..)Z/, '$1-$2-$3T$4:$5:$6Z');
+  return localDateTimeOf(moment).date;
 }
 
 /** The day on which an event of a day goes on. */
@@ -88,11 +104,18 @@ export const eventSuccessorOperations = {
       ...Object.keys(eventsDone),
     ]);
     for (const id of tied) {
-      const copy = parseSeriesCopyId(id);
-      if (copy?.seriesId !== from || (since && copy.day < since) || recordById(this.events, id)) continue;
-      const day = nextDayOf(copy.day, moved);
+      if (recordById(this.events, id)) continue;
+      const planned = dayAmong(id, from);
+      if (!planned) {
+        // An event that lasts all day now has a record for each day.
+        const first = id === from && this.events.find((event) => calendarEventId(event) === to);
+        if (first) this.succeedEvent(id, first.id);
+        continue;
+      }
+      if (since && planned < since) continue;
+      const day = nextDayOf(planned, moved);
       const sameDay = recordById(this.events, seriesCopyId(to, day)) ?? (single?.date === day && single);
-      const next = sameDay || copyNear(this, to, day);
+      const next = sameDay || eventElsewhere(this, to, day) || copyNear(this, to, day);
       if (next) this.succeedEvent(id, next.id);
     }
     this.commit();
@@ -100,10 +123,20 @@ export const eventSuccessorOperations = {
   },
 };
 
-/** The event of a series nearest to a day, within a week of it. */
+/** The event of a day among those that another calendar has under an id. */
+function eventElsewhere({ events }: PlanStore, id: string, day: DayKey): CalendarEvent | undefined {
+  return events.find(
+    (event) => event.date === day && (event.seriesId === id || calendarEventId(event) === id),
+  );
+}
+
+/** The event of a series of the plan's own calendar nearest to a day, within a week of it. */
 function copyNear({ events }: PlanStore, seriesId: string, day: DayKey): CalendarEvent | undefined {
   const distance = ({ date }: CalendarEvent) => Math.abs(daysBetween(day, date));
-  const near = events.filter((event) => event.seriesId === seriesId && distance(event) <= 7);
+  // Of other calendars the plan holds some weeks only: the nearest event there may be far from the one that is meant.
+  const near = events.filter(
+    (event) => event.seriesId === seriesId && isLocalCalendarId(event.sourceId) && distance(event) <= 7,
+  );
   return near.sort((a, b) => distance(a) - distance(b))[0];
 }
 

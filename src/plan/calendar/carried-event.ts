@@ -1,0 +1,56 @@
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { addDays, daysBetween, deviceTimeZone, minutesOf, shiftStamp } from '#foundation/dates.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { GoogleEvent, GoogleEventTime } from './google-event.ts';
+import { lastMinuteOfDay, localDateTimeOf } from './google-event-fields.ts';
+
+/** When an event is to take place; without times it lasts all day. */
+export interface EventTime {
+  date: DayKey;
+  start?: ClockTime | null | undefined;
+  end?: ClockTime | null | undefined;
+}
+
+/** When an event begins and ends, as its calendar is told. */
+export type GoogleTimes = Pick<GoogleEvent, 'start' | 'end'>;
+
+/** A time on the clock of a zone, or else of this device. */
+export function clockTimeOn(
+  date: DayKey,
+  clock: ClockTime,
+  timeZone: string = deviceTimeZone(),
+): GoogleEventTime {
+  return { dateTime: `${date}T${clock}:00`, timeZone };
+}
+
+/** The times of an event that takes place as told. */
+export function timesAsTold({ date, start, end }: EventTime): GoogleTimes {
+  if (start && end) return { start: clockTimeOn(date, start), end: clockTimeOn(date, end) };
+  return { start: { date }, end: { date: addDays(date, 1) } };
+}
+
+/** Whether the plan shows only a part of an event: one of its days, or what of it lies before midnight. */
+export function isShownInPart({ allDay, end }: CalendarEvent): boolean {
+  return allDay === true || end === lastMinuteOfDay;
+}
+
+/**
+ * The times of an event of which the plan shows only a part, after that part was carried somewhere. All of the event goes
+ * along and is as long as before, unless the part was given another end.
+ */
+export function carriedTimes(event: GoogleEvent, part: CalendarEvent, to: EventTime): GoogleTimes {
+  const { start, end } = event;
+  if (part.allDay && start?.date && !to.start) {
+    const days = daysBetween(part.date, to.date);
+    const lastDay = end?.date ?? addDays(start.date, 1);
+    return { start: { date: addDays(start.date, days) }, end: { date: addDays(lastDay, days) } };
+  }
+  const hasNewEnd = part.date === to.date && part.start === to.start;
+  if (!to.start || hasNewEnd || !start?.dateTime || !end?.dateTime) return timesAsTold(to);
+  const from = localDateTimeOf(start.dateTime);
+  const until = localDateTimeOf(end.dateTime);
+  const minutes =
+    daysBetween(from.date, until.date) * 24 * 60 + minutesOf(until.clock) - minutesOf(from.clock);
+  const [date = to.date, clock = lastMinuteOfDay] = shiftStamp(`${to.date}T${to.start}`, minutes).split('T');
+  return { start: clockTimeOn(to.date, to.start), end: clockTimeOn(date, clock) };
+}
