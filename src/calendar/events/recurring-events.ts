@@ -1,5 +1,5 @@
 import './recurring-events.css';
-import { googleClient, type SavedEvent } from '#cloud/google/calendar-client.ts';
+import { googleClient, newGoogleEventId, type SavedEvent } from '#cloud/google/calendar-client.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween, deviceTimeZone } from '#foundation/dates.ts';
 import { askChoice } from '#foundation/ui/ask-choice.ts';
@@ -178,13 +178,24 @@ export async function saveFollowing(
   // Where the new one begins earlier, the old one makes room for it.
   const until = earlierDay(firstDayHere, instanceOriginalDate(occurrence));
   // The new one first: should it fail, the old one is still whole.
-  const made = await client.saveRaw(toCalendar, null, body, { notify });
+  const id = newGoogleEventId();
+  const dropNew = (newId: string) => client.deleteEventNotify(toCalendar, newId, notify).catch(() => {});
+  const made = await client.saveRaw(toCalendar, null, { ...body, id }, { notify }).catch(async (error) => {
+    // It may be there all the same.
+    if (!isLocalCalendarId(toCalendar)) await dropNew(id);
+    throw error;
+  });
   try {
     await client.saveRaw(calendarId, series.id, {
       recurrence: endRuleBefore(before, until, isAllDay(series)),
     });
   } catch (error) {
-    await client.deleteEventNotify(toCalendar, made.id, notify).catch(() => {});
+    // It may have ended all the same. As long as nobody knows, the new one stays: better twice than not at all.
+    const isWhole = await client.saveRaw(calendarId, series.id, { recurrence: before }).then(
+      () => true,
+      () => false,
+    );
+    if (isWhole) await dropNew(made.id);
     throw error;
   }
   return { from: series.id, to: made.id, since: until, days, only };

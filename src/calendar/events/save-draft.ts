@@ -1,4 +1,9 @@
-import { googleClient, type SavedEvent, type WriteOptions } from '#cloud/google/calendar-client.ts';
+import {
+  googleClient,
+  newGoogleEventId,
+  type SavedEvent,
+  type WriteOptions,
+} from '#cloud/google/calendar-client.ts';
 import { daysBetween } from '#foundation/dates.ts';
 import { isLocalCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
 import { changesOfDraft, type EventDraft } from '#plan/calendar/event-draft.ts';
@@ -48,7 +53,10 @@ async function writeSingle(writing: Writing): Promise<string> {
   const { draft, opened, changes, options } = writing;
   const { stored } = draft;
   const client = googleClient();
-  if (!stored?.id) return (await client.saveRaw(draft.calendarId, null, changes, options)).id;
+  if (!stored?.id) {
+    draft.newId ??= newGoogleEventId();
+    return (await client.saveRaw(draft.calendarId, null, { ...changes, id: draft.newId }, options)).id;
+  }
   if (isLocalCalendarId(opened.calendarId)) {
     // Other calendars hold more of an event than the plan's own, such as guests: it goes there first.
     stored.id = await moveToCalendar(writing, stored.id);
@@ -92,7 +100,9 @@ async function writeOccurrence(
   const occurrence = { ...stored, recurringEventId: series };
   const moved = await saveWholeSeries(home, occurrence, changes, { rule, notify });
   store.succeedSeries(moved);
-  return leavesFirst ? { ...moved, from: recurringEventId } : { ...moved, to: await moveToCalendar(writing, moved.to) };
+  return leavesFirst
+    ? { ...moved, from: recurringEventId }
+    : { ...moved, to: await moveToCalendar(writing, moved.to) };
 }
 
 const isSaved = (event: GoogleEvent | undefined): event is SavedEvent => event?.id !== undefined;

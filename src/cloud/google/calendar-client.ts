@@ -80,6 +80,19 @@ function toGoogleChange(body: GoogleEvent): object {
   };
 }
 
+async function savedEvent(response: Response): Promise<SavedEvent> {
+  if (!response.ok) throw new Error(await calendarWriteErrorText(response));
+  return fromGoogle(await response.json());
+}
+
+/**
+ * An id for an event that is to be made at Google, from a text or else by chance. Who tries again after the answer was
+ * lost then finds the event there, and makes no second one.
+ */
+export function newGoogleEventId(from: string = crypto.randomUUID()): string {
+  return `orvane${Array.from(from, (sign) => sign.charCodeAt(0).toString(16)).join('')}`;
+}
+
 const sendUpdates = (notify = false) => (notify ? 'all' : 'none');
 
 /**
@@ -108,13 +121,18 @@ export class GoogleCalendarClient extends GoogleConnection {
     return response.json();
   }
 
+  #send(path: string, request: GoogleRequest): Promise<Response> {
+    return this.request(buildConfig.services.googleCalendar + path, request, () => this.tokenForWrite());
+  }
+
   async #write(path: string, request: GoogleRequest): Promise<SavedEvent> {
-    const address = buildConfig.services.googleCalendar + path;
-    const response = await this.request(address, request, () => this.tokenForWrite());
-    // Whoever deletes an event that is gone already has what they want.
-    const isGone = request.method === 'DELETE' && response.status === 410;
-    if (!response.ok && !isGone) throw new Error(await calendarWriteErrorText(response));
-    return fromGoogle((await response.json().catch(() => undefined)) ?? {});
+    return savedEvent(await this.#send(path, request));
+  }
+
+  async #delete(calendarId: string, eventId: string, query: GoogleRequest['query']): Promise<void> {
+    const response = await this.#send(eventPath(calendarId, eventId), { method: 'DELETE', query });
+    // Whoever deletes what is gone already has what they want.
+    if (!response.ok && response.status !== 410) throw new Error(await calendarWriteErrorText(response));
   }
 
   /** The calendars of the person's Google account. */
@@ -195,20 +213,20 @@ export class GoogleCalendarClient extends GoogleConnection {
   async deleteEvent(calendarId: string, eventId: string): Promise<void> {
     const own = this.#own(calendarId);
     if (own) own.remove(eventId);
-    else await this.#write(eventPath(calendarId, eventId), { method: 'DELETE' });
+    else await this.#delete(calendarId, eventId, {});
   }
 
   /** Deletes an event and has its guests told of it, or not. */
   async deleteEventNotify(calendarId: string, eventId: string, notify: boolean): Promise<void> {
     const own = this.#own(calendarId);
     if (own) own.remove(eventId);
-    else {
-      const query = { sendUpdates: sendUpdates(notify) };
-      await this.#write(eventPath(calendarId, eventId), { method: 'DELETE', query });
-    }
+    else await this.#delete(calendarId, eventId, { sendUpdates: sendUpdates(notify) });
   }
 
-  /** Makes an event, or changes the one with this id, to what the body says. */
+  /**
+   * Makes an event, or changes the one with this id, to what the body says. A new one gets the id that the body names, if
+   * its calendar is at Google.
+   */
   async saveRaw(
     calendarId: string,
     eventId: string | null,
@@ -218,9 +236,13 @@ export class GoogleCalendarClient extends GoogleConnection {
     const own = this.#own(calendarId);
     if (own) return own.saveRaw(eventId, body);
     const query = { sendUpdates: sendUpdates(notify), conferenceDataVersion: withMeet ? '1' : undefined };
-    return eventId
-      ? this.#write(eventPath(calendarId, eventId), { method: 'PATCH', query, body: toGoogleChange(body) })
-      : this.#write(eventsPath(calendarId), { method: 'POST', query, body: toGoogle(body) });
+    if (!eventId) {
+      const made = await this.#send(eventsPath(calendarId), { method: 'POST', query, body: toGoogle(body) });
+      if (made.status !== 409 || !body.id) return savedEvent(made);
+    }
+    const { id = '', ...changes } = body;
+    const request: GoogleRequest = { method: 'PATCH', query, body: toGoogleChange(changes) };
+    return this.#write(eventPath(calendarId, eventId ?? id), request);
   }
 
   /** Takes an event to another calendar, where it may get another id. */
@@ -229,8 +251,8 @@ export class GoogleCalendarClient extends GoogleConnection {
       const query = { destination: targetId };
       return this.#write(`${eventPath(calendarId, eventId)}/move`, { method: 'POST', query });
     }
-    const { id: _, ...body } = await this.getEvent(calendarId, eventId);
-    const moved = await this.saveRaw(targetId, null, body);
+    const event = await this.getEvent(calendarId, eventId);
+    const moved = await this.saveRaw(targetId, null, { ...event, id: newGoogleEventId(eventId) });
     await this.deleteEvent(calendarId, eventId);
     return moved;
   }

@@ -16,6 +16,8 @@ const usualLifetimeS = 3600;
 const marginMs = 60_000;
 const freshMs = 5 * 60_000;
 const writePatienceMs = 6_000;
+const lateForWrite =
+  'Google needs you to sign in again before this can be saved. Finish in the Google window that opened (or press Reconnect in Global Settings › Connections), then save again.';
 
 function setGoogleGranted(isGranted: boolean): void {
   if (isGranted) writeStoredText(grantedKey, '1');
@@ -125,16 +127,10 @@ export class GoogleConnection {
 
   /** The access token for a change that waits to be saved: the person is given a moment to help, and then told. */
   async tokenForWrite(): Promise<string> {
-    const { promise: late, reject } = Promise.withResolvers<never>();
-    const timer = setTimeout(
-      () =>
-        reject(
-          new NeedsConsentError(
-            'Google needs you to sign in again before this can be saved. Finish in the Google window that opened (or press Reconnect in Global Settings › Connections), then save again.',
-          ),
-        ),
-      writePatienceMs,
-    );
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const late = new Promise<never>((_, fail) => {
+      timer = setTimeout(() => fail(new NeedsConsentError(lateForWrite)), writePatienceMs);
+    });
     const token = this.token();
     // Whoever comes too late has nobody left to tell.
     token.catch(() => {});

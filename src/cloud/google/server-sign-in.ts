@@ -42,22 +42,26 @@ const isPopupMessage = (data: unknown): data is PopupMessage =>
   typeof data === 'object' && data !== null && 'type' in data && data.type === popupName;
 
 /** Waits for what the person answers in the pop-up. */
-async function answerFrom(popup: Window): Promise<PopupMessage> {
-  const { promise, resolve, reject } = Promise.withResolvers<PopupMessage>();
-  const receive = ({ origin, data }: MessageEvent<unknown>) => {
-    if (origin === location.origin && isPopupMessage(data)) resolve(data);
-  };
-  const fail = (message: string) => reject(new NeedsConsentError(message));
-  addEventListener('message', receive);
-  const check = setInterval(() => popup.closed && fail('Google sign-in was closed.'), closedCheckMs);
-  const timer = setTimeout(() => fail('Google sign-in timed out.'), patienceMs);
-  try {
-    return await promise;
-  } finally {
-    removeEventListener('message', receive);
-    clearInterval(check);
-    clearTimeout(timer);
-  }
+function answerFrom(popup: Window): Promise<PopupMessage> {
+  return new Promise((done, refuse) => {
+    const end = () => {
+      removeEventListener('message', receive);
+      clearInterval(check);
+      clearTimeout(timer);
+    };
+    const fail = (message: string) => {
+      end();
+      refuse(new NeedsConsentError(message));
+    };
+    const receive = ({ origin, data }: MessageEvent<unknown>) => {
+      if (origin !== location.origin || !isPopupMessage(data)) return;
+      end();
+      done(data);
+    };
+    addEventListener('message', receive);
+    const check = setInterval(() => popup.closed && fail('Google sign-in was closed.'), closedCheckMs);
+    const timer = setTimeout(() => fail('Google sign-in timed out.'), patienceMs);
+  });
 }
 
 /** Sends the person to the web application: the phone app never opens Google's sign-in itself. */

@@ -27,6 +27,8 @@ export interface EventDraft {
   form: EventForm;
   /** The event as its calendar gave it; none for a new one. */
   stored?: GoogleEvent;
+  /** The id that a new one gets: whoever saves it again does not make a second one. */
+  newId?: string;
   calendarId: string;
   /** The event's own pillars. Without them it belongs to those of its calendar. */
   pillarIds?: string[] | undefined;

@@ -14,6 +14,14 @@ test.each([
   expect(repeatLinesFromGoogle(there)).toEqual(here);
 });
 
+test('a series that ends within a day still does when it was read here', () => {
+  setDeviceZone('Europe/Zurich');
+  const there = ['RRULE:FREQ=DAILY;UNTIL=20260425T225959Z'];
+  const here = repeatLinesFromGoogle(there);
+  expect(here).toEqual(['RRULE:FREQ=DAILY;UNTIL=20260426T005959Z']);
+  expect(repeatLinesForGoogle(here)).toEqual(there);
+});
+
 test('a series of whole days ends with a day everywhere', () => {
   setDeviceZone('Asia/Tokyo');
   const lines = ['RRULE:FREQ=WEEKLY;UNTIL=20260310'];

@@ -1,0 +1,195 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { googleClient, newGoogleEventId } from '#cloud/google/calendar-client.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { buildConfig } from '#foundation/build-settings.ts';
+import { addDays } from '#foundation/dates.ts';
+import { setClock, setDeviceZone } from '#kit/clock.ts';
+import { changesOfDraft, draftOfEvent } from '#plan/calendar/event-draft.ts';
+import type { GoogleEvent } from '#plan/calendar/google-event.ts';
+import { importGoogleEvent } from '#plan/calendar/google-import.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { Fault } from '../../../backend/local/faults.ts';
+import { type GoogleAccount, googleAccount } from '../../../backend/local/google/test-account.ts';
+import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
+import { deleteFollowing, moveRecurringEvent, saveFollowing, saveWholeSeries } from './recurring-events.ts';
+
+const services = { ...buildConfig.services };
+let standIn: RunningStandIn;
+let ann: GoogleAccount;
+
+beforeAll(async () => {
+  standIn = await startStandIn();
+  Object.assign(buildConfig.services, { googleCalendar: `${standIn.url}/outside/googleCalendar` });
+  ann = googleAccount(standIn, 'ann@example.com');
+}, 60_000);
+afterAll(async () => {
+  Object.assign(buildConfig.services, services);
+  await standIn.close();
+});
+beforeEach(async () => {
+  setClock('2026-03-02T08:00:00Z');
+  await ann.clear();
+  const { access_token } = await ann.allowOrvane();
+  vi.spyOn(googleClient(), 'token').mockResolvedValue(access_token);
+});
+
+const calendarId = 'primary';
+const client = googleClient();
+
+const day = (date: DayKey) => ({ date });
+const at = (dateTime: string, timeZone = 'Europe/Zurich') => ({ dateTime: `${dateTime}:00`, timeZone });
+
+/** What the plan shows of the calendar in some weeks. */
+async function shown(from = '2026-02-20', to = '2026-05-10'): Promise<CalendarEvent[]> {
+  const events = await client.listEvents(calendarId, from, to);
+  return events.flatMap((event) => importGoogleEvent(event, calendarId, ''));
+}
+
+const brief = (events: readonly CalendarEvent[]) =>
+  events.map(({ date, start, end }) => [date.slice(5), start, end].filter(Boolean).join(' '));
+
+/** All that lies at Google, without what every change to it raises. */
+async function kept(): Promise<object[]> {
+  const events = (await ann.events()).map(({ updated: _, sequence: __, ...event }) => event);
+  return events.sort((a, b) => (a.id < b.id ? -1 : 1));
+}
+
+const kinds: [string, GoogleEvent][] = [
+  ['of several days', { start: day('2026-03-09'), end: day('2026-03-14') }],
+  ['past midnight', { start: at('2026-03-09T22:00'), end: at('2026-03-10T01:00') }],
+  ['over the change of the clocks', { start: at('2026-03-28T20:00'), end: at('2026-03-29T09:00') }],
+  [
+    'in another zone',
+    { start: at('2026-03-09T08:00', 'Asia/Tokyo'), end: at('2026-03-09T09:00', 'Asia/Tokyo') },
+  ],
+  [
+    'that repeats in another zone',
+    {
+      start: at('2026-03-09T08:00', 'Asia/Tokyo'),
+      end: at('2026-03-09T09:00', 'Asia/Tokyo'),
+      recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=MO,TH;UNTIL=20260425T145959Z'],
+    },
+  ],
+  [
+    'of two days that repeats',
+    { start: day('2026-03-09'), end: day('2026-03-11'), recurrence: ['RRULE:FREQ=WEEKLY;UNTIL=20260424'] },
+  ],
+];
+
+describe.each(['Europe/Zurich', 'America/New_York', 'Asia/Tokyo'])('on a device in %s', (zone) => {
+  beforeEach(() => setDeviceZone(zone));
+
+  test.each(kinds)('an event %s is the same after it was carried away and back', async (_, event) => {
+    await ann.addEvent({ summary: 'Trip', ...event });
+    const [before, shownBefore] = [await kept(), await shown()];
+    // By its last part: all of it is meant.
+    const part = shownBefore.findLast(({ id }) => id.split('::')[0] === shownBefore[0]?.id.split('::')[0]);
+    if (!part) throw new Error('Nothing is shown.');
+    const scope = event.recurrence ? 'all' : 'this';
+    const { date, start, end } = part;
+    await moveRecurringEvent(part, scope, { date: addDays(date, 2), start, end });
+    const away = await shown();
+    expect(away).toHaveLength(shownBefore.length);
+    expect(brief(away)).not.toEqual(brief(shownBefore));
+    const there = away.find((each) => each.date === addDays(date, 2));
+    if (!there) throw new Error('It is not where it was carried to.');
+    await moveRecurringEvent(there, scope, { date, start, end });
+    expect(brief(await shown())).toEqual(brief(shownBefore));
+    if (!event.start?.timeZone || event.recurrence) expect(await kept()).toEqual(before);
+  });
+
+  test.each(kinds)(
+    'an event %s has nothing to be told of when its editor was only opened',
+    async (_, event) => {
+      const { id } = await ann.addEvent({ summary: 'Trip', description: '<b>Pack</b>', ...event });
+      const draft = draftOfEvent(await client.getEvent(calendarId, id), calendarId, undefined);
+      expect(changesOfDraft(draft, structuredClone(draft))).toEqual({});
+    },
+  );
+});
+
+/** Choir on Thursday evenings, one of them as a concert on a Friday, and one called off. */
+async function choir(rule = 'RRULE:FREQ=WEEKLY;COUNT=6'): Promise<CalendarEvent[]> {
+  await ann.addEvent({
+    summary: 'Choir',
+    start: at('2026-03-05T19:00'),
+    end: at('2026-03-05T20:30'),
+    recurrence: [rule],
+  });
+  const [, second, third] = await shown();
+  await ann.changeEvent(second?.id ?? '', {
+    summary: 'Concert',
+    start: at('2026-03-13T20:00'),
+    end: at('2026-03-13T22:00'),
+  });
+  await ann.deleteEvent(third?.id ?? '');
+  return shown();
+}
+
+const choirDays = ['03-05 19:00 20:30', '03-13 20:00 22:00', '03-26 19:00 20:30'];
+
+test('a changed and a cancelled time of a series stay as they are when all others get another name', async () => {
+  setDeviceZone('Europe/Zurich');
+  const [first, ...others] = await choir();
+  expect(brief([first, ...others].flatMap((event) => event ?? [])).slice(0, 3)).toEqual(choirDays);
+  const before = await kept();
+  const rename = async (summary: string) =>
+    saveWholeSeries(calendarId, await client.getEvent(calendarId, first?.id ?? ''), { summary }, {});
+  await rename('Band');
+  const band = await shown();
+  expect(band.map(({ title }) => title)).toEqual(['Band', 'Concert', 'Band', 'Band', 'Band']);
+  expect(brief(band).slice(0, 3)).toEqual(choirDays);
+  await rename('Choir');
+  expect(await kept()).toEqual(before);
+});
+
+describe.each(['Asia/Tokyo', 'America/New_York'])('a series divided on a device in %s', (zone) => {
+  beforeEach(() => setDeviceZone(zone));
+
+  const daily = async (recurrence: string) => {
+    await ann.addEvent({
+      summary: 'Walk',
+      start: at('2026-03-05T08:00', zone),
+      end: at('2026-03-05T08:30', zone),
+      recurrence: [recurrence],
+    });
+    const [, , third] = await shown();
+    return client.getEvent(calendarId, third?.id ?? '');
+  };
+  const days = async () => (await shown()).map(({ date, start }) => `${date.slice(8)} ${start}`);
+
+  test('loses the chosen event with those that follow, and no other', async () => {
+    await deleteFollowing(calendarId, await daily('RRULE:FREQ=DAILY'), false);
+    expect(await days()).toEqual(['05 08:00', '06 08:00']);
+  });
+
+  test('goes on at another time for as often as it was to take place', async () => {
+    const third = await daily('RRULE:FREQ=DAILY;COUNT=5');
+    const times = { start: at('2026-03-07T20:00', zone), end: at('2026-03-07T20:30', zone) };
+    await saveFollowing(calendarId, third, times, {});
+    expect(await days()).toEqual(['05 08:00', '06 08:00', '07 20:00', '08 20:00', '09 20:00']);
+  });
+
+  test.each<[string, Fault]>([
+    ['the rest can’t be made', { fault: 500, method: 'POST' }],
+    ['it is not known whether the rest was made', { fault: 'lost-answer', method: 'POST', times: 1 }],
+    ['its first part can’t be ended', { fault: 'no-answer', method: 'PATCH', times: 1 }],
+    ['it is not known whether its first part has ended', { fault: 'lost-answer', method: 'PATCH', times: 1 }],
+  ])('is whole when %s', async (_, fault) => {
+    const third = await daily('RRULE:FREQ=DAILY;COUNT=5');
+    const before = await days();
+    standIn.faults.add({ ...fault, at: 'googleCalendar' });
+    await expect(saveFollowing(calendarId, third, { summary: 'Run' }, {})).rejects.toThrow();
+    standIn.faults.clear();
+    expect(await days()).toEqual(before);
+  });
+});
+
+test('what is saved again after the answer was lost is there once', async () => {
+  const id = newGoogleEventId();
+  const event = { id, summary: 'Lunch', start: at('2026-03-05T12:00'), end: at('2026-03-05T13:00') };
+  standIn.faults.add({ fault: 'lost-answer', at: 'googleCalendar', method: 'POST', times: 1 });
+  await expect(client.saveRaw(calendarId, null, event)).rejects.toThrow();
+  await client.saveRaw(calendarId, null, { ...event, summary: 'Late lunch' });
+  expect((await shown()).map(({ title }) => title)).toEqual(['Late lunch']);
+});

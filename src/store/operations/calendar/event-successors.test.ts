@@ -1,0 +1,62 @@
+import { beforeEach, expect, test } from 'vitest';
+import { setClock, setDeviceZone } from '#kit/clock.ts';
+import { makeEvent, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { MovedSeries } from './event-successors.ts';
+
+beforeEach(() => {
+  setClock('2026-03-02T08:00:00Z');
+  setDeviceZone('Asia/Tokyo');
+});
+
+const series = (id: string) => ({ id, seriesId: id.split('_')[0] ?? null, sourceId: 'work' });
+
+test.each<[string, string, Partial<CalendarEvent>[], MovedSeries, string]>([
+  [
+    'a later time of its series, which has another name at Google then',
+    'choir_20260304T230000Z',
+    [{ date: '2026-03-06', ...series('choir_20260306T010000Z') }],
+    { from: 'choir', to: 'choir', days: 1 },
+    'choir_20260306T010000Z',
+  ],
+  [
+    'the series that took the place of the rest',
+    'choir_20260311',
+    [{ date: '2026-03-11', ...series('band_20260311') }],
+    { from: 'choir', to: 'band', since: '2026-03-10', days: 0 },
+    'band_20260311',
+  ],
+  [
+    'the same day of a trip that begins later',
+    'trip::2026-03-03',
+    [
+      { id: 'trip::2026-03-04', date: '2026-03-04', sourceId: 'work' },
+      { id: 'trip::2026-03-05', date: '2026-03-05', sourceId: 'work' },
+    ],
+    { from: 'trip', to: 'trip', days: 2 },
+    'trip::2026-03-05',
+  ],
+  [
+    'an event that lasts all day now',
+    'fair',
+    [{ id: 'fair::2026-03-04', date: '2026-03-04', sourceId: 'work' }],
+    { from: 'fair', to: 'fair', days: 0 },
+    'fair::2026-03-04',
+  ],
+  [
+    // Of a calendar elsewhere the plan holds some weeks: the next event that it knows is another one.
+    'nothing else while its own event is not known',
+    'choir_20260401T230000Z',
+    [{ date: '2026-03-27', ...series('choir_20260326T230000Z') }],
+    { from: 'choir', to: 'choir', days: 1 },
+    'choir_20260401T230000Z',
+  ],
+])('a task goes on with %s', (_, eventId, events, moved, next) => {
+  const store = makeStore({
+    tasks: [makeTask('Pack', { eventId })],
+    events: events.map((event) => ({ ...makeEvent('Event', event.date ?? ''), ...event })),
+  });
+  store.succeedSeries(moved);
+  expect(store.data.tasks[0]?.eventId).toBe(next);
+});
