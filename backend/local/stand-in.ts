@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { accountServerRoutes } from './account-server.ts';
 import { announcementRoutes, keepSendingAnnouncements } from './announcements.ts';
 import { authRoutes } from './auth.ts';
+import { calendarFeedRoutes } from './calendar-feeds/calendar-feed-routes.ts';
 import { dataRoutes } from './data-api.ts';
 import { openDatabase } from './database.ts';
 import { type Answer, answerFrom, type Call, json, Refusal, readCall, sendAnswer } from './exchange.ts';
@@ -63,6 +64,7 @@ export async function openStandIn({ folder, administrators = [] }: StandInOption
     ...accountServerRoutes(database, sessions),
     ...phoneRoutes(database, sessions),
     ...announcementRoutes(database, sessions),
+    ...calendarFeedRoutes(database),
     ...outboxRoutes(database),
     ...googleSignInRoutes(database),
     ...googleLinkRoutes(database),

@@ -41,6 +41,10 @@ whenShellStarts(async ({ store, rerender }) => {
   if (unsavedEvent()) (await eventEditor()).offerUnsavedEvent(store, rerender);
 });
 
+whenShellStarts((shell) => {
+  aheadOfUse(async () => (await import('./subscriptions/keep-up.ts')).keepUpCalendarLinks(shell));
+});
+
 // The Create sheet offers the calendars at Google once they can be reached.
 aheadOfUse(async () => {
   const { googleClient } = await import('#cloud/google/calendar-client.ts');

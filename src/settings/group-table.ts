@@ -5,6 +5,7 @@ import { legalGroup } from './groups/about.ts';
 import { appIconGroup, dayAndNightGroup, themeGroup } from './groups/appearance.ts';
 import { assistantButtonGroup, suggestionsGroup } from './groups/assistant.ts';
 import { bellGroup } from './groups/bell.ts';
+import { calendarLinksGroup } from './groups/calendar-links.ts';
 import { googleCalendarGroup } from './groups/connections.ts';
 import { smartAddGroup, spacesGroup } from './groups/filing.ts';
 import { mobileAppGroup } from './groups/mobile-app.ts';
@@ -60,6 +61,7 @@ export const settingsGroups: readonly SettingsGroup[] = [
   // Connections
   accountGroup,
   googleCalendarGroup,
+  calendarLinksGroup,
   // Assistant
   assistantButtonGroup,
   suggestionsGroup,

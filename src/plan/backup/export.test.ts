@@ -85,7 +85,10 @@ test('an archive gives the same plan and pictures back, and holds no way into ot
     ['im-1', new Blob(['dot'], { type: 'image/png' })],
     ['im-pdf', new Blob(['page'], { type: 'application/pdf' })],
   ]);
-  const secret = { ...plan, settings: { ...plan.settings, googleLink: 'key', calendarFeeds: ['key'] } };
+  const secret = {
+    ...plan,
+    settings: { ...plan.settings, googleLink: 'key', calendarFeeds: { all: 'key' } },
+  };
   const loadImage = async (id: string) => {
     const image = images.get(id);
     if (!image) throw new Error('Out of reach');

@@ -379,6 +379,8 @@ export interface PlanSettings extends UpgradeMarks {
   /** Event id to the time it was marked done, or to "-" and the time it was marked not done. */
   eventsDone?: Record<string, string>;
   schedule?: LegacySchedule;
+  /** Private addresses at which other calendars read tasks: of all lists ("all"), or of the one with an id. */
+  calendarFeeds?: Record<string, string>;
 
   visionBoard?: VisionBoardSettings;
   /** Which boxes of the Goals page are open. */

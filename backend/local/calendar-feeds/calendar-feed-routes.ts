@@ -1,0 +1,50 @@
+import { isValidTimeZone } from '#foundation/dates.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Database } from '../database.ts';
+import { type Answer, type Call, json, Refusal, type Routes } from '../exchange.ts';
+import { guardedFetch } from '../outside/guarded-fetch.ts';
+import { readPublishedCalendar } from './published-calendar.ts';
+import { sampleCalendar } from './sample-calendar.ts';
+import { taskCalendar } from './task-calendar.ts';
+
+const limits = { limitBytes: 10 * 1024 * 1024, timeoutMs: 20_000 };
+const noCalendar = 'There is no calendar at that address.';
+
+/** Reads calendars from elsewhere for the application, and shows tasks to calendars elsewhere. */
+export function calendarFeedRoutes(database: Database): Routes {
+  return {
+    'GET /api/ics': readFeed,
+    'GET /api/cal/:/:': async (_call, _project, file) => {
+      const [found] = await database.asHost((sql) =>
+        sql<{ scope: string; doc: PlanDocument }>(
+          `select scope, doc from public.calendar_feeds join public.orvane_store using (user_id)
+          where digest = sha256(convert_to($1, 'UTF8'))`,
+          [file.replace(/\.ics$/, '')],
+        ),
+      );
+      return found ? calendarAnswer(taskCalendar(found.doc, found.scope)) : { status: 404 };
+    },
+    'GET /outside/calendars/choir.ics': () => calendarAnswer(sampleCalendar()),
+  };
+}
+
+function calendarAnswer(body: string): Answer {
+  return { status: 200, body, headers: { 'content-type': 'text/calendar; charset=utf-8' } };
+}
+
+async function readFeed({ query, headers }: Call): Promise<Answer> {
+  const asked = (name: string) => query.get(name) ?? '';
+  const [from, to, zone] = [asked('from'), asked('to'), asked('zone') || 'UTC'];
+  if (![from, to].every((day) => /^\d{4}-\d\d-\d\d$/.test(day)) || !isValidTimeZone(zone)) {
+    throw new Refusal(400, { error: 'Say from which day to which, and in what zone.' });
+  }
+  const address = asked('url').replace(/^webcals?:/i, 'https:');
+  const { status, text } = await guardedFetch(address, { ...limits, ownHost: headers.host });
+  if (status === 401 || status === 403) throw new Refusal(502, { error: 'That calendar is not public.' });
+  if (status !== 200 || !text.includes('BEGIN:VCALENDAR')) throw new Refusal(502, { error: noCalendar });
+  try {
+    return json({ events: readPublishedCalendar(text, { from, to, zone }) });
+  } catch {
+    throw new Refusal(502, { error: 'That calendar could not be read.' });
+  }
+}

@@ -1,0 +1,93 @@
+import { expect, test } from 'vitest';
+import { readPublishedCalendar } from './published-calendar.ts';
+
+const calendarOf = (...lines: string[]) =>
+  ['BEGIN:VCALENDAR', 'VERSION:2.0', ...lines, 'END:VCALENDAR'].join('\r\n');
+const event = (...lines: string[]) => ['BEGIN:VEVENT', ...lines, 'END:VEVENT'];
+const march = { from: '2026-03-01', to: '2026-03-31', zone: 'Europe/Berlin' };
+
+/** When and what each event is, as "<start> <title>". */
+function read(calendar: string, asked = march): string[] {
+  return readPublishedCalendar(calendar, asked)
+    .map(({ start, summary }) => `${start?.date ?? start?.dateTime?.slice(0, 16)} ${summary}`)
+    .sort();
+}
+
+test('a series is told by its days, with those that were changed, called off or moved here from elsewhere', () => {
+  // Nothing in the calendar tells what the zone's clocks do, and they change on 29 March.
+  const zone = 'TZID=Europe/Berlin';
+  const series = calendarOf(
+    ...event(
+      'UID:a',
+      'SUMMARY:Swim',
+      `DTSTART;${zone}:20250105T090000`,
+      'DURATION:PT1H',
+      'RRULE:FREQ=WEEKLY;UNTIL=20260405T070000Z',
+      `EXDATE;${zone}:20260308T090000`,
+    ),
+    ...event('UID:a', 'SUMMARY:Race', 'RECURRENCE-ID:20260315T080000Z', 'DTSTART:20260316T080000Z'),
+    ...event('UID:a', 'SUMMARY:Gala', `RECURRENCE-ID;${zone}:20260503T090000`, 'DTSTART:20260320T080000Z'),
+    ...event(
+      'UID:a',
+      'STATUS:CANCELLED',
+      `RECURRENCE-ID;${zone}:20260322T090000`,
+      `DTSTART;${zone}:20260322T090000`,
+    ),
+  );
+  expect(read(series, { ...march, to: '2026-04-30' })).toEqual([
+    '2026-03-01T08:00 Swim',
+    '2026-03-16T08:00 Race',
+    '2026-03-20T08:00 Gala',
+    '2026-03-29T07:00 Swim',
+    '2026-04-05T07:00 Swim',
+  ]);
+});
+
+test('days and times without a zone are those of whoever asks', () => {
+  const calendar = calendarOf(
+    ...event('UID:fair', 'SUMMARY:Fair', 'DTSTART;VALUE=DATE:20260227', 'DTEND;VALUE=DATE:20260302'),
+    ...event('UID:over', 'SUMMARY:Over', 'DTSTART;VALUE=DATE:20260227', 'DTEND;VALUE=DATE:20260301'),
+    ...event('UID:late', 'SUMMARY:Late', 'DTSTART:20260331T233000', 'DTEND:20260401T003000'),
+    ...event('UID:next', 'SUMMARY:Next', 'DTSTART:20260401T000000'),
+  );
+  expect(read(calendar)).toEqual(['2026-02-27 Fair', '2026-03-31T21:30 Late']);
+  expect(read(calendar, { ...march, zone: 'Asia/Tokyo' })).toContain('2026-03-31T14:30 Late');
+});
+
+test('zones are those that the calendar describes, and a mistake hides no event but its own', () => {
+  const change = (kind: string, from: string, to: string, month: number) => [
+    `BEGIN:${kind}`,
+    'DTSTART:16010101T020000',
+    `TZOFFSETFROM:${from}`,
+    `TZOFFSETTO:${to}`,
+    `RRULE:FREQ=YEARLY;BYDAY=-1SU;BYMONTH=${month}`,
+    `END:${kind}`,
+  ];
+  const calendar = calendarOf(
+    ...event('UID:a', 'SUMMARY:Tea', 'DTSTART;TZID=Office time:20260330T080000'),
+    ...event('UID:b', 'SUMMARY:Day', 'DESCRIPTION:First line', 'and a second one', 'DTSTART:20260304'),
+    ...event('UID:c', 'SUMMARY:Broken', 'DTSTART:tomorrow'),
+    ...event('UID:d', 'SUMMARY:Broken', 'DTSTART:20260304T080000Z', 'RRULE:FREQ=SOMETIMES'),
+    'BEGIN:VTIMEZONE',
+    'TZID:Office time',
+    ...change('DAYLIGHT', '+0100', '+0200', 3),
+    ...change('STANDARD', '+0200', '+0100', 10),
+    'END:VTIMEZONE',
+  );
+  expect(read(calendar, { ...march, zone: 'Asia/Tokyo' })).toEqual([
+    '2026-03-04 Day',
+    '2026-03-30T06:00 Tea',
+  ]);
+});
+
+test('events that share an id by mistake all stay', () => {
+  const same = ['3', '4'].flatMap((day) => event('UID:x', `SUMMARY:${day}`, `DTSTART:2026030${day}T080000Z`));
+  const ids = readPublishedCalendar(calendarOf(...same), march).map(({ id }) => id);
+  expect(new Set(ids).size).toBe(2);
+});
+
+test('a calendar that would be read for ever is given up', () => {
+  const rule = 'RRULE:FREQ=SECONDLY';
+  const endless = calendarOf(...event('UID:x', 'SUMMARY:Tick', 'DTSTART:19000101T000000Z', rule));
+  expect(() => readPublishedCalendar(endless, march)).toThrow(/timed out/);
+});

@@ -1,0 +1,187 @@
+import { runInNewContext } from 'node:vm';
+import ICAL from 'ical.js';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays } from '#foundation/dates.ts';
+import { groupBy } from '#foundation/grouping.ts';
+import type { GoogleAttendee, GoogleEvent, GoogleEventTime } from '#plan/calendar/google-event.ts';
+import { KnownZone, registerNamedZones } from './known-zone.ts';
+
+/** The days that are asked for, and the zone of those who ask: times without a zone are meant in it. */
+export interface AskedDays {
+  from: DayKey;
+  to: DayKey;
+  zone: string;
+}
+
+const longestReadMs = 3000;
+/** A plan that takes in more of one calendar would be slow with it on every device. */
+const mostEvents = 5000;
+
+/** The events of a published calendar on some days, each occurrence of a series by itself. Fails when it can't be read. */
+export function readPublishedCalendar(text: string, asked: AskedDays): GoogleEvent[] {
+  // A rule can be written so that it never comes to its next day: only from outside can that be stopped.
+  return runInNewContext('read()', { read: () => readEvents(text, asked) }, { timeout: longestReadMs });
+}
+
+/** One event on one day of its series, or the only one. */
+interface Occurrence {
+  event: ICAL.Event;
+  start: ICAL.Time;
+  end: ICAL.Time;
+  /** When it was planned, in a series. */
+  planned?: ICAL.Time | undefined;
+}
+
+function readEvents(text: string, { from, to, zone }: AskedDays): GoogleEvent[] {
+  const here = new KnownZone(zone);
+  const momentOf = (time: ICAL.Time): number => {
+    const placed = time.clone();
+    if (time.zone === ICAL.Timezone.localTimezone) placed.zone = here;
+    return placed.toUnixTime() * 1000;
+  };
+  const first = momentOf(ICAL.Time.fromDateString(from));
+  const end = momentOf(ICAL.Time.fromDateString(addDays(to, 1)));
+  const isAsked = (occurrence: Occurrence) => {
+    const start = momentOf(occurrence.start);
+    return start < end && Math.max(momentOf(occurrence.end), start + 1) > first;
+  };
+  const timeOf = (time: ICAL.Time): GoogleEventTime =>
+    time.isDate ? { date: time.toString() } : { dateTime: new Date(momentOf(time)).toISOString() };
+
+  const found = new Map<string, GoogleEvent>();
+  for (const occurrence of occurrencesOf(eventsIn(text), from, to)) {
+    const { event, planned } = occurrence;
+    if (!isAsked(occurrence) || textOf(event, 'status').toUpperCase() === 'CANCELLED') continue;
+    const uid = event.uid || `${occurrence.start} ${event.summary}`;
+    let id = planned ? `${uid}_${timeId(momentOf(planned))}` : uid;
+    // Some calendars give all their events one id.
+    if (found.has(id)) id += `_${timeId(momentOf(occurrence.start))}`;
+    if (found.size === mostEvents) throw new Error('There are too many events.');
+    found.set(id, {
+      id,
+      ...(planned && { recurringEventId: uid }),
+      ...detailsOf(event),
+      start: timeOf(occurrence.start),
+      end: timeOf(momentOf(occurrence.end) < momentOf(occurrence.start) ? occurrence.start : occurrence.end),
+    });
+  }
+  return [...found.values()];
+}
+
+/** The events as they are written, in a calendar with the zones that they name. What can't be read is passed over. */
+function eventsIn(text: string): ICAL.Event[] {
+  const calendar = new ICAL.Component('vcalendar');
+  const lines = tidy(text);
+  registerNamedZones(lines);
+  const parts = [
+    ...lines.matchAll(/^BEGIN:VTIMEZONE$.*?^END:VTIMEZONE$/gims),
+    ...lines.matchAll(/^BEGIN:VEVENT$.*?^END:VEVENT$/gims),
+  ];
+  for (const [part] of parts) addReadable(calendar, part);
+  return calendar.getAllSubcomponents('vevent').map((component) => new ICAL.Event(component));
+}
+
+/** One mistake in a calendar of hundreds of events is to hide but its own. */
+function addReadable(calendar: ICAL.Component, part: string): void {
+  let component: ICAL.Component | undefined;
+  try {
+    component = new ICAL.Component(ICAL.parse(part) as [string, object[], object[]]);
+    calendar.addSubcomponent(component);
+    // Values are read only when they are asked for, and times by the zones of the calendar that they are in.
+    for (const property of component.getAllProperties()) property.getValues();
+  } catch {
+    if (component) calendar.removeSubcomponent(component);
+  }
+}
+
+/** A day on a line which may not say that it is one and no time. */
+const plainDay = /^(DTSTART|DTEND|EXDATE|RECURRENCE-ID)(?:;[^:]*)?:(\d{8})$/i;
+
+/** A calendar without the mistakes that many programs make. */
+function tidy(text: string): string {
+  return text
+    .replace(/\r?\n[ \t]/g, '')
+    .split(/\r?\n/)
+    .filter((line) => /^[\w-]+[:;]/.test(line))
+    .map((line) => line.trimEnd().replace(plainDay, '$1;VALUE=DATE:$2'))
+    .join('\n');
+}
+
+/** A moment as ids name it. */
+function timeId(moment: number): string {
+  return new Date(moment).toISOString().replace(/[-:]|\.\d+/g, '');
+}
+
+/** The occurrences that may touch some days, with others close to these. */
+function* occurrencesOf(events: readonly ICAL.Event[], from: DayKey, to: DayKey): Generator<Occurrence> {
+  const changed = groupBy(
+    events.filter((event) => event.isRecurrenceException()),
+    ({ uid }) => uid,
+  );
+  for (const event of events) {
+    if (!event.startDate) continue;
+    if (event.isRecurrenceException()) {
+      // It may have been moved to the days that are asked for from any other.
+      yield { event, start: event.startDate, end: event.endDate, planned: event.recurrenceId };
+      continue;
+    }
+    if (!event.isRecurring()) {
+      yield { event, start: event.startDate, end: event.endDate };
+      continue;
+    }
+    const own = changed.get(event.uid) ?? [];
+    for (const each of own) event.relateException(each);
+    const changedDays = new Set(own.map(({ recurrenceId }) => recurrenceId.toUnixTime()));
+    const longest = Math.max(...[event, ...own].map(({ duration }) => duration.toSeconds()));
+    // Two days more on both sides: its zone may be far from the one in which the days are meant.
+    const tooEarly = addDays(from, -Math.ceil(longest / 86_400) - 2);
+    const tooLate = addDays(to, 2);
+    const days = event.iterator();
+    for (let planned = days.next(); planned; planned = days.next()) {
+      const day = planned.toString();
+      if (day > tooLate) break;
+      if (day < tooEarly || changedDays.has(planned.toUnixTime())) continue;
+      const { item, startDate, endDate } = event.getOccurrenceDetails(planned);
+      yield { event: item, start: startDate, end: endDate, planned: planned.clone() };
+    }
+  }
+}
+
+function textOf({ component }: ICAL.Event, property: string): string {
+  return String(component.getFirstPropertyValue(property) ?? '');
+}
+
+function detailsOf(event: ICAL.Event): GoogleEvent {
+  const [summary, description, location, url] = ['summary', 'description', 'location', 'url'].map((name) =>
+    textOf(event, name),
+  );
+  const organizer = event.component.getFirstProperty('organizer');
+  return {
+    ...(summary && { summary }),
+    ...(description && { description }),
+    ...(location && { location }),
+    ...(url && { htmlLink: url }),
+    ...(textOf(event, 'transp').toUpperCase() === 'TRANSPARENT' && { transparency: 'transparent' }),
+    ...(organizer && { organizer: personOf(organizer) }),
+    ...(event.attendees.length > 0 && { attendees: event.attendees.map(personOf) }),
+  };
+}
+
+const responses: Readonly<Record<string, string>> = {
+  ACCEPTED: 'accepted',
+  DECLINED: 'declined',
+  TENTATIVE: 'tentative',
+};
+
+function personOf(property: ICAL.Property): GoogleAttendee {
+  const parameter = (name: string) => String(property.getParameter(name) ?? '');
+  const address = String(property.getFirstValue());
+  const email = /^mailto:(.+)/i.exec(address)?.[1];
+  const displayName = parameter('cn');
+  return {
+    ...(email && { email }),
+    ...(displayName && { displayName }),
+    responseStatus: responses[parameter('partstat').toUpperCase()] ?? 'needsAction',
+    ...(['ROOM', 'RESOURCE'].includes(parameter('cutype').toUpperCase()) && { resource: true }),
+  };
+}

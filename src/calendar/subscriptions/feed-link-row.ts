@@ -1,0 +1,80 @@
+import type { AccountSync } from '#cloud/engines.ts';
+import { requestFeedLink, setCalendarFeed } from '#cloud/feed-links.ts';
+import { Remembered } from '#foundation/reads.ts';
+import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
+import type { FeedScope } from '#plan/calendar/subscribed-calendars.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { holdTurnOff, turnOffFeedLink } from './ended-links.ts';
+
+/** The scope whose link is being made. */
+const feedLinkBusy = new Remembered<string | undefined>(undefined);
+
+/** Makes the private link of a scope, in place of the one that it may have. */
+export async function makeFeedLink(
+  store: PlanStore,
+  sync: AccountSync,
+  redraw: () => void,
+  scope: string,
+  isRenewal: boolean,
+): Promise<void> {
+  if (feedLinkBusy.value !== undefined) return;
+  feedLinkBusy.value = scope;
+  redraw();
+  const turnOff = holdTurnOff(scope);
+  try {
+    setCalendarFeed(store, scope, await requestFeedLink(sync, scope));
+    showLightToast(isRenewal ? 'New link made · the old one stopped working' : 'Link made');
+  } catch {
+    showPlainToast('Couldn’t make a link. Try again.');
+    await turnOff?.();
+  } finally {
+    feedLinkBusy.value = undefined;
+    redraw();
+  }
+}
+
+async function copyLink(link: string): Promise<void> {
+  try {
+    await navigator.clipboard?.writeText(link);
+    if (navigator.clipboard) showLightToast('Copied');
+  } catch {
+    showPlainToast(link, 8_000);
+  }
+}
+
+/** A list, or all tasks, with the private link at which they can be read elsewhere. */
+export function renderFeedLinkRow(
+  store: PlanStore,
+  sync: AccountSync,
+  redraw: () => void,
+  scope: FeedScope,
+): HTMLElement {
+  const link = store.data.settings.calendarFeeds?.[scope.id];
+  const isBusy = feedLinkBusy.value === scope.id;
+  const make = () => void makeFeedLink(store, sync, redraw, scope.id, Boolean(link));
+  const actions = (): Child => {
+    if (!link) {
+      const get = makeButton('mini-btn', make, isBusy ? 'Making…' : 'Get a link');
+      get.disabled = isBusy;
+      get.title =
+        'Makes a private address that Apple Calendar, Outlook or Google Calendar can subscribe to. Anyone with it can see these tasks.';
+      return get;
+    }
+    return [
+      makeButton('mini-btn', () => void copyLink(link), 'Copy'),
+      makeButton('mini-btn', make, 'New link'),
+      makeButton('mini-btn', () => turnOffFeedLink(store, sync, redraw, scope), 'Turn off'),
+    ];
+  };
+  return buildElement(
+    'div',
+    { class: 'cal-link-row', role: 'group', 'aria-label': scope.label },
+    makeDiv(
+      'cal-link-words',
+      makeDiv('cal-link-name', scope.label),
+      link && buildElement('div', { class: 'cal-link-hint', title: link }, link),
+    ),
+    makeDiv('cal-link-actions', actions()),
+  );
+}

@@ -1,0 +1,76 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeEvent } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { refreshIcsSources } from './ics-sources.ts';
+
+beforeEach(() => {
+  setClock('2026-03-02T10:00:00.000Z');
+  return () => vi.unstubAllGlobals();
+});
+
+const fair = { id: 'fair', summary: 'Fair', start: { date: '2026-03-07' }, end: { date: '2026-03-09' } };
+
+/** Answers for the application's own server: what each address holds now, or nothing at all. */
+function publish(feeds: Record<string, () => object | Promise<object>>): string[] {
+  const asked: string[] = [];
+  vi.stubGlobal('fetch', async (request: string) => {
+    const address = new URL(request, 'http://localhost').searchParams.get('url') ?? '';
+    asked.push(address);
+    const feed = feeds[address];
+    if (!feed) throw new TypeError('Failed to fetch');
+    const answer = await feed();
+    return Response.json(answer, { status: 'error' in answer ? 502 : 200 });
+  });
+  return asked;
+}
+
+const titles = ({ events }: PlanStore) => events.map(({ title, date }) => `${date} ${title}`).sort();
+
+test('of two calendars one can’t be read: it says why and keeps its events, until it can be read again', async () => {
+  const store = makeStore();
+  const choir = store.addIcsSource('Choir', 'https://choir.example/a.ics');
+  const club = store.addIcsSource('Club', 'https://club.example/b.ics');
+  const old = [choir, club].map(({ id, name }) =>
+    makeEvent(name, '2026-03-03', { id: `${id}|x`, sourceId: id }),
+  );
+  store.restoreEvents(old);
+  const feeds = { [club.ics ?? '']: () => ({ events: [fair] }) };
+  publish(feeds);
+  const redraw = vi.fn();
+
+  await refreshIcsSources(store, redraw);
+  expect(titles(store)).toEqual(['2026-03-03 Choir', '2026-03-07 Fair', '2026-03-08 Fair']);
+  expect(store.events.at(-1)?.id).toBe(`${club.id}|fair::2026-03-08`);
+  expect(choir.icsError).toBe('That calendar could not be read.');
+  expect(redraw).toHaveBeenCalledOnce();
+
+  publish({ ...feeds, [choir.ics ?? '']: () => ({ events: [] }) });
+  await refreshIcsSources(store, redraw);
+  expect(choir).not.toHaveProperty('icsError');
+  expect(titles(store)).toEqual(['2026-03-07 Fair', '2026-03-08 Fair']);
+  await refreshIcsSources(store, redraw);
+  expect(redraw).toHaveBeenCalledTimes(2);
+});
+
+test('a calendar that comes while others are read is read too, and one that went meanwhile stays away', async () => {
+  const store = makeStore();
+  const choir = store.addIcsSource('Choir', 'https://choir.example/a.ics');
+  let answer = (_: object) => {};
+  const late = new Promise<object>((resolve) => {
+    answer = resolve;
+  });
+  const asked = publish({
+    'https://choir.example/a.ics': () => late,
+    'https://club.example/b.ics': () => ({ events: [{ ...fair, summary: 'Match' }] }),
+  });
+  const first = refreshIcsSources(store, () => {});
+  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  const club = store.addIcsSource('Club', 'https://club.example/b.ics');
+  const second = refreshIcsSources(store, () => {}, club.id);
+  store.removeIcsSource(choir.id);
+  answer({ events: [fair] });
+  await Promise.all([first, second]);
+  expect(titles(store)).toEqual(['2026-03-07 Match', '2026-03-08 Match']);
+});

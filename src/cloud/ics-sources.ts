@@ -1,0 +1,92 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, currentTimeZone, todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { apiUrl } from '#foundation/server-address.ts';
+import { icsSources } from '#plan/calendar/calendar-sources.ts';
+import type { GoogleEvent } from '#plan/calendar/google-event.ts';
+import { importGoogleEvent } from '#plan/calendar/google-import.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { failureMessage } from './failure-words.ts';
+
+const daysBack = 7;
+const daysAhead = 60;
+const longestWaitMs = 60_000;
+const unreadable = 'That calendar could not be read.';
+
+/** What a published calendar holds on some days. The application's own server reads it: a page may not. */
+async function readFeed(address: string, from: DayKey, to: DayKey): Promise<GoogleEvent[]> {
+  const query = new URLSearchParams({ url: address, from, to, zone: currentTimeZone() });
+  const signal = AbortSignal.timeout(longestWaitMs);
+  const response = await fetch(`${apiUrl('/api/ics')}?${query}`, { signal }).catch(() => undefined);
+  const answer = await response?.json().catch(() => undefined);
+  if (response?.ok && Array.isArray(answer?.events)) return answer.events;
+  throw new Error(typeof answer?.error === 'string' && answer.error ? answer.error : unreadable);
+}
+
+/** Why the calendar at an address can't be subscribed to, or null when it can. */
+export async function testIcsAddress(address: string): Promise<string | null> {
+  const today = todayKey();
+  return readFeed(address, today, addDays(today, 1)).then(() => null, failureMessage);
+}
+
+/** The subscribed calendars that are still to be read. */
+const waiting = new Set<string>();
+let running: Promise<void> | undefined;
+
+/** Reads what subscribed calendars hold now, all that are on or the one with an id, and draws anew if that was news. */
+export async function refreshIcsSources(store: PlanStore, redraw: () => void, id?: string): Promise<void> {
+  for (const source of icsSources(store.data)) {
+    if (source.enabled && (!id || source.id === id)) waiting.add(source.id);
+  }
+  const { revision } = store;
+  running ??= readWaiting(store);
+  await running;
+  if (store.revision !== revision) redraw();
+}
+
+async function readWaiting(store: PlanStore): Promise<void> {
+  try {
+    while (waiting.size > 0) {
+      const ids = [...waiting];
+      waiting.clear();
+      await readSources(store, ids);
+    }
+  } finally {
+    running = undefined;
+  }
+}
+
+async function readSources(store: PlanStore, ids: readonly string[]): Promise<void> {
+  const today = todayKey();
+  const from = addDays(today, -daysBack);
+  const to = addDays(today, daysAhead);
+  const syncedAt = new Date().toISOString();
+  const found = new Map<string, CalendarEvent[]>();
+  for (const id of ids) {
+    const address = subscribedTo(store, id)?.ics;
+    if (!address) continue;
+    const events = await readFeed(address, from, to).catch(failureMessage);
+    const icsError = typeof events === 'string' ? events : undefined;
+    if (typeof events !== 'string') {
+      const own = events.map((event) => ({ ...event, ...(event.id && { id: `${id}|${event.id}` }) }));
+      found.set(
+        id,
+        own.flatMap((event) => importGoogleEvent(event, id, syncedAt)),
+      );
+    }
+    if ((subscribedTo(store, id)?.icsError ?? undefined) !== icsError) store.updateSource(id, { icsError });
+  }
+  // Some may have been removed or turned off while the others were read.
+  const read = [...found].filter(([id]) => subscribedTo(store, id));
+  if (read.length === 0) return;
+  const events = read.flatMap(([, each]) => each);
+  const sources = read.map(([id]) => id);
+  store.replaceEventWindow(from, to, events, sources);
+}
+
+/** A subscribed calendar, as long as it is on. */
+function subscribedTo(store: PlanStore, id: string) {
+  const source = recordById(icsSources(store.data), id);
+  return source?.enabled ? source : undefined;
+}

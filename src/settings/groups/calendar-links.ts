@@ -1,0 +1,18 @@
+import { renderCalendarLinksSection } from '#calendar/subscriptions/calendar-links.ts';
+import { calendarFeedsSummary } from '#plan/calendar/subscribed-calendars.ts';
+import { looseOnCard, settingsCard } from '#settings/settings-card.ts';
+import type { SettingsGroup } from '#settings/settings-groups.ts';
+
+/** Calendars that are read here by their address, and links by which others read the plan. */
+export const calendarLinksGroup: SettingsGroup = {
+  id: 'callinks',
+  section: 'connections',
+  label: 'Calendar links',
+  rows: {
+    'Subscribe to a calendar': 'ics ical webcal feed outlook icloud apple holidays',
+    'Your Orvane calendar links': 'ics feed private address share export',
+  },
+  summary: ({ store }) => calendarFeedsSummary(store.data),
+  body: ({ store, sync, redraw }) =>
+    settingsCard(looseOnCard(renderCalendarLinksSection(store, sync, redraw))),
+};
