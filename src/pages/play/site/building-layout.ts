@@ -1,0 +1,126 @@
+import { compareKeys } from '#foundation/ordering.ts';
+import { type PlayGrouping, playGroupName } from '#plan/play/play-groups.ts';
+import { type SiteGround, siteGround } from './site-ground.ts';
+import { cell, type PlayBrick, type Point } from './site-state.ts';
+
+/** Where every brick belongs when each group has a building of its own. */
+export interface SiteLayout {
+  readonly places: ReadonlyMap<string, Point>;
+  readonly buildings: readonly { name: string; cx: number }[];
+}
+
+interface Group {
+  readonly name: string;
+  readonly bricks: PlayBrick[];
+  /** In cells. */
+  area: number;
+}
+
+const cellsBetween = 2;
+const narrowest = 2;
+const usualWidest = 6;
+const furthestZoom = 0.25;
+const zoomStep = 0.05;
+
+const areaOf = ({ w, h }: PlayBrick) => w * h;
+
+function groupsOf(bricks: readonly PlayBrick[], by: PlayGrouping): Group[] {
+  const groups = new Map<string, Group>();
+  for (const brick of bricks) {
+    const name = playGroupName(brick.item, by);
+    const group = groups.get(name) ?? { name, bricks: [], area: 0 };
+    groups.set(name, group);
+    group.bricks.push(brick);
+    group.area += areaOf(brick);
+  }
+  return [...groups.values()].sort((a, b) => compareKeys(a.name, b.name));
+}
+
+// A building may end in a row that is not full.
+const isTooHigh = (area: number, columns: number, rows: number) => area / columns + 1 > rows;
+
+/** How many columns each building gets. Those that would reach the crane take what ground is left. */
+function buildingWidths(groups: readonly Group[], { columns, rows }: SiteGround): number[] {
+  const between = cellsBetween * (groups.length - 1);
+  const share = Math.floor((columns - between) / groups.length / 2) * 2;
+  const usual = Math.max(narrowest, Math.min(usualWidest, share));
+  const widths = groups.map(() => usual);
+  let free = columns - between - usual * groups.length;
+  const heightOf = (at: number) => (groups[at]?.area ?? 0) / (widths[at] ?? 1);
+  while (free >= 2) {
+    const highest = widths.reduce((best, _, at) => (heightOf(at) > heightOf(best) ? at : best), 0);
+    const width = widths[highest] ?? usual;
+    if (!isTooHigh(groups[highest]?.area ?? 0, width, rows)) break;
+    widths[highest] = width + 2;
+    free -= 2;
+  }
+  return widths;
+}
+
+const rowLength = (widths: readonly number[]) =>
+  widths.reduce((sum, width) => sum + width, cellsBetween * (widths.length - 1));
+
+/** From how far away a site has to be seen so that all its buildings fit: 1 is close by. */
+export function zoomToFit(
+  bricks: readonly PlayBrick[],
+  by: PlayGrouping,
+  screenWidth: number,
+  screenHeight: number,
+): number {
+  const groups = groupsOf(bricks, by);
+  if (groups.length === 0) return 1;
+  const fits = (zoom: number) => {
+    const ground = siteGround(screenWidth, screenHeight, zoom);
+    const widths = buildingWidths(groups, ground);
+    const isLow = groups.every(({ area }, at) => !isTooHigh(area, widths[at] ?? 1, ground.rows));
+    return isLow && rowLength(widths) <= ground.columns;
+  };
+  for (let zoom = 1; zoom > furthestZoom; zoom -= zoomStep) if (fits(zoom)) return zoom;
+  return furthestZoom;
+}
+
+/** Puts bricks one after another where the building is lowest, and tells where they lie. */
+export function packBuilding(
+  bricks: readonly PlayBrick[],
+  left: number,
+  columns: number,
+  ground: number,
+): Point[] {
+  const heights = Array.from({ length: columns }, () => 0);
+  return bricks.map(({ w, h }) => {
+    const span = Math.min(w, columns);
+    let [first, lowest] = [0, Number.POSITIVE_INFINITY];
+    for (let column = 0; column + span <= columns; column += span) {
+      const height = Math.max(...heights.slice(column, column + span));
+      if (height < lowest) [first, lowest] = [column, height];
+    }
+    heights.fill(lowest + h, first, first + span);
+    return { x: left + cell * first, y: ground - cell * (lowest + h) };
+  });
+}
+
+/** Gives each group a building, in the order of their names, and each brick its place in it: large ones at the bottom. */
+export function organisedLayout(
+  bricks: readonly PlayBrick[],
+  by: PlayGrouping,
+  ground: SiteGround,
+): SiteLayout {
+  const groups = groupsOf(bricks, by);
+  const places = new Map<string, Point>();
+  if (groups.length === 0) return { places, buildings: [] };
+  const widths = buildingWidths(groups, ground);
+  const margin = Math.max(0, Math.floor((ground.columns - rowLength(widths)) / 2));
+  let left = ground.left + cell * margin;
+  const buildings = groups.map((group, at) => {
+    const columns = widths[at] ?? narrowest;
+    const sorted = [...group.bricks].sort((a, b) => areaOf(b) - areaOf(a));
+    packBuilding(sorted, left, columns, ground.ground).forEach((place, nth) => {
+      const brick = sorted[nth];
+      if (brick) places.set(brick.id, place);
+    });
+    const building = { name: group.name, cx: left + (cell * columns) / 2 };
+    left += cell * (columns + cellsBetween);
+    return building;
+  });
+  return { places, buildings };
+}

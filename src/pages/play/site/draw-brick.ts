@@ -1,0 +1,86 @@
+import { type PlayPalette, playHueColor } from '#pages/play/palette.ts';
+import type { PlayItem } from '#plan/play/play-items.ts';
+import { heightOf, widthOf } from './brick-physics.ts';
+import { siteColours } from './site-colours.ts';
+import type { PlayBrick } from './site-state.ts';
+
+/** A surface that a site is painted on. */
+export interface Paint {
+  readonly context: CanvasRenderingContext2D;
+  readonly palette: PlayPalette;
+  /** How wide a line has to be to look one pixel wide from wherever the site is seen. */
+  readonly hairline: number;
+}
+
+const squashLasts = 260;
+
+const faceAlpha: Readonly<Record<PlayPalette, readonly [plain: number, important: number]>> = {
+  light: [0.14, 0.62],
+  blue: [0.33, 0.7],
+  dark: [0.2, 0.7],
+};
+
+/** Draws a brick with its upper left corner at a place; a glow of 1 is that of one that has just arrived. */
+export function drawBrick(
+  { context, palette, hairline }: Paint,
+  brick: PlayBrick,
+  x: number,
+  y: number,
+  glow: number,
+  now: number,
+): void {
+  const { hue, important } = brick.item;
+  const [width, height] = [widthOf(brick), heightOf(brick)];
+  const line = 1.5 * hairline;
+  const squash = Math.max(0, 1 - (now - brick.squash) / squashLasts);
+  context.save();
+  context.translate(x, y);
+  if (brick.squash > 0 && squash > 0) {
+    // It gives way where it stands.
+    context.translate(width / 2, height);
+    context.scale(1 + 0.12 * squash, 1 - 0.16 * squash);
+    context.translate(-width / 2, -height);
+  }
+  if (glow > 0) {
+    context.shadowColor = playHueColor(palette, hue);
+    context.shadowBlur = 14 * glow;
+  }
+  context.fillStyle = playHueColor(palette, hue, faceAlpha[palette][important ? 1 : 0]);
+  context.fillRect(0, 0, width, height);
+  context.strokeStyle = palette === 'blue' ? siteColours.blue.line : playHueColor(palette, hue);
+  context.lineWidth = line;
+  context.strokeRect(line / 2, line / 2, width - line, height - line);
+  context.restore();
+}
+
+/** Draws a task that waits on the belt: an outline of what it will be. */
+export function drawYardItem(
+  { context, palette, hairline }: Paint,
+  { hue, overdue }: PlayItem,
+  x: number,
+  y: number,
+  width: number,
+  height: number,
+  lifted: boolean,
+): void {
+  const colours = siteColours[palette];
+  const edge = overdue ? colours.overdue : playHueColor(palette, hue);
+  const line = 1.3 * hairline;
+  context.save();
+  context.translate(x, lifted ? y - 2 : y);
+  if (lifted) Object.assign(context, { shadowColor: 'rgba(0,0,0,.3)', shadowBlur: 8, shadowOffsetY: 3 });
+  context.fillStyle = overdue ? colours.overdueFill : playHueColor(palette, hue, 0.08);
+  context.fillRect(0, 0, width, height);
+  context.shadowColor = 'transparent';
+  if (overdue) {
+    context.fillStyle = colours.overdue;
+    for (let speck = 0; speck < 5; speck++) {
+      context.fillRect(3 + ((7.3 * speck) % (width - 6)), 3 + ((5.1 * speck) % (height - 6)), 1.6, 1.6);
+    }
+  }
+  context.strokeStyle = edge;
+  context.lineWidth = line;
+  context.setLineDash([3, 2.5]);
+  context.strokeRect(line / 2, line / 2, width - line, height - line);
+  context.restore();
+}

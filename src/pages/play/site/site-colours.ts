@@ -1,0 +1,52 @@
+import type { PlayPalette } from '#pages/play/palette.ts';
+
+/** What a building site is painted in. */
+export interface SiteColours {
+  /** The crane, the ground and the dust. */
+  readonly line: string;
+  readonly label: string;
+  readonly overdue: string;
+  readonly overdueFill: string;
+  /** What the belt stands and runs on. */
+  readonly beltFrame: string;
+  readonly belt: string;
+  readonly beltTicks: string;
+  readonly pastFill: string;
+  readonly pastEdge: string;
+}
+
+export const siteColours: Readonly<Record<PlayPalette, SiteColours>> = {
+  light: {
+    line: '#3369e0',
+    label: '#41598f',
+    overdue: '#c2611f',
+    overdueFill: 'rgba(194,97,31,.16)',
+    beltFrame: '#8f9bb0',
+    belt: '#5d6878',
+    beltTicks: 'rgba(255,255,255,.55)',
+    pastFill: 'rgba(255,255,255,.55)',
+    pastEdge: 'rgba(31,79,191,.25)',
+  },
+  blue: {
+    line: 'rgba(255,255,255,.92)',
+    label: '#cfe0ff',
+    overdue: '#e0884a',
+    overdueFill: 'rgba(224,136,74,.22)',
+    beltFrame: 'rgba(255,255,255,.55)',
+    belt: 'rgba(255,255,255,.75)',
+    beltTicks: 'rgba(0,0,0,.35)',
+    pastFill: 'rgba(0,0,0,.18)',
+    pastEdge: 'rgba(255,255,255,.2)',
+  },
+  dark: {
+    line: '#7fd4ff',
+    label: '#8fc9e6',
+    overdue: '#e0884a',
+    overdueFill: 'rgba(224,136,74,.22)',
+    beltFrame: '#6f7c90',
+    belt: '#9aa6b8',
+    beltTicks: 'rgba(0,0,0,.35)',
+    pastFill: 'rgba(0,0,0,.18)',
+    pastEdge: 'rgba(255,255,255,.2)',
+  },
+};

@@ -1,0 +1,55 @@
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import type { PlayPalette } from '#pages/play/palette.ts';
+import type { PlayGrouping } from '#plan/play/play-groups.ts';
+import { mixUp } from './brick-physics.ts';
+import { type SkylineState, shownBricks } from './site-state.ts';
+
+/** The buttons of a site, and what brings them up to date once bricks were moved by hand. */
+export interface SiteControls {
+  readonly buttons: HTMLElement;
+  showMode(): void;
+}
+
+const askingLasts = 4000;
+
+/** Builds the buttons that arrange the bricks of a site. */
+export function siteControls(state: SkylineState, palette: PlayPalette, by: PlayGrouping): SiteControls {
+  const button = (label: string, title: string, onClick: () => void) =>
+    buildElement('button', { class: `play-btn is-${palette}`, type: 'button', title, onClick }, label);
+  const showMode = () => {
+    organize.classList.toggle('on', state.organized);
+    organize.setAttribute('aria-pressed', String(state.organized));
+  };
+
+  const organize = button('Organize', `One building per ${by}`, () => {
+    state.organized = true;
+    for (const brick of state.bricks) brick.latched = false;
+    showMode();
+  });
+  const mix = button('Mix-Up', 'Shake the site: the blocks land where they fall', () => {
+    if (state.ground) mixUp(state, state.ground);
+    navigator.vibrate?.(30);
+    showMode();
+  });
+
+  let asking: ReturnType<typeof setTimeout> | undefined;
+  const ask = (isAsking: boolean) => {
+    clearTimeout(asking);
+    asking = isAsking ? setTimeout(() => ask(false), askingLasts) : undefined;
+    clear.classList.toggle('is-armed', isAsking);
+    clear.textContent = isAsking ? 'Are you sure?' : 'Clear';
+  };
+  const clear = button('Clear', 'Wipe the site and start clean', () => {
+    if (!asking) {
+      ask(true);
+      return;
+    }
+    ask(false);
+    for (const { id } of shownBricks(state)) state.hidden.add(id);
+    state.organized = false;
+    showMode();
+  });
+
+  showMode();
+  return { buttons: makeDiv('play-acts', organize, mix, clear), showMode };
+}

@@ -1,0 +1,67 @@
+import { cell } from './site-state.ts';
+
+/** The parts of a site and where they are: the yard with its belt, the crane, and the ground that is built on. */
+export interface SiteGround {
+  readonly width: number;
+  readonly height: number;
+  /** How large the scene is drawn. */
+  readonly zoom: number;
+  /** The line on which everything stands. */
+  readonly ground: number;
+  /** How many cells the belt holds, and its ends. While the distance changes, the belt grows by less than a cell. */
+  readonly yardCells: number;
+  readonly beltLeft: number;
+  readonly beltRight: number;
+  readonly beltTop: number;
+  /** The middle of the crane's mast. */
+  readonly mast: number;
+  /** Where the ground for bricks begins, and how many cells it holds side by side. */
+  readonly left: number;
+  readonly columns: number;
+  /** How many cells a building can be high without being in the way of the crane. */
+  readonly rows: number;
+}
+
+// Names and controls lie below the ground, earlier periods and what hangs on the hook above the buildings. Both take as
+// much of the screen from whatever distance the site is seen.
+const belowGround = 46;
+const aboveBuildings = 96;
+
+/** The widest scene for which the belt has so many cells. */
+const yardSizes: readonly (readonly [below: number, cells: number])[] = [
+  [520, 5],
+  [900, 8],
+  [1300, 11],
+];
+const largestYard = 15;
+
+const yardCellsIn = (width: number) => yardSizes.find(([below]) => width < below)?.[1] ?? largestYard;
+
+/** Lays out a site on so many pixels of the screen. */
+export function siteGround(
+  screenWidth: number,
+  screenHeight: number,
+  zoom = 1,
+  yardCells = yardCellsIn(screenWidth / zoom),
+): SiteGround {
+  const width = screenWidth / zoom;
+  const ground = (screenHeight - belowGround) / zoom;
+  const beltLeft = 14;
+  const beltRight = beltLeft + yardCells * cell;
+  const mast = beltRight + 56;
+  const left = mast + 22;
+  return {
+    width,
+    height: screenHeight / zoom,
+    zoom,
+    ground,
+    yardCells,
+    beltLeft,
+    beltRight,
+    beltTop: ground - 14,
+    mast,
+    left,
+    columns: Math.max(1, Math.floor((width - left - 8) / cell)),
+    rows: Math.floor((ground - aboveBuildings / zoom) / cell),
+  };
+}

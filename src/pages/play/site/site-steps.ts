@@ -1,0 +1,141 @@
+import type { SiteContents } from '#plan/play/site-contents.ts';
+import { heightOf, moveBricks } from './brick-physics.ts';
+import { organisedLayout, type SiteLayout, zoomToFit } from './building-layout.ts';
+import { moveCrane } from './crane.ts';
+import { type SiteGround, siteGround } from './site-ground.ts';
+import { makeBrick, type PlayBrick, type SkylineState, shownBricks } from './site-state.ts';
+import { moveBelt } from './yard.ts';
+
+/** What a site is moved on with. */
+export interface SiteSurroundings {
+  readonly contents: SiteContents;
+  /** The size of the scene on the screen. */
+  readonly width: number;
+  readonly height: number;
+  /** Nothing moves that need not. */
+  readonly isQuiet: boolean;
+}
+
+const stepLength = 1000 / 60;
+// Frames come a little early or late.
+const tolerance = 4;
+const mostSteps = 4;
+const dustLasts = 420;
+const glide = 0.12;
+const stepBack = 0.08;
+
+/** How many steps a frame stands for: screens differ in how many they show, the site does not in its pace. */
+function stepsDue(state: SkylineState, time: number): number {
+  const passed = time - state.now + state.unspent;
+  const steps = Math.max(0, Math.floor((passed + tolerance) / stepLength));
+  const isAfterPause = steps > mostSteps;
+  state.now = time;
+  state.unspent = isAfterPause ? 0 : passed - steps * stepLength;
+  return isAfterPause ? 1 : steps;
+}
+
+/** All bricks that have a place on the site, with the one that the crane is bringing. */
+function placedBricks(state: SkylineState): PlayBrick[] {
+  const shown = shownBricks(state);
+  return state.job ? [...shown, state.job.brick] : shown;
+}
+
+const layoutOf = (state: SkylineState, { by }: SiteContents, ground: SiteGround): SiteLayout =>
+  organisedLayout(state.organized ? placedBricks(state) : [], by, ground);
+
+/**
+ * Takes over what is finished and planned by now. What was finished since goes to the crane; the bricks that come
+ * without it are given back, to be put on the site.
+ */
+function takeContents(state: SkylineState, contents: SiteContents, isQuiet: boolean): PlayBrick[] {
+  if (state.contents === contents) return [];
+  state.contents = contents;
+  const added = new Map(contents.finished.map((item) => [item.id, item]));
+  const isFinished = (brick: PlayBrick) => {
+    const item = added.get(brick.id);
+    if (item) brick.item = item;
+    added.delete(brick.id);
+    return item !== undefined;
+  };
+  state.bricks = state.bricks.filter(isFinished);
+  state.queue = state.queue.filter(({ brick }) => isFinished(brick));
+  if (state.job && !isFinished(state.job.brick)) state.job = undefined;
+
+  const made = [...added.values()].map(makeBrick);
+  const isAtOnce = isQuiet || !state.ready;
+  if (isAtOnce) state.bricks.push(...made);
+  else {
+    for (const brick of made) {
+      const fromYard = state.yardAt.has(brick.id) ? state.yardItems.get(brick.id) : undefined;
+      state.queue.push({ brick, fromYard });
+    }
+  }
+  // What was finished stays on the belt until the crane has time for it.
+  const waiting = state.queue.flatMap(({ fromYard }) => fromYard ?? []);
+  state.yardItems = new Map([...contents.planned, ...waiting].map((item) => [item.id, item]));
+  state.ready = true;
+  return isAtOnce ? made : [];
+}
+
+/** Steps back from a site that has grown too full for its part of the screen, and comes closer again. */
+function groundFor(state: SkylineState, surroundings: SiteSurroundings, steps: number): SiteGround {
+  const { contents, width, height, isQuiet } = surroundings;
+  const wanted = siteGround(width, height, zoomToFit(placedBricks(state), contents.by, width, height));
+  const before = state.ground;
+  if (!before || isQuiet) return wanted;
+  const share = 1 - (1 - stepBack) ** steps;
+  const between = (from: number, to: number) =>
+    Math.abs(to - from) < 0.002 ? to : from + (to - from) * share;
+  const zoom = between(before.zoom, wanted.zoom);
+  return siteGround(width, height, zoom, between(before.yardCells, wanted.yardCells));
+}
+
+/** Keeps everything where it stands on the ground when that is laid out anew. */
+function followGround(state: SkylineState, ground: SiteGround): void {
+  const before = state.ground;
+  state.ground = ground;
+  if (!before) return;
+  const right = ground.left - before.left;
+  const down = ground.ground - before.ground;
+  if (right === 0 && down === 0) return;
+  for (const each of [...state.bricks, ...state.puffs, ...(state.job?.at ? [state.job.at] : [])]) {
+    each.x += right;
+    each.y += down;
+  }
+  for (const at of state.yardAt.values()) at.y += down;
+  for (const building of state.buildings) building.cx += right;
+  if (state.job) state.job.tx += right;
+  if (state.trolley) state.trolley += right;
+}
+
+function moveNames(state: SkylineState, { buildings }: SiteLayout): void {
+  const before = new Map(state.buildings.map(({ name, cx }) => [name, cx]));
+  state.buildings = buildings.map(({ name, cx }) => {
+    const from = before.get(name) ?? cx;
+    return { name, cx: from + (cx - from) * glide };
+  });
+}
+
+/** Moves a site on to the time of a frame, and gives the ground as it is laid out by then. */
+export function stepSite(state: SkylineState, surroundings: SiteSurroundings, time: number): SiteGround {
+  const { contents, isQuiet } = surroundings;
+  const steps = stepsDue(state, time);
+  const placed = takeContents(state, contents, isQuiet);
+  const ground = groundFor(state, surroundings, steps);
+  followGround(state, ground);
+  if (placed.length > 0) {
+    const { places } = layoutOf(state, contents, ground);
+    for (const brick of placed) {
+      Object.assign(brick, places.get(brick.id) ?? { x: ground.left, y: ground.ground - heightOf(brick) });
+    }
+  }
+  for (let step = 0; step < steps; step++) {
+    const layout = layoutOf(state, contents, ground);
+    moveCrane({ state, ground, layout });
+    moveBricks(state, ground, layout);
+    moveNames(state, layout);
+    moveBelt(state, ground, contents.period);
+  }
+  state.puffs = state.puffs.filter(({ t }) => time - t < dustLasts);
+  return ground;
+}

@@ -1,0 +1,69 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, todayKey } from '#foundation/dates.ts';
+import { compareKeys } from '#foundation/ordering.ts';
+import type { PlayItem, PlayPeriod } from '#plan/play/play-items.ts';
+import type { SiteGround } from './site-ground.ts';
+import { brickSize, cell, type SkylineState } from './site-state.ts';
+
+/** How much of what is planned the belt shows. */
+export interface BeltWindow {
+  readonly label: string;
+  readonly items: PlayItem[];
+}
+
+const windows: readonly { label: string; days: number }[] = [
+  { label: 'Today', days: 0 },
+  { label: 'Next few days', days: 3 },
+  { label: 'This week', days: 7 },
+];
+
+const gap = 3;
+
+/** Looks as far ahead as the belt has room for, and at least at today; what is overdue comes first. */
+export function beltWindow(items: readonly PlayItem[], yardCells: number, period: PlayPeriod): BeltWindow {
+  const today = todayKey();
+  const within = (last: DayKey) => items.filter(({ overdue, when = today }) => overdue || when <= last);
+  const cellsOf = (some: readonly PlayItem[]) => some.reduce((sum, item) => sum + brickSize(item).w, 0);
+  const inWindows = (period === 'day' ? windows.slice(0, 1) : windows).map(({ label, days }) => ({
+    label,
+    items: within(addDays(today, days)),
+  }));
+  const chosen = inWindows.findLast((window) => cellsOf(window.items) <= yardCells) ?? inWindows[0];
+  const sorted = [...(chosen?.items ?? [])].sort(
+    (a, b) =>
+      Number(b.overdue ?? false) - Number(a.overdue ?? false) || compareKeys(a.when ?? '', b.when ?? ''),
+  );
+  return { label: chosen?.label ?? '', items: sorted };
+}
+
+/** Where on the belt each item lies that it has room for: the first one at the end beside the crane. */
+export function beltPlaces(items: readonly PlayItem[], ground: SiteGround): Map<string, number> {
+  const places = new Map<string, number>();
+  let end = ground.beltRight;
+  for (const item of items) {
+    const left = end - brickSize(item).w * cell;
+    // A narrower one behind it may still have room.
+    if (left < ground.beltLeft - 1) continue;
+    places.set(item.id, left);
+    end = left - gap;
+  }
+  return places;
+}
+
+/** Rolls everything in the yard on by one step, and tells in a few words what lies there. */
+export function moveBelt(state: SkylineState, ground: SiteGround, period: PlayPeriod): void {
+  const { yardItems, yardAt } = state;
+  const window = beltWindow([...yardItems.values()], Math.round(ground.yardCells), period);
+  const places = beltPlaces(window.items, ground);
+  for (const id of yardAt.keys()) if (!places.has(id)) yardAt.delete(id);
+  for (const item of window.items) {
+    const left = places.get(item.id);
+    if (left === undefined) continue;
+    const { w, h } = brickSize(item);
+    const top = ground.beltTop - h * cell;
+    const at = yardAt.get(item.id) ?? { x: ground.beltLeft - w * cell, y: top };
+    yardAt.set(item.id, { x: at.x + (left - at.x) * 0.12, y: at.y + (top - at.y) * 0.2 });
+  }
+  const unseen = yardItems.size - places.size;
+  state.yardLabel = unseen > 0 ? `${window.label} · +${unseen}` : window.label;
+}
