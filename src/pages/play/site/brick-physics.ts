@@ -1,6 +1,12 @@
-import type { SiteLayout } from './building-layout.ts';
 import type { SiteGround } from './site-ground.ts';
-import { cell, type PlayBrick, type Point, type SkylineState, shownBricks } from './site-state.ts';
+import {
+  cell,
+  type PlayBrick,
+  type Point,
+  type SiteLayout,
+  type SkylineState,
+  shownBricks,
+} from './site-state.ts';
 
 const gravity = 0.55;
 const glide = 0.12;
@@ -43,10 +49,12 @@ export function isSupported(brick: PlayBrick, shown: readonly PlayBrick[], groun
 
 /** The height of what a brick of some width would come to lie on. */
 export function topUnder(x: number, width: number, shown: readonly PlayBrick[], ground: number): number {
-  return shown.reduce(
-    (top, other) => (overlap(x, width, other.x, widthOf(other)) > 1 ? Math.min(top, other.y) : top),
-    ground,
-  );
+  let top = ground;
+  // Every falling brick asks this about all others at every step.
+  for (const other of shown) {
+    if (other.y < top && other.x < x + width - 1 && other.x + other.w * cell > x + 1) top = other.y;
+  }
+  return top;
 }
 
 /** Raises dust where something hits the ground. */

@@ -1,13 +1,7 @@
 import { compareKeys } from '#foundation/ordering.ts';
 import { type PlayGrouping, playGroupName } from '#plan/play/play-groups.ts';
 import { type SiteGround, siteGround } from './site-ground.ts';
-import { cell, type PlayBrick, type Point } from './site-state.ts';
-
-/** Where every brick belongs when each group has a building of its own. */
-export interface SiteLayout {
-  readonly places: ReadonlyMap<string, Point>;
-  readonly buildings: readonly { name: string; cx: number }[];
-}
+import { cell, type PlayBrick, type Point, type SiteLayout } from './site-state.ts';
 
 interface Group {
   readonly name: string;

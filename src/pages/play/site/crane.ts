@@ -1,5 +1,4 @@
 import { heightOf, raiseDust, topUnder, widthOf } from './brick-physics.ts';
-import type { SiteLayout } from './building-layout.ts';
 import type { SiteGround } from './site-ground.ts';
 import {
   type CraneJob,
@@ -7,6 +6,7 @@ import {
   cell,
   type Point,
   restingHook,
+  type SiteLayout,
   type SkylineState,
   shownBricks,
 } from './site-state.ts';

@@ -2,7 +2,7 @@ import { type PlayPalette, playHueColor } from '#pages/play/palette.ts';
 import type { PlayItem } from '#plan/play/play-items.ts';
 import { heightOf, widthOf } from './brick-physics.ts';
 import { siteColours } from './site-colours.ts';
-import type { PlayBrick } from './site-state.ts';
+import type { PlayBrick, Point } from './site-state.ts';
 
 /** A surface that a site is painted on. */
 export interface Paint {
@@ -20,36 +20,57 @@ const faceAlpha: Readonly<Record<PlayPalette, readonly [plain: number, important
   dark: [0.2, 0.7],
 };
 
-/** Draws a brick with its upper left corner at a place; a glow of 1 is that of one that has just arrived. */
-export function drawBrick(
+const edgeOf = (palette: PlayPalette, hue: number) =>
+  palette === 'blue' ? siteColours.blue.line : playHueColor(palette, hue);
+
+/** Draws bricks where they are, those that look alike in one go: a site may hold hundreds. */
+export function drawBricks(
   { context, palette, hairline }: Paint,
-  brick: PlayBrick,
-  x: number,
-  y: number,
-  glow: number,
+  bricks: readonly PlayBrick[],
   now: number,
 ): void {
-  const { hue, important } = brick.item;
-  const [width, height] = [widthOf(brick), heightOf(brick)];
-  const line = 1.5 * hairline;
-  const squash = Math.max(0, 1 - (now - brick.squash) / squashLasts);
-  context.save();
-  context.translate(x, y);
-  if (brick.squash > 0 && squash > 0) {
-    // It gives way where it stands.
-    context.translate(width / 2, height);
-    context.scale(1 + 0.12 * squash, 1 - 0.16 * squash);
-    context.translate(-width / 2, -height);
+  const alike = new Map<string, PlayBrick[]>();
+  for (const brick of bricks) {
+    const { hue, important } = brick.item;
+    const look = playHueColor(palette, hue, faceAlpha[palette][important ? 1 : 0]);
+    const others = alike.get(look);
+    if (others) others.push(brick);
+    else alike.set(look, [brick]);
   }
+  const line = 1.5 * hairline;
+  context.lineWidth = line;
+  for (const [look, some] of alike) {
+    const faces = new Path2D();
+    const edges = new Path2D();
+    for (const brick of some) {
+      // After a bounce it gives way where it stands.
+      const squash = brick.squash ? Math.max(0, 1 - (now - brick.squash) / squashLasts) : 0;
+      const width = widthOf(brick) * (1 + 0.12 * squash);
+      const height = heightOf(brick) * (1 - 0.16 * squash);
+      const x = brick.x + (widthOf(brick) - width) / 2;
+      const y = brick.y + heightOf(brick) - height;
+      faces.rect(x, y, width, height);
+      edges.rect(x + line / 2, y + line / 2, width - line, height - line);
+    }
+    context.fillStyle = siteColours[palette].backing;
+    context.fill(faces);
+    context.fillStyle = look;
+    context.fill(faces);
+    context.strokeStyle = edgeOf(palette, some[0]?.item.hue ?? 0);
+    context.stroke(edges);
+  }
+}
+
+/** Draws a brick with its upper left corner at a place; a glow of 1 is that of one that has just arrived. */
+export function drawBrick(paint: Paint, brick: PlayBrick, { x, y }: Point, glow: number, now: number): void {
+  const { context, palette } = paint;
+  context.save();
+  context.translate(x - brick.x, y - brick.y);
   if (glow > 0) {
-    context.shadowColor = playHueColor(palette, hue);
+    context.shadowColor = playHueColor(palette, brick.item.hue);
     context.shadowBlur = 14 * glow;
   }
-  context.fillStyle = playHueColor(palette, hue, faceAlpha[palette][important ? 1 : 0]);
-  context.fillRect(0, 0, width, height);
-  context.strokeStyle = palette === 'blue' ? siteColours.blue.line : playHueColor(palette, hue);
-  context.lineWidth = line;
-  context.strokeRect(line / 2, line / 2, width - line, height - line);
+  drawBricks(paint, [brick], now);
   context.restore();
 }
 

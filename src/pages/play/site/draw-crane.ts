@@ -7,6 +7,22 @@ const jibTop = 24;
 const jibHeight = 5;
 const mastTop = 28;
 const mastWidth = 8;
+const footWidth = 22;
+
+/** Zigzags between the two sides of a long frame: from a corner along its length, and across it. */
+function brace(
+  context: CanvasRenderingContext2D,
+  [x, y]: readonly [number, number],
+  [right, down]: readonly [number, number],
+  [across, along]: readonly [number, number],
+): void {
+  const bays = Math.round((right + down) / (2 * (across + along)));
+  context.moveTo(x, y);
+  for (let bay = 1; bay <= bays; bay++) {
+    const side = bay % 2;
+    context.lineTo(x + (right * bay) / bays + side * across, y + (down * bay) / bays + side * along);
+  }
+}
 
 /** Draws the crane with its trolley and hook. */
 export function drawCrane({ context, palette, hairline }: Paint, state: SkylineState, at: SiteGround): void {
@@ -18,7 +34,14 @@ export function drawCrane({ context, palette, hairline }: Paint, state: SkylineS
   context.globalAlpha = 0.75;
   context.strokeRect(at.mast - mastWidth / 2, mastTop, mastWidth, at.ground - mastTop);
   context.strokeRect(10, jibTop, at.width - 20, jibHeight);
+  context.lineWidth = 0.75 * hairline;
+  context.globalAlpha = 0.45;
+  context.beginPath();
+  brace(context, [at.mast - mastWidth / 2, mastTop], [0, at.ground - mastTop], [mastWidth, 0]);
+  brace(context, [10, jibTop], [at.width - 20, 0], [0, jibHeight]);
+  context.stroke();
   context.globalAlpha = 1;
+  context.fillRect(at.mast - footWidth / 2, at.ground - 4, footWidth, 4);
   context.fillRect(state.trolley - 8, 22, 16, 9);
   context.fillRect(state.trolley - 0.75 * hairline, 31, 1.5 * hairline, state.hook - 31);
   context.fillRect(state.trolley - 5, state.hook - 3, 10, 3);

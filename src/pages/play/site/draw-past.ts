@@ -34,7 +34,7 @@ export function drawPastWindows(
     groups.forEach(({ n, hue }, bar) => {
       const height = Math.max(2, Math.round((highestBar * n) / most));
       context.fillStyle = playHueColor(palette, hue, 0.6);
-      context.fillRect(x + 50 - 9 * (groups.length - bar), cardTop + 26 - height, 7, height);
+      context.fillRect(x + 54 - 8 * (groups.length - bar), cardTop + 26 - height, 6, height);
     });
 
     context.setLineDash([1.5, 1.5]);

@@ -1,5 +1,6 @@
 import { shortDateLabel } from '#foundation/dates.ts';
-import { drawCapsLabel, drawTip } from '#pages/play/labels.ts';
+import { cutGraphemes } from '#foundation/text.ts';
+import { capsFont, drawCapsLabel, drawTip } from '#pages/play/labels.ts';
 import type { PlayPalette } from '#pages/play/palette.ts';
 import { drawSky } from '#pages/play/sky.ts';
 import { playGroupName } from '#plan/play/play-groups.ts';
@@ -7,7 +8,7 @@ import type { PlayItem } from '#plan/play/play-items.ts';
 import type { SiteContents } from '#plan/play/site-contents.ts';
 import { impactLevels } from '#plan/tasks/impact.ts';
 import { heightOf, isSupported, sideNeighbour, widthOf } from './brick-physics.ts';
-import { drawBrick, drawYardItem, type Paint } from './draw-brick.ts';
+import { drawBrick, drawBricks, drawYardItem, type Paint } from './draw-brick.ts';
 import { drawBelt, drawCrane } from './draw-crane.ts';
 import { drawPastWindows } from './draw-past.ts';
 import { siteColours } from './site-colours.ts';
@@ -39,15 +40,15 @@ function drawYard(paint: Paint, state: SkylineState): void {
     if (!at) continue;
     const brick = finished.get(id);
     const { w, h } = brickSize(item);
-    if (brick) drawBrick(paint, brick, at.x, at.y, 0.6, state.now);
+    if (brick) drawBrick(paint, brick, at, 0.6, state.now);
     else drawYardItem(paint, item, at.x, at.y, w * cell, h * cell, state.hover === `y:${id}`);
   }
 }
 
 function drawJob(paint: Paint, { job, trolley, hook, now }: SkylineState): void {
   if (!job) return;
-  if (job.at) drawBrick(paint, job.brick, job.at.x, job.at.y, 0.6, now);
-  else drawBrick(paint, job.brick, trolley - widthOf(job.brick) / 2, hook, 0, now);
+  if (job.at) drawBrick(paint, job.brick, job.at, 0.6, now);
+  else drawBrick(paint, job.brick, { x: trolley - widthOf(job.brick) / 2, y: hook }, 0, now);
 }
 
 /** The pin by which a brick hangs on its neighbour. */
@@ -59,18 +60,23 @@ function drawPin({ context, palette }: Paint, brick: PlayBrick, neighbour: PlayB
   context.fillRect(x - 2.5, (top + bottom) / 2 - 4, 5, 8);
 }
 
-function drawBricks(paint: Paint, state: SkylineState, ground: SiteGround): void {
+function drawStanding(paint: Paint, state: SkylineState, ground: SiteGround): void {
   const { context } = paint;
+  const { drag, now } = state;
   const shown = shownBricks(state);
-  for (const brick of shown) {
-    const glow = brick.born ? Math.max(0, 1 - (state.now - brick.born) / glowLasts) : 0;
+  const glowOf = ({ born }: PlayBrick) => (born ? Math.max(0, 1 - (now - born) / glowLasts) : 0);
+  const isSpecial = (brick: PlayBrick) => brick.id === drag?.id || glowOf(brick) > 0;
+  drawBricks(
+    paint,
+    shown.filter((brick) => !isSpecial(brick)),
+    now,
+  );
+  for (const brick of shown.filter(isSpecial)) {
     context.save();
-    if (brick.id === state.drag?.id) {
-      context.shadowColor = 'rgba(0,0,0,.35)';
-      context.shadowBlur = 12;
-      context.shadowOffsetY = 6;
+    if (brick.id === drag?.id) {
+      Object.assign(context, { shadowColor: 'rgba(0,0,0,.35)', shadowBlur: 12, shadowOffsetY: 6 });
     }
-    drawBrick(paint, brick, brick.x, brick.y, glow, state.now);
+    drawBrick(paint, brick, brick, glowOf(brick), now);
     context.restore();
   }
   for (const brick of shown.filter(({ latched }) => latched)) {
@@ -79,18 +85,24 @@ function drawBricks(paint: Paint, state: SkylineState, ground: SiteGround): void
   }
 }
 
+/** Draws two rings that part for each puff; what rose at once is drawn at once. */
 function drawDust({ context, palette, hairline }: Paint, { puffs, now }: SkylineState): void {
   context.save();
   context.strokeStyle = siteColours[palette].line;
   context.lineWidth = hairline;
-  for (const { x, y, t } of puffs) {
-    const age = (now - t) / dustLasts;
+  for (const since of new Set(puffs.map(({ t }) => t))) {
+    const age = (now - since) / dustLasts;
+    const radius = 2 + 3 * age;
     context.globalAlpha = 0.5 * (1 - age);
-    for (const side of [-1, 1]) {
-      context.beginPath();
-      context.arc(x + side * (8 + 16 * age), y - 3, 2 + 3 * age, 0, 2 * Math.PI);
-      context.stroke();
+    context.beginPath();
+    for (const { x, y, t } of puffs) {
+      if (t !== since) continue;
+      for (const middle of [x - 8 - 16 * age, x + 8 + 16 * age]) {
+        context.moveTo(middle + radius, y - 3);
+        context.arc(middle, y - 3, radius, 0, 2 * Math.PI);
+      }
     }
+    context.stroke();
   }
   context.restore();
 }
@@ -100,16 +112,33 @@ function drawNames(
   context: CanvasRenderingContext2D,
   picture: SitePicture,
   state: SkylineState,
-  ground: SiteGround,
+  { zoom, ground, beltLeft }: SiteGround,
 ): void {
   const { label } = siteColours[picture.palette];
-  const { zoom } = ground;
-  const top = ground.ground * zoom + 9;
-  if (state.yardItems.size > 0) {
-    drawCapsLabel(context, state.yardLabel, (ground.beltLeft - 4) * zoom, top, label, 'left', 26);
+  const top = ground * zoom + 9;
+  let end = 0;
+  if (state.belt && state.yardItems.size > 0) {
+    const text = state.belt.value.label;
+    const left = Math.max(4, (beltLeft - 4) * zoom);
+    drawCapsLabel(context, text, left, top, label, 'left', 26);
+    end = left + context.measureText(text.toUpperCase()).width;
   }
   if (!state.organized || !hasRoom(picture)) return;
-  for (const { name, cx } of state.buildings) drawCapsLabel(context, name, cx * zoom, top, label);
+  context.font = capsFont;
+  const letter = context.measureText('M').width;
+  state.buildings.forEach(({ name, cx }, at) => {
+    // It may reach half way to the names beside it.
+    const middles = [at - 1, at + 1].flatMap((beside) => state.buildings[beside]?.cx ?? []);
+    const rooms = [
+      ...middles.map((other) => Math.abs(other - cx) * zoom),
+      2 * (cx * zoom - end),
+      2 * (picture.width - cx * zoom),
+    ];
+    const limit = Math.min(22, Math.floor(Math.min(...rooms) / letter) - 1);
+    if (limit < 3) return;
+    const text = name.length > limit ? `${cutGraphemes(name, limit - 1).trimEnd()}…` : name;
+    drawCapsLabel(context, text, cx * zoom, top, label);
+  });
 }
 
 function impactText({ important, impact }: PlayItem): string {
@@ -163,7 +192,7 @@ export function drawSite(
   if (hasRoom(picture)) drawPastWindows(context, palette, contents, width);
 
   const { zoom } = ground;
-  const paint: Paint = { context, palette, hairline: Math.max(1, 0.7 / zoom) };
+  const paint: Paint = { context, palette, hairline: Math.max(1, 0.55 / zoom) };
   context.save();
   context.scale(zoom, zoom);
   drawCrane(paint, state, ground);
@@ -176,7 +205,7 @@ export function drawSite(
   context.moveTo(0, ground.ground + 0.5);
   context.lineTo(ground.width, ground.ground + 0.5);
   context.stroke();
-  drawBricks(paint, state, ground);
+  drawStanding(paint, state, ground);
   drawDust(paint, state);
   context.restore();
 

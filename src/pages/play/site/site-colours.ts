@@ -5,6 +5,8 @@ export interface SiteColours {
   /** The crane, the ground and the dust. */
   readonly line: string;
   readonly label: string;
+  /** Lies behind a brick, so that the lines of the sky do not run through it. */
+  readonly backing: string;
   readonly overdue: string;
   readonly overdueFill: string;
   /** What the belt stands and runs on. */
@@ -19,6 +21,7 @@ export const siteColours: Readonly<Record<PlayPalette, SiteColours>> = {
   light: {
     line: '#3369e0',
     label: '#41598f',
+    backing: 'rgba(248,250,255,.8)',
     overdue: '#c2611f',
     overdueFill: 'rgba(194,97,31,.16)',
     beltFrame: '#8f9bb0',
@@ -30,6 +33,7 @@ export const siteColours: Readonly<Record<PlayPalette, SiteColours>> = {
   blue: {
     line: 'rgba(255,255,255,.92)',
     label: '#cfe0ff',
+    backing: 'rgba(32,72,170,.55)',
     overdue: '#e0884a',
     overdueFill: 'rgba(224,136,74,.22)',
     beltFrame: 'rgba(255,255,255,.55)',
@@ -41,6 +45,7 @@ export const siteColours: Readonly<Record<PlayPalette, SiteColours>> = {
   dark: {
     line: '#7fd4ff',
     label: '#8fc9e6',
+    backing: 'rgba(16,27,54,.8)',
     overdue: '#e0884a',
     overdueFill: 'rgba(224,136,74,.22)',
     beltFrame: '#6f7c90',

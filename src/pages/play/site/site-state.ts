@@ -58,6 +58,39 @@ interface QueuedBrick {
   readonly fromYard: PlayItem | undefined;
 }
 
+/** Where every brick belongs when each group has a building of its own. */
+export interface SiteLayout {
+  readonly places: ReadonlyMap<string, Point>;
+  readonly buildings: readonly Building[];
+}
+
+/** A building and its middle. */
+export interface Building {
+  readonly name: string;
+  readonly cx: number;
+}
+
+/** What lies on the belt, by its id and left edge, and what that is in a few words. */
+export interface BeltLayout {
+  readonly places: ReadonlyMap<string, number>;
+  readonly label: string;
+}
+
+/** Something worked out, and what it was worked out from. */
+export interface WorkedOut<Value> {
+  readonly from: readonly unknown[];
+  readonly value: Value;
+}
+
+/** Works something out, unless that was done from the same before. */
+export function workedOut<Value>(
+  last: WorkedOut<Value> | undefined,
+  from: readonly unknown[],
+  workOut: () => Value,
+): WorkedOut<Value> {
+  return last?.from.every((part, at) => part === from[at]) ? last : { from, value: workOut() };
+}
+
 /**
  * A building site from frame to frame, and while the page is drawn anew. Lengths are those of the scene: pixels, unless
  * the site has grown so full that it is seen from further away.
@@ -82,17 +115,19 @@ export interface SkylineState {
   /** The brick under the pointer, or "y:" and the id of a task on the belt. */
   hover: string | undefined;
   /** The middle of each building. */
-  buildings: { name: string; cx: number }[];
+  buildings: Building[];
   /** What is in the yard, by its id. */
   yardItems: Map<string, PlayItem>;
   /** Where on the belt things are drawn. */
   readonly yardAt: Map<string, Point>;
-  /** What lies on the belt, in a few words. */
-  yardLabel: string;
   puffs: { x: number; y: number; t: number }[];
   /** What the site was last brought up to date with. */
   contents: SiteContents | undefined;
   ground: SiteGround | undefined;
+  /** What is worked out only when something of it has changed: how close the site is seen, its buildings, its belt. */
+  zoom: WorkedOut<number> | undefined;
+  layout: WorkedOut<SiteLayout> | undefined;
+  belt: WorkedOut<BeltLayout> | undefined;
   /** The time of the last frame, and how much of it was not long enough for a step. */
   now: number;
   unspent: number;
@@ -116,10 +151,12 @@ export function newSite(siteKey: string): SkylineState {
     buildings: [],
     yardItems: new Map(),
     yardAt: new Map(),
-    yardLabel: '',
     puffs: [],
     contents: undefined,
     ground: undefined,
+    zoom: undefined,
+    layout: undefined,
+    belt: undefined,
     now: 0,
     unspent: 0,
   };

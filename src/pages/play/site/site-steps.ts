@@ -1,9 +1,16 @@
 import type { SiteContents } from '#plan/play/site-contents.ts';
 import { heightOf, moveBricks } from './brick-physics.ts';
-import { organisedLayout, type SiteLayout, zoomToFit } from './building-layout.ts';
+import { organisedLayout, zoomToFit } from './building-layout.ts';
 import { moveCrane } from './crane.ts';
 import { type SiteGround, siteGround } from './site-ground.ts';
-import { makeBrick, type PlayBrick, type SkylineState, shownBricks } from './site-state.ts';
+import {
+  makeBrick,
+  type PlayBrick,
+  type SiteLayout,
+  type SkylineState,
+  shownBricks,
+  workedOut,
+} from './site-state.ts';
 import { moveBelt } from './yard.ts';
 
 /** What a site is moved on with. */
@@ -40,8 +47,14 @@ function placedBricks(state: SkylineState): PlayBrick[] {
   return state.job ? [...shown, state.job.brick] : shown;
 }
 
-const layoutOf = (state: SkylineState, { by }: SiteContents, ground: SiteGround): SiteLayout =>
-  organisedLayout(state.organized ? placedBricks(state) : [], by, ground);
+/** Where the bricks belong; nowhere while they lie where they fall. */
+function layoutOf(state: SkylineState, contents: SiteContents, ground: SiteGround): SiteLayout {
+  const placed = state.organized ? placedBricks(state) : [];
+  state.layout = workedOut(state.layout, [contents, placed.length, ground], () =>
+    organisedLayout(placed, contents.by, ground),
+  );
+  return state.layout.value;
+}
 
 /**
  * Takes over what is finished and planned by now. What was finished since goes to the crane; the bricks that come
@@ -80,21 +93,29 @@ function takeContents(state: SkylineState, contents: SiteContents, isQuiet: bool
 /** Steps back from a site that has grown too full for its part of the screen, and comes closer again. */
 function groundFor(state: SkylineState, surroundings: SiteSurroundings, steps: number): SiteGround {
   const { contents, width, height, isQuiet } = surroundings;
-  const wanted = siteGround(width, height, zoomToFit(placedBricks(state), contents.by, width, height));
+  const placed = placedBricks(state);
+  state.zoom = workedOut(state.zoom, [contents, placed.length, width, height], () =>
+    zoomToFit(placed, contents.by, width, height),
+  );
+  const wanted = siteGround(width, height, state.zoom.value);
   const before = state.ground;
-  if (!before || isQuiet) return wanted;
-  const share = 1 - (1 - stepBack) ** steps;
+  if (!before) return wanted;
+  const share = isQuiet ? 1 : 1 - (1 - stepBack) ** steps;
   const between = (from: number, to: number) =>
     Math.abs(to - from) < 0.002 ? to : from + (to - from) * share;
   const zoom = between(before.zoom, wanted.zoom);
-  return siteGround(width, height, zoom, between(before.yardCells, wanted.yardCells));
+  const ground = siteGround(width, height, zoom, between(before.yardCells, wanted.yardCells));
+  // The same ground need not be built on anew.
+  const isSame =
+    before.width === ground.width && before.ground === ground.ground && before.left === ground.left;
+  return isSame ? before : ground;
 }
 
 /** Keeps everything where it stands on the ground when that is laid out anew. */
 function followGround(state: SkylineState, ground: SiteGround): void {
   const before = state.ground;
   state.ground = ground;
-  if (!before) return;
+  if (!before || before === ground) return;
   const right = ground.left - before.left;
   const down = ground.ground - before.ground;
   if (right === 0 && down === 0) return;
@@ -103,7 +124,7 @@ function followGround(state: SkylineState, ground: SiteGround): void {
     each.y += down;
   }
   for (const at of state.yardAt.values()) at.y += down;
-  for (const building of state.buildings) building.cx += right;
+  state.buildings = state.buildings.map(({ name, cx }) => ({ name, cx: cx + right }));
   if (state.job) state.job.tx += right;
   if (state.trolley) state.trolley += right;
 }

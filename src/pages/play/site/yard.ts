@@ -3,7 +3,7 @@ import { addDays, todayKey } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import type { PlayItem, PlayPeriod } from '#plan/play/play-items.ts';
 import type { SiteGround } from './site-ground.ts';
-import { brickSize, cell, type SkylineState } from './site-state.ts';
+import { type BeltLayout, brickSize, cell, type SkylineState, workedOut } from './site-state.ts';
 
 /** How much of what is planned the belt shows. */
 export interface BeltWindow {
@@ -50,20 +50,27 @@ export function beltPlaces(items: readonly PlayItem[], ground: SiteGround): Map<
   return places;
 }
 
-/** Rolls everything in the yard on by one step, and tells in a few words what lies there. */
-export function moveBelt(state: SkylineState, ground: SiteGround, period: PlayPeriod): void {
-  const { yardItems, yardAt } = state;
+function beltLayout({ yardItems }: SkylineState, ground: SiteGround, period: PlayPeriod): BeltLayout {
   const window = beltWindow([...yardItems.values()], Math.round(ground.yardCells), period);
   const places = beltPlaces(window.items, ground);
+  const unseen = yardItems.size - places.size;
+  return { places, label: unseen > 0 ? `${window.label} · +${unseen}` : window.label };
+}
+
+/** Rolls everything in the yard on by one step. */
+export function moveBelt(state: SkylineState, ground: SiteGround, period: PlayPeriod): void {
+  const { yardItems, yardAt } = state;
+  state.belt = workedOut(state.belt, [yardItems, yardItems.size, ground, period, todayKey()], () =>
+    beltLayout(state, ground, period),
+  );
+  const { places } = state.belt.value;
   for (const id of yardAt.keys()) if (!places.has(id)) yardAt.delete(id);
-  for (const item of window.items) {
-    const left = places.get(item.id);
-    if (left === undefined) continue;
+  for (const [id, left] of places) {
+    const item = yardItems.get(id);
+    if (!item) continue;
     const { w, h } = brickSize(item);
     const top = ground.beltTop - h * cell;
-    const at = yardAt.get(item.id) ?? { x: ground.beltLeft - w * cell, y: top };
-    yardAt.set(item.id, { x: at.x + (left - at.x) * 0.12, y: at.y + (top - at.y) * 0.2 });
+    const at = yardAt.get(id) ?? { x: ground.beltLeft - w * cell, y: top };
+    yardAt.set(id, { x: at.x + (left - at.x) * 0.12, y: at.y + (top - at.y) * 0.2 });
   }
-  const unseen = yardItems.size - places.size;
-  state.yardLabel = unseen > 0 ? `${window.label} · +${unseen}` : window.label;
 }
