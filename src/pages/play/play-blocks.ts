@@ -3,7 +3,9 @@ import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { placeFor } from '#shell/place-for.ts';
 import { playScene } from './play-scenes.ts';
 
-const scenes = aheadOfUse(() => import('./mountain/mountain.ts'));
+const scenes = aheadOfUse(() =>
+  Promise.all([import('./mountain/mountain.ts'), import('./site/skyline-block.ts')]),
+);
 
 function drawPlayBlock({ store, block, rerender, saveConfig }: BlockContext): HTMLElement {
   // The preview in the settings moves by itself: two scenes on one state would both move it.
@@ -16,4 +18,4 @@ function drawPlayBlock({ store, block, rerender, saveConfig }: BlockContext): HT
   return place;
 }
 
-registerBlockKinds({ mountain: { draw: drawPlayBlock } });
+registerBlockKinds({ mountain: { draw: drawPlayBlock }, skyline: { draw: drawPlayBlock } });

@@ -1,6 +1,6 @@
 import { compareKeys } from '#foundation/ordering.ts';
 import { type PlayGrouping, playGroupName } from '#plan/play/play-groups.ts';
-import { type SiteGround, siteGround } from './site-ground.ts';
+import { type SiteGround, type SiteScreen, siteGround } from './site-ground.ts';
 import { cell, type PlayBrick, type Point, type SiteLayout } from './site-state.ts';
 
 interface Group {
@@ -14,6 +14,9 @@ const cellsBetween = 2;
 const narrowest = 2;
 const usualWidest = 6;
 const furthestZoom = 0.25;
+const closestZoom = 1.6;
+/** A scene with more room than this can be seen from closer by. */
+const usualScreen = { width: 760, height: 440 };
 const zoomStep = 0.05;
 
 const areaOf = ({ w, h }: PlayBrick) => w * h;
@@ -54,23 +57,27 @@ function buildingWidths(groups: readonly Group[], { columns, rows }: SiteGround)
 const rowLength = (widths: readonly number[]) =>
   widths.reduce((sum, width) => sum + width, cellsBetween * (widths.length - 1));
 
-/** From how far away a site has to be seen so that all its buildings fit: 1 is close by. */
-export function zoomToFit(
-  bricks: readonly PlayBrick[],
-  by: PlayGrouping,
-  screenWidth: number,
-  screenHeight: number,
-): number {
+/**
+ * From how far away a site is seen: 1 is as on most pages. A site that is too full for them is seen from further away, and
+ * on a large screen one that does not fill it from closer by.
+ */
+export function zoomToFit(bricks: readonly PlayBrick[], by: PlayGrouping, screen: SiteScreen): number {
   const groups = groupsOf(bricks, by);
-  if (groups.length === 0) return 1;
   const fits = (zoom: number) => {
-    const ground = siteGround(screenWidth, screenHeight, zoom);
+    const ground = siteGround(screen, zoom);
     const widths = buildingWidths(groups, ground);
-    const isLow = groups.every(({ area }, at) => !isTooHigh(area, widths[at] ?? 1, ground.rows));
-    return isLow && rowLength(widths) <= ground.columns;
+    // Nobody comes closer only to see narrow towers.
+    const rows = zoom > 1 ? ground.rows / 2 : ground.rows;
+    const isWide = zoom <= 1 || widths.every((width) => width > narrowest);
+    const isLow = groups.every(({ area }, at) => !isTooHigh(area, widths[at] ?? 1, rows));
+    return isWide && isLow && rowLength(widths) <= ground.columns;
   };
-  for (let zoom = 1; zoom > furthestZoom; zoom -= zoomStep) if (fits(zoom)) return zoom;
-  return furthestZoom;
+  const closest = Math.min(closestZoom, screen.width / usualScreen.width, screen.height / usualScreen.height);
+  // Counted from 1, so that this is one of them.
+  for (let step = Math.max(0, Math.floor((closest - 1) / zoomStep)); ; step--) {
+    const zoom = 1 + step * zoomStep;
+    if (zoom <= furthestZoom || fits(zoom)) return zoom;
+  }
 }
 
 /** Puts bricks one after another where the building is lowest, and tells where they lie. */

@@ -21,6 +21,8 @@ const arrivedWithin = 0.5;
 const tippingGravity = 0.6;
 const dustyFall = 3;
 const lowestDrop = 70;
+/** Higher than the largest brick. */
+const hop = 44;
 
 const toward = (value: number, target: number, speed: number) =>
   value + Math.max(-speed, Math.min(speed, target - value));
@@ -42,9 +44,13 @@ type PhaseOnHook = (scene: Scene, job: CraneJob) => CranePhase | 'done' | undefi
 
 const offHook: Readonly<Record<'roll' | 'tip' | 'go' | 'down', PhaseOffHook>> = {
   roll({ state, ground }, { brick }, at) {
-    at.x = toward(at.x, ground.beltRight - widthOf(brick), 4);
+    const end = ground.beltRight - widthOf(brick);
+    // It hops over whatever lies between it and the end of the belt.
+    const isBlocked = [...state.yardAt.values()].some(({ x }) => x > at.x);
+    at.x = toward(at.x, end, 4);
+    at.y = toward(at.y, ground.beltTop - heightOf(brick) - (isBlocked ? hop : 0), 9);
     moveTrolley(state, ground.beltRight + 20, 6);
-    return isAt(at.x, ground.beltRight - widthOf(brick)) ? 'tip' : undefined;
+    return isAt(at.x, end) ? 'tip' : undefined;
   },
   tip({ state, ground }, job, at) {
     const floor = ground.ground - heightOf(job.brick);

@@ -14,6 +14,15 @@ export interface Paint {
 
 const squashLasts = 260;
 
+/** Rust on what is overdue, as shares of its width and height. */
+const specks = [
+  [0.1, 0.25],
+  [0.55, 0],
+  [0.4, 0.6],
+  [0.95, 0.5],
+  [0.15, 1],
+] as const;
+
 const faceAlpha: Readonly<Record<PlayPalette, readonly [plain: number, important: number]>> = {
   light: [0.14, 0.62],
   blue: [0.33, 0.7],
@@ -95,8 +104,8 @@ export function drawYardItem(
   context.shadowColor = 'transparent';
   if (overdue) {
     context.fillStyle = colours.overdue;
-    for (let speck = 0; speck < 5; speck++) {
-      context.fillRect(3 + ((7.3 * speck) % (width - 6)), 3 + ((5.1 * speck) % (height - 6)), 1.6, 1.6);
+    for (const [across, down] of specks) {
+      context.fillRect(3 + across * (width - 7.6), 3 + down * (height - 7.6), 1.6, 1.6);
     }
   }
   context.strokeStyle = edge;

@@ -7,18 +7,20 @@ import { siteColours } from './site-colours.ts';
 const cardWidth = 58;
 const cardHeight = 30;
 const cardStep = 66;
-const cardTop = 40;
 const highestBar = 22;
 const mostLeftOver = 6;
 
-/** Draws a small card for each earlier period: what its groups finished, and what was left over. */
+/** Draws a small card for each earlier period: what its groups finished, and what was left over. They end at the right edge. */
 export function drawPastWindows(
   context: CanvasRenderingContext2D,
   palette: PlayPalette,
   { past, period }: SiteContents,
   width: number,
+  cardTop: number,
 ): void {
   const colours = siteColours[palette];
+  // Empty cards would tell a newcomer nothing.
+  if (past.every(({ groups, left }) => groups.length + left.length === 0)) return;
   past.forEach(({ from, groups, left }, at) => {
     const x = width - 4 - cardStep * (past.length - at);
     context.save();

@@ -12,26 +12,22 @@ import { drawBrick, drawBricks, drawYardItem, type Paint } from './draw-brick.ts
 import { drawBelt, drawCrane } from './draw-crane.ts';
 import { drawPastWindows } from './draw-past.ts';
 import { siteColours } from './site-colours.ts';
-import type { SiteGround } from './site-ground.ts';
+import type { SiteGround, SiteScreen } from './site-ground.ts';
 import { brickSize, cell, type PlayBrick, type SkylineState, shownBricks } from './site-state.ts';
 
 /** What the picture of a site is made from, beside its state. */
 export interface SitePicture {
   readonly palette: PlayPalette;
   readonly contents: SiteContents;
-  /** The size of the scene on the screen. */
-  readonly width: number;
-  readonly height: number;
-  /** It has room to itself: what a small scene leaves out is shown at any size. */
-  readonly popped: boolean;
+  readonly screen: SiteScreen;
+  /** Whether there is room for the names of the buildings and for earlier periods. */
+  readonly isRoomy: boolean;
   readonly isQuiet: boolean;
 }
 
 const glowLasts = 900;
 const dustLasts = 420;
 const emptyFont = '400 13px "Inter Tight", system-ui, sans-serif';
-
-const hasRoom = ({ popped, width, height }: SitePicture) => popped || (width >= 760 && height >= 440);
 
 function drawYard(paint: Paint, state: SkylineState): void {
   const finished = new Map(state.queue.map(({ brick }) => [brick.id, brick]));
@@ -123,7 +119,7 @@ function drawNames(
     drawCapsLabel(context, text, left, top, label, 'left', 26);
     end = left + context.measureText(text.toUpperCase()).width;
   }
-  if (!state.organized || !hasRoom(picture)) return;
+  if (!state.organized || !picture.isRoomy) return;
   context.font = capsFont;
   const letter = context.measureText('M').width;
   state.buildings.forEach(({ name, cx }, at) => {
@@ -132,7 +128,7 @@ function drawNames(
     const rooms = [
       ...middles.map((other) => Math.abs(other - cx) * zoom),
       2 * (cx * zoom - end),
-      2 * (picture.width - cx * zoom),
+      2 * (picture.screen.width - cx * zoom),
     ];
     const limit = Math.min(22, Math.floor(Math.min(...rooms) / letter) - 1);
     if (limit < 3) return;
@@ -150,14 +146,14 @@ function impactText({ important, impact }: PlayItem): string {
 /** Tells what lies under the pointer. */
 function drawHovered(
   context: CanvasRenderingContext2D,
-  { palette, contents, width }: SitePicture,
+  { palette, contents, screen }: SitePicture,
   state: SkylineState,
   { zoom }: SiteGround,
 ): void {
   if (!state.hover || state.drag) return;
   const tell = (item: PlayItem, x: number, y: number, detail: string) => {
     const group = playGroupName(item, contents.by);
-    drawTip(context, palette, x * zoom, y * zoom, width, item.title, `${group} · ${detail}`);
+    drawTip(context, palette, x * zoom, y * zoom, screen.width, item.title, `${group} · ${detail}`);
   };
   const id = state.hover.replace(/^y:/, '');
   const waiting = state.hover === id ? undefined : state.yardItems.get(id);
@@ -176,8 +172,8 @@ function drawInvitation(context: CanvasRenderingContext2D, picture: SitePicture,
   context.fillStyle = siteColours[picture.palette].label;
   context.textAlign = 'center';
   context.textBaseline = 'alphabetic';
-  const middle = (ground.left * ground.zoom + picture.width) / 2;
-  context.fillText('Finish a task and the crane brings in a block.', middle, picture.height / 2 - 20);
+  const middle = (ground.left * ground.zoom + picture.screen.width) / 2;
+  context.fillText('Finish a task and the crane brings in a block.', middle, picture.screen.height / 2 - 20);
 }
 
 /** Draws a site as it stands. */
@@ -187,12 +183,15 @@ export function drawSite(
   state: SkylineState,
   ground: SiteGround,
 ): void {
-  const { palette, width, height, contents, isQuiet } = picture;
+  const { palette, contents, isRoomy, isQuiet } = picture;
+  const { width, height } = picture.screen;
   drawSky(context, width, height, palette);
-  if (hasRoom(picture)) drawPastWindows(context, palette, contents, width);
-
   const { zoom } = ground;
-  const paint: Paint = { context, palette, hairline: Math.max(1, 0.55 / zoom) };
+  // Below the arm of the crane.
+  if (isRoomy) drawPastWindows(context, palette, contents, width, 40 * Math.max(1, zoom));
+
+  const hairline = zoom > 1 ? 1 / zoom : Math.max(1, 0.55 / zoom);
+  const paint: Paint = { context, palette, hairline };
   context.save();
   context.scale(zoom, zoom);
   drawCrane(paint, state, ground);

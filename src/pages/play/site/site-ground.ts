@@ -1,5 +1,13 @@
 import { cell } from './site-state.ts';
 
+/** The part of the screen that a site is drawn on. */
+export interface SiteScreen {
+  readonly width: number;
+  readonly height: number;
+  /** How much of it lies below the ground, for names and controls. */
+  readonly foot: number;
+}
+
 /** The parts of a site and where they are: the yard with its belt, the crane, and the ground that is built on. */
 export interface SiteGround {
   readonly width: number;
@@ -22,9 +30,7 @@ export interface SiteGround {
   readonly rows: number;
 }
 
-// Names and controls lie below the ground, earlier periods and what hangs on the hook above the buildings. Both take as
-// much of the screen from whatever distance the site is seen.
-const belowGround = 46;
+// Earlier periods and what hangs on the hook. From far away they take as much of the screen as from close by.
 const aboveBuildings = 96;
 
 /** The widest scene for which the belt has so many cells. */
@@ -37,22 +43,21 @@ const largestYard = 15;
 
 const yardCellsIn = (width: number) => yardSizes.find(([below]) => width < below)?.[1] ?? largestYard;
 
-/** Lays out a site on so many pixels of the screen. */
+/** Lays out a site on a part of the screen. */
 export function siteGround(
-  screenWidth: number,
-  screenHeight: number,
+  screen: SiteScreen,
   zoom = 1,
-  yardCells = yardCellsIn(screenWidth / zoom),
+  yardCells = yardCellsIn(screen.width / zoom),
 ): SiteGround {
-  const width = screenWidth / zoom;
-  const ground = (screenHeight - belowGround) / zoom;
+  const width = screen.width / zoom;
+  const ground = (screen.height - screen.foot) / zoom;
   const beltLeft = 14;
   const beltRight = beltLeft + yardCells * cell;
   const mast = beltRight + 56;
   const left = mast + 22;
   return {
     width,
-    height: screenHeight / zoom,
+    height: screen.height / zoom,
     zoom,
     ground,
     yardCells,
@@ -62,6 +67,6 @@ export function siteGround(
     mast,
     left,
     columns: Math.max(1, Math.floor((width - left - 8) / cell)),
-    rows: Math.floor((ground - aboveBuildings / zoom) / cell),
+    rows: Math.floor((ground - aboveBuildings * Math.max(1, 1 / zoom)) / cell),
   };
 }

@@ -2,7 +2,7 @@ import type { SiteContents } from '#plan/play/site-contents.ts';
 import { heightOf, moveBricks } from './brick-physics.ts';
 import { organisedLayout, zoomToFit } from './building-layout.ts';
 import { moveCrane } from './crane.ts';
-import { type SiteGround, siteGround } from './site-ground.ts';
+import { type SiteGround, type SiteScreen, siteGround } from './site-ground.ts';
 import {
   makeBrick,
   type PlayBrick,
@@ -16,9 +16,7 @@ import { moveBelt } from './yard.ts';
 /** What a site is moved on with. */
 export interface SiteSurroundings {
   readonly contents: SiteContents;
-  /** The size of the scene on the screen. */
-  readonly width: number;
-  readonly height: number;
+  readonly screen: SiteScreen;
   /** Nothing moves that need not. */
   readonly isQuiet: boolean;
 }
@@ -92,19 +90,19 @@ function takeContents(state: SkylineState, contents: SiteContents, isQuiet: bool
 
 /** Steps back from a site that has grown too full for its part of the screen, and comes closer again. */
 function groundFor(state: SkylineState, surroundings: SiteSurroundings, steps: number): SiteGround {
-  const { contents, width, height, isQuiet } = surroundings;
+  const { contents, screen, isQuiet } = surroundings;
   const placed = placedBricks(state);
-  state.zoom = workedOut(state.zoom, [contents, placed.length, width, height], () =>
-    zoomToFit(placed, contents.by, width, height),
+  state.zoom = workedOut(state.zoom, [contents, placed.length, screen.width, screen.height], () =>
+    zoomToFit(placed, contents.by, screen),
   );
-  const wanted = siteGround(width, height, state.zoom.value);
+  const wanted = siteGround(screen, state.zoom.value);
   const before = state.ground;
   if (!before) return wanted;
   const share = isQuiet ? 1 : 1 - (1 - stepBack) ** steps;
   const between = (from: number, to: number) =>
     Math.abs(to - from) < 0.002 ? to : from + (to - from) * share;
   const zoom = between(before.zoom, wanted.zoom);
-  const ground = siteGround(width, height, zoom, between(before.yardCells, wanted.yardCells));
+  const ground = siteGround(screen, zoom, between(before.yardCells, wanted.yardCells));
   // The same ground need not be built on anew.
   const isSame =
     before.width === ground.width && before.ground === ground.ground && before.left === ground.left;

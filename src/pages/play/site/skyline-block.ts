@@ -1,10 +1,10 @@
 import { prefersReducedMotion } from '#foundation/ui/reduced-motion.ts';
-import { playBar, playCanvas } from '#pages/play/canvas.ts';
+import { playBar, playCanvas, popOutButton } from '#pages/play/canvas.ts';
 import { playTheme } from '#pages/play/palette.ts';
+import { type RenderScene, registerPlayScenes } from '#pages/play/play-scenes.ts';
 import { playStates } from '#pages/play/play-states.ts';
-import type { Block } from '#plan/document/layout-types.ts';
+import { openPlayPopOut } from '#pages/play/pop-out.ts';
 import { siteContents } from '#plan/play/site-contents.ts';
-import type { PlanStore } from '#store/plan-store.ts';
 import { openTaskWindow } from '#tasks/window/task-window.ts';
 import { dropBrick } from './brick-physics.ts';
 import { drawSite } from './draw-site.ts';
@@ -23,12 +23,12 @@ function siteOf(stateKey: string, siteKey: string): SkylineState {
 }
 
 /** Builds the building site on which everything finished in a period becomes a brick. */
-export function renderSkylineBlock(
-  store: PlanStore,
-  block: Block,
-  rerender: () => void,
-  { stateKey = block.id, popped = false }: { stateKey?: string; popped?: boolean } = {},
-): HTMLElement {
+export const renderSkylineBlock: RenderScene = (
+  store,
+  block,
+  rerender,
+  { stateKey = block.id, popped = false } = {},
+) => {
   const palette = playTheme(block);
   const contents = siteContents(store.data, block);
   const state = siteOf(stateKey, contents.siteKey);
@@ -36,17 +36,27 @@ export function renderSkylineBlock(
   // The scene in which the brick was taken hold of has gone.
   if (state.drag && state.ground) dropBrick(state, state.ground);
 
+  // The controls lie below the ground, and the names of the buildings between both.
+  const controlsHeight = matchMedia('(pointer: coarse)').matches ? 52 : 36;
+  const belowGround = controlsHeight + 10;
+  const belowNames = controlsHeight + 22;
+
   const { buttons, showMode } = siteControls(state, palette, contents.by);
+  if (!popped) buttons.append(popOutButton(palette, () => openPlayPopOut(store, block, rerender)));
   return playCanvas(
     `is-skyline is-${palette}`,
     playBar(palette, buttons),
     (context, width, height, time) => {
-      const ground = stepSite(state, { contents, width, height, isQuiet }, time);
-      drawSite(context, { palette, contents, width, height, popped, isQuiet }, state, ground);
+      const isRoomy = popped || (width >= 760 && height >= 440);
+      const screen = { width, height, foot: isRoomy ? belowNames : belowGround };
+      const ground = stepSite(state, { contents, screen, isQuiet }, time);
+      drawSite(context, { palette, contents, screen, isRoomy, isQuiet }, state, ground);
     },
     sitePointer(state, {
       openTask: (id) => openTaskWindow(store, id, rerender),
       onDrag: showMode,
     }),
   );
-}
+};
+
+registerPlayScenes({ skyline: renderSkylineBlock });
