@@ -14,5 +14,6 @@ import './blocks/tabs.ts';
 import './blocks/tasks.ts';
 import './blocks/text.ts';
 import './blocks/whole-page.ts';
+import './late-blocks.ts';
 import './outside/enter.ts';
 import './play/play-blocks.ts';

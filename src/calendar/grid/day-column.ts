@@ -49,10 +49,9 @@ function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
       draw: (placement) => renderEventBox(context, event, placement),
     };
   });
-  if (!context.withTasks) return items;
 
   const eventIds = new Set(events.map(({ id }) => id));
-  for (const task of timedTasks(context, day)) {
+  for (const task of context.withTasks ? timedTasks(context, day) : []) {
     const { scheduledStart: start, eventId } = task;
     if (!start) continue;
     // The check box of its event stands for it.

@@ -14,7 +14,8 @@ const viewOfPage: ReadonlyMap<string, string> = new Map([
   ['calendar', 'calendar'],
 ]);
 
-function shownView(): string | undefined {
+/** The open page as the calendars know it, which may be left out of some; none when they don't. */
+export function shownView(): string | undefined {
   const [page = ''] = location.hash.replace(/^#/, '').split('?', 1);
   return viewOfPage.get(page);
 }

@@ -30,8 +30,9 @@ export interface TimeGridOptions {
   row?: number;
   /** Keeps room for what lasts all day, tasks without a time among it. */
   allDayRow?: boolean;
-  /** Whether tasks and habits are drawn: they are unless this is false. */
+  /** Whether tasks are drawn: they are unless this is false. */
   withTasks?: boolean;
+  /** Which habits are drawn: by default all, or none where there are no tasks either. */
   habits?: 'all' | 'pinned' | 'none';
   /** The place whose choice of lists counts: the calendar by default. */
   place?: string;

@@ -57,7 +57,7 @@ export function renderTimeGrid(
     store,
     rerender: afterChange(rerender),
     withTasks: options.withTasks !== false,
-    habits: options.habits ?? 'all',
+    habits: options.habits ?? (options.withTasks === false ? 'none' : 'all'),
     place: options.place ?? 'calendar',
     sourceIds: sources && new Set(sources),
     writable: new Set(calendarSources(store.data).flatMap(({ id, writable }) => (writable ? id : []))),

@@ -76,7 +76,8 @@ function placeOfTask(plan: PlanDocument, task: Task): string | undefined {
   return list && !list.isInbox ? list.name : pillarById(plan, resolveTaskPillar(plan, task))?.name;
 }
 
-function taskItem(plan: PlanDocument, task: Task): AgendaItem {
+/** A task as the calendar shows it on its day. */
+export function taskItem(plan: PlanDocument, task: Task): AgendaItem {
   const { id, title, scheduledStart, status } = task;
   return {
     kind: 'task',

@@ -1,0 +1,88 @@
+import { moveCalendarItemToDay } from '#calendar/events/move-to-day.ts';
+import { itemTick } from '#calendar/grid/item-tick.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { dayTitle, todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
+import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { playSound } from '#foundation/ui/sounds.ts';
+import { quietText } from '#pages/blocks/quiet.ts';
+import { type ScheduleItem, scheduleDayItems } from '#plan/calendar/schedule.ts';
+import { pressHabit } from '#tasks/habits/mark-habit.ts';
+import type { DrawnSchedule } from './drawn-schedule.ts';
+
+/** Lets tasks be dropped on a day: they keep their time. */
+export function bindDayDrop(
+  element: HTMLElement,
+  { store, rerender }: Pick<DrawnSchedule, 'store' | 'rerender'>,
+  day: DayKey,
+): void {
+  bindDropTarget(element, {
+    kind: 'task',
+    drop: (item) => void moveCalendarItemToDay(store, item, day, rerender),
+  });
+}
+
+/** The classes that say how something of a schedule stands. */
+export function scheduleItemClass(
+  className: string,
+  { kind, done, missed }: Pick<ScheduleItem, 'kind' | 'done' | 'missed'>,
+): string {
+  return [className, `is-${kind}`, done && 'is-done', missed && 'is-missed'].filter(Boolean).join(' ');
+}
+
+function habitTick({ store, rerender }: DrawnSchedule, item: ScheduleItem, day: DayKey): HTMLElement {
+  const { id, title, done, missed } = item;
+  const says = done
+    ? 'marked for this day'
+    : missed
+      ? 'missed. Press to mark it done'
+      : 'mark it for this day';
+  return itemTick(done ? 'on' : missed ? 'missed' : 'off', `${title} — ${says}.`, () => {
+    const habit = recordById(store.data.habits, id);
+    if (!habit) return;
+    if (!done) playSound('complete', store.data.settings);
+    pressHabit(store, habit, day, rerender);
+  });
+}
+
+function agendaRow(schedule: DrawnSchedule, item: ScheduleItem, day: DayKey): HTMLElement {
+  return buildElement(
+    'li',
+    { class: scheduleItemClass('agenda-row', item), style: { '--item': item.colour } },
+    item.kind === 'habit' && habitTick(schedule, item, day),
+    makeSpan('agenda-title', item.title),
+    makeSpan('agenda-when', item.when),
+  );
+}
+
+/** The days of a schedule as a list of what they hold, as far as its limit goes. */
+export function renderScheduleAgenda(schedule: DrawnSchedule): HTMLElement {
+  const { store, settings, days } = schedule;
+  let room = settings.limit;
+  const groups: HTMLElement[] = [];
+  for (const day of days) {
+    const items = scheduleDayItems(store.data, settings, day, schedule).slice(0, room);
+    if (items.length === 0) continue;
+    room -= items.length;
+    const group = makeDiv(
+      'agenda-day',
+      days.length > 1 && buildElement('h3', { class: 'agenda-day-name' }, dayTitle(day)),
+      buildElement(
+        'ul',
+        null,
+        items.map((item) => agendaRow(schedule, item, day)),
+      ),
+    );
+    bindDayDrop(group, schedule, day);
+    groups.push(group);
+    if (room === 0) break;
+  }
+  if (groups.length > 0) return makeDiv('agenda-list', groups);
+
+  const [day] = days;
+  const isToday = days.length === 1 && day === todayKey();
+  const empty = quietText(isToday ? 'Nothing on the calendar today.' : 'Nothing on the calendar.');
+  if (day && days.length === 1) bindDayDrop(empty, schedule, day);
+  return empty;
+}

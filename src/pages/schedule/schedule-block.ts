@@ -1,0 +1,92 @@
+import './schedule.css';
+import { shownView } from '#calendar/grid/grid-events.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { dateRangeLabel, dayTitle, monthName, todayKey } from '#foundation/dates.ts';
+import { Remembered } from '#foundation/reads.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { afterChange } from '#foundation/ui/parts.ts';
+import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import {
+  normalizeScheduleConfig,
+  type ScheduleSettings,
+  scheduleDays,
+  stepScheduleAnchor,
+} from '#plan/calendar/schedule.ts';
+import { placeOfPage } from '#plan/lists/placement.ts';
+import { scopeFirstDay } from '#plan/pages/view-scope.ts';
+import { onLeavePage } from '#shell/cells.ts';
+import type { DrawnSchedule } from './drawn-schedule.ts';
+import { renderScheduleAgenda } from './schedule-agenda.ts';
+import { renderScheduleHours } from './schedule-hours.ts';
+import { renderScheduleMonth } from './schedule-month.ts';
+import { scheduleSettingsRows } from './schedule-settings.ts';
+
+// The day to which the person has stepped in each schedule, by the id of its block.
+const scheduleAnchors = new Remembered<ReadonlyMap<string, DayKey>>(new Map());
+
+onLeavePage(() => {
+  if (scheduleAnchors.value.size > 0) scheduleAnchors.value = new Map();
+});
+
+function daysLabel({ range }: ScheduleSettings, anchor: DayKey, days: readonly DayKey[]): string {
+  if (range === 'day') return dayTitle(anchor);
+  if (range === 'month') return `${monthName(anchor)} ${anchor.slice(0, 4)}`;
+  return dateRangeLabel(days[0] ?? anchor, days.at(-1) ?? anchor);
+}
+
+/** Says what is shown, and leads on through time. */
+function renderScheduleHead(
+  { settings, anchor, days }: DrawnSchedule,
+  goTo: (anchor: DayKey) => void,
+): HTMLElement {
+  const { range } = settings;
+  const step = (steps: 1 | -1, mark: string, label: string) => {
+    const button = makeButton(
+      'icon-btn agenda-step',
+      () => goTo(stepScheduleAnchor(settings, anchor, steps)),
+      mark,
+    );
+    button.title = button.ariaLabel = label;
+    return button;
+  };
+  const toToday = makeButton('mini-btn', () => goTo(todayKey()), 'Today');
+  toToday.title = 'Back to today';
+  return makeDiv(
+    'agenda-head',
+    step(-1, '‹', `Previous ${range}`),
+    step(1, '›', `Next ${range}`),
+    makeDiv('agenda-days', daysLabel(settings, anchor, days)),
+    !days.includes(todayKey()) && toToday,
+  );
+}
+
+/** The calendar of a day, a week or a month, as a list, on a grid of hours, or in the cells of its days. */
+function renderScheduleBlock({ store, block, host, rerender }: BlockContext): HTMLElement {
+  const settings = normalizeScheduleConfig(block.config);
+  const firstAnchor = block.config.range === 'view' ? scopeFirstDay() : todayKey();
+  const anchor = scheduleAnchors.value.get(block.id) ?? firstAnchor;
+  const redraw = afterChange(rerender);
+  const schedule: DrawnSchedule = {
+    store,
+    blockId: block.id,
+    settings,
+    anchor,
+    days: scheduleDays(settings, anchor),
+    place: (host && placeOfPage(host.page.view, host.page.query)) ?? 'calendar',
+    view: shownView(),
+    rerender: redraw,
+  };
+  const goTo = (day: DayKey) => {
+    const anchors = new Map(scheduleAnchors.value);
+    // Where it begins anyway it goes on with the days.
+    if (day === firstAnchor) anchors.delete(block.id);
+    else anchors.set(block.id, day);
+    scheduleAnchors.value = anchors;
+    redraw();
+  };
+  const shapes = { agenda: renderScheduleAgenda, grid: renderScheduleHours };
+  const draw = settings.range === 'month' ? renderScheduleMonth : shapes[settings.shape];
+  return makeDiv('agenda', renderScheduleHead(schedule, goTo), draw(schedule));
+}
+
+registerBlockKinds({ agenda: { draw: renderScheduleBlock, settings: scheduleSettingsRows } });

@@ -1,0 +1,62 @@
+import { scrollingGrid } from '#calendar/grid/grid-scrolls.ts';
+import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
+import { minutesNow } from '#foundation/dates.ts';
+import { Remembered } from '#foundation/reads.ts';
+import { part } from '#foundation/ui/parts.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { textScale } from '#foundation/ui/text-scale.ts';
+import type { DrawnSchedule } from './drawn-schedule.ts';
+
+const leastRow = 38;
+const tallestRow = 96;
+
+// How high an hour is drawn in each schedule, by the id of its block, so that its hours fill the room that it has.
+const scheduleRowHeights = new Remembered<ReadonlyMap<string, number>>(new Map());
+
+/** The height of an hour with which a grid fills its box, to half a pixel. */
+function fittingRow(box: HTMLElement, grid: HTMLElement): number {
+  const hours = grid.querySelector('.tg-hours');
+  if (!hours) return leastRow;
+  const rowsHeight = hours.getBoundingClientRect().height;
+  const room = box.clientHeight - (grid.getBoundingClientRect().height - rowsHeight);
+  const row = room / hours.childElementCount / textScale();
+  return Math.min(tallestRow, Math.max(leastRow, Math.floor(row * 2) / 2));
+}
+
+/** Tells the height of an hour that fits whenever the grid or its box gets another size. A phone scrolls the page instead. */
+function followFit(box: HTMLElement, grid: HTMLElement, onFit: (row: number) => void): void {
+  const observer = new ResizeObserver(() => {
+    if (!grid.isConnected) observer.disconnect();
+    else if (!isPhoneWidth()) requestAnimationFrame(() => grid.isConnected && onFit(fittingRow(box, grid)));
+  });
+  observer.observe(box);
+  observer.observe(grid);
+}
+
+/** The days of a schedule side by side, with their hours. */
+export function renderScheduleHours(schedule: DrawnSchedule): HTMLElement {
+  const { store, blockId, settings, days, place, rerender } = schedule;
+  const { startHour, endHour, sources, withTasks, withHabits } = settings;
+  return part('hours', () => {
+    const row = scheduleRowHeights.value.get(blockId) ?? leastRow;
+    const grid = renderTimeGrid(store, days[0] ?? schedule.anchor, minutesNow() / 60, rerender, {
+      days,
+      startHour,
+      endHour,
+      ...(sources && { sources }),
+      withTasks,
+      habits: withHabits ? 'all' : 'none',
+      place,
+      foot: false,
+      row,
+    });
+    const box = scrollingGrid(grid);
+    box.style.setProperty('--hours', String(endHour - startHour));
+    followFit(box, grid, (fitting) => {
+      if (fitting === row) return;
+      scheduleRowHeights.value = new Map([...scheduleRowHeights.value, [blockId, fitting]]);
+      rerender();
+    });
+    return box;
+  });
+}

@@ -1,0 +1,71 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { dayNameShort, dayNumber, todayKey } from '#foundation/dates.ts';
+import { answer } from '#foundation/reads.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { kept } from '#foundation/ui/parts.ts';
+import { type ScheduleItem, scheduleDayItems } from '#plan/calendar/schedule.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import type { DrawnSchedule } from './drawn-schedule.ts';
+import { bindDayDrop, scheduleItemClass } from './schedule-agenda.ts';
+
+/** How many things the cell of a day names; it counts the others. */
+const mostChips = 3;
+
+interface MonthCell {
+  readonly day: DayKey;
+  readonly isToday: boolean;
+  /** It belongs to the month before or after. */
+  readonly isOutside: boolean;
+  readonly chips: readonly ScheduleItem[];
+  readonly more: number;
+}
+
+const renderCell = kept(
+  (_store, { day }) => day,
+  (store: PlanStore, cell: MonthCell, rerender: () => void): HTMLElement => {
+    const { day, isToday, isOutside, chips, more } = cell;
+    const element = makeDiv(
+      ['agenda-cell', isToday && 'is-today', isOutside && 'is-outside'].filter(Boolean).join(' '),
+      makeDiv('agenda-cell-day', dayNumber(day)),
+      chips.map((item) =>
+        buildElement(
+          'div',
+          {
+            class: scheduleItemClass('agenda-chip', item),
+            title: `${item.when} · ${item.title}`,
+            style: { '--item': item.colour },
+          },
+          item.title,
+        ),
+      ),
+      more > 0 && makeDiv('agenda-more', `+${more}`),
+    );
+    bindDayDrop(element, { store, rerender }, day);
+    return element;
+  },
+);
+
+/** The month of a schedule: a cell for each day with the first things that it holds. */
+export function renderScheduleMonth(schedule: DrawnSchedule): HTMLElement {
+  const { store, settings, anchor, days, place, view, rerender } = schedule;
+  const columns = settings.weekends ? 7 : 5;
+  const today = todayKey();
+  const cells = answer(() =>
+    days.map((day): MonthCell => {
+      const items = scheduleDayItems(store.data, settings, day, { place, view });
+      return {
+        day,
+        isToday: day === today,
+        isOutside: day.slice(0, 7) !== anchor.slice(0, 7),
+        chips: items.slice(0, mostChips),
+        more: items.length - mostChips,
+      };
+    }),
+  );
+  return buildElement(
+    'div',
+    { class: 'agenda-month', style: { '--columns': columns } },
+    days.slice(0, columns).map((day) => makeDiv('agenda-month-head', dayNameShort(day))),
+    cells.map((cell) => renderCell(store, cell, rerender)),
+  );
+}

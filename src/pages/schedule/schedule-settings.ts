@@ -1,0 +1,85 @@
+import { clockTextOfHours } from '#foundation/dates.ts';
+import { buildCheckList } from '#foundation/ui/choices.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
+import {
+  configSectionHead,
+  limitField,
+  selectControl,
+  selectRow,
+  switchRow,
+} from '#foundation/ui/setting-rows.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
+import { calendarName, calendarSources } from '#plan/calendar/calendar-sources.ts';
+import { normalizeScheduleConfig } from '#plan/calendar/schedule.ts';
+
+const ranges = [
+  { id: 'view', label: 'This view’s dates' },
+  { id: 'day', label: 'Day' },
+  { id: 'week', label: 'Week' },
+  { id: 'month', label: 'Month' },
+] as const;
+
+const shapes = [
+  { id: 'agenda', label: 'List' },
+  { id: 'grid', label: 'Hour grid' },
+] as const;
+
+function hoursRow({ block, write }: BlockSettingsContext): HTMLElement {
+  const { startHour, endHour } = normalizeScheduleConfig(block.config);
+  // In the person's clock, which may have changed.
+  const hours = Array.from({ length: 24 }, (_, hour) => ({
+    id: String(hour),
+    label: clockTextOfHours(hour),
+  }));
+  const pick = (name: string, hour: number, key: string) =>
+    selectControl(name, String(hour), hours, (id) => write({ [key]: Number(id) }));
+  return settingsRow(
+    'Hours',
+    makeDiv(
+      'agenda-hours-row',
+      pick('First hour', startHour, 'startHour'),
+      'to',
+      pick('Last hour', endHour, 'endHour'),
+    ),
+    { blurb: 'The hours the grid draws. Anything outside them is not shown.' },
+  );
+}
+
+function calendarsRow({ store, block, write }: BlockSettingsContext): HTMLElement | undefined {
+  const { sources } = normalizeScheduleConfig(block.config);
+  const calendars = calendarSources(store.data)
+    .filter(({ enabled, hidden }) => enabled && !hidden)
+    .map((source) => ({ id: source.id, label: calendarName(source) }));
+  if (calendars.length === 0) return undefined;
+  const picked = sources ?? calendars.map(({ id }) => id);
+  return settingsRow(
+    'Calendars',
+    buildCheckList(calendars, picked, (ids) => write({ sources: ids })),
+    { wide: true },
+  );
+}
+
+/** What a schedule shows, and how. */
+export function scheduleSettingsRows(context: BlockSettingsContext): BlockSettingsRows {
+  const { block, write } = context;
+  const settings = normalizeScheduleConfig(block.config);
+  const { range, shape, limit, withTasks, withHabits, weekends } = settings;
+  const shown = (label: string, key: string, on: boolean) =>
+    switchRow({ label, on, flip: () => write({ [key]: !on }) });
+  return {
+    content: [
+      configSectionHead('Layout'),
+      selectRow('Range', block.config.range === 'view' ? 'view' : range, ranges, (picked) =>
+        write({ range: picked }),
+      ),
+      range !== 'month' && selectRow('Style', shape, shapes, (picked) => write({ shape: picked })),
+      shape === 'grid' ? hoursRow(context) : limitField(limit, (typed) => write({ limit: typed })),
+      configSectionHead('What it shows'),
+      calendarsRow(context),
+      shown('Your tasks', 'withTasks', withTasks),
+      shown('Your habits', 'withHabits', withHabits),
+      range !== 'day' && shown('Weekends', 'weekends', weekends),
+    ],
+  };
+}

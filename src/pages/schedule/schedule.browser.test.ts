@@ -1,0 +1,114 @@
+import '#foundation/theme.css';
+import { beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { makeDraggable } from '#foundation/ui/drag.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
+import { setClock } from '#kit/clock.ts';
+import { drag } from '#kit/drag.ts';
+import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
+import { makeHabit, makeTask } from '#kit/plans.ts';
+import { buttonsNamed, press } from '#kit/screen.ts';
+import type { Block, BlockConfig, Dashboard } from '#plan/document/layout-types.ts';
+import { leavePage } from '#shell/cells.ts';
+import './schedule-block.ts';
+
+const [tuesday, wednesday, thursday, nextMonday] = ['2026-03-03', '2026-03-04', '2026-03-05', '2026-03-09'];
+const taskOn = (scheduledFor = '', title = scheduledFor, scheduledStart: string | null = null) =>
+  makeTask(title, { scheduledFor, scheduledStart });
+
+beforeEach(async () => {
+  await page.viewport(1100, 900);
+  setClock('2026-03-04T10:00:00Z');
+});
+
+const schedule = (config: BlockConfig, fields: Partial<Block> = {}) =>
+  makeBlock('agenda', { ...fields, config: { withHabits: false, showName: false, ...config } });
+
+function openSchedule(
+  config: BlockConfig,
+  records: Parameters<typeof openPage>[1] = {},
+  view: Partial<Dashboard> = {},
+): OpenPage {
+  return openPage(makeLayout([makeRow([[schedule(config)]])], view), records);
+}
+
+const textsOf = (selector: string, root: ParentNode) =>
+  [...root.querySelectorAll(selector)].map(({ textContent }) => textContent);
+
+test('a schedule can be stepped through time, and begins anew when its page is left', () => {
+  const tasks = [wednesday, thursday].map((day) => taskOn(day));
+  const open = openSchedule({ range: 'day' }, { tasks });
+  const shown = () => open.page.querySelector('.agenda')?.lastElementChild?.textContent;
+  expect(buttonsNamed('Today', open.page)).toHaveLength(0);
+  press('Next day');
+  expect(shown()).toContain(thursday);
+  press('Next day');
+  expect(shown()).toBe('Nothing on the calendar.');
+  press('Today');
+  expect(shown()).toContain(wednesday);
+  press('Next day');
+  leavePage({ page: 'views', query: '' }, { page: 'tasks', query: '' });
+  open.rerender();
+  expect(shown()).toContain(wednesday);
+});
+
+test('on a page about next week the way back leads to today all the same', () => {
+  const open = openSchedule(
+    { range: 'view' },
+    { tasks: [taskOn(wednesday), taskOn(nextMonday)] },
+    { dates: 'nextWeek' },
+  );
+  expect(textsOf('.agenda-title', open.page)).toEqual([nextMonday]);
+  press('Today');
+  expect(textsOf('.agenda-title', open.page)).toEqual([wednesday]);
+});
+
+test('a list ends at its limit, over all days, and a task that is dropped on a day keeps its time', () => {
+  const tasks = [
+    taskOn(tuesday, 'One'),
+    taskOn(wednesday, 'Two', '09:00'),
+    taskOn(wednesday, 'Three', '10:00'),
+    taskOn(thursday, 'Four'),
+    makeTask('Call', { scheduledStart: '08:15' }),
+  ];
+  const open = openSchedule({ range: 'week', limit: 3 }, { tasks });
+  expect(textsOf('.agenda-title', open.page)).toEqual(['One', 'Two', 'Three']);
+  const dragged = makeDraggable(makeDiv(''), 't-call', 'task');
+  const [, day] = open.page.querySelectorAll('.agenda-day');
+  document.body.append(dragged);
+  if (day) drag(dragged, day);
+  dragged.remove();
+  expect(open.store.data.tasks.at(-1)).toMatchObject({ scheduledFor: wednesday, scheduledStart: '08:15' });
+  expect(textsOf('.agenda-title', open.page)).toEqual(['One', 'Call', 'Two']);
+});
+
+test('a habit is marked for the day on which it stands', () => {
+  const open = openSchedule({ range: 'week', withHabits: true }, { habits: [makeHabit('Run')] });
+  buttonsNamed('Run — missed. Press to mark it done.', open.page)[0]?.click();
+  expect(open.store.data.habitEntries).toMatchObject([{ date: '2026-03-02', state: 'done' }]);
+  expect(buttonsNamed('Run — marked for this day.', open.page)).toHaveLength(1);
+});
+
+test('a month has a cell for each day, which names three things and counts the others', () => {
+  const tasks = ['A', 'B', 'C', 'D', 'E'].map((title) => taskOn(wednesday, title));
+  const open = openSchedule({ range: 'month', weekends: false }, { tasks });
+  expect(textsOf('.agenda-month-head', open.page)).toEqual(['Mon', 'Tue', 'Wed', 'Thu', 'Fri']);
+  expect(textsOf('.is-today', open.page)).toEqual(['4ABC+2']);
+});
+
+test('the hours of a grid fill the height of their block, and scroll where that is too low for them', async () => {
+  const config = { range: 'day', shape: 'grid', startHour: 8, endHour: 18 };
+  const heights = async (height: number) => {
+    const open = openPage(makeLayout([makeRow([[schedule(config, { height })]])]));
+    const tall = () => open.page.querySelector('.tg-hour')?.getBoundingClientRect().height ?? 0;
+    const box = () => open.page.querySelector('.tg-scroll');
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    return { row: tall(), hidden: (box()?.scrollHeight ?? 0) - (box()?.clientHeight ?? 0) };
+  };
+  const roomy = await heights(800);
+  expect(roomy.row).toBeGreaterThan(60);
+  expect(roomy.hidden).toBe(0);
+  const low = await heights(300);
+  expect(low.row).toBe(38);
+  expect(low.hidden).toBeGreaterThan(100);
+});

@@ -1,0 +1,167 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import {
+  addDays,
+  addMonths,
+  clockRange,
+  clockText,
+  monthStart,
+  weekDates,
+  weekdayOf,
+  weekStart,
+} from '#foundation/dates.ts';
+import { compareKeys } from '#foundation/ordering.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { BlockConfig } from '#plan/document/layout-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { habitsOfDay } from '#plan/habits/habit-day-plan.ts';
+import { isTaskHiddenInView } from '#plan/lists/placement.ts';
+import { scopeUnit } from '#plan/pages/view-scope.ts';
+import { tasksByDay } from '#plan/tasks/task-queries.ts';
+import { eventsForView } from './calendar-events.ts';
+import { type AgendaItem, eventItem, habitItem, taskItem, withoutResting } from './day-agenda.ts';
+
+/** How much a schedule shows at once. */
+export type ScheduleRange = 'day' | 'week' | 'month';
+
+/** What a schedule block shows, and how. */
+export interface ScheduleSettings {
+  readonly range: ScheduleRange;
+  /** As a list, or on a grid of hours; a month is never on one. */
+  readonly shape: 'agenda' | 'grid';
+  /** The calendars whose events are shown; all of them when null. */
+  readonly sources: readonly string[] | null;
+  readonly withTasks: boolean;
+  readonly withHabits: boolean;
+  /** Whether Saturdays and Sundays are shown, where there are several days. */
+  readonly weekends: boolean;
+  /** The most rows of a list. */
+  readonly limit: number;
+  /** The hours of a grid: at least two of them. */
+  readonly startHour: number;
+  readonly endHour: number;
+}
+
+const shortestGrid = 2;
+const lastHour = 24;
+
+function wholeWithin(value: unknown, usual: number, min: number, max: number): number {
+  const number = Number(value);
+  return Math.min(max, Math.max(min, Number.isFinite(number) ? Math.round(number) : usual));
+}
+
+function hoursOf({ startHour, endHour }: BlockConfig): Pick<ScheduleSettings, 'startHour' | 'endHour'> {
+  const start = wholeWithin(startHour, 6, 0, lastHour - 1);
+  const end = Math.max(wholeWithin(endHour, 22, 0, lastHour), Math.min(lastHour, start + shortestGrid));
+  return { startHour: Math.min(start, end - shortestGrid), endHour: end };
+}
+
+function rangeOf({ range }: BlockConfig): ScheduleRange {
+  if (range === 'view') return scopeUnit();
+  return range === 'week' || range === 'month' ? range : 'day';
+}
+
+/** What the stored settings of a schedule come to; one that follows its page takes the dates of the page being drawn. */
+export function normalizeScheduleConfig(config: BlockConfig): ScheduleSettings {
+  const { shape, sources, withTasks, withHabits, weekends, limit } = config;
+  const range = rangeOf(config);
+  return {
+    range,
+    // Earlier versions called the grid "day".
+    shape: range !== 'month' && (shape === 'grid' || shape === 'day') ? 'grid' : 'agenda',
+    sources: Array.isArray(sources) ? sources.map(String) : null,
+    withTasks: withTasks !== false,
+    withHabits: withHabits !== false,
+    weekends: weekends !== false,
+    limit: wholeWithin(limit, 8, 1, 50),
+    ...hoursOf(config),
+  };
+}
+
+type Days = Pick<ScheduleSettings, 'range' | 'weekends'>;
+
+/** The whole weeks that hold a month. */
+function weeksOfMonth(anchor: DayKey): DayKey[] {
+  const first = monthStart(anchor);
+  const next = addMonths(first, 1);
+  const days: DayKey[] = [];
+  for (let week = weekStart(first); week < next; week = addDays(week, 7)) days.push(...weekDates(week));
+  return days;
+}
+
+/** The days that a schedule shows around one of them. */
+export function scheduleDays({ range, weekends }: Days, anchor: DayKey): DayKey[] {
+  if (range === 'day') return [anchor];
+  const days = range === 'week' ? weekDates(weekStart(anchor)) : weeksOfMonth(anchor);
+  return weekends ? days : days.filter((day) => ![0, 6].includes(weekdayOf(day)));
+}
+
+/** The day around which a schedule shows its days after so many steps; back when there are less than none. */
+export function stepScheduleAnchor(
+  { range }: Pick<ScheduleSettings, 'range'>,
+  anchor: DayKey,
+  steps: number,
+): DayKey {
+  if (range === 'month') return addMonths(monthStart(anchor), steps);
+  return addDays(anchor, range === 'week' ? 7 * steps : steps);
+}
+
+/** The events of a day; `view` is the page whose choice of calendars counts. */
+export function scheduleEvents(
+  plan: PlanDocument,
+  { sources }: Pick<ScheduleSettings, 'sources'>,
+  day: DayKey,
+  view?: string,
+): CalendarEvent[] {
+  return eventsForView(plan, day, view).filter(({ sourceId }) => !sources || sources.includes(sourceId));
+}
+
+/** The tasks planned for a day, done ones too; `place` is the page whose choice of lists counts. */
+export function scheduleTasks(
+  plan: PlanDocument,
+  { withTasks }: Pick<ScheduleSettings, 'withTasks'>,
+  day: DayKey,
+  place = 'calendar',
+): Task[] {
+  if (!withTasks) return [];
+  return (tasksByDay(plan).get(day) ?? []).filter(
+    (task) => task.status !== 'released' && !isTaskHiddenInView(plan, task, place),
+  );
+}
+
+/** The habits of a day but for those that rest on it. */
+export function scheduleHabits(
+  plan: PlanDocument,
+  { withHabits }: Pick<ScheduleSettings, 'withHabits'>,
+  day: DayKey,
+): Habit[] {
+  return withHabits ? withoutResting(plan, habitsOfDay(plan, day), day) : [];
+}
+
+/** Something on a schedule, with the words for when it is. */
+export interface ScheduleItem extends AgendaItem {
+  readonly when: string;
+}
+
+/** What a schedule shows of a day: what has no time comes first. */
+export function scheduleDayItems(
+  plan: PlanDocument,
+  settings: ScheduleSettings,
+  day: DayKey,
+  { view, place }: { view: string | undefined; place: string },
+): ScheduleItem[] {
+  const events = scheduleEvents(plan, settings, day, view).map((event): ScheduleItem => {
+    const { allDay, start, end } = event;
+    return { ...eventItem(plan, event), when: !allDay && start && end ? clockRange(start, end) : 'all day' };
+  });
+  const timed = (item: AgendaItem, untimed: string): ScheduleItem => ({
+    ...item,
+    when: item.at ? clockText(item.at) : untimed,
+  });
+  return [
+    ...events,
+    ...scheduleTasks(plan, settings, day, place).map((task) => timed(taskItem(plan, task), 'no time')),
+    ...scheduleHabits(plan, settings, day).map((habit) => timed(habitItem(plan, habit, day), 'sometime')),
+  ].sort((a, b) => compareKeys(a.at ?? '', b.at ?? ''));
+}
