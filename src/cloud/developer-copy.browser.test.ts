@@ -15,7 +15,7 @@ const send = (data: unknown, origin = live) =>
 const copyOf = (email: string) => ({
   kind: 'orvane-copy-to-dev',
   email,
-  data: makePlan({ tasks: [makeTask('Live')], settings: { experimental: true } }),
+  data: makePlan({ tasks: [makeTask('Live')], settings: { experimental: true, googleLink: 'live' } }),
 });
 
 beforeEach(() => {
@@ -32,6 +32,7 @@ afterEach(() => {
 });
 
 test('takes the person’s own plan from the live application, and from nobody else', () => {
+  store.updateSettings({ googleLink: 'dev' });
   copyFromLive(store, report);
   expect(window.open).toHaveBeenCalledWith(
     `${live}/#copy-to-dev?for=ann%40example.com`,
@@ -48,6 +49,7 @@ test('takes the person’s own plan from the live application, and from nobody e
   );
   expect(store.data.tasks.map(({ title }) => title)).toEqual(['Live']);
   expect(store.data.settings).not.toHaveProperty('experimental');
+  expect(store.data.settings.googleLink).toBe('dev');
   vi.advanceTimersByTime(100_000);
   expect(report).toHaveBeenCalledOnce();
 });
@@ -77,12 +79,14 @@ test('the live application sends its plan once, to the development copy, and onl
   vi.spyOn(window, 'close').mockImplementation(() => {});
   location.hash = '#copy-to-dev?for=Ann%40Example.com';
 
+  const data = structuredClone(store.data);
+  store.updateSettings({ googleLink: 'live' });
   answerCopyToDev(store, { email: 'bob@example.com', status: { state: 'synced' } });
   answerCopyToDev(store, { email: 'ann@example.com', status: { state: 'syncing' } });
   expect(opener.postMessage).not.toHaveBeenCalled();
   const account = { email: 'Ann@example.com', status: { state: 'synced' } };
   for (let times = 0; times < 2; times++) answerCopyToDev(store, account);
-  const message = { kind: 'orvane-copy-to-dev', email: 'ann@example.com', data: store.data };
+  const message = { kind: 'orvane-copy-to-dev', email: 'ann@example.com', data };
   expect(opener.postMessage).toHaveBeenCalledExactlyOnceWith(message, 'https://dev.example');
   window.opener = null;
   location.hash = '';

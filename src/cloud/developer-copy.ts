@@ -1,6 +1,6 @@
 import { buildConfig, isDevBuild } from '#foundation/build-settings.ts';
 import { downloadJson } from '#foundation/ui/download.ts';
-import { backupFileName, makeBackup } from '#plan/backup/backup.ts';
+import { backupFileName, makeBackup, secretSettings, withoutSecrets } from '#plan/backup/backup.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -69,8 +69,10 @@ export function copyFromLive(store: PlanStore, report: (message: string) => void
       makeBackup(store.data),
       backupFileName().replace('.json', '-dev-before-copy.json'),
     );
-    const plan = upgradePlan(message.data);
+    const plan = upgradePlan(withoutSecrets(message.data));
     delete plan.settings.experimental;
+    const own = Object.entries(store.data.settings).filter(([key]) => secretSettings.includes(key));
+    Object.assign(plan.settings, Object.fromEntries(own));
     store.replaceAll(plan);
     report(`Copied your live data into dev. Your old dev data was saved as ${fileName}.`);
   };
@@ -103,7 +105,8 @@ export function answerCopyToDev(store: PlanStore, account: SignedInAccount): voi
     );
     return;
   }
-  const message: CopyMessage = { kind: messageKind, email, data: JSON.parse(JSON.stringify(store.data)) };
+  const data = JSON.parse(JSON.stringify(withoutSecrets(store.data)));
+  const message: CopyMessage = { kind: messageKind, email, data };
   opener.postMessage(message, buildConfig.devOrigin);
   document.title = 'Copied to dev';
   setTimeout(() => window.close(), closingMs);

@@ -263,10 +263,11 @@ let client: GoogleCalendarClient | undefined;
 /** The client of this page, made on first use. */
 export function googleClient(): GoogleCalendarClient {
   if (client) return client;
-  client = new GoogleCalendarClient();
+  // The demo is nobody's, and has sample calendars.
+  client = new GoogleCalendarClient(isDemoHost() ? '' : buildConfig.googleClientId);
   const store = ownCalendarStore();
-  if (store) client.useLocal(makeLocalCalendarSource(store));
-  // The demo keeps nothing, and least of all access to a real account.
-  if (store && !isDemoHost()) client.useServer(googleLinkIn(store));
+  if (!store) return client;
+  client.useLocal(makeLocalCalendarSource(store));
+  client.useServer(googleLinkIn(store));
   return client;
 }

@@ -176,6 +176,8 @@ export class GoogleConnection {
     const send = (token: string) =>
       fetch(url, {
         method,
+        // The page may close right after something was deleted.
+        keepalive: method === 'DELETE',
         headers: {
           authorization: `Bearer ${token}`,
           ...(body !== undefined && { 'content-type': 'application/json' }),

@@ -81,15 +81,20 @@ export function backupSummaryText(counts: Partial<BackupSummary>): string {
  */
 export const secretSettings: readonly string[] = ['googleLink', 'calendarFeeds'];
 
+/** A plan as it may leave the application; its records are those of the plan itself. */
+export function withoutSecrets(plan: PlanDocument): PlanDocument {
+  const settings = Object.entries(plan.settings).filter(([key]) => !secretSettings.includes(key));
+  return { ...plan, settings: Object.fromEntries(settings) as unknown as PlanSettings };
+}
+
 /** Wraps a plan for a file; the records themselves are in it, so it is to be written at once. */
 export function makeBackup(plan: PlanDocument): BackupEnvelope {
-  const settings = Object.entries(plan.settings).filter(([key]) => !secretSettings.includes(key));
   return {
     orvane: 'backup',
     version: schemaVersion,
     exportedAt: new Date().toISOString(),
     summary: backupSummary(plan),
-    data: { ...plan, settings: Object.fromEntries(settings) as unknown as PlanSettings },
+    data: withoutSecrets(plan),
   };
 }
 
