@@ -6,6 +6,7 @@ import type { GoogleContent, KeptCalendar, KeptEvent } from './content.ts';
 import { addEvent, cancelEvent, changeEvent, eventOf, type WriteMode } from './event-changes.ts';
 import { momentOfTime, showTime } from './event-times.ts';
 import { pageOf } from './paging.ts';
+import { personPage } from './person-page.ts';
 import { invalid, refuse } from './refusals.ts';
 import { isSeries, occurrencesOf } from './series.ts';
 
@@ -27,10 +28,13 @@ export function googleCalendarRoutes(database: Database, base: string, readAccou
       };
     }),
 
-    [`GET ${events}`]: answer((content, { query }, [calendarId]) => {
+    [`GET ${events}`]: answer((content, call, [calendarId]) => {
+      const { query } = call;
       const calendar = calendarOf(content, calendarId);
       const { summary, timeZone, accessRole, defaultReminders } = calendar;
-      const found = findEvents(calendar, query).map((event) => showEvent(calendar, event));
+      const found = findEvents(calendar, query).map((event) =>
+        showEvent(calendar, event, pageOfAccount(call, content)),
+      );
       const page = pageOf(found, query, { usual: 250, most: 2500 });
       return { kind: 'calendar#events', summary, timeZone, accessRole, defaultReminders, ...page };
     }),
@@ -38,17 +42,17 @@ export function googleCalendarRoutes(database: Database, base: string, readAccou
       const calendar = writableOf(content, calendarId);
       const made = addEvent(content, calendar, readJson(call), modeOf(call));
       await tellGuests(sql, call, content, 'Invitation', made);
-      return showEvent(calendar, made);
+      return showEvent(calendar, made, pageOfAccount(call, content));
     }),
-    [`GET ${events}/:`]: answer((content, _, [calendarId, id = '']) => {
+    [`GET ${events}/:`]: answer((content, call, [calendarId, id = '']) => {
       const calendar = calendarOf(content, calendarId);
-      return showEvent(calendar, eventOf(calendar, id));
+      return showEvent(calendar, eventOf(calendar, id), pageOfAccount(call, content));
     }),
     [`PATCH ${events}/:`]: answer(async (content, call, [calendarId, id = ''], sql) => {
       const calendar = writableOf(content, calendarId);
       const changed = changeEvent(content, calendar, id, readJson(call), modeOf(call));
       await tellGuests(sql, call, content, 'Updated invitation', changed);
-      return showEvent(calendar, changed);
+      return showEvent(calendar, changed, pageOfAccount(call, content));
     }),
     [`DELETE ${events}/:`]: answer(async (content, call, [calendarId, id = ''], sql) => {
       const calendar = writableOf(content, calendarId);
@@ -57,9 +61,9 @@ export function googleCalendarRoutes(database: Database, base: string, readAccou
       await tellGuests(sql, call, content, 'Cancelled event', event);
       return undefined;
     }),
-    [`POST ${events}/:/move`]: answer((content, { query }, [calendarId, id = '']) => {
+    [`POST ${events}/:/move`]: answer((content, call, [calendarId, id = '']) => {
       const calendar = writableOf(content, calendarId);
-      const target = writableOf(content, query.get('destination') ?? undefined);
+      const target = writableOf(content, call.query.get('destination') ?? undefined);
       const event = calendar.events[id];
       if (!event) throw eventOf(calendar, id) && invalid('Cannot change the organizer of an instance.');
       if (event.status === 'cancelled') throw refuse('gone');
@@ -69,7 +73,7 @@ export function googleCalendarRoutes(database: Database, base: string, readAccou
       if (target !== calendar) {
         calendar.events[id] = { ...event, status: 'cancelled' };
       }
-      return showEvent(target, changeEvent(content, target, id, {}));
+      return showEvent(target, changeEvent(content, target, id, {}), pageOfAccount(call, content));
     }),
   };
 }
@@ -135,11 +139,17 @@ function showCalendar({ events: _, occurrences: __, ...calendar }: KeptCalendar)
   return { kind: 'calendar#calendarListEntry', ...calendar };
 }
 
-function showEvent({ timeZone }: KeptCalendar, event: KeptEvent) {
+/** Where an event is opened at Google: here all of them lie on one page. */
+function pageOfAccount({ headers }: Call, { address }: GoogleContent): string {
+  return `http://${headers.host}${personPage}?account=${encodeURIComponent(address)}`;
+}
+
+function showEvent({ timeZone }: KeptCalendar, event: KeptEvent, htmlLink: string) {
   const { start, end, originalStartTime } = event;
   return {
     kind: 'calendar#event',
     eventType: 'default',
+    htmlLink,
     ...event,
     ...(start && { start: showTime(start, timeZone) }),
     ...(end && { end: showTime(end, timeZone) }),

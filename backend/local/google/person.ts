@@ -5,31 +5,31 @@ import { expireAccess, forgetOrvane, giveAccess, makeLink } from './access.ts';
 import { asPerson, keepContent } from './accounts.ts';
 import { googleCalendarRoutes } from './calendar-api.ts';
 import { emptyContent } from './first-content.ts';
+import { personPage, personPageRoutes } from './person-page.ts';
 import { googleTasksRoutes } from './tasks-api.ts';
-
-const here = '/stand-in/google';
 
 /** What people do in Google's own pages; no fault befalls them there. */
 export function googlePersonRoutes(database: Database): Routes {
   const doing = (work: (sql: Sql, address: string) => Promise<object>) => (call: Call) =>
     database.asHost(async (sql) => json(await work(sql, await asPerson(sql, call, ''))));
   return {
-    ...googleCalendarRoutes(database, `${here}/calendar`, asPerson),
-    ...googleTasksRoutes(database, `${here}/tasks`, asPerson),
+    ...personPageRoutes(database),
+    ...googleCalendarRoutes(database, `${personPage}/calendar`, asPerson),
+    ...googleTasksRoutes(database, `${personPage}/tasks`, asPerson),
 
-    [`POST ${here}/allow-orvane`]: doing(async (sql, address) => {
+    [`POST ${personPage}/allow-orvane`]: doing(async (sql, address) => {
       const scope = googleScopes.join(' ');
       return { link: await makeLink(sql, address, scope), ...(await giveAccess(sql, address, scope)) };
     }),
-    [`POST ${here}/expire-access`]: doing(async (sql, address) => {
+    [`POST ${personPage}/expire-access`]: doing(async (sql, address) => {
       await expireAccess(sql, address);
       return {};
     }),
-    [`POST ${here}/forget-orvane`]: doing(async (sql, address) => {
+    [`POST ${personPage}/forget-orvane`]: doing(async (sql, address) => {
       await forgetOrvane(sql, address);
       return {};
     }),
-    [`POST ${here}/clear`]: doing(async (sql, address) => {
+    [`POST ${personPage}/clear`]: doing(async (sql, address) => {
       await keepContent(sql, emptyContent(address));
       return {};
     }),

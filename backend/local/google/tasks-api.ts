@@ -1,6 +1,6 @@
 import type { Database } from '../database.ts';
 import { type Call, type Routes, readJson } from '../exchange.ts';
-import { type AccountReader, answerer } from './accounts.ts';
+import { type AccountReader, answerer, asPerson } from './accounts.ts';
 import { type GoogleContent, type KeptTask, type KeptTaskList, stampChange } from './content.ts';
 import { merge } from './merge.ts';
 import { pageOf } from './paging.ts';
@@ -9,6 +9,8 @@ import { addList, addTask, checkTitle, settleTask } from './task-changes.ts';
 
 /** Google Tasks, version 1. */
 export function googleTasksRoutes(database: Database, base: string, readAccount: AccountReader): Routes {
+  // Google's own pages put a task out of sight when it is done there.
+  const own = readAccount === asPerson ? { hidden: true } : {};
   const answer = answerer(database, readAccount, 'tasks');
   return {
     [`GET ${base}/users/@me/lists`]: answer(({ lists }, { query }) => ({
@@ -41,7 +43,7 @@ export function googleTasksRoutes(database: Database, base: string, readAccount:
       const { tasks } = listOf(content, listId);
       const task = taskOf({ tasks }, taskId);
       if (task.deleted) throw refuse('notFound');
-      const changed = settleTask(merge(task, readJson(call)), task, stampChange(content));
+      const changed = settleTask(merge(task, { ...readJson(call), ...own }), task, stampChange(content));
       tasks[tasks.indexOf(task)] = changed;
       return showTask(changed);
     }),

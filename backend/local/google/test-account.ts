@@ -3,6 +3,7 @@ import type { GoogleTask } from '#plan/calendar/google-tasks-fields.ts';
 import type { Access } from './access.ts';
 import { personHeader } from './accounts.ts';
 import type { KeptCalendar, KeptEvent, KeptTask, KeptTaskList } from './content.ts';
+import { personPage } from './person-page.ts';
 
 /** A calendar or task list without what lies in it. */
 type CalendarEntry = Omit<KeptCalendar, 'events' | 'occurrences'>;
@@ -14,7 +15,7 @@ export class GoogleAccount {
   private readonly url: string;
 
   constructor(url: string, address: string) {
-    this.url = `${url.replace(/\/$/, '')}/stand-in/google`;
+    this.url = `${url.replace(/\/$/, '')}${personPage}`;
     this.address = address;
   }
 
@@ -96,10 +97,8 @@ export class GoogleAccount {
     return this.ask('POST', `/tasks/lists/${listId}/tasks`, task);
   }
 
-  /** Google's own pages hide a task as soon as it is ticked off. */
   changeTask(id: string, changes: Partial<GoogleTask>, listId = '@default'): Promise<KeptTask> {
-    const body = { ...changes, ...(changes.status === 'completed' && { hidden: true }) };
-    return this.ask('PATCH', `/tasks/lists/${listId}/tasks/${id}`, body);
+    return this.ask('PATCH', `/tasks/lists/${listId}/tasks/${id}`, changes);
   }
 
   async deleteTask(id: string, listId = '@default'): Promise<void> {
