@@ -55,14 +55,9 @@ function describe({ address, calendars, lists }: GoogleContent): string {
     const lines = tasks
       .filter(({ deleted }) => !deleted)
       .map((task) => {
-        const tick = tickOf(task);
-        return (
-          form(
-            'PATCH',
-            `${path}/${task.id}`,
-            `${tick} ${escapeText(task.title)} <span class="quiet">${task.due?.slice(0, 10) ?? ''}</span>`,
-          ) + form('DELETE', `${path}/${task.id}`, '<button>Delete</button>')
-        );
+        const at = `${path}/${task.id}`;
+        const text = `${escapeText(task.title)} <span class="quiet">${task.due?.slice(0, 10) ?? ''}</span>`;
+        return `${form('PATCH', at, tickOf(task))} ${text} ${form('DELETE', at, '<button>Delete</button>')}`;
       });
     const add =
       '<input name="title" aria-label="New task" placeholder="New task" required> <button>Add</button>';
