@@ -77,7 +77,7 @@ export function changeEvent(
     calendar.events[id] = changed;
     return changed;
   }
-  if (body.recurrence) throw invalid('An occurrence cannot repeat by itself.');
+  if (isSeries(settled)) throw invalid('An occurrence cannot repeat by itself.');
   const named = Object.keys(body).map((field) => [field, settled[field as keyof GoogleEvent] ?? null]);
   calendar.occurrences[id] = {
     ...calendar.occurrences[id],
