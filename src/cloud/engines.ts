@@ -73,6 +73,9 @@ export interface GoogleSync {
   start(): void;
   /** Syncs calendars and tasks now. */
   syncNow(): Promise<unknown>;
+  /** Syncs one of its channels now; the person may be asked for access. */
+  syncCalendar(interactive?: boolean): Promise<unknown>;
+  syncTasks(interactive?: boolean): Promise<unknown>;
   reconnect(): Promise<unknown>;
   /** How its two channels stand. */
   calendarFacts(now: Date): SyncFacts;

@@ -26,3 +26,13 @@ export async function withLockSoon<Result>(
     return work();
   }
 }
+
+/** Runs work unless another tab runs some under the same name. */
+export async function withFreeLock<Result>(
+  name: string,
+  work: () => Promise<Result>,
+): Promise<Result | undefined> {
+  const locks: LockManager | undefined = globalThis.navigator?.locks;
+  if (!locks) return work();
+  return locks.request(name, { ifAvailable: true }, async (lock) => (lock ? work() : undefined));
+}

@@ -1,5 +1,6 @@
 import { isAdminEmail } from '#cloud/account-access.ts';
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
+import { Remembered } from '#foundation/reads.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
@@ -60,7 +61,7 @@ export abstract class ShellCore implements ShellHooks {
   /** The element that holds the whole screen. */
   readonly root: HTMLElement;
   readonly sync: AccountSync | undefined;
-  readonly google: GoogleSync | undefined;
+  readonly #google = new Remembered<GoogleSync | undefined>(undefined);
   readonly options: ShellOptions;
 
   // The regions of the screen.
@@ -92,6 +93,15 @@ export abstract class ShellCore implements ShellHooks {
     this.google = google;
     this.options = options;
     this.toast = shellToast(store);
+  }
+
+  /** What syncs with Google: nothing where that can't be reached, and until its code has loaded. */
+  get google(): GoogleSync | undefined {
+    return this.#google.value;
+  }
+
+  set google(engine: GoogleSync | undefined) {
+    this.#google.value = engine;
   }
 
   /** Draws the whole screen anew. */

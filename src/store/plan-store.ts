@@ -30,6 +30,7 @@ import { eventSuccessorOperations } from './operations/calendar/event-successors
 import { eventWindowOperations } from './operations/calendar/event-window.ts';
 import { googleRemovalOperations } from './operations/calendar/google-removals.ts';
 import { googleTaskOperations } from './operations/calendar/google-tasks.ts';
+import { googleWriteOperations } from './operations/calendar/google-writes.ts';
 import { ownEventOperations } from './operations/calendar/own-events.ts';
 import { zoneOperations } from './operations/calendar/zones.ts';
 import { activityLogOperations } from './operations/changes/activity-log.ts';
@@ -112,6 +113,7 @@ const operations = {
   ...goalOperations,
   ...goalShelfOperations,
   ...googleRemovalOperations,
+  ...googleWriteOperations,
   ...googleTaskOperations,
   ...habitMarkOperations,
   ...habitOperations,

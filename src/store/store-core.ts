@@ -2,7 +2,7 @@ import type { IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { sameName } from '#foundation/text.ts';
 import { setFilterLaneTest } from '#plan/boards/column-rules.ts';
-import { goneInGoogle } from '#plan/calendar/google-removals.ts';
+import { goneInGoogle, leftInGoogle } from '#plan/calendar/google-removals.ts';
 import { type TaskChange, taskActivity } from '#plan/changes/activity.ts';
 import { putInTrash, trashEntryOf } from '#plan/changes/trash.ts';
 import type { ChangeEntry } from '#plan/document/change-types.ts';
@@ -329,10 +329,8 @@ export class StoreCore extends SavedPlan {
     );
     for (const { id, before } of removed) {
       const byHand = this.deletedByHand.delete(id);
-      const { gtaskId, gtaskList } = before as Partial<Task>;
-      if (!gtaskId || linked.has(gtaskId)) continue;
-      const entry = { id: gtaskId, list: gtaskList ?? null, at, task: id };
-      goneInGoogle(this.data, byHand ? { ...entry, why: 'deleted' } : { ...entry, why: 'gone', kept: true });
+      const left = leftInGoogle(before as unknown as Task, byHand, at);
+      if (left && !linked.has(left.id)) goneInGoogle(this.data, left);
     }
   }
 

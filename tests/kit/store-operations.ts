@@ -1,3 +1,4 @@
+import type { GooglePush } from '#plan/calendar/google-tasks-fields.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { RuleGroup } from '#plan/document/rule-types.ts';
@@ -121,6 +122,11 @@ const goalChanges = (pick: Picker): Changes<Goal> =>
     { why: pick.text(), pillarId: pick.id('pillars') },
   );
 
+const aGooglePush = (pick: Picker): GooglePush => ({
+  localId: pick.id('tasks'),
+  fields: { title: pick.text(), notes: '', due: null, status: pick.of('completed', 'needsAction') },
+});
+
 const eventFields = (pick: Picker) => ({
   title: pick.text(),
   date: pick.day(),
@@ -193,7 +199,7 @@ export const storeOperations: Calls = {
     const task = { title: pick.text(), note: '', scheduledFor: pick.day(), done: pick.flag() };
     const adopt = [{ ...task, gtask: { id: pick.of('g1', 'g2'), title: task.title } }];
     const plan = { local: [], push: [], adopt, release: pick.ids('tasks'), clashes: [], drop: [] };
-    return ['list', pick.id('lists'), plan, new Map(), '2026-03-04T10:00:00.000Z', new Map()];
+    return ['list', pick.id('lists'), plan];
   },
   applyMove: (pick) => {
     const status = pick.of('open', 'done', 'released');
@@ -210,7 +216,9 @@ export const storeOperations: Calls = {
     { shape: pick.of('list', 'columns') },
   ],
   archiveBoard: (pick) => [...pick.board(), pick.flag()],
+  beginGtaskWrite: (pick) => [aGooglePush(pick), 'google-list'],
   bringToToday: (pick) => [pick.ids('tasks')],
+  clearCalendarError: nothing,
   clearPhoneLayout: (pick) => [aPage(pick)],
   commitWeek: (pick) => [pick.of('2026-03-02', '2026-03-09')],
   completeEvent: anEvent,
@@ -265,6 +273,10 @@ export const storeOperations: Calls = {
   ],
   editableDefault: (pick) => [aPage(pick)],
   emptyTrash: nothing,
+  endGtaskWrite: (pick) => {
+    const google = { id: pick.of('g1', 'g2'), updated: '2026-03-04T10:00:00.000Z' };
+    return [aGooglePush(pick), 'google-list', google];
+  },
   endSeries: aTask,
   ensureLane: (pick) => [...pick.board(), 'ln-new', 'main'],
   ensureViewSkeleton: nothing,
@@ -275,6 +287,7 @@ export const storeOperations: Calls = {
   fileTaskUnder: (pick) => [pick.id('tasks'), 'goal', pick.id('goals')],
   fileView: (pick) => [pick.id('dashboards'), pick.of(null, pick.id('viewFolders'))],
   fillLocalSeries: nothing,
+  findMissedGtasks: (pick) => ['google-list', pick.of([], [{ id: 'g3', title: pick.text() }])],
   finishRecapRun: (pick) => [pick.id('recapRuns'), pick.text()],
   followLinkedEvents: nothing,
   forgetGtaskSync: (pick) => ['list', pick.id('lists')],
@@ -289,6 +302,7 @@ export const storeOperations: Calls = {
   logTime: (pick) => [{ title: pick.text(), day: pick.day(), minutes: 20 }],
   makeLocalSeries: (pick) => [pick.id('events'), ['RRULE:FREQ=DAILY;COUNT=2']],
   markGtaskGoneSent: (pick) => [pick.ids('gtaskGone')],
+  markGtaskSynced: (pick) => ['list', pick.id('lists'), '2026-03-04T10:00:00.000Z'],
   markNotified: (pick) => [`task:${pick.id('tasks')}:${pick.day()}`],
   markReviewed: aTask,
   markSynced: (pick) => [pick.of(null, 'ann@example.com')],

@@ -1,10 +1,11 @@
+import { googleSync } from '#cloud/google/sync-engine.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Shows what the calendars hold now. */
+/** Reads the person's calendars at Google, who may be asked for access, and shows what they hold. */
 export async function syncCalendars(_store: PlanStore, rerender: () => void): Promise<void> {
-  // The plan's own calendar needs no fetching.
+  await googleSync()?.syncCalendar();
   rerender();
 }
 

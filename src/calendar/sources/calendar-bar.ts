@@ -1,7 +1,7 @@
 import './calendar-bar.css';
 import { syncCalendars } from '#calendar/events/calendar-sync.ts';
-import type { GoogleSync } from '#cloud/engines.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
+import { googleSync } from '#cloud/google/sync-engine.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -16,7 +16,7 @@ const notBuiltIn = 'This copy was built without a Google client id (GOOGLE_CLIEN
 const hint = (text: string, title?: string) => buildElement('span', { class: 'cal-bar-hint', title }, text);
 
 /** How things stand with Google Calendar, with what can be done about it. */
-function connection(store: PlanStore, rerender: () => void, google: GoogleSync | undefined): Child {
+function connection(store: PlanStore, rerender: () => void): Child {
   const { connectedAs, lastSyncedAt, lastError } = store.calendar;
   const isConfigured = googleClient().isConfigured();
   const sync = () => void syncCalendars(store, rerender);
@@ -37,7 +37,7 @@ function connection(store: PlanStore, rerender: () => void, google: GoogleSync |
 
   const isStale = Date.now() - Date.parse(lastSyncedAt) > staleAfterMs;
   const synced = `synced ${relativeDay(dateKeyOf(lastSyncedAt))}${isStale ? ' — may be out of date' : ''}`;
-  const reconnect = () => void Promise.resolve(google?.reconnect()).finally(rerender);
+  const reconnect = () => void googleSync()?.reconnect().finally(rerender);
   return [
     status(
       lastError ? 'error' : isStale ? 'stale' : 'ok',
@@ -59,7 +59,9 @@ function connection(store: PlanStore, rerender: () => void, google: GoogleSync |
       title:
         'Removes synced events from Orvane. Your calendar’s Settings are kept for when you reconnect. Nothing in Google is changed.',
       onConfirm: () => {
-        store.disconnectCalendar();
+        const google = googleSync();
+        if (google) google.disconnect();
+        else store.disconnectCalendar();
         rerender();
       },
     }),
@@ -70,14 +72,14 @@ function connection(store: PlanStore, rerender: () => void, google: GoogleSync |
 export function calendarBar(
   store: PlanStore,
   rerender: () => void,
-  { sources = true, google }: { sources?: boolean; google?: GoogleSync | undefined } = {},
+  { sources = true }: { sources?: boolean } = {},
 ): HTMLElement {
   const { data } = store;
   const own = sourceById(data, localCalendarId);
   const listed = [...(store.calendar.lastSyncedAt ? googleSources(data) : []), ...(own ? [own] : [])];
   return makeDiv(
     'cal-connection',
-    makeDiv('cal-bar-line', connection(store, rerender, google)),
+    makeDiv('cal-bar-line', connection(store, rerender)),
     sources && [
       listed.map((source) => calendarSourceRow(store, source, rerender)),
       taskCalendarRow(store, rerender),

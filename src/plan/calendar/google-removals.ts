@@ -1,3 +1,4 @@
+import type { IsoTime } from '#foundation/basic-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { GtaskGoneEntry, Task } from '#plan/document/task-types.ts';
 
@@ -15,6 +16,14 @@ export function goneInGoogle(plan: PlanDocument, entry: GtaskGoneEntry): void {
   if (queue.length <= queueLimit) return;
   const sent = queue.findIndex((each) => each.sent);
   queue.splice(Math.max(sent, 0), 1);
+}
+
+/** What a task that was removed leaves behind in Google, be it only on its way there. */
+export function leftInGoogle(task: Task, isByHand: boolean, at: IsoTime): GtaskGoneEntry | undefined {
+  const { id, gtaskId, gtaskList: list = null, gtaskBase } = task;
+  const why = isByHand ? 'deleted' : 'gone';
+  if (gtaskId) return { id: gtaskId, list, at, why, task: id, ...(!isByHand && { kept: true }) };
+  return gtaskBase ? { id, list, at, why, task: id, kept: true, made: gtaskBase } : undefined;
 }
 
 /** Lets a task forget the Google task that mirrors it. */

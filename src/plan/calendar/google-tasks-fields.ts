@@ -1,6 +1,6 @@
 import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
 import { foldSpaces, withoutTail } from '#foundation/text.ts';
-import type { GtaskSnapshot, Task } from '#plan/document/task-types.ts';
+import type { GtaskBase, GtaskSnapshot, Task } from '#plan/document/task-types.ts';
 
 /** A task as Google sends it. */
 export interface GoogleTask {
@@ -45,6 +45,11 @@ export function gtaskDueOfDay(day: DayKey | null): string | null {
 /** Whether a Google task is done. */
 export function isGtaskCompleted({ status }: Pick<GoogleTask, 'status'>): boolean {
   return status === 'completed';
+}
+
+/** Whether two copies of a task say the same. */
+export function sameGtask(one: GtaskSnapshot, other: GtaskSnapshot): boolean {
+  return gtaskComparedFields.every((field) => one[field] === other[field]);
 }
 
 /** What Google is to know of a task. */
@@ -92,6 +97,28 @@ export function googlePushItem(
   };
 }
 
+/**
+ * What of a task is to be written to its Google task: only what was changed here, so that nothing is undone that
+ * somebody writes there in the same moment.
+ */
+export function newsForGoogle(
+  { fields }: GooglePush,
+  base: GtaskBase | null | undefined,
+): Partial<GoogleTaskFields> {
+  if (!base) return fields;
+  const now = snapshotOfGoogleFields(fields);
+  const isNews = (field: (typeof gtaskComparedFields)[number]) =>
+    now[field] !== base[field] || (base.sent !== undefined && now[field] !== base.sent[field]);
+  const { title, notes, due, status } = fields;
+  const news = {
+    ...(isNews('title') && { title }),
+    ...(isNews('notes') && { notes }),
+    ...(isNews('due') && { due }),
+    ...(isNews('done') && { status }),
+  };
+  return Object.keys(news).length ? news : fields;
+}
+
 /** Writes a task to Google as it is. */
 export function taskToGooglePush(task: Task): GooglePush {
   return googlePushItem(task, gtaskFieldsOfTask(task));
@@ -101,15 +128,21 @@ export function taskToGooglePush(task: Task): GooglePush {
 export function gtaskChangedLocally(task: Task, syncedAt: IsoTime | null, unknown: boolean): boolean {
   const base = task.gtaskBase;
   if (base) {
-    const fields = gtaskFieldsOfTask(task);
-    return gtaskComparedFields.some((field) => fields[field] !== base[field]);
+    return base.sent !== undefined || !sameGtask(gtaskFieldsOfTask(task), base);
   }
   return syncedAt ? (task.updatedAt ?? '') > syncedAt : unknown;
 }
 
-/** Whether a task that Google does not know is to be made there: one done long ago is not. */
-export function unlinkedTaskToPush(task: Pick<Task, 'status' | 'doneAt'>, syncedAt: IsoTime | null): boolean {
-  return task.status !== 'done' || (syncedAt !== null && (task.doneAt ?? '') > syncedAt);
+/**
+ * Whether a task that Google does not know is to be made there. One done long ago is not, nor one that was done before
+ * its Google task was deleted.
+ */
+export function unlinkedTaskToPush(
+  { status, doneAt, gtaskSeen }: Pick<Task, 'status' | 'doneAt' | 'gtaskSeen'>,
+  syncedAt: IsoTime | null,
+): boolean {
+  if (status !== 'done') return true;
+  return syncedAt !== null && (doneAt ?? '') > syncedAt && (doneAt ?? '') > (gtaskSeen ?? '');
 }
 
 /** How many tasks of a board wait to be written to Google, and since when. */

@@ -31,6 +31,11 @@ export interface GtaskLocalChange {
   gtaskBase: GtaskSnapshot;
 }
 
+/** Whether Google changes anything in a task that the person sees, or links it. */
+export function changesTask({ title, note, scheduledFor, status, gtaskId }: GtaskLocalChange): boolean {
+  return [title, note, scheduledFor, status, gtaskId].some((value) => value !== undefined);
+}
+
 /** A task to be made here for one that was made in Google. */
 export interface GtaskAdoption {
   gtask: GoogleTask;
@@ -199,7 +204,8 @@ function mergeTask(plan: GtaskPlan, task: Task, google: GoogleTask, since: IsoTi
     // Its next occurrence is there already.
     if (field === 'done' && task.repeat && mine.done) return false;
     if (!changedHere) return true;
-    if (base) return theirs[field] !== base[field];
+    // What Google has from here, though its answer got lost, is no change of its own.
+    if (base) return theirs[field] !== base[field] && theirs[field] !== base.sent?.[field];
     return !task.updatedAt || (google.updated ?? '') >= task.updatedAt;
   };
   const different = gtaskComparedFields.filter(
@@ -217,7 +223,8 @@ function mergeTask(plan: GtaskPlan, task: Task, google: GoogleTask, since: IsoTi
     ...(taken.has('due') && { scheduledFor: theirs.due }),
     ...(taken.has('done') && { status: theirs.done ? 'done' : 'open' }),
   });
-  if (taken.has('title') && changedHere && mine.title !== base?.title) {
+  const isUnheard = mine.title !== base?.title && mine.title !== base?.sent?.title;
+  if (taken.has('title') && changedHere && isUnheard) {
     plan.clashes.push({ id: task.id, field: 'title', mine: mine.title, theirs: theirs.title });
   }
   if (released || taken.size === different.length) return;

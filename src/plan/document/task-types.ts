@@ -73,6 +73,15 @@ export interface GtaskSnapshot {
   done: boolean;
 }
 
+/**
+ * The last copy of a task that it and its Google task agreed on. A task that has it without having a Google task is
+ * being made there.
+ */
+export interface GtaskBase extends GtaskSnapshot {
+  /** What was written to Google since, while no answer has told that it got there. */
+  sent?: GtaskSnapshot;
+}
+
 /** Hours in which something was to be scheduled; read only to turn it into dedicated zones. */
 export interface SchedulingPreference {
   windows: { days: Weekday[]; from: ClockTime; to: ClockTime; rank?: 'preferred' | 'ok' }[];
@@ -166,7 +175,7 @@ export interface Task {
   /** When the Google task was last changed there, as far as that was seen here. */
   gtaskSeen?: string | null;
   /** What both said when they were last the same. */
-  gtaskBase?: GtaskSnapshot | null;
+  gtaskBase?: GtaskBase | null;
   /** Kept apart on purpose from a task that reads the same. */
   twinKept?: true;
 }
@@ -215,6 +224,11 @@ export interface GtaskGoneEntry {
   why: 'deleted' | 'gone' | 'copy' | 'moved';
   /** The task here that it stood for. */
   task?: string;
+  /**
+   * What it says, while its id is not known: the task here went before Google had answered that it was made. Until it is
+   * found, `id` is that of the task here.
+   */
+  made?: GtaskSnapshot;
   /** It was deleted at Google, or had gone there already. */
   sent?: true;
   /** It stays at Google. */

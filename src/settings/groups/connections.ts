@@ -15,6 +15,5 @@ export const googleCalendarGroup: SettingsGroup = {
     const { connectedAs, lastError, lastSyncedAt } = store.calendar;
     return lastError && lastSyncedAt ? 'Needs reconnecting' : connectedAs || 'Not connected';
   },
-  body: ({ store, redraw, googleSync }) =>
-    settingsCard(looseOnCard(calendarBar(store, redraw, { google: googleSync }))),
+  body: ({ store, redraw }) => settingsCard(looseOnCard(calendarBar(store, redraw))),
 };

@@ -7,6 +7,7 @@ import { listenForAuthDeepLink } from '#cloud/phone-sign-in.ts';
 import type { SyncEngine } from '#cloud/sync-engine.ts';
 import { followAccountNotices } from '#device/account-notices.ts';
 import { registerServiceWorker } from '#device/service-worker.ts';
+import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
@@ -25,6 +26,7 @@ import { DeviceRepository } from '#store/device-repository.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { RecentDatabase } from '#store/recent-list.ts';
 import { captureConnectAsk } from './connect-ask.ts';
+import { openGoogle } from './google.ts';
 import { showRecoveryScreen } from './recovery-screen.ts';
 import { askAboutTimeZone } from './time-zone-question.ts';
 
@@ -117,6 +119,8 @@ export async function startApp(): Promise<void> {
     return;
   }
   const { rerender } = shell;
+  const started = shell;
+  const google = aheadOfUse(() => openGoogle(started, follow));
   const askForZone = () => askAboutTimeZone(store, rerender);
   setTimeout(askForZone, zoneQuestionAfterMs);
   addEventListener('focus', askForZone);
@@ -131,4 +135,6 @@ export async function startApp(): Promise<void> {
   sync.onSignOut = async (rest) => (await import('#device/web-push.ts')).unsubscribePush(rest);
   await sync.start();
   followAccountNotices(sync);
+  // What Google has is compared with the plan as the account has it, or a task would be made twice.
+  (await google())?.start();
 }

@@ -117,6 +117,13 @@ export const calendarSourceOperations = {
     else this.commitQuiet();
   },
 
+  /** Drops what was said about the last fetch, when there is no access to make another. */
+  clearCalendarError(this: PlanStore): void {
+    if (!this.calendar.lastError) return;
+    this.calendar.lastError = null;
+    this.commitQuiet([]);
+  },
+
   /** Lets go of the Google calendars; the own and the subscribed ones stay with their events. */
   disconnectCalendar(this: PlanStore): void {
     const google = new Set(googleSources(this.data).map((source) => source.id));

@@ -1,5 +1,5 @@
 import { recordById } from '#foundation/records.ts';
-import { goneInGoogle } from '#plan/calendar/google-removals.ts';
+import { forgetGoogleTask, goneInGoogle } from '#plan/calendar/google-removals.ts';
 import { tasksByGoogleId } from '#plan/calendar/google-task-links.ts';
 import type { GtaskCopy } from '#plan/calendar/google-tasks-sync.ts';
 import type { GtaskGoneEntry } from '#plan/document/task-types.ts';
@@ -86,9 +86,11 @@ export const googleRemovalOperations = {
     this.commitQuiet();
   },
 
-  /** Queues the Google task that was missing when a task was written to it, and got a new one. */
+  /** Unlinks a task whose Google task was missing when it was written to, and queues that one for its removal. */
   gtaskReplaced(this: PlanStore, taskId: string, oldId: string): void {
     const at = new Date().toISOString();
+    const task = recordById(this.data.tasks, taskId);
+    if (task?.gtaskId === oldId) forgetGoogleTask(task);
     goneInGoogle(this.data, { id: oldId, list: null, at, why: 'moved', task: taskId });
     this.commitQuiet();
   },

@@ -37,8 +37,7 @@ const planOf = (store: PlanStore, ...changed: GoogleTask[]) =>
     gone: new Set(),
     known: store.knownGtaskIds(),
   });
-const apply = (store: PlanStore, plan: GtaskPlan) =>
-  store.applyGtaskPlan('list', home.id, plan, new Map(), now, new Map());
+const apply = (store: PlanStore, plan: GtaskPlan) => store.applyGtaskPlan('list', home.id, plan);
 
 test('a board linked to another Google list begins anew there', () => {
   const store = makeLinkedStore(mirrored('Call'));
@@ -77,7 +76,6 @@ test('changes from Google arrive, except in what the person changed meanwhile', 
   expect(next).toMatchObject({ title: 'Water', scheduledFor: '2026-03-11' });
   // What was typed meanwhile goes to Google with the next sync.
   expect(planOf(store).push).toContainEqual(taskToGooglePush(call as Task));
-  expect(store.lists[0]?.gtaskSyncedAt).toBe(now);
 });
 
 test('a task made in Google is made here once, and not again after it was deleted', () => {
@@ -114,20 +112,6 @@ test('a task deleted in Google is set aside, but what is done stays done', () =>
     { status: 'done' },
   ]);
   expect(planOf(store).push).toEqual([]);
-});
-
-test('what was written to Google becomes the copy that both sides agree on', () => {
-  const store = makeLinkedStore(mirrored('Call'), makeTask('New', { listId: home.id }));
-  store.updateTask('t-call', { title: 'Call Ann' });
-  const plan = planOf(store);
-  expect(plan.push).toHaveLength(2);
-  const made = new Map([['t-new', { gtaskId: 'g-new', updated: now }]]);
-  store.applyGtaskPlan('list', home.id, plan, made, now, new Map([['t-call', now]]));
-  expect(store.data.tasks[1]).toMatchObject({ gtaskId: 'g-new', gtaskList: 'G-home', gtaskSeen: now });
-  expect(planOf(store).push).toEqual([]);
-  const { revision } = store;
-  apply(store, planOf(store));
-  expect(store.revision).toBe(revision);
 });
 
 test('a sync that ends after its board was unlinked changes nothing', () => {

@@ -9,19 +9,18 @@ import {
   tasksByGoogleBoard,
   tasksByGoogleId,
 } from '#plan/calendar/google-task-links.ts';
-import { gtaskFieldsOfTask, snapshotOfGoogleFields } from '#plan/calendar/google-tasks-fields.ts';
-import type { GtaskAdoption, GtaskLocalChange, GtaskPlan } from '#plan/calendar/google-tasks-sync.ts';
+import { gtaskFieldsOfTask } from '#plan/calendar/google-tasks-fields.ts';
+import {
+  changesTask,
+  type GtaskAdoption,
+  type GtaskLocalChange,
+  type GtaskPlan,
+} from '#plan/calendar/google-tasks-sync.ts';
 import { stableId } from '#plan/document/ids.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 type GoogleBoardKind = GoogleBoard['kind'];
-
-/** The Google task that was just made for a task. */
-export interface NewGoogleLink {
-  gtaskId: string;
-  updated: IsoTime;
-}
 
 /** Which boards and tasks are mirrored in Google Tasks. */
 export const googleTaskOperations = {
@@ -88,41 +87,25 @@ export const googleTaskOperations = {
     });
   },
 
-  /**
-   * Carries out what a sync of a board decided for this side, after Google has its own part: `linkedNow` has the
-   * Google tasks that were made, `seen` when Google changed the ones that were updated, by the ids of tasks here.
-   */
-  applyGtaskPlan(
-    this: PlanStore,
-    kind: GoogleBoardKind,
-    id: string,
-    plan: GtaskPlan,
-    linkedNow: ReadonlyMap<string, NewGoogleLink>,
-    syncedAt: IsoTime,
-    seen: ReadonlyMap<string, IsoTime>,
-  ): void {
-    const record = googleBoardRecord(this.data, { kind, id });
-    const listId = record?.gtaskListId;
+  /** Takes over what a sync of a board decided for this side. Each task that is new in Google is made once. */
+  applyGtaskPlan(this: PlanStore, kind: GoogleBoardKind, id: string, plan: GtaskPlan): void {
+    const listId = this.gtaskList(kind, id);
     // The person may have unlinked the board while the sync was under way.
-    if (!record || !listId) return;
-    const pushed = new Map(plan.push.map(({ localId, fields }) => [localId, snapshotOfGoogleFields(fields)]));
-    const noteWrite = (taskId: string, link: Partial<Task>) => {
-      const task = recordById(this.data.tasks, taskId);
-      const gtaskBase = pushed.get(taskId);
-      if (task) Object.assign(task, link, gtaskBase && { gtaskBase });
-    };
-    const isSeen =
-      plan.adopt.length + plan.release.length + linkedNow.size > 0 || plan.local.some(changesWhatIsShown);
+    if (!listId || plan.local.length + plan.adopt.length + plan.release.length === 0) return;
+    const isSeen = plan.adopt.length + plan.release.length > 0 || plan.local.some(changesTask);
     this.applying(() => {
       for (const change of plan.local) takeFromGoogle(this, change, listId);
-      for (const [taskId, gtaskSeen] of seen) noteWrite(taskId, { gtaskSeen });
       for (const adoption of plan.adopt) adoptFromGoogle(this, adoption, { kind, id }, listId);
       for (const taskId of plan.release) releaseFromGoogle(this, taskId);
-      for (const [taskId, { gtaskId, updated }] of linkedNow) {
-        noteWrite(taskId, { gtaskId, gtaskSeen: updated, gtaskList: listId });
-      }
-      record.gtaskSyncedAt = syncedAt;
     }, !isSeen);
+  },
+
+  /** Notes that a board and its Google list were in step at a moment. */
+  markGtaskSynced(this: PlanStore, kind: GoogleBoardKind, id: string, at: IsoTime): void {
+    const record = googleBoardRecord(this.data, { kind, id });
+    if (!record?.gtaskListId) return;
+    record.gtaskSyncedAt = at;
+    this.commitQuiet([record]);
   },
 
   /**
@@ -153,10 +136,6 @@ export const googleTaskOperations = {
     return unlinked.length;
   },
 };
-
-function changesWhatIsShown({ title, note, scheduledFor, status, gtaskId }: GtaskLocalChange): boolean {
-  return [title, note, scheduledFor, status, gtaskId].some((value) => value !== undefined);
-}
 
 /** Takes Google's values, except where the person changed the task while the sync was under way. */
 function takeFromGoogle(store: PlanStore, change: GtaskLocalChange, listId: string): void {
@@ -205,4 +184,6 @@ function releaseFromGoogle(store: PlanStore, id: string): void {
   if (!task) return;
   if (task.status === 'open') store.releaseTask(id, 'Deleted in Google Tasks');
   forgetGoogleTask(task);
+  // Tells that it is not to be made there once more for having been done lately.
+  task.gtaskSeen = new Date().toISOString();
 }

@@ -1,0 +1,215 @@
+import { recordById } from '#foundation/records.ts';
+import { GoogleTasksError, ListGoneError } from '#plan/calendar/google-access.ts';
+import type { GoogleBoard } from '#plan/calendar/google-task-links.ts';
+import {
+  type GooglePush,
+  type GoogleTask,
+  isGtaskCompleted,
+  newsForGoogle,
+} from '#plan/calendar/google-tasks-fields.ts';
+import {
+  changesTask,
+  findGoogleTaskCopies,
+  type GtaskPlan,
+  planGoogleTasksSync,
+} from '#plan/calendar/google-tasks-sync.ts';
+import { logEvent } from '#plan/document/usage-hooks.ts';
+import type { GtaskRemoval } from '#store/operations/calendar/google-removals.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { deleteGoogleTask, type GoogleTasksClient } from './tasks-client.ts';
+
+const via = { via: 'google_sync' } as const;
+const wholeReadEveryMs = 30 * 60_000;
+/** A device's clock may be ahead of Google's by so much, and no change is missed. */
+const clockMarginMs = 5 * 60_000;
+
+/** What the syncing of boards needs of the way to Google Tasks. */
+export type TasksAtGoogle = Pick<GoogleTasksClient, 'changed' | 'create' | 'update' | 'remove'>;
+
+/** Waits for an answer of Google; fails when the plan is not connected any more by the time that it comes. */
+export type GoogleWaiter = <Answer>(answer: Promise<Answer>) => Promise<Answer>;
+
+/** How many Google tasks may yet be deleted that the person has not deleted by hand. */
+export interface RemovalBudget {
+  left: number;
+}
+
+/** What one sync of Google Tasks goes by. */
+export interface TasksRun {
+  readonly store: PlanStore;
+  readonly client: TasksAtGoogle;
+  readonly budget: RemovalBudget;
+  /** When each Google list was last read whole, in milliseconds. */
+  readonly wholeReads: Map<string, number>;
+  /** Whether the person may be asked for access. */
+  readonly interactive: boolean;
+  readonly wait: GoogleWaiter;
+}
+
+const isGone = (error: unknown): boolean =>
+  error instanceof GoogleTasksError && (error.status === 404 || error.status === 410);
+
+/** Deletes Google tasks whose tasks went away here, as far as that still holds. */
+async function deleteInGoogle(run: TasksRun, removals: readonly GtaskRemoval[]): Promise<void> {
+  const { store, client, budget, interactive, wait } = run;
+  let count = 0;
+  for (const { id, list, byHand } of removals) {
+    if (!list) continue;
+    if (!store.gtaskGoneValid(id, list)) {
+      store.dropGtaskGone(id);
+      continue;
+    }
+    if (!byHand && budget.left-- <= 0) continue;
+    if (!(await wait(deleteGoogleTask(client, list, id, interactive)))) continue;
+    store.markGtaskGoneSent([id]);
+    count++;
+  }
+  if (count) logEvent('gtask_deleted_in_google', { ...via, count });
+}
+
+/** Brings the queue of Google tasks that are to go up to date, and sends what may be sent. */
+export async function sendRemovals(run: TasksRun): Promise<void> {
+  run.store.settleGtaskGone();
+  await deleteInGoogle(run, run.store.sendableGtaskGone(run.budget.left));
+}
+
+/** Syncs one board with its Google list. */
+export class BoardSync {
+  readonly #run: TasksRun;
+  readonly #board: GoogleBoard;
+  readonly #listId: string;
+
+  constructor(run: TasksRun, board: GoogleBoard, listId: string) {
+    this.#run = run;
+    this.#board = board;
+    this.#listId = listId;
+  }
+
+  /** Whether the person has left the board as it was linked. */
+  get #isLinked(): boolean {
+    return this.#run.store.gtaskList(this.#board.kind, this.#board.id) === this.#listId;
+  }
+
+  /** Syncs the board, and says what that has changed; `sendsRemovals` when nobody else does it. */
+  async sync(sendsRemovals: boolean): Promise<string> {
+    const { store, wholeReads } = this.#run;
+    const { kind, id } = this.#board;
+    const listId = this.#listId;
+    const startedAt = Date.now();
+    const since = store.gtaskSyncedAt(kind, id);
+    const isStale = startedAt - (wholeReads.get(listId) ?? 0) > wholeReadEveryMs;
+    let isWhole = !since || isStale || store.missesGtasks(listId);
+    let googleTasks = await this.#read(isWhole ? null : since);
+    if (store.unlinkMovedGtasks() > 0 || sendsRemovals) await sendRemovals(this.#run);
+    if (isWhole) store.findMissedGtasks(listId, googleTasks);
+
+    let plan = this.#plan(googleTasks);
+    // Only the whole list shows whether there is a task of the same title already.
+    if (!isWhole && plan.push.some(({ gtaskId }) => !gtaskId)) {
+      googleTasks = await this.#read(null);
+      isWhole = true;
+      plan = this.#plan(googleTasks);
+    }
+    if (!this.#isLinked) return '';
+    if (isWhole) {
+      wholeReads.set(listId, startedAt);
+      this.#addCopies(plan, googleTasks);
+    }
+
+    // Google's changes are taken in before anything else can happen. Only then is it asked to take those from here.
+    store.applyGtaskPlan(kind, id, plan);
+    if (plan.copies) store.noteGtaskCopies(plan.copies, listId);
+    if (plan.adopt.length) logEvent('gtask_adopted', { ...via, count: plan.adopt.length });
+    const drops = new Set(plan.drop);
+    const removals = store
+      .sendableGtaskGone(this.#run.budget.left)
+      .filter((removal) => drops.has(removal.id));
+    await deleteInGoogle(
+      this.#run,
+      removals.map((removal) => ({ ...removal, list: listId })),
+    );
+    for (const push of plan.push) await this.#write(push);
+    if (this.#isLinked) store.markGtaskSynced(kind, id, new Date(startedAt).toISOString());
+    return resultText(plan);
+  }
+
+  async #read(since: string | null): Promise<GoogleTask[]> {
+    const { client, interactive, wait } = this.#run;
+    const from = since && new Date(Date.parse(since) - clockMarginMs).toISOString();
+    try {
+      return await wait(client.changed(this.#listId, from, interactive));
+    } catch (error) {
+      throw isGone(error) ? new ListGoneError() : error;
+    }
+  }
+
+  #plan(googleTasks: readonly GoogleTask[]): GtaskPlan {
+    const { store, budget } = this.#run;
+    const { kind, id } = this.#board;
+    const gone = new Set(store.sendableGtaskGone(budget.left).map((removal) => removal.id));
+    return planGoogleTasksSync(store.tasksForGoogle(kind, id), googleTasks, store.gtaskSyncedAt(kind, id), {
+      gone,
+      known: store.knownGtaskIds(),
+    });
+  }
+
+  #addCopies(plan: GtaskPlan, googleTasks: readonly GoogleTask[]): void {
+    const { store } = this.#run;
+    const { kind, id } = this.#board;
+    const skip = new Set([...store.gtaskCopySkip(), ...(plan.copies ?? []).map((copy) => copy.id)]);
+    const found = findGoogleTaskCopies(store.tasksForGoogle(kind, id), googleTasks, skip);
+    if (found.length) plan.copies = [...(plan.copies ?? []), ...found];
+    const live = googleTasks.filter((google) => !google.deleted && !isGtaskCompleted(google));
+    store.settleGtaskCopies(
+      this.#listId,
+      live.map((google) => google.id),
+    );
+  }
+
+  /** Writes a task to Google. What is noted on both sides of it lets the next sync go on wherever this one ends. */
+  async #write(push: GooglePush): Promise<void> {
+    const { store, client, interactive, wait } = this.#run;
+    const { localId, gtaskId, fields } = push;
+    const listId = this.#listId;
+    // The person may have deleted it, or unlinked its board, since the list was read.
+    const task = recordById(store.data.tasks, localId);
+    if (!this.#isLinked || !task) return;
+    const news = newsForGoogle(push, task.gtaskBase);
+    store.beginGtaskWrite(push, listId);
+    if (gtaskId) {
+      const google = await wait(client.update(listId, gtaskId, news, interactive)).catch((error) => {
+        if (!isGone(error)) throw error;
+      });
+      if (google && !google.deleted) {
+        store.endGtaskWrite(push, listId, google);
+        return;
+      }
+      if (google || (await this.#isDeleted(gtaskId))) {
+        store.applyGtaskPlan(this.#board.kind, this.#board.id, { ...emptyPlan, release: [localId] });
+        return;
+      }
+      store.gtaskReplaced(localId, gtaskId);
+      store.beginGtaskWrite(push, listId);
+    }
+    const made = await wait(client.create(listId, fields, interactive));
+    store.endGtaskWrite(push, listId, made);
+    logEvent('gtask_created_in_google', via, { type: 'task', id: localId });
+  }
+
+  /** Whether somebody has deleted a Google task, and it has not just vanished. */
+  async #isDeleted(gtaskId: string): Promise<boolean> {
+    const googleTasks = await this.#read(null);
+    return recordById(googleTasks, gtaskId)?.deleted === true;
+  }
+}
+
+const emptyPlan: GtaskPlan = { local: [], push: [], adopt: [], release: [], clashes: [], drop: [] };
+
+/** What a sync has done, as the person reads it beside the board. */
+function resultText({ local, push, adopt, release, clashes }: GtaskPlan): string {
+  const count = adopt.length + local.filter(changesTask).length + push.length + release.length;
+  const changes = count === 0 ? 'Up to date.' : `${count} ${count === 1 ? 'change' : 'changes'}.`;
+  if (!clashes.length) return changes;
+  const mine = clashes.map((clash) => `“${clash.mine}”`).join(', ');
+  return `${changes} ${clashes.length} edited in both places; Google won. Yours said: ${mine}.`;
+}

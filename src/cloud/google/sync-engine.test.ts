@@ -1,0 +1,163 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { GoogleList } from '#kit/google-tasks.ts';
+import { makeEvent, makeList, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import { GoogleTasksError, NeedsConsentError } from '#plan/calendar/google-access.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import type { SavedEvent } from './calendar-client.ts';
+import { GoogleSyncEngine } from './sync-engine.ts';
+
+const yesterday = '2026-03-03T10:00:00.000Z';
+const now = '2026-03-04T10:00:00.000Z';
+beforeEach(() => setClock(now));
+
+const day = { start: { date: '2026-03-05' }, end: { date: '2026-03-06' } };
+
+/** Google as the engine reaches it, with two calendars and what `answer` says in place of an answer. */
+function connected(store: PlanStore, answer: (request: string) => unknown = () => undefined) {
+  const ask = async <Answer>(request: string, given: Answer) => {
+    await answer(request);
+    return given;
+  };
+  const access = {
+    isConfigured: () => true,
+    isConnected: () => true,
+    hasEverConnected: () => true,
+    renewQuietly: async () => true,
+    connect: () => ask('connect', undefined),
+    disconnect: vi.fn(),
+    forget: vi.fn(),
+    listCalendars: () =>
+      ask('calendars', [
+        { id: 'ann@example.org', summary: 'Ann', accessRole: 'owner', primary: true },
+        { id: 'club', summary: 'Club', accessRole: 'reader' },
+      ]),
+    listEvents: (id: string) => ask<SavedEvent[]>(id, [{ id: `new-${id}`, summary: 'New', ...day }]),
+  };
+  const google = new GoogleList();
+  const engine = new GoogleSyncEngine(store, () => {}, access, google);
+  const told: string[] = [];
+  engine.onConsentNeeded = (message) => told.push(message);
+  return { engine, google, told, access };
+}
+
+const ann = { id: 'ann@example.org', name: 'Ann', hue: 200, enabled: true, consumesCapacity: true };
+const syncedBefore = (lastError: string | null = null) =>
+  makeStore({
+    calendar: { connectedAs: ann.id, sources: [ann], lastSyncedAt: yesterday, lastError },
+    events: [makeEvent('Old', '2026-03-05', { sourceId: ann.id })],
+  });
+const titles = (store: PlanStore) => store.events.map((event) => event.title);
+
+test('the first sync brings the calendars of the account with their events', async () => {
+  const store = makeStore();
+  await connected(store).engine.syncCalendar();
+  expect(store.calendar).toMatchObject({ connectedAs: ann.id, lastSyncedAt: now, lastError: null });
+  expect(store.events.map(({ sourceId, date }) => [sourceId, date])).toEqual([
+    [ann.id, '2026-03-05'],
+    ['club', '2026-03-05'],
+  ]);
+});
+
+test('who refuses access is told what to do and asked once, and nothing counts as synced', async () => {
+  const refuse = () => {
+    throw new NeedsConsentError('Google sign-in was closed.');
+  };
+  const newcomer = makeStore({ lists: [makeList('Home', { gtaskListId: 'G' })] });
+  const { engine, google, told } = connected(newcomer, refuse);
+  google.onRequest = refuse;
+  await engine.syncNow();
+  expect(told).toEqual(['Google sign-in was closed.']);
+  expect(newcomer.calendar.lastSyncedAt).toBeNull();
+
+  const store = syncedBefore('Google returned 500.');
+  await connected(store, refuse).engine.syncCalendar(false);
+  expect(store.calendar).toMatchObject({ connectedAs: ann.id, lastSyncedAt: yesterday, lastError: null });
+  expect(titles(store)).toEqual(['Old']);
+});
+
+test.each(['calendars', ann.id, 'club'])(
+  'a failure while reading %s leaves all events and is told',
+  async (step) => {
+    const store = syncedBefore();
+    const { engine } = connected(store, (request) => {
+      if (request === step) throw new Error('Quota exceeded.');
+    });
+    await engine.syncCalendar();
+    expect(titles(store)).toEqual(['Old']);
+    expect(store.calendar).toMatchObject({ lastSyncedAt: yesterday, lastError: 'Quota exceeded.' });
+  },
+);
+
+test.each([
+  ['was disconnected', (_store: PlanStore, engine: GoogleSyncEngine) => engine.disconnect()],
+  ['made room for that of somebody else', (store: PlanStore) => (store.nameOfPlan = () => 'other')],
+])('nothing comes into a plan that %s meanwhile', async (_, leave) => {
+  const store = syncedBefore();
+  const { engine } = connected(store, (request) => {
+    if (request === ann.id) leave(store, engine);
+  });
+  await engine.syncCalendar();
+  expect(titles(store)).not.toContain('New');
+  expect(store.calendar.lastSyncedAt).not.toBe(now);
+});
+
+test('what is written while calendars are read is read once more', async () => {
+  const store = syncedBefore();
+  const requests: string[] = [];
+  const { engine } = connected(store, (request) => requests.push(request));
+  await Promise.all([engine.syncCalendar(false), engine.syncCalendar(), engine.syncCalendar()]);
+  expect(requests.filter((request) => request === 'calendars')).toHaveLength(2);
+});
+
+test('a Google list that is gone is named as such, and left alone until another is chosen', async () => {
+  const store = makeStore({ lists: [makeList('Home', { gtaskListId: 'G' })], tasks: [makeTask('Call')] });
+  const { engine, google } = connected(store);
+  const read = vi.fn(() => {
+    throw new GoogleTasksError('Google returned 404.', 404);
+  });
+  google.onRequest = read;
+  await engine.syncTasks();
+  await engine.syncTasks();
+  expect(read).toHaveBeenCalledOnce();
+  expect(engine.listMissing('list', 'l-home')).toBe(true);
+  expect(engine.saidAbout('list', 'l-home')).toBe('This Google list can no longer be found.');
+  engine.clearMissing('list', 'l-home');
+  expect(engine.listMissing('list', 'l-home')).toBe(false);
+});
+
+test('tasks that went away without the person leave Google a few at a time', async () => {
+  const lists = [makeList('Home', { gtaskListId: 'G' }), makeList('Work', { gtaskListId: 'W' })];
+  const tasks = Array.from({ length: 7 }, (_, n) => makeTask(`Task ${n}`, { listId: 'l-home' }));
+  const store = makeStore({ lists, tasks });
+  const { engine, google } = connected(store);
+  await engine.syncBoard('list', 'l-home');
+  expect(google.live).toHaveLength(7);
+  for (const { id } of tasks) store.moveTaskToList(id, 'l-work');
+  const deleted = () => [...google.tasks.values()].filter((task) => task.deleted).length;
+  await engine.syncBoard('list', 'l-home');
+  expect(deleted()).toBe(5);
+  await engine.syncBoard('list', 'l-home');
+  expect(deleted()).toBe(7);
+});
+
+test('a task that has vanished from Google is made there again, one that was deleted is set aside', async () => {
+  const tasks = ['Vanished', 'Deleted'].map((title) => makeTask(title, { listId: 'l-home' }));
+  const store = makeStore({ lists: [makeList('Home', { gtaskListId: 'G' })], tasks });
+  const { engine, google } = connected(store);
+  await engine.syncBoard('list', 'l-home');
+  const [vanished = '', deleted = ''] = google.live.map((task) => task.id);
+  for (const { id } of tasks) store.updateTask(id, { note: 'More' });
+  google.onRequest = (moment, what) => {
+    if (moment !== 'out' || what !== 'read') return;
+    google.tasks.delete(vanished);
+    google.delete(deleted);
+  };
+  await engine.syncBoard('list', 'l-home');
+  expect(google.live).toMatchObject([{ title: 'Vanished', notes: 'More' }]);
+  expect(store.data.tasks.map(({ title, status }) => [title, status])).toEqual([
+    ['Vanished', 'open'],
+    ['Deleted', 'released'],
+  ]);
+});

@@ -1,0 +1,201 @@
+import type { GoogleSync } from '#cloud/engines.ts';
+import { addDays, todayKey } from '#foundation/dates.ts';
+import { answer, Remembered } from '#foundation/reads.ts';
+import { googleSourceDefaults, googleSources } from '#plan/calendar/calendar-sources.ts';
+import { googleErrorText, isOfflineError, NeedsConsentError } from '#plan/calendar/google-access.ts';
+import { importGoogleEvent } from '#plan/calendar/google-import.ts';
+import { emptySyncFacts, type SyncFacts, shouldSyncChannel } from '#plan/calendar/sync-facts.ts';
+import type { CalendarEvent, CalendarSource } from '#plan/document/calendar-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { type GoogleCalendarEntry, googleClient } from './calendar-client.ts';
+import { googleTasksClient } from './tasks-client.ts';
+import { GoogleTasksSync, PlanLeftError } from './tasks-sync.ts';
+
+const daysBack = 7;
+const daysAhead = 28;
+const runEveryMs = 60_000;
+const afterChangeMs = 15_000;
+
+/**
+ * Keeps the plan in step with Google: its calendars are read for some weeks, and its task lists go both ways.
+ *
+ * It runs every minute while the page is seen, and soon after a change. Only what the person asks for may ask them for
+ * access; all else goes on for as long as there is some.
+ */
+export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
+  readonly #isReading = new Remembered(false);
+  #reading: Promise<boolean> = Promise.resolve(true);
+  #readingNext: Promise<boolean> | undefined;
+  readonly #isOffline = new Remembered(false);
+  #tick: ReturnType<typeof setInterval> | undefined;
+  #afterChange: ReturnType<typeof setTimeout> | undefined;
+  #hasStarted = false;
+
+  /** Begins to sync by itself, once. */
+  start(): void {
+    if (this.#hasStarted) return;
+    this.#hasStarted = true;
+    const isVisible = () => document.visibilityState === 'visible';
+    const run = () => void this.run();
+    document.addEventListener('visibilitychange', () => isVisible() && run());
+    addEventListener('online', run);
+    this.store.subscribe(() => this.markDirty());
+    this.#tick = setInterval(() => isVisible() && run(), runEveryMs);
+    run();
+  }
+
+  stop(): void {
+    clearInterval(this.#tick);
+    clearTimeout(this.#afterChange);
+  }
+
+  /** Notes a change of the plan: it goes to Google Tasks once there were no more for a moment. */
+  markDirty(): void {
+    if (!this.linked().length) return;
+    clearTimeout(this.#afterChange);
+    this.#afterChange = setTimeout(() => void this.run(), afterChangeMs);
+  }
+
+  /** How the calendars stand. */
+  calendarFacts(now: Date): SyncFacts {
+    return answer(() => {
+      const { lastSyncedAt, lastError } = this.store.calendar;
+      return {
+        ...emptySyncFacts,
+        configured: this.access.isConfigured(),
+        connected: this.access.isConnected(),
+        running: this.#isReading.value,
+        lastSyncedAt,
+        lastError,
+        needsAuth: this.lapsed('calendar', lastSyncedAt, now),
+        offline: this.#isOffline.value,
+      };
+    });
+  }
+
+  /** Syncs what is due, or everything if `force`. Unless `interactive`, nothing is asked of the person. */
+  async run({ force = false, interactive = false } = {}): Promise<void> {
+    if (!this.access.isConfigured()) return;
+    if (!interactive && !(await this.access.renewQuietly())) return;
+    const now = new Date();
+    if (shouldSyncChannel('calendar', this.calendarFacts(now), now, force)) {
+      // Who has just refused access is not asked once more.
+      if (!(await this.syncCalendar(interactive))) return;
+    }
+    if (shouldSyncChannel('tasks', this.tasksFacts(now), now, force)) await this.syncTasks(interactive);
+  }
+
+  /** Syncs everything now, for a person who has connected Google. Others are not asked to by this. */
+  async syncNow(): Promise<void> {
+    if (!this.store.calendar.lastSyncedAt && !this.linked().length) return;
+    await this.run({ force: true, interactive: true });
+  }
+
+  /** Reads the person's calendars. Tells whether there was access to them. */
+  syncCalendar(interactive = true): Promise<boolean> {
+    if (!this.#isReading.value) {
+      this.#reading = this.#syncCalendar(interactive);
+      return this.#reading;
+    }
+    if (!interactive) return this.#reading;
+    // What is being read may be older than what was just written.
+    this.#readingNext ??= this.#reading.then(() => {
+      this.#readingNext = undefined;
+      return this.syncCalendar();
+    });
+    return this.#readingNext;
+  }
+
+  async #syncCalendar(interactive: boolean): Promise<boolean> {
+    this.#isReading.value = true;
+    this.#isOffline.value = false;
+    if (interactive) this.onChange();
+    const { store } = this;
+    try {
+      await this.#readCalendars(interactive);
+      return true;
+    } catch (error) {
+      if (error instanceof PlanLeftError) return false;
+      if (error instanceof NeedsConsentError) {
+        store.clearCalendarError();
+        this.tellConsent(error, interactive);
+        return false;
+      }
+      this.#isOffline.value = isOfflineError(error);
+      store.markSynced(store.calendar.connectedAs, googleErrorText(error));
+      return true;
+    } finally {
+      this.#isReading.value = false;
+      this.onChange();
+    }
+  }
+
+  async #readCalendars(interactive: boolean): Promise<void> {
+    const { store, access } = this;
+    const wait = this.waiter();
+    const from = addDays(todayKey(), -daysBack);
+    const to = addDays(todayKey(), daysAhead);
+    const found = await wait(access.listCalendars(interactive));
+    store.setCalendarSources(found.map(sourceOf));
+    const syncedAt = new Date().toISOString();
+    const on = () => googleSources(store.data).flatMap(({ id, enabled }) => (enabled ? id : []));
+    const events: CalendarEvent[] = [];
+    const read = on();
+    for (const id of read) {
+      const answered = await wait(access.listEvents(id, from, to, interactive));
+      events.push(...answered.flatMap((event) => importGoogleEvent(event, id, syncedAt)));
+    }
+    // The person may have turned one off meanwhile.
+    const still = new Set(on());
+    const wanted = events.filter(({ sourceId }) => still.has(sourceId));
+    store.replaceEventWindow(from, to, wanted, read);
+    store.markSynced(found.find(({ primary }) => primary)?.id ?? null);
+  }
+
+  /** Asks the person to connect Google again, and then syncs everything. */
+  async reconnect(): Promise<void> {
+    const { store } = this;
+    const wait = this.waiter();
+    try {
+      await wait(this.access.connect());
+    } catch (error) {
+      if (error instanceof NeedsConsentError) this.tellConsent(error, true);
+      else if (!(error instanceof PlanLeftError)) {
+        store.markSynced(store.calendar.connectedAs, googleErrorText(error));
+      }
+      this.onChange();
+      return;
+    }
+    await this.run({ force: true, interactive: true });
+  }
+
+  /** Gives up the access to Google. Its calendars leave the plan; lists stay linked. */
+  disconnect(): void {
+    this.access.disconnect();
+    this.store.disconnectCalendar();
+    this.forgetTasks();
+    this.onChange();
+  }
+}
+
+/** A calendar as the plan lists it when it is new there. */
+function sourceOf(calendar: GoogleCalendarEntry, position: number): CalendarSource {
+  const { id, summary, accessRole, defaultReminders = [] } = calendar;
+  return {
+    ...googleSourceDefaults(id, summary || id, position, accessRole),
+    defaultReminders: defaultReminders.map(({ minutes }) => minutes),
+  };
+}
+
+const current = new Remembered<GoogleSyncEngine | null>(null);
+
+/** Makes the engine of this page, once. */
+export function makeGoogleSync(store: PlanStore, onChange: () => void): GoogleSyncEngine {
+  current.value ??= new GoogleSyncEngine(store, onChange, googleClient(), googleTasksClient());
+  return current.value;
+}
+
+/** The engine of this page; none where nothing is synced with Google. */
+export function googleSync(): GoogleSyncEngine | null {
+  return current.value;
+}

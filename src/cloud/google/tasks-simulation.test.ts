@@ -1,0 +1,196 @@
+import { expect, test, vi } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { GoogleList } from '#kit/google-tasks.ts';
+import { makeList } from '#kit/plans.ts';
+import { randomFrom } from '#kit/simulated-time.ts';
+import { makeStore } from '#kit/stores.ts';
+import { GoogleTasksError } from '#plan/calendar/google-access.ts';
+import {
+  gtaskDueOfDay,
+  gtaskFieldsOfTask,
+  snapshotOfGoogleFields,
+} from '#plan/calendar/google-tasks-fields.ts';
+import type { GtaskSnapshot } from '#plan/document/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { type GoogleAccess, GoogleTasksSync } from './tasks-sync.ts';
+
+// A list is changed in the plan and in Google, also while it is being synced. Requests and answers get lost, Google
+// refuses some, and the page is closed in the middle of anything. In the end both sides say the same: each task is
+// there once, none has come back that was deleted, and each says what was last written.
+//
+// A seed repeats a whole life: ORVANE_SYNC_SEED=1 ORVANE_SYNC_RUNS=500 tries many.
+
+const { ORVANE_SYNC_SEED: firstSeed, ORVANE_SYNC_RUNS: runs = 20 } = process.env;
+const from = firstSeed ? Number(firstSeed) : Math.floor(Math.random() * 1e9);
+const seeds = Array.from({ length: Number(runs) }, (_, run) => from + run);
+const edits = 300;
+
+const board = 'l-home';
+const kinds = ['make', 'rename', 'rename', 'describe', 'plan', 'tick', 'delete'] as const;
+const access = { isConfigured: () => true, isConnected: () => true } as GoogleAccess;
+
+class ListSync extends GoogleTasksSync {}
+
+/** What can be said of a task in words of its own; the number in its title tells which task it is. */
+const spoken = ['title', 'notes'] as const;
+const numberOf = ({ title }: { title?: string }): string => title?.match(/#\d+/)?.[0] ?? '?';
+
+class Life {
+  readonly random: () => number;
+  readonly google = new GoogleList();
+  store: PlanStore = makeStore({ lists: [makeList('Home', { gtaskListId: 'G' })] });
+  #sync = this.#open();
+  #close = (): void => {};
+  /** What may still be there in the end, by task and field: an edit takes the place of what it was made on. */
+  readonly #words = new Map<string, Set<string>>();
+  readonly #deleted = new Set<string>();
+  /**
+   * Tasks that were made in Google without an answer. Until the list is read again nobody changes them there: then they
+   * could not be told from others.
+   */
+  readonly #unanswered = new Set<string>();
+  #count = 0;
+  isCalm = false;
+
+  constructor(seed: number) {
+    this.random = randomFrom(seed);
+    this.google.onRequest = (moment, what) => this.#happen(moment, what);
+  }
+
+  #open(): ListSync {
+    return new ListSync(this.store, () => {}, access, this.google);
+  }
+
+  #pick<Item>(items: readonly Item[]): Item | undefined {
+    return items[Math.floor(this.random() * items.length)];
+  }
+
+  #tick(): void {
+    vi.setSystemTime(Date.now() + 1 + Math.floor(this.random() * 20_000));
+  }
+
+  async #happen(moment: 'in' | 'out', what: string): Promise<void> {
+    if (this.isCalm) return;
+    const made = moment === 'out' && what === 'make' ? [...this.google.tasks.keys()].at(-1) : undefined;
+    if (made) this.#unanswered.add(made);
+    this.#tick();
+    if (this.random() < 0.2) this.edit();
+    const fate = this.random();
+    if (fate < 0.06) throw new TypeError('Failed to fetch');
+    if (fate < 0.1) {
+      this.#close();
+      await new Promise(() => {});
+    }
+    if (fate < 0.13 && moment === 'in') throw new GoogleTasksError('Quota exceeded.', 403);
+    if (made) this.#unanswered.delete(made);
+    if (moment === 'out' && what === 'read') this.#unanswered.clear();
+  }
+
+  /** Syncs, unless the page is closed meanwhile: then it is opened again with what it had saved. */
+  async sync(): Promise<void> {
+    this.#tick();
+    const isClosed = await Promise.race([
+      new Promise<boolean>((close) => {
+        this.#close = () => close(true);
+      }),
+      this.#sync.syncTasks(false).then(() => false),
+    ]);
+    if (!isClosed) return;
+    this.store = makeStore(JSON.parse(JSON.stringify(this.store.data)));
+    this.#sync = this.#open();
+  }
+
+  #say(number: string, before: Partial<GtaskSnapshot>, after: Partial<GtaskSnapshot>): void {
+    for (const field of spoken) {
+      const said = after[field];
+      if (said === undefined || said === before[field]) continue;
+      const key = `${number} ${field}`;
+      const words = this.#words.get(key) ?? new Set();
+      words.delete(before[field] ?? '');
+      this.#words.set(key, words.add(said));
+    }
+  }
+
+  edit(): void {
+    this.#tick();
+    const n = ++this.#count;
+    const edit = this.#pick(kinds) ?? 'make';
+    const day = this.#pick(['2026-03-04', '2026-03-05', null]) ?? null;
+    const number = `#${n}`;
+    if (this.random() < 0.5) {
+      const task = this.#pick(this.store.data.tasks.filter(({ status }) => status !== 'released'));
+      if (edit === 'make' || !task) {
+        this.store.addTask(`Here ${number}`, { listId: board });
+        this.#say(number, {}, { title: `Here ${number}`, notes: '' });
+        return;
+      }
+      const { id } = task;
+      const before = gtaskFieldsOfTask(task);
+      if (edit === 'rename') this.store.updateTask(id, { title: `Renamed here ${n} ${numberOf(task)}` });
+      else if (edit === 'describe') this.store.updateTask(id, { note: `Note here ${n}` });
+      else if (edit === 'plan') this.store.scheduleTask(id, day);
+      else if (edit === 'tick') {
+        this.store.toggleTaskDone(id);
+        // What was done when Google's was deleted has stayed here, and the person goes on with it.
+        if (!task.gtaskId && !task.gtaskBase && this.#deleted.delete(numberOf(task))) {
+          for (const field of spoken) this.#words.set(`${numberOf(task)} ${field}`, new Set([before[field]]));
+        }
+      } else {
+        this.store.deleteTask(id);
+        this.#deleted.add(numberOf(before));
+        return;
+      }
+      this.#say(numberOf(before), before, gtaskFieldsOfTask(task));
+      return;
+    }
+    const task = this.#pick(this.google.live);
+    if (edit === 'make' || !task) {
+      this.google.write(undefined, { title: `There ${number}`, status: 'needsAction' });
+      this.#say(number, {}, { title: `There ${number}`, notes: '' });
+    } else if (edit === 'delete') {
+      this.google.delete(task.id);
+      this.#deleted.add(numberOf(task));
+    } else if (!this.#unanswered.has(task.id)) {
+      const words = {
+        rename: { title: `Renamed there ${n} ${numberOf(task)}` },
+        describe: { notes: `Note there ${n}` },
+        plan: { due: gtaskDueOfDay(day) },
+        tick: { status: task.status === 'completed' ? 'needsAction' : 'completed' },
+      };
+      const before = snapshotOfGoogleFields(task);
+      this.#say(numberOf(task), before, snapshotOfGoogleFields(this.google.write(task.id, words[edit])));
+    }
+  }
+
+  check(): void {
+    const here = this.store.data.tasks
+      .filter(({ status, gtaskId }) => status === 'open' || (status === 'done' && gtaskId))
+      .map((task) => gtaskFieldsOfTask(task));
+    const there = this.google.live.map((task) => snapshotOfGoogleFields(task));
+    const sorted = (tasks: GtaskSnapshot[]) => tasks.sort((a, b) => (numberOf(a) < numberOf(b) ? -1 : 1));
+    expect(sorted(here)).toEqual(sorted(there));
+    const made = new Set([...this.#words.keys()].map((key) => key.split(' ')[0] ?? ''));
+    expect(here.map(numberOf)).toEqual([...made].filter((number) => !this.#deleted.has(number)).sort());
+    for (const task of here) {
+      for (const field of spoken)
+        expect(this.#words.get(`${numberOf(task)} ${field}`)).toContain(task[field]);
+    }
+  }
+}
+
+test.each(seeds)('a list and its Google list stay in step, whatever happens (seed %i)', async (seed) => {
+  setClock('2026-03-04T10:00:00.000Z');
+  // A page that is closed lets go of its locks.
+  vi.stubGlobal('navigator', {});
+  const life = new Life(seed);
+  life.isCalm = true;
+  await life.sync();
+  life.isCalm = false;
+  for (let n = 0; n < edits; n++) {
+    life.edit();
+    if (life.random() < 0.3) await life.sync();
+  }
+  life.isCalm = true;
+  for (let round = 0; round < 3; round++) await life.sync();
+  life.check();
+});

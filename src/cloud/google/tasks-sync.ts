@@ -1,0 +1,255 @@
+import { withFreeLock } from '#cloud/named-locks.ts';
+import type { IsoTime } from '#foundation/basic-types.ts';
+import { answer, Remembered } from '#foundation/reads.ts';
+import {
+  googleErrorText,
+  isOfflineError,
+  ListGoneError,
+  NeedsConsentError,
+} from '#plan/calendar/google-access.ts';
+import { type GoogleBoard, googleBoardKey } from '#plan/calendar/google-task-links.ts';
+import { pendingGtaskChanges } from '#plan/calendar/google-tasks-fields.ts';
+import { emptySyncFacts, type SyncChannel, type SyncFacts, syncSpacing } from '#plan/calendar/sync-facts.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import {
+  BoardSync,
+  type GoogleWaiter,
+  sendRemovals,
+  type TasksAtGoogle,
+  type TasksRun,
+} from './board-sync.ts';
+import type { GoogleCalendarClient } from './calendar-client.ts';
+
+/** Google tasks that one run may delete although the person has not deleted them by hand. */
+const otherDeletes = 5;
+
+/** What syncing asks of the way to Google beside the tasks. */
+export type GoogleAccess = Pick<
+  GoogleCalendarClient,
+  | 'isConfigured'
+  | 'isConnected'
+  | 'hasEverConnected'
+  | 'renewQuietly'
+  | 'connect'
+  | 'disconnect'
+  | 'forget'
+  | 'listCalendars'
+  | 'listEvents'
+>;
+
+/** How the sync of one board went, as the person reads it. */
+export interface BoardResult {
+  said: string;
+  ok: boolean;
+  /** Only the person can give access: there is no use in going on. */
+  needsConsent?: true;
+}
+
+/** The plan was exchanged or disconnected while Google was asked on its behalf. */
+export class PlanLeftError extends Error {
+  override name = 'PlanLeftError';
+}
+
+type BoardKind = GoogleBoard['kind'];
+
+const without = <Value>(set: ReadonlySet<Value>, value: Value) =>
+  new Set([...set].filter((each) => each !== value));
+
+/** Keeps the lists that are linked to Google Tasks in step with their Google lists. */
+export abstract class GoogleTasksSync {
+  protected readonly store: PlanStore;
+  protected readonly access: GoogleAccess;
+  protected readonly onChange: () => void;
+  /** Tells the person why they are asked to give access, or what kept them from it. */
+  onConsentNeeded: ((message: string) => void) | undefined;
+
+  readonly #tasks: TasksAtGoogle;
+  readonly #isRunning = new Remembered(false);
+  readonly #isOffline = new Remembered(false);
+  readonly #error = new Remembered<string | null>(null);
+  /** What was last said about each board. */
+  readonly #said = new Remembered<ReadonlyMap<string, string>>(new Map());
+  readonly #syncing = new Remembered<ReadonlySet<string>>(new Set());
+  /** Boards whose Google list is gone. */
+  readonly #missing = new Remembered<ReadonlySet<string>>(new Set());
+  readonly #wholeReads = new Map<string, number>();
+  #budget = { left: otherDeletes };
+  #disconnections = 0;
+
+  /** `onChange` draws what has changed. */
+  constructor(store: PlanStore, onChange: () => void, access: GoogleAccess, tasks: TasksAtGoogle) {
+    this.store = store;
+    this.onChange = onChange;
+    this.access = access;
+    this.#tasks = tasks;
+  }
+
+  /** Makes what waits for answers on behalf of the plan as it is connected now. */
+  protected waiter(): GoogleWaiter {
+    const plan = this.store.nameOfPlan();
+    const disconnections = this.#disconnections;
+    return async (given) => {
+      await Promise.allSettled([given]);
+      if (this.store.nameOfPlan() !== plan || this.#disconnections !== disconnections)
+        throw new PlanLeftError();
+      return given;
+    };
+  }
+
+  /** The lists that are linked to one at Google. */
+  linked(): ReturnType<PlanStore['linkedGtaskBoards']> {
+    return this.store.linkedGtaskBoards();
+  }
+
+  /** Whether only the person can connect a channel again that was connected on this device. */
+  protected lapsed(channel: SyncChannel, lastSyncedAt: IsoTime | null, now: Date): boolean {
+    const { access } = this;
+    if (!access.isConfigured() || !access.hasEverConnected() || access.isConnected()) return false;
+    return !lastSyncedAt || now.getTime() - Date.parse(lastSyncedAt) >= syncSpacing[channel];
+  }
+
+  /** How the linked lists stand together. */
+  tasksFacts(now: Date): SyncFacts {
+    return answer(() => {
+      const boards = this.linked();
+      if (!boards.length) return { ...emptySyncFacts };
+      const waiting = boards.map(({ kind, id, syncedAt }) =>
+        pendingGtaskChanges(this.store.tasksForGoogle(kind, id), syncedAt),
+      );
+      const [pendingSince = null] = waiting.flatMap(({ oldest }) => oldest ?? []).sort();
+      const [first = null] = boards.map(({ syncedAt }) => syncedAt ?? '').sort();
+      const lastSyncedAt = first || null;
+      return {
+        configured: this.access.isConfigured(),
+        connected: this.access.isConnected(),
+        running: this.#isRunning.value,
+        pendingSince,
+        pendingCount: waiting.reduce((sum, { count }) => sum + count, 0),
+        lastSyncedAt,
+        lastError: this.#error.value,
+        needsAuth: this.lapsed('tasks', lastSyncedAt, now),
+        offline: this.#isOffline.value,
+      };
+    });
+  }
+
+  /** What was last said about a board. */
+  saidAbout(kind: BoardKind, id: string): string {
+    return this.#said.value.get(googleBoardKey({ kind, id })) ?? '';
+  }
+
+  isSyncing(kind: BoardKind, id: string): boolean {
+    return this.#syncing.value.has(googleBoardKey({ kind, id }));
+  }
+
+  /** Whether the Google list of a board is gone. */
+  listMissing(kind: BoardKind, id: string): boolean {
+    return this.#missing.value.has(googleBoardKey({ kind, id }));
+  }
+
+  /** To be called when the person has chosen another Google list for a board, or none. */
+  clearMissing(kind: BoardKind, id: string): void {
+    const key = googleBoardKey({ kind, id });
+    this.#missing.value = without(this.#missing.value, key);
+    this.#say(key, '');
+  }
+
+  #say(key: string, text: string): void {
+    this.#said.value = new Map(this.#said.value).set(key, text);
+  }
+
+  protected forgetTasks(): void {
+    this.#disconnections += 1;
+    this.#said.value = new Map();
+    this.#error.value = null;
+  }
+
+  #run(interactive: boolean): TasksRun {
+    return {
+      store: this.store,
+      client: this.#tasks,
+      budget: this.#budget,
+      wholeReads: this.#wholeReads,
+      interactive,
+      wait: this.waiter(),
+    };
+  }
+
+  /** Syncs all linked lists. Unless `interactive`, nothing is asked of the person. */
+  async syncTasks(interactive = true): Promise<void> {
+    if (this.#isRunning.value || !this.linked().length) return;
+    this.#isRunning.value = true;
+    this.#isOffline.value = false;
+    this.#error.value = null;
+    this.#budget = { left: otherDeletes };
+    if (interactive) this.onChange();
+    try {
+      // Two devices may have made a task each for one in Google.
+      this.store.mergeTwinTasks();
+      this.store.unlinkMovedGtasks();
+      await sendRemovals(this.#run(interactive));
+      for (const { kind, id } of this.linked()) {
+        if (this.listMissing(kind, id)) continue;
+        const { said, ok, needsConsent } = await this.syncBoard(kind, id, interactive);
+        if (needsConsent) break;
+        if (!ok) this.#error.value ??= said;
+      }
+    } catch (error) {
+      if (error instanceof NeedsConsentError) this.tellConsent(error, interactive);
+      else this.#noteFailure(error);
+    } finally {
+      this.#isRunning.value = false;
+      this.onChange();
+    }
+  }
+
+  protected tellConsent(error: NeedsConsentError, interactive: boolean): void {
+    if (interactive) this.onConsentNeeded?.(error.message);
+  }
+
+  #noteFailure(error: unknown): void {
+    if (error instanceof PlanLeftError) return;
+    if (isOfflineError(error)) this.#isOffline.value = true;
+    this.#error.value = googleErrorText(error);
+  }
+
+  /** Syncs one board, unless that is going on already, be it in another tab. */
+  async syncBoard(kind: BoardKind, id: string, interactive = true): Promise<BoardResult> {
+    const listId = this.store.gtaskList(kind, id);
+    const nothing = () => ({ said: this.saidAbout(kind, id), ok: true });
+    if (!listId || this.isSyncing(kind, id)) return nothing();
+    const sync = () => this.#syncBoardNow({ kind, id }, listId, interactive);
+    return (await withFreeLock(`orvane.gtasks:${listId}`, sync)) ?? nothing();
+  }
+
+  async #syncBoardNow(board: GoogleBoard, listId: string, interactive: boolean): Promise<BoardResult> {
+    const key = googleBoardKey(board);
+    const isAlone = !this.#isRunning.value;
+    if (isAlone) this.#budget = { left: otherDeletes };
+    const before = this.#said.value.get(key) ?? '';
+    this.#syncing.value = new Set([...this.#syncing.value, key]);
+    this.#say(key, 'Syncing…');
+    if (interactive) this.onChange();
+    const end = (said: string, ok: boolean): BoardResult => {
+      this.#say(key, said);
+      return { said, ok };
+    };
+    try {
+      const said = await new BoardSync(this.#run(interactive), board, listId).sync(isAlone);
+      this.#missing.value = without(this.#missing.value, key);
+      return end(said, true);
+    } catch (error) {
+      if (error instanceof PlanLeftError) return end('', true);
+      if (error instanceof NeedsConsentError) {
+        this.tellConsent(error, interactive);
+        return { ...end(interactive ? error.message : before, true), needsConsent: true };
+      }
+      if (error instanceof ListGoneError) this.#missing.value = new Set([...this.#missing.value, key]);
+      if (isOfflineError(error)) this.#isOffline.value = true;
+      return end(googleErrorText(error), false);
+    } finally {
+      this.#syncing.value = without(this.#syncing.value, key);
+      if (isAlone) this.onChange();
+    }
+  }
+}

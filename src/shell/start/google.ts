@@ -1,0 +1,15 @@
+import { buildConfig } from '#foundation/build-settings.ts';
+import { showPlainToast } from '#foundation/ui/toasts.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
+
+const consentMs = 9_000;
+
+/** Makes what syncs the plan with Google, for a build that can reach it; `draw` draws what has changed. */
+export async function openGoogle(shell: ShellCore, draw: () => void): Promise<{ start(): void } | undefined> {
+  if (!buildConfig.googleClientId) return undefined;
+  const { makeGoogleSync } = await import('#cloud/google/sync-engine.ts');
+  const google = makeGoogleSync(shell.store, draw);
+  google.onConsentNeeded = (message) => showPlainToast(message, consentMs);
+  shell.google = google;
+  return google;
+}

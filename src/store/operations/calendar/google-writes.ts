@@ -1,0 +1,96 @@
+import type { IsoTime } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
+import { forgetGoogleTask, goneInGoogle } from '#plan/calendar/google-removals.ts';
+import {
+  type GooglePush,
+  type GoogleTask,
+  sameGtask,
+  snapshotOfGoogleFields,
+} from '#plan/calendar/google-tasks-fields.ts';
+import type { GtaskGoneEntry, GtaskSnapshot, Task } from '#plan/document/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+// Google takes no id for a task that is made, and an answer can get lost, or the page be closed before it comes. So what
+// is sent is noted first, and whatever had no answer is looked for before anything is made again.
+
+const isBeingMade = ({ gtaskId, gtaskBase, gtaskList }: Task, listId: string): boolean =>
+  !gtaskId && gtaskBase !== undefined && gtaskList === listId;
+
+const isLookedFor = ({ made, sent, list }: GtaskGoneEntry, listId: string): boolean =>
+  made !== undefined && !sent && list === listId;
+
+/** What is under way to Google Tasks. */
+export const googleWriteOperations = {
+  /** Notes what is about to be written to Google for a task. */
+  beginGtaskWrite(this: PlanStore, { localId, fields }: GooglePush, listId: string): void {
+    const task = recordById(this.data.tasks, localId);
+    if (!task) return;
+    const sent = snapshotOfGoogleFields(fields);
+    if (task.gtaskId) task.gtaskBase = { ...(task.gtaskBase ?? sent), sent };
+    else {
+      Object.assign(task, { gtaskList: listId, gtaskSeen: new Date().toISOString(), gtaskBase: sent });
+    }
+    this.commitQuiet([task]);
+  },
+
+  /** Notes that Google has what was written: both sides agree on it now. */
+  endGtaskWrite(this: PlanStore, { localId, fields }: GooglePush, listId: string, google: GoogleTask): void {
+    const task = recordById(this.data.tasks, localId);
+    const removed = task ? undefined : recordById(this.data.gtaskGone, localId);
+    if (removed?.made) noteFound(this, removed, google.id);
+    // Without it the board was unlinked meanwhile.
+    if (task?.gtaskBase) {
+      const gtaskBase = snapshotOfGoogleFields(fields);
+      const link = { gtaskId: google.id, gtaskList: listId, gtaskBase };
+      // What somebody has changed there meanwhile comes with the next sync, for which it must be unseen.
+      const isAsWritten = !task.gtaskId || sameGtask(snapshotOfGoogleFields(google), gtaskBase);
+      Object.assign(task, link, isAsWritten && { gtaskSeen: google.updated ?? null });
+    }
+    this.commitQuiet([task ?? removed].flatMap((touched) => touched ?? []));
+  },
+
+  /** Whether tasks were being made in a Google list, and no answer told that they are there. */
+  missesGtasks(this: PlanStore, listId: string): boolean {
+    return (
+      this.data.tasks.some((task) => isBeingMade(task, listId)) ||
+      (this.data.gtaskGone ?? []).some((entry) => isLookedFor(entry, listId))
+    );
+  },
+
+  /** Looks for those tasks in all that their Google list holds. What is not there has never been made. */
+  findMissedGtasks(this: PlanStore, listId: string, googleTasks: readonly GoogleTask[]): void {
+    if (!this.missesGtasks(listId)) return;
+    const known = this.knownGtaskIds();
+    const unknown = googleTasks
+      .filter(({ id }) => !known.has(id))
+      .sort((a, b) => Number(a.deleted ?? false) - Number(b.deleted ?? false));
+    const find = (said: GtaskSnapshot, sentAt: IsoTime): GoogleTask | undefined => {
+      const at = unknown.findIndex(
+        ({ deleted, updated = '', ...fields }) =>
+          sameGtask(snapshotOfGoogleFields(fields), said) && (!deleted || updated > sentAt),
+      );
+      return at < 0 ? undefined : unknown.splice(at, 1)[0];
+    };
+    const tasks = this.data.tasks.filter((task) => isBeingMade(task, listId));
+    for (const task of tasks) {
+      const google = task.gtaskBase && find(task.gtaskBase, task.gtaskSeen ?? '');
+      if (google) Object.assign(task, { gtaskId: google.id, gtaskSeen: google.updated ?? null });
+      else forgetGoogleTask(task);
+    }
+    const removed = (this.data.gtaskGone ?? []).filter((entry) => isLookedFor(entry, listId));
+    for (const entry of removed) {
+      const isBack = recordById(this.data.tasks, entry.task) !== undefined;
+      const google = isBack || !entry.made ? undefined : find(entry.made, entry.at);
+      if (google) noteFound(this, entry, google.id);
+      else entry.sent = true;
+    }
+    this.commitQuiet([...tasks, ...removed]);
+  },
+};
+
+/** Has the Google task of a removed task go as if its id had been known all along. */
+function noteFound({ data }: PlanStore, entry: GtaskGoneEntry, googleId: string): void {
+  entry.sent = true;
+  const { made: _, sent: __, kept: ___, ...removal } = entry;
+  goneInGoogle(data, { ...removal, id: googleId, ...(entry.why === 'gone' && { kept: true }) });
+}
