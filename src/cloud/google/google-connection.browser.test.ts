@@ -20,7 +20,7 @@ let popup: { closed: boolean; location: { href: string }; close(): void };
 
 /** A client whose server and whose Google give these answers; the last one of each stays. */
 function open(answers: Record<string, Answer | Answer[]>, link: string | null = 'link') {
-  const stored = { link };
+  const stored = { link, plan: 'ann' };
   vi.stubGlobal('fetch', async (address: string | URL, { headers = {} }: RequestInit = {}) => {
     const { pathname } = new URL(address, location.href);
     const name = pathname.split('/').at(-1) ?? '';
@@ -32,6 +32,7 @@ function open(answers: Record<string, Answer | Answer[]>, link: string | null = 
   });
   const client = new GoogleCalendarClient('client-id');
   client.useServer({
+    plan: () => stored.plan,
     load: () => stored.link,
     save: (changed) => {
       stored.link = changed;
@@ -86,6 +87,16 @@ test('access counts as over before Google ends it, and is renewed some minutes e
   expect([client.isConnected(), client.isFresh()]).toEqual([true, false]);
   vi.setSystemTime(Date.now() + 4 * 60_000);
   expect(client.isConnected()).toBe(false);
+});
+
+test('access that was given for one plan is not used for the next one', async () => {
+  const { client, stored } = open({ token: [token('of Ann'), token('of Bob')] });
+  await client.connect(false);
+  Object.assign(stored, { plan: 'bob', link: null });
+  expect(client.isConnected()).toBe(false);
+  await expect(client.token(false)).rejects.toMatchObject({ name: 'NeedsConsentError' });
+  stored.link = 'of Bob';
+  expect(await client.token(false)).toBe('of Bob');
 });
 
 test('the person connects in a window of its own, and only the page itself is believed', async () => {

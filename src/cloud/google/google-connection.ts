@@ -38,6 +38,8 @@ export class GoogleConnection {
   #token: string | undefined;
   /** A little before Google ends it. */
   #expiresAt = 0;
+  /** The plan that it was given for. */
+  #plan: string | undefined;
   #pending: Promise<void> | undefined;
   #everConnected = readStoredText(grantedKey) === '1';
 
@@ -56,12 +58,17 @@ export class GoogleConnection {
   }
 
   isConnected(): boolean {
-    return this.#token !== undefined && Date.now() < this.#expiresAt;
+    return this.#lasts(0);
+  }
+
+  #lasts(ms: number): boolean {
+    const isOurs = this.#token !== undefined && this.#plan === this.#server?.plan;
+    return isOurs && Date.now() < this.#expiresAt - ms;
   }
 
   /** Whether the access lasts for some minutes yet. */
   isFresh(): boolean {
-    return this.#token !== undefined && Date.now() < this.#expiresAt - freshMs;
+    return this.#lasts(freshMs);
   }
 
   /** Whether access was given on this device at some time, and not taken back. */
@@ -96,7 +103,8 @@ export class GoogleConnection {
       throw new Error('No Google client id. Set ORVANE_GOOGLE_CLIENT_ID, and restart.');
     }
     if (!interactive && !this.canRenewSilently()) throw new NeedsConsentError();
-    this.#take(await this.#requestGrant(interactive));
+    const plan = this.#server?.plan;
+    this.#take(await this.#requestGrant(interactive), plan);
     if (interactive) trackEvent('google_connected');
   }
 
@@ -109,10 +117,11 @@ export class GoogleConnection {
     return askGoogleInPage(this.clientId);
   }
 
-  #take({ access_token, expires_in }: GoogleGrant): void {
+  #take({ access_token, expires_in }: GoogleGrant, plan: string | undefined): void {
     const lifetimeS = Number(expires_in);
     const lasts = lifetimeS > 0 && Number.isFinite(lifetimeS) ? lifetimeS : usualLifetimeS;
     this.#token = access_token;
+    this.#plan = plan;
     this.#expiresAt = Date.now() + lasts * 1000 - marginMs;
     this.#everConnected = true;
     setGoogleGranted(true);
@@ -121,7 +130,7 @@ export class GoogleConnection {
   /** The access token; gets one first when there is none. */
   async token(interactive = true): Promise<string> {
     if (!this.isConnected()) await this.connect(interactive);
-    if (!this.#token) throw new Error('Google did not return a token.');
+    if (!this.#token || !this.isConnected()) throw new Error('Google did not return a token.');
     return this.#token;
   }
 

@@ -19,6 +19,8 @@ export interface GoogleGrant {
 
 /** Keeps the long-lived link by which the application's server renews the access, and says to the server who asks. */
 export interface GoogleServerLink {
+  /** Names the plan that the link lies in: access that was given for one is not used for another. */
+  plan(): string | undefined;
   load(): string | null;
   save(link: string | null): void;
   headers(): Promise<Record<string, string>>;
@@ -80,6 +82,11 @@ export class GoogleServerSignIn {
 
   constructor(link: GoogleServerLink) {
     this.#link = link;
+  }
+
+  /** The plan that access is asked for now. */
+  get plan(): string | undefined {
+    return this.#link.plan();
   }
 
   /** Whether access can be renewed without the person. */
@@ -148,6 +155,7 @@ export class GoogleServerSignIn {
   }
 
   async #askPerson(): Promise<GoogleGrant | undefined> {
+    const plan = this.#link.plan();
     // Opened before anything is asked: the browser then still counts the person's press.
     const popup = window.open('', popupName, popupSize);
     try {
@@ -166,6 +174,7 @@ export class GoogleServerSignIn {
       }
       const missing = missingGoogleScopes(scope);
       if (missing.length) throw new ScopeError(missing);
+      if (this.#link.plan() !== plan) throw new NeedsConsentError();
       this.#link.save(link);
       return { access_token, expires_in };
     } finally {
