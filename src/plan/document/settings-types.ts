@@ -286,6 +286,8 @@ export interface PlanSettings extends UpgradeMarks {
   weekPlanHabits?: string;
   focusSession?: SavedFocusSession | null;
   priorityBelt?: StoredBeltPrefs;
+  /** What the building site on the Blocks page shows; its own rules check what they find. */
+  blocksPage?: Record<string, unknown>;
   /** Kinds of suggestions that are never to be made again. */
   coachNever?: string[];
   /** The day on which a suggestion was put off until the next, by its id. */

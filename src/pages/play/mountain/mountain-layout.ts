@@ -19,6 +19,8 @@ export const mountainPath: readonly Point[] = [
 const space = { width: 926, summit: 64, foot: 486, pathMiddle: 415, pathWidth: 530 };
 /** What stays free beside the way; below its foot, where the controls lie; and above the summit, where the climber cheers. */
 const margin = { side: 28, foot: 60, summit: 58 };
+/** How much more the mountain may be stretched in height than in width. */
+const steepest = 1.6;
 /** The scene for which tents, labels and the climber have their own sizes. */
 const usual = { width: 400, height: 380 };
 
@@ -58,17 +60,24 @@ for (let corner = 1; corner < mountainPath.length; corner++) {
 }
 
 /**
- * Fits the mountain into a scene. A narrow one shows less of what lies beside the way: squeezed into it, the mountain would
- * become a spike.
+ * Fits the mountain into a scene. A narrow one shows less of what lies beside the way, and a high one more of the sky:
+ * stretched to fill them, the mountain would become a spike.
  */
 export function layOutMountain(width: number, height: number): MountainLayout {
   const scale = Math.min(1.5, Math.max(0.7, Math.min(width / usual.width, height / usual.height)));
-  const top = margin.summit * scale;
-  const down = (height - margin.foot - top) / (space.foot - space.summit);
-  const across = Math.max(width / space.width, Math.min(down, (width - 2 * margin.side) / space.pathWidth));
+  const room = height - margin.foot - margin.summit * scale;
+  const highest = room / (space.foot - space.summit);
+  const across = Math.max(
+    width / space.width,
+    Math.min(highest, (width - 2 * margin.side) / space.pathWidth),
+  );
+  const down = Math.min(highest, across * steepest);
   const hidden = across * space.width - width;
   const left = Math.min(hidden, Math.max(0, across * space.pathMiddle - width / 2));
-  const place = ([x, y]: Point) => ({ x: x * across - left, y: top + (y - space.summit) * down });
+  const place = ([x, y]: Point) => ({
+    x: x * across - left,
+    y: height - margin.foot - (space.foot - y) * down,
+  });
   return {
     width,
     height,

@@ -1,0 +1,61 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
+import { makeGoal } from '#kit/plans.ts';
+import { playStates } from '#pages/play/play-states.ts';
+import type { Goal, GoalMeasure } from '#plan/document/goal-types.ts';
+import type { MountainState } from './mountain-state.ts';
+import './mountain.ts';
+
+const km = (current: number): GoalMeasure => ({
+  kind: 'quantity',
+  unit: 'km',
+  start: 0,
+  current,
+  target: 100,
+  milestoneStep: null,
+});
+
+function openMountain(goals: Goal[], config = {}) {
+  playStates.clear();
+  const open = openPage(makeLayout([makeRow([[makeBlock('mountain', { config })]])]), { goals });
+  const words = () => open.page.querySelector('.play-count')?.textContent;
+  const state = (key = 'mountain') => playStates.get(key) as MountainState;
+  const setTo = (current: number) => {
+    open.store.updateGoal('g-run', { measure: km(current) });
+    open.rerender();
+  };
+  return { ...open, words, state, setTo };
+}
+
+test('the climber walks to where the goal has come, and a reached goal is celebrated once', async () => {
+  const { state, setTo, words } = openMountain([makeGoal('Run', { measure: km(98) })]);
+  expect(words()).toBe('Run · 98 km · 98%');
+  expect(state().s).toBe(0.98);
+
+  setTo(100);
+  const scene = state();
+  await expect.poll(() => scene.s).toBeGreaterThan(0.98);
+  expect(scene.s).toBeLessThan(1);
+  await expect.poll(() => scene.confetti.length).toBeGreaterThan(0);
+  expect(scene.s).toBe(1);
+  scene.confetti = [];
+  setTo(100);
+  await new Promise((after) => setTimeout(after, 60));
+  expect(scene.confetti).toEqual([]);
+});
+
+test('who wants less motion sees the climber arrive at once, without confetti', async () => {
+  vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const { state, setTo } = openMountain([makeGoal('Run', { measure: km(0) })]);
+  setTo(100);
+  await expect.poll(() => state().summited.size).toBe(1);
+  expect(state()).toMatchObject({ s: 1, confetti: [] });
+});
+
+test('a mountain shows its goal whatever became of it, else the first active one, else what to do', () => {
+  const goals = [makeGoal('Run'), makeGoal('Swim', { status: 'achieved', outcome: 'Cross the lake' })];
+  expect(openMountain(goals, { goalId: 'g-swim' }).words()).toContain('Cross the lake · ');
+  expect(openMountain(goals, { goalId: 'g-gone' }).words()).toContain('Run · ');
+  expect(openMountain([]).words()).toBe('Make a goal and its mountain appears here.');
+});

@@ -1,0 +1,44 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { makeDiv } from '#foundation/ui/element.ts';
+import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
+import { makeGoal } from '#kit/plans.ts';
+import { button, press, pressKey } from '#kit/screen.ts';
+import './mountain/mountain.ts';
+import { playStates } from './play-states.ts';
+import { closePlayPopOut } from './pop-out.ts';
+
+const dialogs = () => document.querySelectorAll('.play-pop');
+
+function openTwoMountains() {
+  onTestFinished(closePlayPopOut);
+  const blocks = ['one', 'two'].map((id) => makeBlock('mountain', { id }));
+  return openPage(makeLayout([makeRow([blocks])]), { goals: [makeGoal('Run')] });
+}
+
+test('a scene opens large with a state of its own, one at a time, and gives the focus back', () => {
+  const { page } = openTwoMountains();
+  for (const opener of page.querySelectorAll<HTMLElement>('.play-pop-btn')) {
+    opener.focus();
+    opener.click();
+  }
+  expect(dialogs()).toHaveLength(1);
+  expect([...playStates.keys()]).toEqual(['one', 'two', 'two:pop']);
+  expect(document.activeElement).toBe(dialogs()[0]);
+
+  press('Close');
+  expect(dialogs()).toHaveLength(0);
+  expect(playStates.has('two:pop')).toBe(false);
+  expect(document.activeElement).toBe(button('Open large', page));
+});
+
+test('Escape goes to a window that was opened from the scene first', () => {
+  const { page } = openTwoMountains();
+  press('Open large', page);
+  const taskWindow = makeDiv('tw-scrim');
+  document.body.append(taskWindow);
+  pressKey('Escape');
+  expect(dialogs()).toHaveLength(1);
+  taskWindow.remove();
+  pressKey('Escape');
+  expect(dialogs()).toHaveLength(0);
+});
