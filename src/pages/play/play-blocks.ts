@@ -1,7 +1,14 @@
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
-import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import {
+  type BlockContext,
+  type BlockKind,
+  type BlockSettingsContext,
+  registerBlockKinds,
+} from '#pages/block-kinds.ts';
+import { registerPages } from '#shell/page-builders.ts';
 import { placeFor } from '#shell/place-for.ts';
 import { playScene } from './play-scenes.ts';
+import { playBlockSettings } from './play-settings.ts';
 
 const scenes = aheadOfUse(() =>
   Promise.all([import('./mountain/mountain.ts'), import('./site/skyline-block.ts')]),
@@ -18,4 +25,13 @@ function drawPlayBlock({ store, block, rerender, saveConfig }: BlockContext): HT
   return place;
 }
 
-registerBlockKinds({ mountain: { draw: drawPlayBlock }, skyline: { draw: drawPlayBlock } });
+const playBlock: BlockKind = {
+  draw: drawPlayBlock,
+  settings: ({ store, block, write }: BlockSettingsContext) => ({
+    content: playBlockSettings(store.data, block, write),
+  }),
+};
+registerBlockKinds({ mountain: playBlock, skyline: playBlock });
+
+const blocksPage = aheadOfUse(() => import('./blocks-page.ts'));
+registerPages({ blocks: ({ rerender }) => placeFor(blocksPage, rerender) });

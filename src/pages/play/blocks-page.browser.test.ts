@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { makeList } from '#kit/plans.ts';
+import { openRoomPage } from '#kit/room-page.ts';
+import { button, press } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import './blocks-page.ts';
+
+test('what is set on the Blocks page adds up, list by list, and is the person’s own', () => {
+  const store = makeStore({ lists: [makeList('Home'), makeList('Work')] });
+  openRoomPage(store, 'blocks');
+  const shown = () => store.data.settings.blocksPage;
+  expect(document.querySelector('.is-skyline')).not.toBeNull();
+  expect(shown()).toBeUndefined();
+
+  press('Blocks Settings');
+  const makesBlocks = (name: string) =>
+    [...document.querySelectorAll('.play-group-name')]
+      .find(({ textContent }) => textContent === name)
+      ?.querySelector('input') as HTMLInputElement;
+  makesBlocks('Home').click();
+  press('Color of Work');
+  press('Orange', button('Color of Work').parentElement as HTMLElement);
+  expect(shown()).toEqual({ groups: { 'l-home': { off: true }, 'l-work': { hue: 35 } } });
+
+  makesBlocks('Home').click();
+  press('Its own', button('Color of Work').parentElement as HTMLElement);
+  expect(shown()).toEqual({ groups: {} });
+  expect(store.dashboards).toEqual([]);
+});

@@ -1,0 +1,56 @@
+import './blocks-page.css';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { openSideWindow } from '#foundation/ui/side-window.ts';
+import type { Block } from '#plan/document/layout-types.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { playScene } from './play-scenes.ts';
+import { playBlockSettings } from './play-settings.ts';
+import './site/skyline-block.ts';
+
+const pageId = 'page:blocks';
+
+/** The block that the page shows. No layout holds it: its settings are the person's own. */
+function blockOfPage(store: PlanStore): Block {
+  const config = { theme: 'auto', by: 'board', period: 'week', ...store.data.settings.blocksPage };
+  return { id: pageId, kind: 'skyline', title: '', config };
+}
+
+function openSettings(store: PlanStore, rerender: () => void): void {
+  openSideWindow({
+    key: 'blocks-page',
+    draw: (redraw) => ({
+      kind: 'Page',
+      name: 'Blocks',
+      panes: [
+        {
+          id: 'blocks',
+          label: 'Building blocks',
+          body: playBlockSettings(store.data, blockOfPage(store), (patch) => {
+            store.updateSettings({ blocksPage: { ...store.data.settings.blocksPage, ...patch } });
+            rerender();
+            redraw();
+          }),
+        },
+      ],
+    }),
+  });
+}
+
+/** The page on which the building site has all the room. */
+export function renderBlocksPage(store: PlanStore, rerender: () => void): HTMLElement {
+  const gear = makeButton(
+    'icon-btn blocks-gear',
+    () => openSettings(store, rerender),
+    buildIcon(iconPaths.gear, 16),
+  );
+  gear.title = gear.ariaLabel = 'Blocks Settings';
+  return makeDiv(
+    'view blocks-view',
+    makeDiv('blocks-head', buildElement('h1', { class: 'page-title' }, 'Blocks'), gear),
+    playScene('skyline')?.(store, blockOfPage(store), rerender, { stateKey: pageId, popped: true }),
+  );
+}
+
+registerPages({ blocks: ({ store, rerender }) => renderBlocksPage(store, rerender) });
