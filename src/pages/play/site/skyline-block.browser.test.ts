@@ -1,0 +1,62 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { todayKey } from '#foundation/dates.ts';
+import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
+import { makeTask } from '#kit/plans.ts';
+import { button, press } from '#kit/screen.ts';
+import { playStates } from '#pages/play/play-states.ts';
+import { closeTaskWindow } from '#tasks/window/task-window.ts';
+import type { SkylineState } from './site-state.ts';
+import '#foundation/theme.css';
+import '#pages/all-blocks.ts';
+import './skyline-block.ts';
+
+const site = () => playStates.get('site') as SkylineState;
+
+function openSite() {
+  const doneAt = new Date().toISOString();
+  const tasks = [
+    makeTask('dig', { status: 'done', doneAt }),
+    makeTask('plant', { scheduledFor: todayKey() }),
+    makeTask('water', { scheduledFor: todayKey() }),
+  ];
+  return openPage(makeLayout([makeRow([[makeBlock('skyline', { id: 'site' })]])]), { tasks });
+}
+
+beforeEach(() => playStates.clear());
+afterEach(closeTaskWindow);
+
+test('The crane fetches a task that is finished while its site is on the screen', async () => {
+  const open = openSite();
+  await expect.poll(() => site().yardAt.size).toBe(2);
+  expect(site().bricks.map(({ id }) => id)).toEqual(['t-dig']);
+  open.store.toggleTaskDone('t-plant');
+  open.rerender();
+  await expect.poll(() => site().job?.brick.id).toBe('t-plant');
+});
+
+test('A press on a task in the yard opens it', async () => {
+  openSite();
+  await expect.poll(() => site().yardAt.size).toBe(2);
+  const canvas = document.querySelector('canvas');
+  const box = canvas?.getBoundingClientRect();
+  const at = site().yardAt.get('t-plant');
+  if (!canvas || !box || !at) throw new Error('There is nothing to press.');
+  canvas.setPointerCapture = () => {};
+  const place = { bubbles: true, clientX: box.left + at.x + 4, clientY: box.top + at.y + 4 };
+  for (const type of ['pointerdown', 'pointerup']) canvas.dispatchEvent(new PointerEvent(type, place));
+  expect(document.querySelector('[role=dialog]')?.ariaLabel).toBe('plant');
+});
+
+test('The site is cleared only after a second press, and organized again from what comes later', async () => {
+  openSite();
+  await expect.poll(() => site()?.ready).toBe(true);
+  const isOrganized = () => button('Organize').ariaPressed;
+  press('Clear');
+  expect([site().hidden.size, isOrganized()]).toEqual([0, 'true']);
+  press('Are you sure?');
+  expect([site().hidden.size, isOrganized()]).toEqual([1, 'false']);
+  press('Organize');
+  expect([site().hidden.size, isOrganized()]).toEqual([1, 'true']);
+  press('Mix-Up');
+  expect([isOrganized(), button('Clear').textContent]).toEqual(['false', 'Clear']);
+});
