@@ -10,6 +10,7 @@ export interface SiteScreen {
 
 /** The parts of a site and where they are: the yard with its belt, the crane, and the ground that is built on. */
 export interface SiteGround {
+  readonly screen: SiteScreen;
   readonly width: number;
   readonly height: number;
   /** How large the scene is drawn. */
@@ -56,6 +57,7 @@ export function siteGround(
   const mast = beltRight + 56;
   const left = mast + 22;
   return {
+    screen,
     width,
     height: screen.height / zoom,
     zoom,

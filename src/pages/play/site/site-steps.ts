@@ -97,7 +97,8 @@ function groundFor(state: SkylineState, surroundings: SiteSurroundings, steps: n
   );
   const wanted = siteGround(screen, state.zoom.value);
   const before = state.ground;
-  if (!before) return wanted;
+  const isOnSame = before?.screen.width === screen.width && before.screen.height === screen.height;
+  if (!isOnSame) return wanted;
   const share = isQuiet ? 1 : 1 - (1 - stepBack) ** steps;
   const between = (from: number, to: number) =>
     Math.abs(to - from) < 0.002 ? to : from + (to - from) * share;

@@ -48,7 +48,9 @@ export const renderSkylineBlock: RenderScene = (
     playBar(palette, buttons),
     (context, width, height, time) => {
       const isRoomy = popped || (width >= 760 && height >= 440);
-      const screen = { width, height, foot: isRoomy ? belowNames : belowGround };
+      // On a narrow one the controls reach below the yard, which has a name as well.
+      const foot = isRoomy || width < 480 ? belowNames : belowGround;
+      const screen = { width, height, foot };
       const ground = stepSite(state, { contents, screen, isQuiet }, time);
       drawSite(context, { palette, contents, screen, isRoomy, isQuiet }, state, ground);
     },
