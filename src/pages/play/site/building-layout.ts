@@ -36,8 +36,18 @@ function groupsOf(bricks: readonly PlayBrick[], by: PlayGrouping): Group[] {
 // A building may end in a row that is not full.
 const isTooHigh = (area: number, columns: number, rows: number) => area / columns + 1 > rows;
 
-/** How many columns each building gets. Those that would reach the crane take what ground is left. */
-function buildingWidths(groups: readonly Group[], { columns, rows }: SiteGround): number[] {
+/**
+ * How many columns of its plot a building takes: enough to stay below the crane, and otherwise so many that it stands
+ * about as high as wide.
+ */
+function buildingWidth(area: number, plot: number, rows: number): number {
+  const square = 2 * Math.round(Math.sqrt(area) / 2);
+  const low = 2 * Math.ceil(area / Math.max(1, rows - 1) / 2);
+  return Math.min(plot, Math.max(narrowest, square, low));
+}
+
+/** How many columns the plot of each building gets. Those that would reach the crane take what ground is left. */
+function plotWidths(groups: readonly Group[], { columns, rows }: SiteGround): number[] {
   const between = cellsBetween * (groups.length - 1);
   const share = Math.floor((columns - between) / groups.length / 2) * 2;
   const usual = Math.max(narrowest, Math.min(usualWidest, share));
@@ -65,7 +75,7 @@ export function zoomToFit(bricks: readonly PlayBrick[], by: PlayGrouping, screen
   const groups = groupsOf(bricks, by);
   const fits = (zoom: number) => {
     const ground = siteGround(screen, zoom);
-    const widths = buildingWidths(groups, ground);
+    const widths = plotWidths(groups, ground);
     // Nobody comes closer only to see narrow towers.
     const rows = zoom > 1 ? ground.rows / 2 : ground.rows;
     const isWide = zoom <= 1 || widths.every((width) => width > narrowest);
@@ -109,18 +119,21 @@ export function organisedLayout(
   const groups = groupsOf(bricks, by);
   const places = new Map<string, Point>();
   if (groups.length === 0) return { places, buildings: [] };
-  const widths = buildingWidths(groups, ground);
+  const widths = plotWidths(groups, ground);
   const margin = Math.max(0, Math.floor((ground.columns - rowLength(widths)) / 2));
   let left = ground.left + cell * margin;
   const buildings = groups.map((group, at) => {
-    const columns = widths[at] ?? narrowest;
+    const plot = widths[at] ?? narrowest;
+    const columns = buildingWidth(group.area, plot, ground.rows);
     const sorted = [...group.bricks].sort((a, b) => areaOf(b) - areaOf(a));
-    packBuilding(sorted, left, columns, ground.ground).forEach((place, nth) => {
-      const brick = sorted[nth];
-      if (brick) places.set(brick.id, place);
-    });
-    const building = { name: group.name, cx: left + (cell * columns) / 2 };
-    left += cell * (columns + cellsBetween);
+    packBuilding(sorted, left + (cell * (plot - columns)) / 2, columns, ground.ground).forEach(
+      (place, nth) => {
+        const brick = sorted[nth];
+        if (brick) places.set(brick.id, place);
+      },
+    );
+    const building = { name: group.name, cx: left + (cell * plot) / 2 };
+    left += cell * (plot + cellsBetween);
     return building;
   });
   return { places, buildings };

@@ -126,7 +126,6 @@ test('What was finished before stands at once; what is finished while somebody l
   site.run(1500);
   expect([site.ids, site.state.job]).toEqual([['a', 'b', 'c', 'run', 'd'], undefined]);
   expect(overlapping(site.state.bricks)).toEqual([]);
-  expect(site.cellOf('d')[1]).toBe(0);
 });
 
 test('A task that is open again leaves the site, even from the hook', () => {
