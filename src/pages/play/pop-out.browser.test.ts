@@ -3,6 +3,8 @@ import { makeDiv } from '#foundation/ui/element.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeGoal } from '#kit/plans.ts';
 import { button, press, pressKey } from '#kit/screen.ts';
+import { drawLayers } from '#shell/layers.ts';
+import type { ShellCore } from '#shell/shell-core.ts';
 import './mountain/mountain.ts';
 import { playStates } from './play-states.ts';
 import { closePlayPopOut } from './pop-out.ts';
@@ -41,4 +43,13 @@ test('Escape goes to a window that was opened from the scene first', () => {
   taskWindow.remove();
   pressKey('Escape');
   expect(dialogs()).toHaveLength(0);
+});
+
+test('the large scene follows what happens behind it', () => {
+  const { page, store, rerender } = openTwoMountains();
+  press('Open large', page);
+  store.updateGoal('g-run', { title: 'Swim' });
+  rerender();
+  drawLayers({} as ShellCore);
+  expect(dialogs()[0]?.textContent).toContain('Swim');
 });

@@ -2,10 +2,11 @@ import './pop-out.css';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { giveFocusBack, holdTab, keepFocus, noteOpener } from '#foundation/ui/focus.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
-import { onPressBeside } from '#foundation/ui/pointer-press.ts';
+import { afterPointerUp, onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { blockDisplayName } from '#pages/engine/block-title.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import { onLeavePage } from '#shell/cells.ts';
+import { registerLayer } from '#shell/layers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { playTheme } from './palette.ts';
 import { playScene } from './play-scenes.ts';
@@ -14,14 +15,17 @@ import { playStates } from './play-states.ts';
 /** What may lie over the scene, and then takes the keys. */
 const inFront = '.tw-scrim, .sw-scrim, .key-sheet-back, .floating';
 
-let closeOpened: (() => void) | undefined;
+/** The scene that is shown large. */
+let opened: { close(): void; follow(): void } | undefined;
 
 /** Closes the scene that is shown large, if there is one. */
 export function closePlayPopOut(): void {
-  closeOpened?.();
+  opened?.close();
 }
 
 onLeavePage(closePlayPopOut);
+// The page is drawn anew also for what happened behind the scene: a step taken back, a change from elsewhere.
+registerLayer(() => opened?.follow());
 
 /** Shows the scene of a play block large, over the page. */
 export function openPlayPopOut(store: PlanStore, block: Block, rerender: () => void): void {
@@ -40,7 +44,9 @@ export function openPlayPopOut(store: PlanStore, block: Block, rerender: () => v
   });
   const scrim = makeDiv('play-pop-scrim', dialog);
 
+  let shownRevision = store.revision;
   const draw = () => {
+    shownRevision = store.revision;
     const scene = render(store, block, redraw, { stateKey, popped: true });
     const bar = scene.querySelector('.play-bar');
     const actions = bar?.querySelector('.play-acts') ?? makeDiv('play-acts');
@@ -48,21 +54,24 @@ export function openPlayPopOut(store: PlanStore, block: Block, rerender: () => v
     bar?.append(actions);
     setChildren(dialog, scene);
   };
+  const follow = () =>
+    afterPointerUp(() => {
+      if (scrim.isConnected && store.revision !== shownRevision) keepFocus(dialog, draw);
+    });
   const redraw = () => {
     rerender();
-    if (scrim.isConnected) keepFocus(dialog, draw);
+    follow();
   };
   const listening = new AbortController();
   const close = () => {
-    if (closeOpened !== close) return;
-    closeOpened = undefined;
+    if (!scrim.isConnected) return;
+    opened = undefined;
     listening.abort();
     scrim.remove();
     playStates.delete(stateKey);
     releaseBack();
     giveFocusBack(opener);
   };
-  closeOpened = close;
 
   onPressBeside(scrim, close);
   dialog.addEventListener('keydown', (event) => holdTab(dialog, event));
@@ -78,6 +87,7 @@ export function openPlayPopOut(store: PlanStore, block: Block, rerender: () => v
 
   draw();
   document.body.append(scrim);
+  opened = { close, follow };
   const releaseBack = pushOverlayHistory(close);
   requestAnimationFrame(() => scrim.classList.add('in'));
   dialog.focus({ preventScroll: true });

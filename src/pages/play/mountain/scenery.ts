@@ -111,9 +111,9 @@ const meadow: readonly Point[] = [
 ];
 /** Trees on the meadow: where each stands, and how high it is. */
 const trees: readonly (readonly [x: number, y: number, height: number])[] = [
-  [12, 506, 30],
-  [36, 501, 40],
-  [60, 496, 26],
+  [8, 507, 26],
+  [27, 503, 38],
+  [45, 499, 22],
   [768, 498, 24],
   [792, 496, 36],
   [818, 493, 28],
