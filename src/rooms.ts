@@ -23,6 +23,7 @@ import '#boards/features/board-part-block.ts';
 import '#boards/pages/new-list-draft.ts';
 import '#calendar/enter.ts';
 import '#goals/enter.ts';
+import '#sharing/enter.ts';
 import '#planning/enter.ts';
 import '#settings/enter.ts';
 import { registerBoardPieces } from '#boards/board-pieces.ts';

@@ -1,0 +1,1 @@
+// Sharing as the rest of the application knows it. Its screens load ahead of their use.
