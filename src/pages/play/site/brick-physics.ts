@@ -21,11 +21,11 @@ const bottomOf = (brick: PlayBrick) => brick.y + heightOf(brick);
 const overlap = (start: number, length: number, otherStart: number, otherLength: number) =>
   Math.min(start + length, otherStart + otherLength) - Math.max(start, otherStart);
 
-/** By how much one brick is above or below another, so that one could lie on the other. */
 const overlapAcross = (a: PlayBrick, b: PlayBrick) => overlap(a.x, widthOf(a), b.x, widthOf(b));
 const overlapDown = (a: PlayBrick, b: PlayBrick) => overlap(a.y, heightOf(a), b.y, heightOf(b));
 
-const isBeneath = (a: PlayBrick, b: PlayBrick) => a !== b && overlapAcross(a, b) > 1;
+/** Whether one of two bricks could come to lie on the other. */
+const couldStack = (a: PlayBrick, b: PlayBrick) => a !== b && overlapAcross(a, b) > 1;
 
 /** The brick that another one touches at its left or right side. */
 export function sideNeighbour(brick: PlayBrick, shown: readonly PlayBrick[]): PlayBrick | undefined {
@@ -43,7 +43,7 @@ export function isSupported(brick: PlayBrick, shown: readonly PlayBrick[], groun
   const bottom = bottomOf(brick);
   return (
     Math.abs(bottom - ground) <= 1 ||
-    shown.some((other) => isBeneath(brick, other) && Math.abs(bottom - other.y) <= 2)
+    shown.some((other) => couldStack(brick, other) && Math.abs(bottom - other.y) <= 2)
   );
 }
 
@@ -161,7 +161,7 @@ export function dropBrick(state: SkylineState, ground: SiteGround): void {
   brick.y = ground.ground - Math.max(brick.h, Math.round((ground.ground - brick.y) / cell)) * cell;
 
   const highest = shown
-    .filter((other) => isBeneath(brick, other) && bottomOf(other) > brick.y + 1)
+    .filter((other) => couldStack(brick, other) && bottomOf(other) > brick.y + 1)
     .reduce<PlayBrick | undefined>((best, other) => (best && best.y <= other.y ? best : other), undefined);
   if (highest && overlapAcross(brick, highest) < Math.min(widthOf(brick), widthOf(highest)) - 1) {
     const atRight = highest.x + widthOf(highest) - widthOf(brick);

@@ -13,7 +13,7 @@ import { drawBelt, drawCrane } from './draw-crane.ts';
 import { drawPastWindows } from './draw-past.ts';
 import { siteColours } from './site-colours.ts';
 import type { SiteGround, SiteScreen } from './site-ground.ts';
-import { brickSize, cell, type PlayBrick, type SkylineState, shownBricks } from './site-state.ts';
+import { brickSize, cell, dustLasts, type PlayBrick, type SkylineState, shownBricks } from './site-state.ts';
 
 /** What the picture of a site is made from, beside its state. */
 export interface SitePicture {
@@ -26,7 +26,6 @@ export interface SitePicture {
 }
 
 const glowLasts = 900;
-const dustLasts = 420;
 const emptyFont = '400 13px "Inter Tight", system-ui, sans-serif';
 
 function drawYard(paint: Paint, state: SkylineState): void {

@@ -8,6 +8,9 @@ export const cell = 20;
 /** Where the hook hangs while the crane has nothing to do. */
 export const restingHook = 54;
 
+/** How long a puff of dust is seen, in ms. */
+export const dustLasts = 420;
+
 export interface Point {
   x: number;
   y: number;

@@ -4,6 +4,7 @@ import { organisedLayout, zoomToFit } from './building-layout.ts';
 import { moveCrane } from './crane.ts';
 import { type SiteGround, type SiteScreen, siteGround } from './site-ground.ts';
 import {
+  dustLasts,
   makeBrick,
   type PlayBrick,
   type SiteLayout,
@@ -25,7 +26,6 @@ const stepLength = 1000 / 60;
 // Frames come a little early or late.
 const tolerance = 4;
 const mostSteps = 4;
-const dustLasts = 420;
 const glide = 0.12;
 const stepBack = 0.08;
 
