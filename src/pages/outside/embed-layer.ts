@@ -10,6 +10,8 @@ interface Embed {
   anchors: HTMLElement[];
   /** Since when there has been none of them. */
   lostAt: number | undefined;
+  /** How it was placed last; empty until it is seen for the first time, and loads. */
+  placed: string;
 }
 
 interface Box {
@@ -35,8 +37,7 @@ export function attachEmbed(anchor: HTMLElement, key: string, makeFrame: () => H
   }
   let embed = embeds.get(key);
   if (!embed) {
-    embed = { wrapper: makeDiv('embed', makeFrame()), anchors: [], lostAt: undefined };
-    // It loads once it is seen.
+    embed = { wrapper: makeDiv('embed', makeFrame()), anchors: [], lostAt: undefined, placed: '' };
     embed.wrapper.hidden = true;
     layer.append(embed.wrapper);
     embeds.set(key, embed);
@@ -50,12 +51,16 @@ export function attachEmbed(anchor: HTMLElement, key: string, makeFrame: () => H
 
 function follow(now: number): void {
   // All is measured before anything is moved, or the browser would lay out the page once for each frame.
-  const bars = barBoxes();
-  const moves = [...embeds].map(([key, embed]) => ({ key, embed, style: styleOf(embed, bars) }));
+  const moves = [...embeds].map(([key, embed]) => ({ key, embed, style: styleOf(embed) }));
   for (const { key, embed, style } of moves) {
     const { wrapper, anchors } = embed;
-    if (wrapper.style.cssText !== style) wrapper.style.cssText = style;
-    wrapper.hidden = style === '';
+    if (style && style !== embed.placed) {
+      wrapper.style.cssText = style;
+      wrapper.hidden = false;
+      embed.placed = style;
+    }
+    // It keeps its size, and with that the place to which the person has scrolled in it.
+    wrapper.style.visibility = style ? 'visible' : 'hidden';
     if (anchors.some(({ isConnected }) => isConnected)) {
       embed.lostAt = undefined;
       continue;
@@ -70,18 +75,10 @@ function follow(now: number): void {
 }
 
 /** How a frame is placed now; an empty text hides it. */
-function styleOf({ anchors }: Embed, bars: readonly Box[]): string {
+function styleOf({ anchors }: Embed): string {
   // What takes no input is the picture of a page, and shows none.
   const anchor = anchors.findLast((each) => each.isConnected && !each.closest('[inert]'));
-  return anchor ? positionEmbed(anchor, bars) : '';
-}
-
-/** The bars that stay at an end of the window while the page scrolls under them. */
-function barBoxes(): Box[] {
-  return [...document.querySelectorAll('.rail, .sidebar, .bbar')]
-    .filter((bar) => /sticky|fixed/.test(getComputedStyle(bar).position))
-    .map((bar) => bar.getBoundingClientRect())
-    .filter(({ width, height }) => height > 0 && width >= innerWidth / 2);
+  return anchor ? positionEmbed(anchor) : '';
 }
 
 const common = (one: Box, other: Box): Box => ({
@@ -92,7 +89,7 @@ const common = (one: Box, other: Box): Box => ({
 });
 
 /** The style that puts a frame over its place, cut to what the page shows of that; empty when that is nothing. */
-function positionEmbed(anchor: HTMLElement, bars: readonly Box[]): string {
+function positionEmbed(anchor: HTMLElement): string {
   const { left, top, right, bottom, width, height } = anchor.getBoundingClientRect();
   let seen: Box = common(
     { left, top, right, bottom },
@@ -101,13 +98,8 @@ function positionEmbed(anchor: HTMLElement, bars: readonly Box[]): string {
   for (let box = anchor.parentElement; box && box !== document.body; box = box.parentElement) {
     if (getComputedStyle(box).overflow !== 'visible') seen = common(seen, box.getBoundingClientRect());
   }
-  for (const bar of bars) {
-    if (Math.abs(bar.top) <= 1) seen = { ...seen, top: Math.max(seen.top, bar.bottom) };
-    else if (Math.abs(bar.bottom - innerHeight) <= 1)
-      seen = { ...seen, bottom: Math.min(seen.bottom, bar.top) };
-  }
   if (seen.right <= seen.left || seen.bottom <= seen.top) return '';
   const insets = [seen.top - top, right - seen.right, bottom - seen.bottom, seen.left - left];
   const cut = insets.map((inset) => `${Math.max(0, inset)}px`).join(' ');
-  return `transform: translate(${left}px, ${top}px); width: ${width}px; height: ${height}px; clip-path: inset(${cut} round 10px);`;
+  return `transform: translate(${left}px, ${top}px); width: ${width}px; height: ${height}px; clip-path: inset(${cut});`;
 }

@@ -54,6 +54,7 @@ export function addressRow(
   const field = textInput(placeholder, givenAddress(block.config));
   field.ariaLabel = label;
   field.inputMode = 'url';
+  field.classList.add('embed-address');
   field.addEventListener('change', () => write({ url: storedAddress(field.value) }));
-  return settingsRow(label, field);
+  return settingsRow(label, field, { wide: true });
 }
