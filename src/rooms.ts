@@ -28,6 +28,7 @@ import '#planning/enter.ts';
 import '#settings/enter.ts';
 import { registerBoardPieces } from '#boards/board-pieces.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
+import { buildConfig, isDemoHost } from '#foundation/build-settings.ts';
 import { pageTools, registerPageTools } from '#pages/page-state.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { type PageBuilder, registerPages } from '#shell/page-builders.ts';
@@ -70,6 +71,15 @@ registerPages({ tasks: boardPage, folder: boardPage, newboard: boardPage, tag: b
 
 const boardEvents = aheadOfUse(() => import('#boards/features/board-events.ts'));
 registerBoardPieces({ renderBoardEvents: (_store, _id, rerender) => placeFor(boardEvents, rerender) });
+
+if (buildConfig.googleClientId && !isDemoHost()) {
+  const googleTasks = aheadOfUse(() => import('#boards/google/link-control.ts'));
+  const control = (redraw: () => void) => placeFor(googleTasks, redraw);
+  registerBoardPieces({
+    gtasksLinkControl: (_store, _kind, _id, redraw) => control(redraw),
+    gtasksListPicker: (_store, _picked, _onPick, redraw) => control(redraw),
+  });
+}
 
 const notebookPages = aheadOfUse(() => import('#notes/notebook/notebook-pages.ts'));
 const notebookPage: PageBuilder = ({ rerender }) => placeFor(notebookPages, rerender);

@@ -8,6 +8,7 @@ import { bellGroup } from './groups/bell.ts';
 import { calendarLinksGroup } from './groups/calendar-links.ts';
 import { googleCalendarGroup } from './groups/connections.ts';
 import { smartAddGroup, spacesGroup } from './groups/filing.ts';
+import { googleTasksGroup } from './groups/google-tasks.ts';
 import { mobileAppGroup } from './groups/mobile-app.ts';
 import { reminderPlacesGroup, remindersGroup, soundsGroup } from './groups/notifications.ts';
 import { openingPageGroup } from './groups/opening-page.ts';
@@ -61,6 +62,7 @@ export const settingsGroups: readonly SettingsGroup[] = [
   // Connections
   accountGroup,
   googleCalendarGroup,
+  googleTasksGroup,
   calendarLinksGroup,
   // Assistant
   assistantButtonGroup,

@@ -38,14 +38,15 @@ function connection(store: PlanStore, rerender: () => void): Child {
   const isStale = Date.now() - Date.parse(lastSyncedAt) > staleAfterMs;
   const synced = `synced ${relativeDay(dateKeyOf(lastSyncedAt))}${isStale ? ' — may be out of date' : ''}`;
   const reconnect = () => void googleSync()?.reconnect().finally(rerender);
+  const needsAccess = googleSync()?.calendarFacts(new Date()).needsAuth ?? false;
   return [
     status(
-      lastError ? 'error' : isStale ? 'stale' : 'ok',
+      lastError ? 'error' : isStale || needsAccess ? 'stale' : 'ok',
       connectedAs || 'Google Calendar',
-      hint(lastError || synced),
+      hint(lastError || (needsAccess ? 'needs you to connect again' : synced)),
     ),
     isConfigured &&
-      (lastError
+      (lastError || needsAccess
         ? makeButton('mini-btn is-main', reconnect, 'Reconnect')
         : makeButton('mini-btn', sync, 'Sync now')),
     !isConfigured &&

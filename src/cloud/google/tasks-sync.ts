@@ -84,14 +84,17 @@ export abstract class GoogleTasksSync {
     this.#tasks = tasks;
   }
 
+  /** Names the plan as it is connected now. What Google said while it was another is not for this one. */
+  get connection(): string {
+    return `${this.#disconnections} ${this.store.nameOfPlan() ?? ''}`;
+  }
+
   /** Makes what waits for answers on behalf of the plan as it is connected now. */
   protected waiter(): GoogleWaiter {
-    const plan = this.store.nameOfPlan();
-    const disconnections = this.#disconnections;
+    const { connection } = this;
     return async (given) => {
       await Promise.allSettled([given]);
-      if (this.store.nameOfPlan() !== plan || this.#disconnections !== disconnections)
-        throw new PlanLeftError();
+      if (this.connection !== connection) throw new PlanLeftError();
       return given;
     };
   }

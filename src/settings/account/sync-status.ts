@@ -1,20 +1,30 @@
 import './sync-status.css';
-import type { AccountSync } from '#cloud/engines.ts';
+import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import {
   type ChannelState,
   channelState,
   channelTone,
   emptySyncFacts,
+  type SyncChannel,
   type SyncFacts,
 } from '#plan/calendar/sync-facts.ts';
 import { type SyncSummary, summarizeSyncStatus, timeAgo } from '#plan/calendar/sync-summary.ts';
 import { registerFramePieces, type SyncBadge } from '#shell/frame-pieces.ts';
 
 type SyncSource = Pick<AccountSync, 'facts'>;
+type GoogleSource = Pick<GoogleSync, 'calendarFacts' | 'tasksFacts'>;
 
-function summaryOf({ facts }: SyncSource): SyncSummary {
-  return summarizeSyncStatus({ orvane: facts, calendar: emptySyncFacts, tasks: emptySyncFacts });
+function summaryOf({ facts }: SyncSource, google: GoogleSource | undefined): SyncSummary {
+  const now = new Date();
+  return summarizeSyncStatus(
+    {
+      orvane: facts,
+      calendar: google?.calendarFacts(now) ?? emptySyncFacts,
+      tasks: google?.tasksFacts(now) ?? emptySyncFacts,
+    },
+    now,
+  );
 }
 
 const waiting = (count: number) => `${count} ${count === 1 ? 'change' : 'changes'} waiting to sync.`;
@@ -30,27 +40,32 @@ const sentences: Readonly<Record<ChannelState, (facts: SyncFacts, ago: string | 
   idle: (_facts, ago) => (ago ? `Synced ${ago}.` : 'Synced.'),
 };
 
-/** Says in a sentence how the plan and the account stand. */
-export function syncSentence(facts: SyncFacts, now = new Date()): string {
+/** Says in a sentence how something is in step: the account, unless another channel is named. */
+export function syncSentence(facts: SyncFacts, now = new Date(), channel: SyncChannel = 'orvane'): string {
   const { lastSyncedAt } = facts;
-  return sentences[channelState('orvane', facts, now)](facts, lastSyncedAt && timeAgo(lastSyncedAt, now));
+  return sentences[channelState(channel, facts, now)](facts, lastSyncedAt && timeAgo(lastSyncedAt, now));
 }
 
 /** Says something about syncing beside a dot in the colour of how it stands. */
-export function syncLine({ facts }: SyncSource, text = syncSentence(facts)): HTMLSpanElement {
-  const tone = channelTone(channelState('orvane', facts));
-  return makeSpan('sync-line', makeSpan(`sync-dot is-${tone}`), text);
+export function syncLine(
+  { facts }: SyncSource,
+  text?: string,
+  channel: SyncChannel = 'orvane',
+): HTMLSpanElement {
+  const now = new Date();
+  const tone = channelTone(channelState(channel, facts, now));
+  return makeSpan('sync-line', makeSpan(`sync-dot is-${tone}`), text ?? syncSentence(facts, now, channel));
 }
 
 /** How syncing stands, as menus tell it. */
-export function syncStatusBadge(sync: SyncSource): SyncBadge {
-  const { tone: state, label, detail } = summaryOf(sync);
+export function syncStatusBadge(sync: SyncSource, google?: GoogleSource): SyncBadge {
+  const { tone: state, label, detail } = summaryOf(sync, google);
   return { state, label, detail };
 }
 
 /** The line on syncing at the foot of the sidebar, which leads to more about it. */
-export function renderSyncFoot(sync: SyncSource): HTMLElement {
-  const { tone, label, detail } = summaryOf(sync);
+export function renderSyncFoot(sync: SyncSource, google?: GoogleSource): HTMLElement {
+  const { tone, label, detail } = summaryOf(sync, google);
   return buildElement(
     'a',
     { class: `sync-line sync-foot is-${tone}`, href: '#settings?q=connections', title: detail },

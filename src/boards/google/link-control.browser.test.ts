@@ -1,0 +1,63 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { makeGoogleSync } from '#cloud/google/sync-engine.ts';
+import { googleTasksClient } from '#cloud/google/tasks-client.ts';
+import { GoogleList } from '#kit/google-tasks.ts';
+import { makeList, makeTask } from '#kit/plans.ts';
+import { buttonsNamed, choose, press, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { GoogleTasksError, NeedsConsentError } from '#plan/calendar/google-access.ts';
+import { gtasksLinkControl } from './link-control.ts';
+
+const home = makeList('Home');
+const store = makeStore({ lists: [home], tasks: [makeTask('Call', { listId: home.id })] });
+const google = new GoogleList();
+const client = googleTasksClient();
+const lists = vi.spyOn(client, 'lists');
+const createList = vi.spyOn(client, 'createList');
+for (const request of ['changed', 'create', 'update', 'remove'] as const) {
+  vi.spyOn(client, request).mockImplementation((google[request] as () => never).bind(google));
+}
+makeGoogleSync(store, () => {});
+
+const draw = () => document.body.replaceChildren(gtasksLinkControl(store, 'list', home.id, draw));
+const text = () => document.body.textContent;
+afterEach(() => document.body.replaceChildren());
+
+test('a list is linked to one at Google, and finds another when that one is gone', async () => {
+  lists.mockRejectedValueOnce(new NeedsConsentError('Google sign-in was closed.'));
+  draw();
+  press('Pick a list…');
+  await expect.poll(text).toContain('Google sign-in was closed.');
+
+  lists.mockResolvedValueOnce([{ id: 'G', title: 'My Tasks' }]);
+  press('Pick a list…');
+  await expect.poll(text).toContain('My Tasks');
+  choose('Google Tasks list', 'My Tasks');
+  await expect.poll(text).toContain('1 change.');
+  expect(text()).toContain('Last synced today');
+  expect(google.live).toMatchObject([{ title: 'Call' }]);
+
+  google.onRequest = () => {
+    throw new GoogleTasksError('Google returned 404.', 404);
+  };
+  press('Sync now');
+  await expect.poll(text).toContain('Orvane can’t find the Google list this was syncing with.');
+  expect(buttonsNamed('Sync now')).toEqual([]);
+
+  // The list at Google stays the one that is gone until there is another.
+  createList.mockRejectedValueOnce(new GoogleTasksError('Quota exceeded.', 403));
+  press('Create a new list');
+  write('Name of the new Google list', 'Errands');
+  press('Create list');
+  await expect.poll(text).toContain('Quota exceeded.');
+  expect(store.gtaskList('list', home.id)).toBe('G');
+
+  google.onRequest = () => {};
+  google.tasks.clear();
+  createList.mockResolvedValueOnce({ id: 'G2', title: 'Errands' });
+  press('Create list');
+  await expect.poll(text).toContain('1 change.');
+  expect(createList).toHaveBeenLastCalledWith('Errands');
+  expect(store.gtaskList('list', home.id)).toBe('G2');
+  expect(google.live).toMatchObject([{ title: 'Call' }]);
+});

@@ -1,0 +1,250 @@
+import './link-control.css';
+import { registerBoardPieces } from '#boards/board-pieces.ts';
+import { googleSync } from '#cloud/google/sync-engine.ts';
+import type { BoardKind } from '#foundation/basic-types.ts';
+import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
+import { Remembered } from '#foundation/reads.ts';
+import { cutText } from '#foundation/text.ts';
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { selectControl } from '#foundation/ui/setting-rows.ts';
+import { boardTitleOf } from '#plan/lists/board-reads.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import {
+  createGoogleList,
+  googleLists,
+  googleProblem,
+  isUnknownList,
+  loadGtasksLists,
+  loadListsButton,
+} from './google-lists.ts';
+
+const makeNew = '+ Create a new list…';
+
+/** A new Google list that is being named, and the board that it is for. */
+interface NewGoogleList {
+  readonly boardId: string;
+  title: string;
+  readonly problem?: string;
+  readonly isMaking?: boolean;
+}
+
+const creating = new Remembered<NewGoogleList | undefined>(undefined);
+/** The board for which another Google list is being chosen in the place of one that is gone. */
+const replacing = new Remembered<string | undefined>(undefined);
+
+/** The account that Google knows the person by. */
+function googleAccountChip(store: PlanStore): HTMLElement | undefined {
+  const address = store.calendar.connectedAs;
+  if (!address) return undefined;
+  return buildElement(
+    'span',
+    { class: 'gtl-account', title: 'The Google account Orvane syncs with' },
+    buildElement('span', { class: 'gtl-initial', 'aria-hidden': 'true' }, cutText(address, 1).toUpperCase()),
+    address,
+  );
+}
+
+/** A list with its link to Google Tasks, and how its control is drawn anew. */
+interface Link {
+  readonly store: PlanStore;
+  readonly id: string;
+  readonly redraw: () => void;
+}
+
+/** Brings a list and its Google list up to date, and shows how that went. */
+function syncGtasksBoard(store: PlanStore, kind: BoardKind, id: string, redraw: () => void): void {
+  const google = googleSync();
+  if (google && store.gtaskList(kind, id)) void google.syncBoard(kind, id).finally(redraw);
+  redraw();
+}
+
+function link({ store, id, redraw }: Link, googleListId: string | null): void {
+  replacing.value = undefined;
+  creating.value = undefined;
+  googleSync()?.clearMissing('list', id);
+  store.setGtaskList('list', id, googleListId);
+  syncGtasksBoard(store, 'list', id, redraw);
+}
+
+function openNewList({ store, id, redraw }: Link): void {
+  creating.value = { boardId: id, title: boardTitleOf(store.data, id) };
+  redraw();
+}
+
+function newListForm(control: Link, form: NewGoogleList): Child {
+  const { redraw } = control;
+  const name = textInput('', form.title);
+  name.ariaLabel = 'Name of the new Google list';
+  name.addEventListener('input', () => {
+    form.title = name.value;
+  });
+  const make = async () => {
+    const title = name.value.trim();
+    if (!title) {
+      name.focus();
+      return;
+    }
+    creating.value = { boardId: form.boardId, title, isMaking: true };
+    redraw();
+    try {
+      link(control, (await createGoogleList(title)).id);
+    } catch (error) {
+      creating.value = { boardId: form.boardId, title, problem: googleProblem(error) };
+      redraw();
+    }
+  };
+  name.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    void make();
+  });
+  const close = () => {
+    creating.value = undefined;
+    redraw();
+  };
+  const button = makeButton(
+    'mini-btn is-main',
+    () => void make(),
+    form.isMaking ? 'Creating…' : 'Create list',
+  );
+  button.disabled = form.isMaking ?? false;
+  if (!form.isMaking) queueMicrotask(() => name.isConnected && name.focus());
+  return [
+    makeDiv('gtl-line', name, button, makeButton('mini-btn', close, 'Cancel')),
+    form.problem && buildElement('p', { class: 'name-error', role: 'alert' }, form.problem),
+  ];
+}
+
+/** What can be done when the Google list is gone. */
+function missingList(control: Link): Child {
+  const { id, redraw } = control;
+  const withLists = (then: () => void) => {
+    then();
+    if (!googleLists()) void loadGtasksLists(redraw);
+  };
+  const choose = () => {
+    replacing.value = id;
+    redraw();
+  };
+  return [
+    buildElement('p', { class: 'gtl-said' }, 'Orvane can’t find the Google list this was syncing with.'),
+    makeDiv(
+      'gtl-line',
+      makeButton('mini-btn', () => withLists(choose), 'Choose a new list'),
+      makeButton('mini-btn', () => withLists(() => openNewList(control)), 'Create a new list'),
+      makeButton('mini-btn', () => link(control, null), 'Disconnect'),
+    ),
+  ];
+}
+
+/** Chooses the Google list, as soon as Google has named them. */
+function listChoice(control: Link, linked: string | null): Child {
+  const lists = googleLists();
+  if (!lists) {
+    return loadListsButton(
+      linked ? 'Change list…' : 'Pick a list…',
+      linked
+        ? 'Lists your Google task lists, to switch to another or stop syncing'
+        : 'Signs in to Google if you are not already, then lists your task lists',
+      control.redraw,
+    );
+  }
+  const choices = [
+    { id: '', label: 'Not synced' },
+    ...lists.map(({ id, title }) => ({ id, label: title })),
+    { id: makeNew, label: makeNew },
+  ];
+  return selectControl('Google Tasks list', linked ?? '', choices, (picked) => {
+    if (picked === makeNew) openNewList(control);
+    else link(control, picked || null);
+  });
+}
+
+/** How a linked list stands to its Google list. */
+function linkedState(control: Link): Child {
+  const { store, id, redraw } = control;
+  const google = googleSync();
+  const syncedAt = store.gtaskSyncedAt('list', id);
+  const last = syncedAt ? `Last synced ${relativeDay(dateKeyOf(syncedAt))}` : 'Never synced';
+  const isSyncing = google?.isSyncing('list', id) ?? false;
+  const sync = makeButton(
+    'mini-btn',
+    () => syncGtasksBoard(store, 'list', id, redraw),
+    isSyncing ? 'Syncing…' : 'Sync now',
+  );
+  sync.disabled = isSyncing;
+  sync.title = syncedAt
+    ? `${last}. Orvane also syncs this on its own every few minutes while it is open.`
+    : 'Never synced. The first one reads the whole list.';
+  return [
+    sync,
+    makeSpan('gtl-said', last),
+    confirmButton({
+      label: 'Disconnect',
+      confirm: 'Disconnect',
+      key: `gtasks:${id}`,
+      title: 'Stops syncing with this Google list. Your tasks stay here and in Google.',
+      onConfirm: () => link(control, null),
+    }),
+  ];
+}
+
+function linkParts(control: Link): Child {
+  const { store, id, redraw } = control;
+  const linked = store.gtaskList('list', id);
+  const form = creating.value?.boardId === id ? creating.value : undefined;
+  const isReplacing = replacing.value === id;
+  if (form) return newListForm(control, form);
+  if (isReplacing) {
+    const cancel = () => {
+      replacing.value = undefined;
+      redraw();
+    };
+    return makeDiv('gtl-line', listChoice(control, null), makeButton('mini-btn', cancel, 'Cancel'));
+  }
+  if (linked && (googleSync()?.listMissing('list', id) || isUnknownList(linked))) return missingList(control);
+  const said = googleSync()?.saidAbout('list', id);
+  return [
+    makeDiv('gtl-line', listChoice(control, linked), linked && linkedState(control)),
+    said && buildElement('p', { class: 'gtl-said', role: 'status' }, said),
+  ];
+}
+
+/** Keeps the tasks of a list the same as those of a list in Google Tasks; `account` names the account, too. */
+export function gtasksLinkControl(
+  store: PlanStore,
+  kind: BoardKind,
+  id: string,
+  redraw: () => void,
+  { account = true } = {},
+): HTMLElement {
+  if (kind !== 'list') {
+    const text = 'Only lists can be kept in step with Google Tasks. Link one in its own settings.';
+    return makeDiv('gtl', buildElement('p', { class: 'gtl-said' }, text));
+  }
+  const isLinked = store.gtaskList(kind, id) !== null;
+  return makeDiv('gtl', account && isLinked && googleAccountChip(store), linkParts({ store, id, redraw }));
+}
+
+/** Chooses the Google list for a list that is still to be made. */
+function gtasksListPicker(
+  _store: PlanStore,
+  picked: string | undefined,
+  onPick: (googleListId: string | undefined) => void,
+  redraw: () => void,
+): HTMLElement {
+  const lists = googleLists();
+  if (!lists) {
+    const title = 'Signs in to Google if you are not already, then lists your task lists';
+    return makeDiv('gtl', loadListsButton('Pick a list…', title, redraw));
+  }
+  const choices = [{ id: '', label: 'Not synced' }, ...lists.map(({ id, title }) => ({ id, label: title }))];
+  return makeDiv(
+    'gtl',
+    selectControl('Sync with Google Tasks list', picked ?? '', choices, (id) => onPick(id || undefined)),
+  );
+}
+
+registerBoardPieces({ gtasksLinkControl, gtasksListPicker, syncGtasksBoard });

@@ -1,0 +1,83 @@
+import './google-tasks.css';
+import { gtasksLinkControl } from '#boards/google/link-control.ts';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import { Remembered } from '#foundation/reads.ts';
+import { plural } from '#foundation/text.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { selectControl } from '#foundation/ui/setting-rows.ts';
+import { boardTitleOf, listBoards } from '#plan/lists/board-reads.ts';
+import { syncLine } from '#settings/account/sync-status.ts';
+import { cardBlurb, explainedRow, looseOnCard, settingsCard } from '#settings/settings-card.ts';
+import type { SettingsContext, SettingsGroup } from '#settings/settings-groups.ts';
+
+/** The list that is about to be linked. */
+const picked = new Remembered<string | undefined>(undefined);
+
+function linkedList({ store, redraw }: SettingsContext, id: string): HTMLElement {
+  return looseOnCard(
+    buildElement('h3', { class: 'gts-list' }, boardTitleOf(store.data, id)),
+    gtasksLinkControl(store, 'list', id, redraw, { account: false }),
+  );
+}
+
+/** Offers the lists that are not linked yet, and the way to link the one that is picked. */
+function linkAnother(context: SettingsContext, linked: ReadonlySet<string>): HTMLElement | undefined {
+  const { store, redraw } = context;
+  const candidates = listBoards(store.data).filter(({ id, kind }) => kind === 'list' && !linked.has(id));
+  if (!candidates.length) return undefined;
+  const pick = (id: string | undefined) => {
+    picked.value = id;
+    redraw();
+  };
+  const current = candidates.find(({ id }) => id === picked.value)?.id;
+  const choices = [
+    { id: '', label: 'Link a list…' },
+    ...candidates.map(({ id, name }) => ({ id, label: name })),
+  ];
+  const select = selectControl('Link a list', current ?? '', choices, (id) => pick(id || undefined));
+  // What it says while nothing is picked is no choice, to be shown as a button.
+  select.dataset.keepSelect = '';
+  const close = makeButton('mini-btn', () => pick(undefined), 'Close');
+  return looseOnCard(
+    makeDiv('gs-actions', select, current && close),
+    current && makeDiv('gts-picked', gtasksLinkControl(store, 'list', current, redraw, { account: false })),
+  );
+}
+
+/** How the linked lists stand together, and what the person can do about it. */
+function state({ store, googleSync: google, redraw }: SettingsContext): HTMLElement | undefined {
+  if (!google) return undefined;
+  const facts = google.tasksFacts(new Date());
+  const reconnect = () => void google.reconnect().finally(redraw);
+  return explainedRow(
+    store.calendar.connectedAs ?? 'Google account',
+    syncLine({ facts }, undefined, 'tasks'),
+    (facts.needsAuth || !facts.connected) && makeButton('mini-btn is-main', reconnect, 'Reconnect Google'),
+  );
+}
+
+/** The lists that are the same in Google Tasks. */
+export const googleTasksGroup: SettingsGroup = {
+  id: 'gtasks',
+  section: 'connections',
+  label: 'Google Tasks',
+  isOffered: () => googleClient().isConfigured(),
+  rows: { 'Google Tasks': 'link list sync tasks disconnect' },
+  summary({ store }) {
+    const count = store.linkedGtaskBoards().length;
+    return count ? plural(count, 'list') : 'Not linked';
+  },
+  body(context) {
+    const { store } = context;
+    const linked = store.linkedGtaskBoards().map(({ id }) => id);
+    return settingsCard(
+      linked.length > 0
+        ? state(context)
+        : cardBlurb(
+            'No list is linked to Google Tasks yet. Pick one below to keep it in step with a Google Tasks list.',
+          ),
+      linked.map((id) => linkedList(context, id)),
+      linkAnother(context, new Set(linked)),
+    );
+  },
+};
