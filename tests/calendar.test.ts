@@ -1,6 +1,6 @@
-import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
+import { column, dragTo, placeOf, shownOn } from './kit/grid.ts';
 import { makePlan, makeTask } from './kit/plans.ts';
 import { type, visit } from './kit/visit.ts';
 
@@ -8,28 +8,6 @@ const wednesday = 'Wednesday Mar 25th';
 const thursday = 'Thursday Mar 26th';
 const friday = 'Friday Mar 27th';
 const sunday = 'Sunday Mar 29th';
-
-const column = (page: Page, day: string) => page.getByRole('group', { name: day, exact: true });
-
-/** What stands on a day, as it reads. */
-const shownOn = (page: Page, day: string) => column(page, day).locator('.tg-open').allTextContents();
-
-/** Where a time of a day lies in the window. */
-async function placeOf(page: Page, day: string, hour: number): Promise<[x: number, y: number]> {
-  const row = page.locator('.tg-hour').nth(Math.floor(hour));
-  for (;;) {
-    const [across, along] = await Promise.all([column(page, day).boundingBox(), row.boundingBox()]);
-    // Otherwise it is just being drawn anew.
-    if (across && along) return [across.x + across.width / 2, along.y + along.height * (hour % 1) + 3];
-  }
-}
-
-/** Takes hold of what the pointer is over, and lets go of it at a time of a day. */
-async function dragTo(page: Page, day: string, hour: number): Promise<void> {
-  await page.mouse.down();
-  await page.mouse.move(...(await placeOf(page, day, hour)), { steps: 8 });
-  await page.mouse.up();
-}
 
 test('a week that somebody has planned is still there, when the clocks change and far from home too', async () => {
   const plan = makePlan({

@@ -1,3 +1,4 @@
+import { googleSyncLoaded } from '#cloud/google/engine-loading.ts';
 import { googleSync } from '#cloud/google/sync-engine.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
@@ -5,6 +6,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 /** Reads the person's calendars at Google, who may be asked for access, and shows what they hold. */
 export async function syncCalendars(_store: PlanStore, rerender: () => void): Promise<void> {
+  if (!googleSync()) await googleSyncLoaded();
   await googleSync()?.syncCalendar();
   rerender();
 }

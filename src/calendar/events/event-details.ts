@@ -150,7 +150,7 @@ export function eventDetails(view: EventView, noticesRow: HTMLElement): Child {
     location?.trim() &&
       detailRow('Location', iconPaths.pin, webLink(placeAddress(location.trim()), location)),
     meeting && detailRow('Video', iconPaths.link, webLink(meeting, 'Join the meeting')),
-    attendees?.length && detailRow('Guests', iconPaths.people, guestList(event)),
+    Boolean(attendees?.length) && detailRow('Guests', iconPaths.people, guestList(event)),
     noticesRow,
     about && detailRow('Description', iconPaths.text, makeDiv('ep-about', linkedText(about))),
     source && detailRow('Calendar', iconPaths.today, calendarName(source)),

@@ -1,5 +1,6 @@
 import { setAccountForAccess } from '#cloud/account-access.ts';
 import { answerCopyToDev, setCopyEmailSource } from '#cloud/developer-copy.ts';
+import { setGoogleSyncLoading } from '#cloud/google/engine-loading.ts';
 import { keepOwnCalendarIn } from '#cloud/google/own-calendar-store.ts';
 import { startImageStore } from '#cloud/image-store.ts';
 import { openPlan, type PlanScreen } from '#cloud/open-plan.ts';
@@ -121,6 +122,7 @@ export async function startApp(): Promise<void> {
   const { rerender } = shell;
   const started = shell;
   const google = aheadOfUse(() => openGoogle(started, follow));
+  setGoogleSyncLoading(google);
   const askForZone = () => askAboutTimeZone(store, rerender);
   setTimeout(askForZone, zoneQuestionAfterMs);
   addEventListener('focus', askForZone);

@@ -1,0 +1,83 @@
+import type { Page } from 'playwright';
+import { expect, inject, test } from 'vitest';
+import { addDays, dayTitle, todayKey, weekStart } from '#foundation/dates.ts';
+import { googleAccount } from '../backend/local/google/test-account.ts';
+import { signedIn } from './kit/account.ts';
+import { dragTo, placeOf, shownOn } from './kit/grid.ts';
+import { press, visit } from './kit/visit.ts';
+
+const monday = weekStart(todayKey());
+const tuesday = addDays(monday, 1);
+const wednesday = addDays(monday, 2);
+const thursday = addDays(monday, 3);
+const friday = addDays(monday, 4);
+
+const zurich = new Intl.DateTimeFormat('sv', {
+  dateStyle: 'short',
+  timeStyle: 'short',
+  timeZone: 'Europe/Zurich',
+});
+
+/** Lets Orvane into an account at Google, in the window that opens for it. */
+async function connect(page: Page, address: string): Promise<void> {
+  const ask = page.locator('.cal-side').getByRole('button', { name: 'Connect Google Calendar' });
+  const [popup] = await Promise.all([page.waitForEvent('popup'), ask.click()]);
+  await popup.getByLabel('Google account').fill(address);
+  await popup.getByRole('button', { name: 'Continue' }).click();
+}
+
+test('what somebody does with their events here, they find at Google, and what Google refuses stays as it was', async () => {
+  const ann = googleAccount({ url: new URL(inject('address')).origin }, 'ann.calendar@example.com');
+  await ann.clear();
+  const at = (day: string, clock: string) => ({ dateTime: `${day}T${clock}:00`, timeZone: 'Europe/Zurich' });
+  const party = await ann.addEvent({
+    summary: 'Party',
+    start: at(tuesday, '20:00'),
+    end: at(wednesday, '01:00'),
+  });
+  await ann.addEvent({
+    summary: 'Stand-up',
+    start: at(monday, '09:00'),
+    end: at(monday, '10:00'),
+    recurrence: ['RRULE:FREQ=DAILY;COUNT=5'],
+  });
+  const page = await visit('/#calendar', {
+    stored: await signedIn('google-calendar@orvane.test'),
+    timezoneId: 'Europe/Zurich',
+    reducedMotion: 'reduce',
+    viewport: { width: 1440, height: 1200 },
+  });
+  await connect(page, ann.address);
+  const week = () =>
+    Promise.all([monday, tuesday, wednesday, thursday, friday].map((day) => shownOn(page, dayTitle(day))));
+  const morning = 'Stand-up9 AM–10 AM';
+  const late = 'Party8 PM–11:59 PM';
+  await expect.poll(week).toEqual([[morning], [morning, late], [morning], [morning], [morning]]);
+
+  const carry = async (from: string, hour: number, to: string, toHour: number) => {
+    await page.mouse.move(...(await placeOf(page, dayTitle(from), hour)));
+    await dragTo(page, dayTitle(to), toHour);
+  };
+  await carry(tuesday, 20.5, thursday, 18.5);
+  await expect.poll(week).toEqual([[morning], [morning], [morning], [morning, 'Party6 PM–11 PM'], [morning]]);
+  const { start, end } = await ann.event(party.id);
+  expect([start, end].map((time) => zurich.format(new Date(time?.dateTime ?? '')))).toEqual([
+    `${thursday} 18:00`,
+    `${thursday} 23:00`,
+  ]);
+
+  await carry(wednesday, 9.5, wednesday, 14.5);
+  await page.getByLabel('This and following events').check();
+  await press(page, 'OK');
+  const afternoon = 'Stand-up2 PM–3 PM';
+  const moved = [[morning], [morning], [afternoon], [afternoon, 'Party6 PM–11 PM'], [afternoon]];
+  await expect.poll(week).toEqual(moved);
+
+  const quota = { error: { code: 403, message: 'Quota exceeded.', errors: [{ reason: 'quotaExceeded' }] } };
+  await page.route(/googleCalendar.*events/, (route) =>
+    route.request().method() === 'GET' ? route.fallback() : route.fulfill({ status: 403, json: quota }),
+  );
+  await carry(thursday, 18.5, friday, 18.5);
+  await page.getByText('Try again in a few minutes').waitFor();
+  await expect.poll(week).toEqual(moved);
+});

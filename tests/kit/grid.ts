@@ -1,0 +1,24 @@
+import type { Page } from 'playwright';
+
+/** The hours of a day on the calendar. */
+export const column = (page: Page, day: string) => page.getByRole('group', { name: day, exact: true });
+
+/** What stands on a day, as it reads. */
+export const shownOn = (page: Page, day: string) => column(page, day).locator('.tg-open').allTextContents();
+
+/** Where a time of a day lies in the window. */
+export async function placeOf(page: Page, day: string, hour: number): Promise<[x: number, y: number]> {
+  const row = page.locator('.tg-hour').nth(Math.floor(hour));
+  for (;;) {
+    const [across, along] = await Promise.all([column(page, day).boundingBox(), row.boundingBox()]);
+    // Otherwise it is just being drawn anew.
+    if (across && along) return [across.x + across.width / 2, along.y + along.height * (hour % 1) + 3];
+  }
+}
+
+/** Takes hold of what the pointer is over, and lets go of it at a time of a day. */
+export async function dragTo(page: Page, day: string, hour: number): Promise<void> {
+  await page.mouse.down();
+  await page.mouse.move(...(await placeOf(page, day, hour)), { steps: 8 });
+  await page.mouse.up();
+}
