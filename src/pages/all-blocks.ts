@@ -6,7 +6,6 @@ import './blocks/habits.ts';
 import './blocks/note-box.ts';
 import './blocks/page-header.ts';
 import './blocks/pillar.ts';
-import './blocks/pins.ts';
 import './blocks/progress.ts';
 import './blocks/quadrant.ts';
 import './blocks/recaps.ts';

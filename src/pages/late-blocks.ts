@@ -19,3 +19,5 @@ function registerLateKinds(load: () => Promise<unknown>, kinds: readonly string[
 }
 
 registerLateKinds(() => import('./schedule/schedule-block.ts'), ['agenda'], '30rem');
+registerLateKinds(() => import('./links/links-block.ts'), ['shortcuts']);
+registerLateKinds(() => import('./blocks/own-things.ts'), ['clock', 'countdown', 'image', 'quotes']);

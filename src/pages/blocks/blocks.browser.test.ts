@@ -8,6 +8,7 @@ import { type BlockActions, registerBlockKinds } from '#pages/block-kinds.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { tabsOfBlock } from '#plan/pages/layout-model.ts';
+import '#pages/links/links-block.ts';
 import { greeting } from './page-header.ts';
 import { tabsBlockNeedsSetup } from './tabs.ts';
 

@@ -1,14 +1,14 @@
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
 import { limitField, recordRow } from '#foundation/ui/setting-rows.ts';
-import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import type { BlockContext, BlockSettingsContext } from '#pages/block-kinds.ts';
+import { limitOf } from '#pages/blocks/limit.ts';
+import { quietText } from '#pages/blocks/quiet.ts';
 import type { Shortcut } from '#plan/document/layout-types.ts';
 import { linkTarget } from '#shell/find/link-name.ts';
 import { openShortcut } from '#shell/find/open-shortcut.ts';
 import { routeText } from '#shell/hooks.ts';
 import { shortcutIconPath } from '#shell/tables/icons.ts';
-import { limitOf } from './limit.ts';
-import { quietText } from './quiet.ts';
 
 function pinTile({ store, host }: BlockContext, pin: Shortcut): HTMLElement {
   const { name, missing } = linkTarget(store, pin);
@@ -25,7 +25,7 @@ function pinTile({ store, host }: BlockContext, pin: Shortcut): HTMLElement {
 }
 
 /** The links of the sidebar, or those of one folder there. */
-function renderPinsBlock(context: BlockContext): HTMLElement {
+export function renderPinsBlock(context: BlockContext): HTMLElement {
   const { folderId, limit } = context.block.config;
   const pins = context.store.shortcuts
     .filter((pin) => !folderId || pin.folderId === folderId)
@@ -39,22 +39,14 @@ function renderPinsBlock(context: BlockContext): HTMLElement {
   );
 }
 
-registerBlockKinds({
-  shortcuts: {
-    draw: (context) => (context.block.config.source === 'own' ? undefined : renderPinsBlock(context)),
-    settings({ store, block, write }) {
-      const { folderId, limit } = block.config;
-      const folders = [...store.shortcutFolders]
-        .sort((a, b) => a.order - b.order)
-        .map(({ id, name }) => ({ id, label: name }));
-      return {
-        content: [
-          recordRow('Folder', folderId, 'All of them', folders, (id) => write({ folderId: id })),
-          limitField(limitOf(limit, 8), (typed) => write({ limit: typed })),
-        ],
-      };
-    },
-    // A new one would hold links of its own.
-    isOffered: false,
-  },
-});
+/** Which links of the sidebar a block shows. */
+export function pinsSettingsRows({ store, block, write }: BlockSettingsContext): HTMLElement[] {
+  const { folderId, limit } = block.config;
+  const folders = [...store.shortcutFolders]
+    .sort((a, b) => a.order - b.order)
+    .map(({ id, name }) => ({ id, label: name }));
+  return [
+    recordRow('Folder', folderId, 'All of them', folders, (id) => write({ folderId: id })),
+    limitField(limitOf(limit, 8), (typed) => write({ limit: typed })),
+  ];
+}

@@ -1,0 +1,7 @@
+/** Calls back every so often for as long as an element is on the page. */
+export function whileShown(element: HTMLElement, everyMs: number, callback: () => void): void {
+  const timer = setInterval(() => {
+    if (element.isConnected) callback();
+    else clearInterval(timer);
+  }, everyMs);
+}

@@ -1,0 +1,98 @@
+import './countdown.css';
+import { localDateOfKey } from '#foundation/dates.ts';
+import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import { whileShown } from '#foundation/ui/while-shown.ts';
+import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { daysUntil, deviceDay } from '#plan/pages/day-words.ts';
+import { drawBetweenFields } from '#shell/typing.ts';
+import { renderDatePicker } from './date-selects.ts';
+import { quietText } from './quiet.ts';
+
+const minuteMs = 60_000;
+
+const longDate = (day: string) =>
+  localDateOfKey(day).toLocaleDateString(undefined, {
+    weekday: 'short',
+    month: 'long',
+    day: 'numeric',
+    year: 'numeric',
+  });
+
+const labelOf = (label: unknown) => (typeof label === 'string' ? label.trim() : '');
+
+function labelField(label = ''): HTMLInputElement {
+  const field = textInput('What for? (Holiday, birthday…)', label);
+  field.ariaLabel = 'What for';
+  return field;
+}
+
+/** Asks what is waited for, and when that is. */
+function countdownForm({ saveConfig, rerender }: BlockContext): HTMLElement {
+  if (!saveConfig) return quietText('No date yet');
+  const label = labelField();
+  let date = deviceDay();
+  const start = () => {
+    saveConfig({ date, label: label.value.trim() });
+    rerender();
+  };
+  return makeDiv(
+    'countdown-form',
+    label,
+    renderDatePicker(date, (picked) => {
+      date = picked;
+    }),
+    makeButton('mini-btn is-main', start, 'Start'),
+  );
+}
+
+function linesOf(days: number, date: string, label: string): { said: string; below: string } {
+  const day = longDate(date);
+  if (days === 0) return { said: label || 'The day is here', below: label && day };
+  return { said: `${days > 0 ? 'until' : 'since'} ${label || day}`, below: label && day };
+}
+
+/** The days until a date, or since then. */
+function renderCountdown(context: BlockContext): HTMLElement {
+  const { date, label } = context.block.config;
+  const days = daysUntil(date);
+  if (days === undefined) return countdownForm(context);
+  const { said, below } = linesOf(days, String(date), labelOf(label));
+  const count = Math.abs(days);
+  const element = makeDiv(
+    days < 0 ? 'countdown is-past' : 'countdown',
+    makeDiv(
+      'countdown-figure',
+      makeSpan('countdown-number', count || 'Today'),
+      count > 0 && makeSpan('countdown-unit', count === 1 ? 'day' : 'days'),
+    ),
+    makeDiv('countdown-said', said),
+    below && makeDiv('countdown-date', below),
+  );
+  const redraw = drawBetweenFields(context.rerender);
+  whileShown(element, minuteMs, () => daysUntil(date) !== days && redraw());
+  return element;
+}
+
+registerBlockKinds({
+  countdown: {
+    draw: renderCountdown,
+    needsSetup: ({ config }) => daysUntil(config.date) === undefined,
+    settings({ block, write }) {
+      const { date, label } = block.config;
+      const field = labelField(labelOf(label));
+      field.addEventListener('change', () => write({ label: field.value.trim() }));
+      const shown = daysUntil(date) === undefined ? deviceDay() : String(date);
+      return {
+        content: [
+          settingsRow('What for', field),
+          settingsRow(
+            'Date',
+            renderDatePicker(shown, (picked) => picked !== date && write({ date: picked })),
+          ),
+        ],
+      };
+    },
+  },
+});

@@ -1,0 +1,85 @@
+import '#foundation/theme.css';
+import { expect, test, vi } from 'vitest';
+import { saveImage } from '#cloud/image-store.ts';
+import { setClock } from '#kit/clock.ts';
+import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
+import { choose, press, write } from '#kit/screen.ts';
+import type { BlockConfig } from '#plan/document/layout-types.ts';
+import { clockDateLine } from './clock.ts';
+import './own-things.ts';
+
+const open = (kind: string, config: BlockConfig = {}): OpenPage =>
+  openPage(makeLayout([makeRow([[makeBlock(kind, { config: { showName: false, ...config } })]])]));
+const stored = ({ store }: OpenPage) => store.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.config ?? {};
+const textOf = (page: OpenPage, selector: string) => page.page.querySelector(selector)?.textContent;
+
+test('a countdown is begun with a date that there is, and says how far that is', () => {
+  setClock('2026-01-31T12:00:00Z');
+  const page = open('countdown');
+  write('What for', ' Lisbon ');
+  choose('Month', 'February');
+  press('Start');
+  expect(stored(page)).toMatchObject({ date: '2026-02-28', label: 'Lisbon' });
+  expect(textOf(page, '.countdown')).toBe('28daysuntil LisbonSat, February 28, 2026');
+  const said = (date: string, label = '') => textOf(open('countdown', { date, label }), '.countdown');
+  expect(said('2026-01-30', 'the move')).toContain('1daysince the move');
+  expect(said('2026-01-31')).toBe('TodayThe day is here');
+});
+
+test('quotes are written in their block, and another one can be looked at', () => {
+  setClock('2026-01-31T12:00:00Z');
+  const page = open('quotes');
+  write('Quotes', 'One\n\nTwo');
+  press('Save');
+  const first = textOf(page, 'blockquote');
+  press('Next');
+  expect([first, textOf(page, 'blockquote')].toSorted()).toEqual(['One', 'Two']);
+});
+
+test('a clock has the time of another place, and is made smaller where there is no room for it', async () => {
+  setClock('2026-10-02T15:05:00Z');
+  const zones = { zone2: 'Asia/Kolkata', layout: 'date-first' };
+  expect(textOf(open('clock', zones), '.clock-there')).toBe('Kolkata · 8:35 PM');
+  expect(textOf(open('clock', { zone2: 'Nowhere/At_All' }), '.clock-there')).toBeUndefined();
+  expect(clockDateLine(new Date(2026, 9, 2), 'en-US')).toBe('Friday, Oct 2nd');
+  expect(clockDateLine(new Date(2026, 9, 2), 'de-DE')).toBe('Freitag, 2. Okt.');
+
+  const page = open('clock', { layout: 'line' });
+  page.page.style.width = '140px';
+  const clock = page.page.querySelector('.clock');
+  await expect.poll(() => clock?.getBoundingClientRect().width ?? 999).toBeLessThan(141);
+});
+
+test('a picture comes from the web or from this device, and what it replaces stays for Undo', async () => {
+  const page = open('image');
+  const typeAddress = (text: string) =>
+    write('Web address of a picture', text).dispatchEvent(new Event('change'));
+  typeAddress('example.org/a.png');
+  expect(stored(page).url).toBeUndefined();
+  typeAddress('https://example.invalid/a.png');
+  expect(stored(page)).toMatchObject({ url: 'https://example.invalid/a.png', imageId: null });
+  await expect.poll(() => textOf(page, '.picture')).toContain('That link did not load a picture.');
+
+  const canvas = new OffscreenCanvas(4, 4);
+  canvas.getContext('2d')?.fillRect(0, 0, 4, 4);
+  const imageId = await saveImage(await canvas.convertToBlob());
+  const own = open('image', { imageId });
+  await expect.poll(() => own.page.querySelector('img')?.naturalWidth).toBe(4);
+  press('Change', own.page);
+  const field = document.querySelector<HTMLInputElement>('#picture-link');
+  if (field) field.value = 'https://example.invalid/b.png';
+  press('Use link');
+  expect(stored(own)).toMatchObject({ url: 'https://example.invalid/b.png', imageId: null });
+  own.store.undo();
+  own.rerender();
+  await expect.poll(() => own.page.querySelector('img')?.naturalWidth).toBe(4);
+});
+
+test('a picture that this device does not have can be added here', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const page = open('image', { imageId: 'im-elsewhere' });
+  await expect.poll(() => textOf(page, '.picture')).toContain('This picture was added on another device.');
+  press('Add it here', page.page);
+  expect(document.querySelector('.picture-sheet')).not.toBeNull();
+  document.body.replaceChildren();
+});

@@ -1,0 +1,195 @@
+import './picture.css';
+import { releaseImage, saveImage } from '#cloud/image-store.ts';
+import { makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { selectRow } from '#foundation/ui/setting-rows.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import { bindImageFileDrop, pickImageFile } from '#notes/pictures/picture-files.ts';
+import { openPictureSheet } from '#notes/pictures/picture-sheet.ts';
+import { pictureElement, showStoredImage } from '#notes/pictures/stored-image.ts';
+import {
+  type BlockContext,
+  type BlockSettingsContext,
+  type BlockSettingsRows,
+  type ConfigWriter,
+  registerBlockKinds,
+} from '#pages/block-kinds.ts';
+import type { BlockConfig } from '#plan/document/layout-types.ts';
+import { quietText } from './quiet.ts';
+
+const fits = [
+  { id: 'cover', label: 'Fill the box' },
+  { id: 'contain', label: 'Show all of it' },
+] as const;
+
+const heights = [
+  { id: '-1', label: 'Fill the box' },
+  { id: '0', label: 'Auto' },
+  { id: '160', label: 'Small' },
+  { id: '240', label: 'Medium' },
+  { id: '360', label: 'Large' },
+  { id: '520', label: 'Extra large' },
+] as const;
+
+const places = [
+  { id: 'center', label: 'Center' },
+  { id: 'top', label: 'Top' },
+  { id: 'bottom', label: 'Bottom' },
+] as const;
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
+
+/** What the stored settings of a picture block come to. */
+function pictureSettings({ imageId, url, fit, height, place, caption }: BlockConfig) {
+  return {
+    imageId: textOf(imageId),
+    url: textOf(url),
+    fit: fits.find(({ id }) => id === fit)?.id ?? 'cover',
+    // Fills its block when below 0, and is as high as the picture when 0.
+    height: typeof height === 'number' && Number.isFinite(height) ? height : -1,
+    place: places.find(({ id }) => id === place)?.id ?? 'center',
+    caption: textOf(caption),
+  };
+}
+
+const hasPicture = ({ config }: Pick<BlockContext['block'], 'config'>) => {
+  const { imageId, url } = pictureSettings(config);
+  return Boolean(imageId || url);
+};
+
+/** Gives the block another picture, or none. The one before stays for copies of the block, and for Undo. */
+function changePicture(write: ConfigWriter, picture: { imageId?: string; url?: string }): void {
+  write((stored) => {
+    const { imageId } = pictureSettings(stored);
+    if (imageId !== picture.imageId) releaseImage(imageId);
+    return { imageId: picture.imageId ?? null, url: picture.url ?? null };
+  });
+}
+
+const isWebAddress = (text: string) => /^https?:\/\/\S+$/i.test(text);
+
+/** The ways in which a picture gets into a block of a page. */
+function pictureTakers(saveConfig: ConfigWriter, rerender: () => void) {
+  const change = (picture: { imageId?: string; url?: string }) => {
+    changePicture(saveConfig, picture);
+    rerender();
+  };
+  return {
+    takeLink: (url: string) => change({ url }),
+    async takeFile(file: File): Promise<void> {
+      const imageId = await saveImage(file);
+      if (imageId) change({ imageId });
+    },
+  };
+}
+
+/** Asks for a picture: its address, or a file that is picked, dropped or pasted. */
+function renderPictureForm({ saveConfig, rerender }: BlockContext): HTMLElement {
+  if (!saveConfig) return quietText('No picture yet');
+  const { takeLink, takeFile } = pictureTakers(saveConfig, rerender);
+  const field = textInput('Paste a picture’s web address (https://…)');
+  field.ariaLabel = 'Web address of a picture';
+  field.inputMode = 'url';
+  const takeTyped = () => {
+    const typed = field.value.trim();
+    if (isWebAddress(typed)) takeLink(typed);
+  };
+  field.addEventListener('change', takeTyped);
+
+  const upload = makeButton(
+    'picture-upload',
+    () => pickImageFile((file) => void takeFile(file)),
+    makeDiv('picture-upload-name', 'or upload a photo'),
+    makeDiv('picture-upload-ways', 'Click, drop a file, or paste one'),
+  );
+  upload.title = 'Upload a photo';
+  const form = makeDiv('picture-form', makeDiv('picture-form-name', 'Add a picture'), field, upload);
+  bindImageFileDrop(upload, takeFile, () => {});
+  form.addEventListener('paste', (event) => {
+    const [file] = [...(event.clipboardData?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
+    if (!file) return;
+    event.preventDefault();
+    void takeFile(file);
+  });
+  return form;
+}
+
+/** One picture, stored or on the web. */
+function renderPictureBlock(context: BlockContext): HTMLElement {
+  const { block, saveConfig, rerender } = context;
+  if (!hasPicture(block)) return renderPictureForm(context);
+  const { imageId, url, fit, height, place, caption } = pictureSettings(block.config);
+  const image = pictureElement(caption || 'A picture on this list');
+  const frame = makeDiv(
+    ['picture-frame', `is-${fit}`, height < 0 && 'is-filling', height === 0 && 'is-natural']
+      .filter(Boolean)
+      .join(' '),
+    image,
+  );
+  if (height > 0) frame.style.height = `${height}px`;
+
+  const change = (label: string) => {
+    if (!saveConfig) return undefined;
+    const { takeLink, takeFile } = pictureTakers(saveConfig, rerender);
+    const ask = () =>
+      openPictureSheet({
+        heading: 'Change the picture',
+        onLink: takeLink,
+        onFile: (file) => void takeFile(file),
+      });
+    const button = makeButton('mini-btn picture-change', ask, label);
+    button.title = 'Choose a different picture';
+    return button;
+  };
+  const say = (text: string, button?: HTMLElement) => {
+    frame.classList.add('is-missing');
+    setChildren(frame, quietText(text), button);
+  };
+  if (imageId) {
+    frame.append(...[change('Change')].filter((button) => button !== undefined));
+    showStoredImage(image, imageId, () =>
+      say(
+        'This picture was added on another device. Pictures you upload stay on the device you added them from for now — a link travels everywhere.',
+        change('Add it here'),
+      ),
+    );
+  } else {
+    image.addEventListener('error', () =>
+      say('That link did not load a picture. Change it in Block Settings.'),
+    );
+    image.src = url;
+  }
+  return makeDiv(`picture is-${place}`, frame, caption && makeDiv('picture-caption', caption));
+}
+
+function settings({ block, write }: BlockSettingsContext): BlockSettingsRows {
+  const { url, fit, height, place, caption } = pictureSettings(block.config);
+  const captionField = textInput('A line under the picture (optional)', caption);
+  captionField.ariaLabel = 'Caption';
+  captionField.addEventListener('change', () => write({ caption: captionField.value.trim() }));
+  const addressField = textInput('https://… (instead of an upload)', url);
+  addressField.ariaLabel = 'Web address';
+  addressField.addEventListener('change', () => {
+    const typed = addressField.value.trim();
+    if (!typed) write({ url: null });
+    else if (isWebAddress(typed)) changePicture(write, { url: typed });
+  });
+  return {
+    content: [
+      selectRow('Fit', fit, fits, (picked) => write({ fit: picked })),
+      selectRow('Height', String(height), heights, (picked) => write({ height: Number(picked) })),
+      selectRow('Position', place, places, (picked) => write({ place: picked })),
+      settingsRow('Caption', captionField),
+      settingsRow('Web address', addressField),
+      hasPicture(block) &&
+        settingsRow(
+          'Picture',
+          makeButton('mini-btn is-danger', () => changePicture(write, {}), 'Remove the picture'),
+        ),
+    ],
+  };
+}
+
+registerBlockKinds({
+  image: { draw: renderPictureBlock, needsSetup: (block) => !hasPicture(block), settings },
+});

@@ -1,0 +1,79 @@
+import './quotes.css';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { selectRow } from '#foundation/ui/setting-rows.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import { whileShown } from '#foundation/ui/while-shown.ts';
+import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { quoteIndex, quoteLines } from '#plan/pages/day-words.ts';
+import { quietText } from './quiet.ts';
+
+const checkMs = 30_000;
+
+const changes = [
+  { id: '20', label: 'Every 20 minutes' },
+  { id: '60', label: 'Every hour' },
+  { id: '240', label: 'Every 4 hours' },
+  { id: '720', label: 'Every 12 hours' },
+  { id: '0', label: 'Every day' },
+] as const;
+
+const changeOf = (every: unknown) => changes.find(({ id }) => id === String(every))?.id ?? '0';
+
+function linesField(lines: unknown, rows: number, placeholder: string): HTMLTextAreaElement {
+  const value = typeof lines === 'string' ? lines : '';
+  return buildElement('textarea', { class: 'cmp-input', rows, placeholder, value, 'aria-label': 'Quotes' });
+}
+
+function quotesForm({ saveConfig, rerender }: BlockContext): HTMLElement {
+  if (!saveConfig) return quietText('No quotes yet');
+  const field = linesField('', 4, 'One quote or affirmation per line');
+  const save = () => {
+    if (!field.value.trim()) return;
+    saveConfig({ lines: field.value });
+    rerender();
+  };
+  return makeDiv('quotes-form', field, makeButton('mini-btn is-main', save, 'Save'));
+}
+
+/** One of the person's own quotes, and another one after a while. */
+function renderQuotes(context: BlockContext): HTMLElement {
+  const { lines, every } = context.block.config;
+  const quotes = quoteLines(lines);
+  if (quotes.length === 0) return quotesForm(context);
+  const indexNow = () => quoteIndex(quotes.length, Number(changeOf(every)));
+  const text = buildElement('blockquote', { class: 'quotes-text' });
+  let due = indexNow();
+  let shown = due;
+  const show = (index: number) => {
+    shown = index % quotes.length;
+    text.textContent = quotes[shown] ?? '';
+  };
+  show(due);
+  const next = makeButton('mini-btn quotes-next', () => show(shown + 1), 'Next');
+  next.title = 'Show another';
+  const element = makeDiv('quotes', text, quotes.length > 1 && next);
+  whileShown(element, checkMs, () => {
+    const index = indexNow();
+    if (index !== due) show(index);
+    due = index;
+  });
+  return element;
+}
+
+registerBlockKinds({
+  quotes: {
+    draw: renderQuotes,
+    needsSetup: ({ config }) => quoteLines(config.lines).length === 0,
+    settings({ block, write }) {
+      const { lines, every } = block.config;
+      const field = linesField(lines, 6, 'One per line');
+      field.addEventListener('change', () => write({ lines: field.value }));
+      return {
+        content: [
+          settingsRow('Quotes', field, { wide: true }),
+          selectRow('Change', changeOf(every), changes, (picked) => write({ every: picked })),
+        ],
+      };
+    },
+  },
+});

@@ -1,0 +1,150 @@
+import './links.css';
+import { Remembered } from '#foundation/reads.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import { selectRow } from '#foundation/ui/setting-rows.ts';
+import { type BlockContext, type ConfigWriter, registerBlockKinds } from '#pages/block-kinds.ts';
+import { quietText } from '#pages/blocks/quiet.ts';
+import { linksOfBlock, type PageLink } from '#plan/pages/page-links.ts';
+import { onLeavePage } from '#shell/cells.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderLinkAddForm } from './link-add-form.ts';
+import { type LinksWriter, renderLinkEditRow } from './link-edit-row.ts';
+import { linkTileInfo } from './link-tile-info.ts';
+import { pinsSettingsRows, renderPinsBlock } from './pins.ts';
+
+// What is open in blocks of links: the form of one block, and what changes one link.
+const linkAddOpenFor = new Remembered<string | undefined>(undefined);
+const linkEditOpenId = new Remembered<string | undefined>(undefined);
+
+onLeavePage(() => {
+  linkAddOpenFor.value = undefined;
+  linkEditOpenId.value = undefined;
+});
+
+const styles = [
+  { id: 'tiles', label: 'Tiles' },
+  { id: 'big', label: 'Big tiles' },
+  { id: 'list', label: 'List' },
+] as const;
+
+const styleOf = (style: unknown) => styles.find(({ id }) => id === style)?.id ?? 'tiles';
+
+/** Has the notebook open at the page that a link leads to. */
+function presetPage(store: PlanStore, pageId: string): void {
+  const place = store.findPage(pageId);
+  if (place) openScreen('presetNotebookPage', place.pad.id, place.section.id, pageId);
+}
+
+function renderTile(store: PlanStore, link: PageLink): HTMLElement {
+  const { name, missing, colour, glyph, href } = linkTileInfo(store, link);
+  const isWebsite = link.type === 'link' && !missing;
+  return buildElement(
+    'a',
+    {
+      class: missing ? 'launch-open is-gone' : 'launch-open',
+      href,
+      title: missing ? 'What this pointed at is gone.' : isWebsite ? href : name,
+      'aria-disabled': missing && 'true',
+      target: isWebsite && '_blank',
+      rel: isWebsite && 'noopener noreferrer',
+      style: { '--item': colour },
+      onClick: link.type === 'page' && (() => presetPage(store, link.target)),
+    },
+    makeSpan('launch-glyph', glyph),
+    makeSpan('launch-name', name),
+    isWebsite && buildElement('span', { class: 'launch-out', 'aria-hidden': 'true' }, '↗'),
+  );
+}
+
+function writerOf(saveConfig: ConfigWriter, rerender: () => void): LinksWriter {
+  return (change) => {
+    saveConfig((stored) => ({ links: change(linksOfBlock(stored)) }));
+    // What is pressed to leave a field is still pressed.
+    afterPointerUp(rerender);
+  };
+}
+
+function editableTile(
+  store: PlanStore,
+  link: PageLink,
+  write: LinksWriter,
+  rerender: () => void,
+): HTMLElement[] {
+  const isOpen = linkEditOpenId.value === link.id;
+  const show = (id: string | undefined) => {
+    linkEditOpenId.value = id;
+    rerender();
+  };
+  const { name } = linkTileInfo(store, link);
+  const edit = makeButton('icon-btn launch-edit', () => show(isOpen ? undefined : link.id), '⋯');
+  edit.title = 'Rename, recolor or remove';
+  edit.ariaLabel = `Rename, recolor or remove ${name}`;
+  edit.ariaExpanded = String(isOpen);
+  const tile = makeDiv(isOpen ? 'launch-tile is-open' : 'launch-tile', renderTile(store, link), edit);
+  return isOpen ? [tile, renderLinkEditRow(link, write, () => show(undefined))] : [tile];
+}
+
+/** The links of a block itself: tiles that open something in one press. */
+function renderLinksBlock({ store, block, rerender, saveConfig }: BlockContext): HTMLElement {
+  const links = linksOfBlock(block.config);
+  const className = `launch is-${styleOf(block.config.style)}`;
+  if (!saveConfig) {
+    if (links.length === 0) return quietText('No links yet.');
+    return makeDiv(
+      className,
+      links.map((link) => makeDiv('launch-tile', renderTile(store, link))),
+    );
+  }
+  const write = writerOf(saveConfig, rerender);
+  const isAdding = linkAddOpenFor.value === block.id;
+  const showForm = (isOpen: boolean) => {
+    linkAddOpenFor.value = isOpen ? block.id : undefined;
+    rerender();
+  };
+  return makeDiv(
+    '',
+    makeDiv(
+      className,
+      links.map((link) => editableTile(store, link, write, rerender)),
+      !isAdding && makeButton('launch-add', () => showForm(true), '+ Add link'),
+    ),
+    isAdding &&
+      renderLinkAddForm(store, {
+        add(link) {
+          linkAddOpenFor.value = undefined;
+          write((stored) => [...stored, link]);
+        },
+        close: () => showForm(false),
+      }),
+  );
+}
+
+registerBlockKinds({
+  shortcuts: {
+    draw: (context) =>
+      context.block.config.source === 'own' ? renderLinksBlock(context) : renderPinsBlock(context),
+    settings(context) {
+      const { block, write } = context;
+      const { source, links, style } = block.config;
+      const isOwn = source === 'own';
+      const sources = [
+        { id: 'own', label: 'Its own links' },
+        { id: 'pins', label: 'Sidebar pins' },
+      ] as const;
+      return {
+        content: [
+          selectRow('Show', isOwn ? 'own' : 'pins', sources, (picked) =>
+            write(
+              picked === 'own' && !Array.isArray(links) ? { source: picked, links: [] } : { source: picked },
+            ),
+          ),
+          isOwn
+            ? selectRow('Style', styleOf(style), styles, (picked) => write({ style: picked }))
+            : pinsSettingsRows(context),
+        ],
+      };
+    },
+  },
+});
