@@ -10,7 +10,6 @@ interface Group {
   area: number;
 }
 
-const cellsBetween = 2;
 const narrowest = 2;
 const usualWidest = 6;
 const furthestZoom = 0.25;
@@ -46,9 +45,13 @@ function buildingWidth(area: number, plot: number, rows: number): number {
   return Math.min(plot, Math.max(narrowest, square, low));
 }
 
+/** How many columns lie between two plots: they move together before a full site is seen from even further away. */
+const cellsBetween = ({ zoom }: SiteGround) => (zoom < 1 ? 1 : 2);
+
 /** How many columns the plot of each building gets. Those that would reach the crane take what ground is left. */
-function plotWidths(groups: readonly Group[], { columns, rows }: SiteGround): number[] {
-  const between = cellsBetween * (groups.length - 1);
+function plotWidths(groups: readonly Group[], ground: SiteGround): number[] {
+  const { columns, rows } = ground;
+  const between = cellsBetween(ground) * (groups.length - 1);
   const share = Math.floor((columns - between) / groups.length / 2) * 2;
   const usual = Math.max(narrowest, Math.min(usualWidest, share));
   const widths = groups.map(() => usual);
@@ -64,8 +67,8 @@ function plotWidths(groups: readonly Group[], { columns, rows }: SiteGround): nu
   return widths;
 }
 
-const rowLength = (widths: readonly number[]) =>
-  widths.reduce((sum, width) => sum + width, cellsBetween * (widths.length - 1));
+const rowLength = (widths: readonly number[], ground: SiteGround) =>
+  widths.reduce((sum, width) => sum + width, cellsBetween(ground) * (widths.length - 1));
 
 /**
  * From how far away a site is seen: 1 is as on most pages. A site that is too full for them is seen from further away, and
@@ -80,7 +83,7 @@ export function zoomToFit(bricks: readonly PlayBrick[], by: PlayGrouping, screen
     const rows = zoom > 1 ? ground.rows / 2 : ground.rows;
     const isWide = zoom <= 1 || widths.every((width) => width > narrowest);
     const isLow = groups.every(({ area }, at) => !isTooHigh(area, widths[at] ?? 1, rows));
-    return isWide && isLow && rowLength(widths) <= ground.columns;
+    return isWide && isLow && rowLength(widths, ground) <= ground.columns;
   };
   const closest = Math.min(closestZoom, screen.width / usualScreen.width, screen.height / usualScreen.height);
   // Counted from 1, so that this is one of them.
@@ -120,7 +123,7 @@ export function organisedLayout(
   const places = new Map<string, Point>();
   if (groups.length === 0) return { places, buildings: [] };
   const widths = plotWidths(groups, ground);
-  const margin = Math.max(0, Math.floor((ground.columns - rowLength(widths)) / 2));
+  const margin = Math.max(0, Math.floor((ground.columns - rowLength(widths, ground)) / 2));
   let left = ground.left + cell * margin;
   const buildings = groups.map((group, at) => {
     const plot = widths[at] ?? narrowest;
@@ -133,7 +136,7 @@ export function organisedLayout(
       },
     );
     const building = { name: group.name, cx: left + (cell * plot) / 2 };
-    left += cell * (plot + cellsBetween);
+    left += cell * (plot + cellsBetween(ground));
     return building;
   });
   return { places, buildings };

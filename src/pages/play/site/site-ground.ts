@@ -42,14 +42,14 @@ const yardSizes: readonly (readonly [below: number, cells: number])[] = [
 ];
 const largestYard = 15;
 
-const yardCellsIn = (width: number) => yardSizes.find(([below]) => width < below)?.[1] ?? largestYard;
+/** From far away there is room for a longer belt, but on a small screen the buildings need that more. */
+function yardCellsIn(screen: SiteScreen, zoom: number): number {
+  const width = screen.width / Math.max(zoom, 0.7);
+  return yardSizes.find(([below]) => width < below)?.[1] ?? largestYard;
+}
 
 /** Lays out a site on a part of the screen. */
-export function siteGround(
-  screen: SiteScreen,
-  zoom = 1,
-  yardCells = yardCellsIn(screen.width / zoom),
-): SiteGround {
+export function siteGround(screen: SiteScreen, zoom = 1, yardCells = yardCellsIn(screen, zoom)): SiteGround {
   const width = screen.width / zoom;
   const ground = (screen.height - screen.foot) / zoom;
   const beltLeft = 14;
