@@ -2,6 +2,7 @@ import { googleSync } from '#cloud/google/sync-engine.ts';
 import { type GoogleTaskList, googleTasksClient } from '#cloud/google/tasks-client.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton } from '#foundation/ui/element.ts';
+import { googleErrorText } from '#plan/calendar/google-access.ts';
 
 /** Google gives no more lists than this at once. */
 const mostGiven = 100;
@@ -31,7 +32,7 @@ export function isUnknownList(listId: string): boolean {
 
 /** What to tell the person of a failed question to Google Tasks. */
 export function googleProblem(error: unknown): string {
-  const said = error instanceof Error ? error.message.trim() : '';
+  const said = error instanceof Error ? googleErrorText(error).trim() : '';
   return said || 'Google didn’t answer. If a pop-up was blocked, allow pop-ups for this site and try again.';
 }
 

@@ -128,6 +128,8 @@ export async function calendarWriteErrorText(response: Response): Promise<string
 
 /** What to tell the person of a failed call to Google. */
 export function googleErrorText(error: unknown): string {
+  // A browser's own words for a broken connection help nobody.
+  if (error instanceof TypeError) return 'Google can’t be reached. Check your connection.';
   return error instanceof Error ? error.message : 'Google would not answer.';
 }
 
