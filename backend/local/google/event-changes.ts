@@ -73,12 +73,15 @@ export function changeEvent(
   const updated = stampChange(content);
   const kept = calendar.events[id];
   if (kept) {
-    const changed = { ...settled, ...ownOf(kept), updated, sequence: kept.sequence + 1 } as KeptEvent;
+    const changed = { ...settled, updated, sequence: kept.sequence + 1 };
     calendar.events[id] = changed;
     return changed;
   }
   if (isSeries(settled)) throw invalid('An occurrence cannot repeat by itself.');
-  const named = Object.keys(body).map((field) => [field, settled[field as keyof GoogleEvent] ?? null]);
+  const named = [...Object.keys(body), 'hangoutLink'].map((field) => [
+    field,
+    settled[field as keyof GoogleEvent] ?? null,
+  ]);
   calendar.occurrences[id] = {
     ...calendar.occurrences[id],
     ...Object.fromEntries(named),
@@ -116,15 +119,15 @@ export function eventOf(calendar: KeptCalendar, id: string): KeptEvent {
 }
 
 /** The fields of an event after a change to it. What makes no sense is refused. */
-function settleEvent(
+function settleEvent<Before extends GoogleEvent>(
   { address }: GoogleContent,
   { timeZone }: KeptCalendar,
-  before: GoogleEvent,
+  before: Before,
   body: Sent,
   { withMeetings }: WriteMode,
-): GoogleEvent {
+): Before {
   const { conferenceData, ...sent } = withoutOwnFields(body);
-  const event: GoogleEvent = merge(before, sent);
+  const event = merge(before, sent);
   if (!event.start) throw invalid('Missing start time.');
   if (!event.end) throw invalid('Missing end time.');
   event.start = settleTime(event.start, 'start', timeZone);
@@ -149,25 +152,18 @@ function settleGuest(guest: GoogleAttendee, address: string): GoogleAttendee {
   };
 }
 
-function withMeeting(event: GoogleEvent, sent: unknown): GoogleEvent {
-  if (sent === undefined) return event;
-  const { conferenceData: _, hangoutLink: __, ...rest } = event;
-  if (!sent) return rest;
+function withMeeting<Event extends GoogleEvent>(event: Event, sent: unknown): Event {
+  const none = { conferenceData: null, hangoutLink: null };
+  if (sent === null) return merge(event, none);
   if (!(sent as GoogleEvent['conferenceData'])?.createRequest) return event;
   const letters = [...randomBytes(10)].map((byte) => String.fromCharCode(97 + (byte % 26))).join('');
   const uri = `https://meet.google.com/${letters.slice(0, 3)}-${letters.slice(3, 7)}-${letters.slice(7)}`;
   const entryPoints = [{ entryPointType: 'video', uri }];
-  return { ...rest, hangoutLink: uri, conferenceData: { entryPoints } };
+  return merge(merge(event, none), { hangoutLink: uri, conferenceData: { entryPoints } });
 }
 
 function organizerOf({ address }: GoogleContent, { id, primary, summary }: KeptCalendar) {
   return primary ? { email: address, self: true } : { email: id, displayName: summary, self: true };
-}
-
-function ownOf(event: KeptEvent): Partial<KeptEvent> {
-  return Object.fromEntries(
-    ownFields.flatMap((field) => (field in event ? [[field, event[field as keyof KeptEvent]]] : [])),
-  );
 }
 
 /** In the letters that Google allows for ids. */

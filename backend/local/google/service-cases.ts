@@ -190,6 +190,8 @@ export function googleServiceCases(reach: () => GoogleReach): void {
       entryPointType: 'video',
       uri: body.hangoutLink,
     });
+    const ended = await ask('PATCH', events(`/${id}${query}`), { conferenceData: null });
+    expect(ended.body).not.toHaveProperty('hangoutLink');
     await ask('DELETE', events(`/${id}`));
   });
 
