@@ -23,6 +23,7 @@
         const hear = ({ source, origin, data }) => {
           if (source !== popup || origin !== new URL(place).origin || data?.type !== 'google-sign-in') return;
           end();
+          popup.close();
           callback(data.answer);
         };
         const end = () => {

@@ -131,11 +131,14 @@ function remembering(address: string, answer: Answer): Answer {
   return { ...answer, headers: { ...answer.headers, 'set-cookie': value } };
 }
 
-/** A page that tells the one that opened it what came of it, and closes. Pages of other origins hear nothing. */
+/**
+ * A page that tells the one that opened it what came of it. Pages of other origins hear nothing. It closes a moment
+ * later: the other page could else see that it is closed before it hears what was said.
+ */
 function tellOpener(type: string, what: object): Answer {
   const message = JSON.stringify({ type, ...what }).replaceAll('<', '\\u003c');
   return page(
     'You can close this window',
-    `<script>opener?.postMessage(${message}, location.origin); close();</script>`,
+    `<script>opener?.postMessage(${message}, location.origin); setTimeout(close, 1000);</script>`,
   );
 }
