@@ -71,6 +71,17 @@ test('an announcement is tried on its writer, then reaches whom it is for, once'
   ]);
 });
 
+test('an announcement whose saving got no answer is not kept a second time', async () => {
+  const fields = { title: 'Once', channels: 'email' };
+  const { id } = (await save(fields)).body;
+  expect((await save(fields)).body.id).toBe(id);
+  await announce({ action: 'now', id });
+  expect((await save(fields)).body).toMatchObject({ id, status: 'sent', counts: { email: 2 } });
+  const [today, tomorrow] = [1, 2].map((day) => new Date(Date.now() + day * 86_400_000).toISOString());
+  const timed = [await save({ ...fields, send_at: today }), await save({ ...fields, send_at: tomorrow })];
+  expect(new Set([id, ...timed.map(({ body }) => body.id)]).size).toBe(3);
+});
+
 test('a notice is marked read by its person alone, who changes nothing else about it', async () => {
   const [notice] = await bellOf(ann);
   const path = `/rest/v1/notifications?id=in.(${notice.id})`;

@@ -83,12 +83,20 @@ declare
 begin
   perform public.require_admin();
   if p ->> 'id' is null then
-    insert into public.announcements (title, body, link, channels, audience, send_at)
-    values (
-      p ->> 'title', p ->> 'body', p ->> 'link', p ->> 'channels', p -> 'audience',
-      coalesce((p ->> 'send_at')::timestamptz, now())
-    )
-    returning * into saved;
+    -- Whoever got no answer tries again: what was kept by then would reach everybody twice.
+    select * into saved from public.announcements
+    where created_at > now() - interval '10 minutes' and status <> 'canceled'
+      and title = p ->> 'title' and body = p ->> 'body' and link is not distinct from p ->> 'link'
+      and channels = p ->> 'channels' and audience = p -> 'audience'
+      and send_at = coalesce((p ->> 'send_at')::timestamptz, created_at);
+    if saved.id is null then
+      insert into public.announcements (title, body, link, channels, audience, send_at)
+      values (
+        p ->> 'title', p ->> 'body', p ->> 'link', p ->> 'channels', p -> 'audience',
+        coalesce((p ->> 'send_at')::timestamptz, now())
+      )
+      returning * into saved;
+    end if;
   else
     update public.announcements
     set title = p ->> 'title', body = p ->> 'body', link = p ->> 'link', channels = p ->> 'channels',

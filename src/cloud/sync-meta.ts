@@ -30,6 +30,7 @@ export const syncMetaKey = 'orvane.sync.v1';
 /** Where the device keeps what is one person's beside the plan: what they typed and have not added yet included. */
 const personalKeys: readonly string[] = [
   'orvane.account.ending',
+  'orvane.announcement.draft',
   'orvane.capture.draft',
   'orvane.event.draft',
   'orvane.feedback.draft',

@@ -1,6 +1,7 @@
 import './admin-page.css';
 import { isAdminEmail } from '#cloud/account-access.ts';
 import type { AccountSync } from '#cloud/engines.ts';
+import { isDevBuild } from '#foundation/build-settings.ts';
 import { clockTextOfMoment } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
@@ -79,7 +80,8 @@ let shownTab: keyof typeof tabs = 'numbers';
 
 /** How the service does, for those who run it. The backend answers nobody else. */
 function renderAdminPage({ sync, rerender: redraw }: PageContext): HTMLElement {
-  if (!sync || !isAdminEmail(sync.email ?? sync.storedEmail)) {
+  const email = sync?.email ?? sync?.storedEmail;
+  if (!sync || !isAdminEmail(email)) {
     return makeDiv(
       'view',
       buildElement('h1', { class: 'page-title' }, 'Admin'),
@@ -102,6 +104,7 @@ function renderAdminPage({ sync, rerender: redraw }: PageContext): HTMLElement {
     makeDiv(
       'adm-top',
       buildElement('h1', { class: 'page-title' }, 'Admin'),
+      makeSpan('adm-copy', isDevBuild() ? 'Dev' : 'Live'),
       Object.entries(tabs).map(([id, { label }]) => {
         const button = makeButton(
           id === shownTab ? 'mini-btn on' : 'mini-btn',
@@ -116,6 +119,7 @@ function renderAdminPage({ sync, rerender: redraw }: PageContext): HTMLElement {
       }),
       makeSpan('adm-updated', answeredAt && `Updated ${clockTextOfMoment(answeredAt)}`),
       tab.reports.length > 0 && refreshButton,
+      makeSpan('adm-about', email),
     ),
     tab.draw({ sync, redraw }),
   );

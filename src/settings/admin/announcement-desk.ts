@@ -1,12 +1,14 @@
 import { backendSettings } from '#cloud/backend-settings.ts';
 import type { AccountSync } from '#cloud/engines.ts';
 import { buildConfig, isDevBuild } from '#foundation/build-settings.ts';
+import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
 import { Changes } from '#foundation/reads.ts';
 import { failureText, Report } from './admin-reports.ts';
 import {
   type Announcement,
   type AnnouncementAudience,
   type AnnouncementDraft,
+  draftOf,
   everybody,
   momentText,
   newDraft,
@@ -23,13 +25,25 @@ export interface ReachCount {
   readonly optout: number;
 }
 
-/** What an administrator is writing, for as long as the application runs. */
+/** Where the device keeps what was written of a new announcement, for after another was changed and for the next visit. */
+const draftKey = 'orvane.announcement.draft';
+
+/** A new announcement as far as it was written; an empty one when nothing was. */
+function begunDraft(): AnnouncementDraft {
+  return { ...newDraft(new Date()), ...readStoredJson<Partial<AnnouncementDraft>>(draftKey) };
+}
+
+/** What an administrator is writing. */
 export const desk = {
-  draft: newDraft(new Date()),
+  draft: begunDraft(),
   audience: everybody,
+  /** Whom the new announcement is for, while one that waits is changed. */
+  audienceAside: undefined as AnnouncementAudience | undefined,
   /** What became of the last thing that was asked for. */
   note: undefined as { text: string; isProblem: boolean } | undefined,
   isBusy: false,
+  /** Those that are being taken back. */
+  cancelling: new Set<string>(),
 };
 
 /** Another announcement is being written. */
@@ -56,11 +70,31 @@ export function say(text: string, isProblem = false): void {
   deskChanges.note();
 }
 
-/** Begins another draft: an empty one, or one that was kept. */
-export function write(draft: AnnouncementDraft = newDraft(new Date())): void {
+function open(draft: AnnouncementDraft): void {
   desk.draft = draft;
   draftChanges.note();
   deskChanges.note();
+}
+
+/** Changes a text of the draft. */
+export function write(draft: AnnouncementDraft, field: 'title' | 'body' | 'link', text: string): void {
+  draft[field] = text;
+  const { id, title, body, link } = draft;
+  if (!id) writeStoredJson(draftKey, { title, body, link });
+}
+
+/** Goes on with the new announcement, as far as it was written. */
+export function writeNew(): void {
+  if (desk.audienceAside) chooseAudience(desk.audienceAside);
+  desk.audienceAside = undefined;
+  open(begunDraft());
+}
+
+/** Changes an announcement that waits. */
+export function writeAnew(announcement: Announcement): void {
+  desk.audienceAside ??= desk.audience;
+  open(draftOf(announcement));
+  chooseAudience({ ...everybody, ...announcement.audience });
 }
 
 /** Chooses whom it is for. What was counted before says nothing any more, and can't be confirmed. */
@@ -147,35 +181,54 @@ export function sendToMe(context: DeskContext): Promise<void> {
   });
 }
 
+/** Goes on after a draft was sent. What was typed in it meanwhile stays, as the next announcement. */
+function goOnAfter(draft: AnnouncementDraft, sent: AnnouncementDraft): void {
+  const { title, body, link } = draft;
+  const isAsSent = title === sent.title && body === sent.body && link === sent.link;
+  if (isAsSent && !sent.id) removeStoredKey(draftKey);
+  if (desk.draft !== draft) return;
+  if (isAsSent) writeNew();
+  else open({ ...draft, id: undefined });
+}
+
 /** Sends the draft to all whom it is for, now or when its time has come. */
 export function sendToAll(context: DeskContext): Promise<void> {
   const { draft } = desk;
+  const sent = { ...draft };
   const { sync, follow } = context;
-  const isTimed = draft.when === 'later';
-  return whileBusy(context, isTimed ? 'Scheduling…' : 'Sending…', async () => {
+  const moment = sent.when === 'later' ? sendMoment(sent) : undefined;
+  return whileBusy(context, moment ? 'Scheduling…' : 'Sending…', async () => {
     const p = {
-      id: draft.id ?? null,
-      ...wording(draft),
+      id: sent.id ?? null,
+      ...wording(sent),
       audience: sentAudience(),
-      send_at: isTimed ? sendMoment(draft).toISOString() : null,
+      send_at: moment?.toISOString() ?? null,
     };
-    const saved = (await sync.rest('POST', 'rpc/admin_announce_save', { p })) as Announcement | undefined;
-    if (!saved) throw new Error('It could not be saved.');
-    if (isTimed) say(`Scheduled for ${momentText(sendMoment(draft))}.`);
-    else {
-      // What the function does not send now goes out by itself.
-      const reply = await callAnnounce(sync, { action: 'now', id: saved.id }).catch(() => undefined);
-      const { app = 0, email = 0, notes } = reply?.counts ?? {};
-      const reached = [
-        draft.channels !== 'email' && `${app} in app`,
-        draft.channels !== 'app' && `${email} emails`,
-      ];
-      if (reply?.ok) sayWithRemarks(`Sent: ${reached.filter(Boolean).join(', ')}.`, notes);
-      else say('Saved. It goes out within 5 minutes.');
+    try {
+      const saved = (await sync.rest('POST', 'rpc/admin_announce_save', { p })) as Announcement | undefined;
+      if (!saved) throw new Error('It could not be saved.');
+      if (moment) say(`Scheduled for ${momentText(moment)}.`);
+      else sayReached(sent, await sendSaved(sync, saved));
+      goOnAfter(draft, sent);
+    } finally {
+      // It may have been saved although no answer came.
+      reloadSent(sync, follow);
     }
-    write();
-    reloadSent(sync, follow);
   });
+}
+
+/** Sends now what was saved; without an answer it goes out by itself. */
+async function sendSaved(sync: DeskContext['sync'], { id, status, counts }: Announcement): Promise<Reply> {
+  // Saved by an earlier try, whose answer was lost.
+  if (status === 'sent') return { ok: true, counts: counts ?? {} };
+  return callAnnounce(sync, { action: 'now', id }).catch(() => ({}));
+}
+
+function sayReached({ channels }: AnnouncementDraft, { ok, counts }: Reply): void {
+  const { app = 0, email = 0, notes } = counts ?? {};
+  const reached = [channels !== 'email' && `${app} in app`, channels !== 'app' && `${email} emails`];
+  if (ok) sayWithRemarks(`Sent: ${reached.filter(Boolean).join(', ')}.`, notes);
+  else say('Saved. It goes out within 5 minutes.');
 }
 
 function reloadSent(sync: DeskContext['sync'], follow: () => void): void {
@@ -200,14 +253,19 @@ export function countReach({ sync, follow }: DeskContext): void {
   reachReport.need(sync, redraw, { aud: sentAudience() });
 }
 
-/** Takes back an announcement that waits. */
+/** Takes back an announcement that waits. Whoever is changing it goes on with a new one. */
 export async function cancelAnnouncement({ sync, follow }: DeskContext, id: string): Promise<void> {
+  desk.cancelling.add(id);
+  deskChanges.note();
+  follow();
   try {
     await sync.rest('POST', 'rpc/admin_announce_cancel', { p_id: id });
+    if (desk.draft.id === id) open({ ...desk.draft, id: undefined });
     say('Cancelled.');
   } catch (failure) {
     say(failureText(failure, 'It could not be cancelled.'), true);
   }
+  desk.cancelling.delete(id);
   reloadSent(sync, follow);
   follow();
 }

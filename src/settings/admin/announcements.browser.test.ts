@@ -3,7 +3,7 @@ import { buildConfig } from '#foundation/build-settings.ts';
 import { button, buttonsNamed, field, press, write as type } from '#kit/screen.ts';
 import { closeAllOverPage } from '#shell/cells.ts';
 import { everybody } from './announcement.ts';
-import { chooseAudience, write } from './announcement-desk.ts';
+import { chooseAudience, writeNew } from './announcement-desk.ts';
 import { renderAnnouncements } from './announcements.ts';
 
 const text = () => document.body.textContent ?? '';
@@ -29,7 +29,8 @@ function openDesk(answers: Record<string, (body: never) => unknown> = {}) {
 const send = vi.fn();
 const before = { ...buildConfig };
 beforeEach(() => {
-  write();
+  localStorage.removeItem('orvane.announcement.draft');
+  writeNew();
   chooseAudience(everybody);
   Object.assign(buildConfig, { backendUrl: 'https://backend.example', backendKey: 'sb_publishable_x' });
   send.mockReset().mockResolvedValue(Response.json({ ok: true, counts: { app: 1200, email: 1100 } }));
@@ -128,16 +129,60 @@ test('what could not be sent is not lost', async () => {
   expect([field('Title').value, field('Message').value]).toEqual(['New', 'Here it is.']);
 });
 
+const waiting = {
+  ...{ id: 'w', title: 'Soon', body: 'Wait for it.', link: null, channels: 'app', status: 'scheduled' },
+  ...{
+    audience: { activity: 'active', test: 'any' },
+    send_at: '2099-03-04T10:00:00Z',
+    sent_at: null,
+    counts: null,
+  },
+};
+
+test('what is typed while another goes out is the next announcement', async () => {
+  let answer = (_saved: object) => {};
+  openDesk({
+    admin_announce_save: () =>
+      new Promise((done) => {
+        answer = done;
+      }),
+  });
+  await vi.waitFor(() => expect(buttonsNamed('Send for 1,200 accounts…')).toHaveLength(1));
+  type('Title', 'First');
+  type('Message', 'Here it is.');
+  press('Send for 1,200 accounts…');
+  field('I sent it to myself and checked it').click();
+  press('Send for 1,200 accounts');
+  type('Title', 'Second');
+  answer({ id: 'a' });
+  await vi.waitFor(() => expect(text()).toContain('Sent: 1200 in app, 1100 emails.'));
+  expect(field('Title').value).toBe('Second');
+});
+
+test('a new one waits as it was begun while another is changed', async () => {
+  const save = vi.fn(() => waiting);
+  openDesk({ admin_announce_list: () => [waiting], admin_announce_save: save });
+  await vi.waitFor(() => expect(buttonsNamed('Edit')).toHaveLength(1));
+  press('Off');
+  type('Title', 'Half');
+  press('Edit');
+  expect(field('Title').value).toBe('Soon');
+  press('Stop editing');
+  expect([field('Title').value, button('Off').ariaPressed]).toEqual(['Half', 'true']);
+
+  // One that is taken back while it is changed can still be sent, as a new one.
+  press('Edit');
+  press('Cancel');
+  await vi.waitFor(() => expect(buttonsNamed('Schedule for 1,200 accounts…')).toHaveLength(1));
+  await vi.waitFor(() => expect(text()).toContain('Cancelled.'));
+  press('Schedule for 1,200 accounts…');
+  field('I sent it to myself and checked it').click();
+  press('Schedule for 1,200 accounts');
+  await vi.waitFor(() => expect(text()).toContain('Scheduled for Wed, Mar 4, '));
+  expect(save).toHaveBeenCalledWith({ p: expect.objectContaining({ id: null, title: 'Soon' }) });
+});
+
 test('one that waits can be changed or taken back', async () => {
-  const waiting = {
-    ...{ id: 'w', title: 'Soon', body: 'Wait for it.', link: null, channels: 'app', status: 'scheduled' },
-    ...{
-      audience: { activity: 'active', test: 'any' },
-      send_at: '2099-03-04T10:00:00Z',
-      sent_at: null,
-      counts: null,
-    },
-  };
   const save = vi.fn(() => waiting);
   const cancel = vi.fn();
   openDesk({

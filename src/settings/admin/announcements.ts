@@ -12,8 +12,6 @@ import {
   audienceText,
   channelChoices,
   checkAnnouncement,
-  draftOf,
-  everybody,
   longestMessage,
   longestTitle,
   momentText,
@@ -36,6 +34,8 @@ import {
   sendToMe,
   sentReport,
   write,
+  writeAnew,
+  writeNew,
 } from './announcement-desk.ts';
 import { figureTable, formatCount, percentOf, titledCard } from './figures.ts';
 
@@ -60,9 +60,7 @@ function composeCard(): HTMLElement {
   const link = textInput('https://orvane.example/new (optional)', draft.link);
   const fields = { title, body, link };
   for (const key of ['title', 'body', 'link'] as const) {
-    fields[key].addEventListener('input', () => {
-      draft[key] = fields[key].value;
-    });
+    fields[key].addEventListener('input', () => write(draft, key, fields[key].value));
   }
   return titledCard(
     draft.id ? 'Change the announcement' : 'New announcement',
@@ -201,9 +199,10 @@ function askToSend(context: DeskContext): void {
       ? 'Pick a time that hasn’t passed.'
       : undefined);
   const mayAsk = !problem && count !== undefined && count.match > 0;
+  // Before the button is drawn anew, so that it has the focus back afterwards.
+  if (mayAsk) confirmSending(context, count);
   say(mayAsk ? '' : (problem ?? 'No accounts match these filters.'), true);
   context.follow();
-  if (mayAsk) confirmSending(context, count);
 }
 
 function askToTry(context: DeskContext): void {
@@ -244,7 +243,7 @@ function sendCard(context: DeskContext): HTMLElement {
     context.follow();
   };
   const stopEditing = () => {
-    write();
+    writeNew();
     say('');
     context.follow();
   };
@@ -297,19 +296,22 @@ function sendCard(context: DeskContext): HTMLElement {
 }
 
 function edit({ follow }: DeskContext, announcement: Announcement): void {
-  write(draftOf(announcement));
-  chooseAudience({ ...everybody, ...announcement.audience });
+  writeAnew(announcement);
   say('Editing a scheduled announcement.');
   follow();
-  document.querySelector('.ann-field input')?.scrollIntoView({ block: 'center' });
+  const title = document.querySelector<HTMLInputElement>('.ann-field input');
+  title?.scrollIntoView({ block: 'center' });
+  title?.focus({ preventScroll: true });
 }
 
 function sentRow(context: DeskContext, announcement: Announcement): Child[] {
   const { id, title, audience, channels, status } = announcement;
+  const cancel = makeButton('mini-btn', () => void cancelAnnouncement(context, id), 'Cancel');
+  cancel.disabled = desk.cancelling.has(id);
   const label = channelChoices.find((choice) => choice.id === channels)?.label ?? 'Both';
   const actions = status === 'scheduled' && [
     makeButton('mini-btn', () => edit(context, announcement), 'Edit'),
-    makeButton('mini-btn', () => void cancelAnnouncement(context, id), 'Cancel'),
+    cancel,
   ];
   return [title, audienceText(audience ?? {}), label, whenText(announcement), makeDiv('ann-acts', actions)];
 }
