@@ -3,8 +3,9 @@ import { addDays, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeGoal, makeList } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { taskOnBoard } from '#plan/lists/board-tasks.ts';
 import { boardCreators } from './board-creators.ts';
-import { boardTasksShown, taskOnBoard } from './board-queries.ts';
+import { boardTasksShown } from './board-queries.ts';
 
 const today = todayKey();
 

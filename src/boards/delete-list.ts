@@ -1,9 +1,9 @@
 import { recordById } from '#foundation/records.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
 import { habitsUnder } from '#plan/habits/habit-roots.ts';
+import { tasksOnBoard } from '#plan/lists/board-tasks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardPieces } from './board-pieces.ts';
-import { tasksOnBoard } from './board-queries.ts';
 import { type DeleteSheetSpec, openDeleteSheet } from './delete-sheet.ts';
 
 function noteOn(list: PlanList, tasks: number, habits: number): string {

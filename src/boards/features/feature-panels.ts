@@ -1,12 +1,12 @@
 import '#pages/blocks/progress.css';
 import './feature-panels.css';
 import { boardPieces } from '#boards/board-pieces.ts';
-import { tasksOnBoard } from '#boards/board-queries.ts';
 import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { daysBetween, relativeDay, shortDayLabel } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { Goal, Project } from '#plan/document/goal-types.ts';
+import { tasksOnBoard } from '#plan/lists/board-tasks.ts';
 import { experimentalOn } from '#plan/settings/offered.ts';
 import { renderSidebarPinAction } from '#shell/sidebar/link-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';

@@ -1,6 +1,5 @@
 import { hueTone } from '#foundation/hue-colours.ts';
 import './folder-page.css';
-import { tasksOnBoard } from '#boards/board-queries.ts';
 import { recordById } from '#foundation/records.ts';
 import { huePicker } from '#foundation/ui/colours.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
@@ -11,6 +10,7 @@ import { emptyText } from '#foundation/ui/page-text.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { BoardEntry, BoardFolder } from '#plan/document/board-types.ts';
 import { boardColor } from '#plan/lists/board-colour.ts';
+import { tasksOnBoard } from '#plan/lists/board-tasks.ts';
 import { boardsInFolder } from '#plan/lists/folders.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';

@@ -1,4 +1,3 @@
-import { taskOnBoard } from '#boards/board-queries.ts';
 import { recordById } from '#foundation/records.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
@@ -6,6 +5,7 @@ import { columnDrop, groupingById, noDropReason } from '#plan/boards/column-grou
 import { columnDropPatch, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { swimlaneSlotOf } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
+import { taskOnBoard } from '#plan/lists/board-tasks.ts';
 import { dropIndex } from '#plan/pages/reorder.ts';
 import type { TaskDrop, TaskMove } from '#plan/tasks/task-move.ts';
 import type { Strip } from './content.ts';

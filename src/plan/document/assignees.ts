@@ -22,3 +22,8 @@ export function findAssigneeByName(
 export function customAssigneeRef(id: string): string {
   return `ca:${id}`;
 }
+
+/** Whether a task with this value in `assignee` is assigned to a custom assignee, and not to a person. */
+export function isCustomAssigneeRef(assignee: string | null | undefined): assignee is string {
+  return assignee?.startsWith('ca:') ?? false;
+}

@@ -1,22 +1,66 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { laneSlot, mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
+import type { RowPart } from '#plan/document/layout-types.ts';
+import type { CustomAssignee } from '#plan/document/settings-types.ts';
 import { blockBoardRef } from '#plan/pages/layout-model.ts';
+import type { MemberRole, ShareRight } from '#plan/sharing/rights.ts';
+import type { SharedNoteData, SharedTaskData } from '#plan/sharing/shared-data.ts';
 
-/** A column as a share tells of it. */
+/** The things that can be shared. */
+export type SharedKind = 'list' | 'goal' | 'project' | 'notebook' | 'view';
+
+/** A column as a share tells of it, or a section of a notebook. */
 export interface LaneSummary {
   id: string;
   name: string;
   order: number;
-  done: boolean;
+  /** Done tasks gather here. */
+  done?: boolean;
   rule?: string;
+}
+
+/** How a shared list is shown. */
+export interface SharedLook {
+  shape?: string;
+  group?: string;
+  sort?: string;
+  dir?: string;
+  /** False: what has the Priority Pin does not go first. */
+  pinnedFirst?: boolean;
+  /** The co-owner who changed columns or look last; absent when it was the owner. */
+  by?: string;
+}
+
+/** A custom assignee of one share. */
+export interface ShareAssignee extends CustomAssignee {
+  /** E-mail of the person who added them. */
+  by?: string;
+}
+
+/** A block of a shared view: words, or the items of a board. */
+export type SharedViewBlock =
+  | { kind: 'text'; html: string }
+  | { kind: 'list' /** "<kind>:<id>". */; board: string; name: string; lanes: LaneSummary[] };
+
+export interface SharedViewRow {
+  part?: RowPart;
+  columns: { span: number; blocks: SharedViewBlock[] }[];
 }
 
 /** What a share tells of the shape of the thing that is shared. */
 export interface ShareMeta {
+  /** The columns of a board, or the sections of a notebook. */
   lanes?: LaneSummary[];
-  look?: Record<string, unknown>;
-  [key: string]: unknown;
+  look?: SharedLook;
+  glyph?: string;
+  hue?: number;
+  /** The words on the page of a board. */
+  texts?: { part: RowPart; html: string }[];
+  view?: { rows: SharedViewRow[] };
+  assignees?: ShareAssignee[];
+  /** The owner's plan has the thing no more. */
+  gone?: boolean;
 }
 
 /** Something that is shared, as the account holds it. */
@@ -26,13 +70,16 @@ export interface Share {
   owner_email: string | null;
   kind: string;
   /** A row without it shares a list. */
-  board_kind?: string;
+  board_kind?: SharedKind;
   object_id: string;
   name: string;
   meta: ShareMeta;
   notify_completed: boolean;
   created_at: IsoTime;
 }
+
+/** Only an active member has any rights. */
+export type MemberStatus = 'invited' | 'active' | 'declined' | 'left' | 'removed';
 
 /** A person who was invited to a share. */
 export interface ShareMember {
@@ -41,35 +88,35 @@ export interface ShareMember {
   /** Null until the address belongs to an account. */
   user_id: string | null;
   email: string;
-  role: string;
+  role: MemberRole;
   /** Where the person's rights differ from those of the role. */
-  perms: Record<string, unknown>;
-  status: string;
+  perms: Partial<Record<ShareRight, boolean>>;
+  status: MemberStatus;
   emailed_at: IsoTime | null;
   created_at: IsoTime;
 }
 
-/** A task or note of a share. */
-export interface SharedRecord {
+interface SharedRow {
   share_id: string;
   record_id: string;
-  kind: 'task' | 'note';
-  data: Record<string, unknown>;
   rev: number;
   updated_at: IsoTime;
-  updated_by: string;
+  updated_by: string | null;
   deleted_at: IsoTime | null;
 }
 
-/** A notice that the account holds for the person. */
-export interface ServerNotice {
-  id: string;
-  type: string;
-  text: string;
-  link: string | null;
-  created_at: IsoTime;
-  read_at: IsoTime | null;
+export interface SharedTask extends SharedRow {
+  kind: 'task';
+  data: SharedTaskData;
 }
+
+export interface SharedNote extends SharedRow {
+  kind: 'note';
+  data: SharedNoteData;
+}
+
+/** A task or note of a share. */
+export type SharedRecord = SharedTask | SharedNote;
 
 /** What the person is told by e-mail. */
 export interface EmailPrefs {
@@ -95,10 +142,9 @@ export interface ShareState {
   /** Fingerprint and revision of each record as it was last written or read. */
   pushed: Record<string, Record<string, { fp: string; rev: number }>>;
   /** Each record as it was last written or read, from which both sides went on. */
-  base: Record<string, Record<string, Record<string, unknown>>>;
+  base: Record<string, Record<string, SharedRecord['data']>>;
   /** Fingerprint of a share's columns and look as the owner left them. */
   metaBase?: Record<string, string>;
-  notices: ServerNotice[];
   prefs?: EmailPrefs;
   /** Whether news of the product come by e-mail; null when the account cannot say. */
   updates?: boolean | null;
@@ -106,7 +152,7 @@ export interface ShareState {
 
 /** What is known of a person's shares before anything was read. */
 export function emptyShareState(userId: string | null): ShareState {
-  return { userId, shares: [], members: [], records: {}, cursor: {}, pushed: {}, base: {}, notices: [] };
+  return { userId, shares: [], members: [], records: {}, cursor: {}, pushed: {}, base: {} };
 }
 
 /** The kind and the id in "<kind>:<id>". */

@@ -1,4 +1,4 @@
-import type { BoardKind, IsoTime } from '#foundation/basic-types.ts';
+import type { IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { forgetGoogleTask, goneInGoogle } from '#plan/calendar/google-removals.ts';
 import {
@@ -40,13 +40,6 @@ export const googleTaskOperations = {
     return this.lists.flatMap(({ id, gtaskListId, gtaskSyncedAt }) =>
       gtaskListId ? [{ kind: 'list', id, listId: gtaskListId, syncedAt: gtaskSyncedAt ?? null }] : [],
     );
-  },
-
-  /** The tasks on a list, or on any list of a goal or project. */
-  tasksOnBoard(this: PlanStore, kind: BoardKind, id: string): Task[] {
-    const owner = { list: 'id', goal: 'goalId', project: 'projectId' } as const;
-    const lists = new Set(this.lists.filter((list) => list[owner[kind]] === id).map((list) => list.id));
-    return this.data.tasks.filter((task) => lists.has(task.listId));
   },
 
   /** The tasks that a board shares with its Google list. */

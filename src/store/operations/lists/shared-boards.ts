@@ -7,6 +7,7 @@ import type { Note } from '#plan/document/note-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { boardRecord, boardTitleOf } from '#plan/lists/board-reads.ts';
+import type { LaneSummary, SharedLook } from '#plan/sync/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** What others see of a board. */
@@ -17,26 +18,8 @@ export interface BoardInfo {
   hue: number | undefined;
 }
 
-/** A column as co-owners tell it to each other. */
-export interface SharedLane {
-  id: string;
-  name: string;
-  order: number;
-  done?: boolean;
-  rule?: string | undefined;
-}
-
-/** How a co-owner looks at a shared list. */
-export interface SharedLook {
-  shape?: string;
-  group?: string;
-  sort?: string;
-  dir?: string;
-  pinnedFirst?: boolean;
-}
-
 /** A column of a list as a co-owner has it; what they cannot know of it stays. */
-function takeLane(shared: SharedLane, own: Lane | undefined, order: number): Lane {
+function takeLane(shared: LaneSummary, own: Lane | undefined, order: number): Lane {
   const { done: _done, rule: _rule, filter, ...kept } = own ?? {};
   const rule = shared.rule !== 'done' && isColumnRule(shared.rule) ? shared.rule : undefined;
   return {
@@ -100,7 +83,7 @@ export const sharedBoardOperations = {
   },
 
   /** Takes over how a co-owner arranged a list: its columns and how they are shown. */
-  applySharedLook(this: PlanStore, listId: string, lanes: readonly SharedLane[], look: SharedLook): void {
+  applySharedLook(this: PlanStore, listId: string, lanes: readonly LaneSummary[], look: SharedLook): void {
     const list = recordById(this.data.lists, listId);
     if (!list) return;
     this.batch('A co-owner changed the list', () => {

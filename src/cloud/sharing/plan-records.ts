@@ -1,0 +1,163 @@
+import type { BoardKind } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
+import type { Block } from '#plan/document/layout-types.ts';
+import { tasksOnBoard } from '#plan/lists/board-tasks.ts';
+import { layoutKeyFor } from '#plan/pages/layout-keys.ts';
+import { blockBoardRef, visibleRowBlocks, visibleRows } from '#plan/pages/layout-model.ts';
+import { textBlockHtml } from '#plan/pages/text-block.ts';
+import {
+  type SharedNoteData,
+  type SharedTaskData,
+  sharedNoteData,
+  sharedTaskData,
+} from '#plan/sharing/shared-data.ts';
+import {
+  laneSummaries,
+  type Share,
+  type SharedKind,
+  type SharedLook,
+  type SharedViewBlock,
+  type ShareMeta,
+} from '#plan/sync/share-state.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** A task or note as the plan has it for a share. */
+export type LocalRecord = { kind: 'task'; data: SharedTaskData } | { kind: 'note'; data: SharedNoteData };
+
+export type LocalRecords = Map<string, LocalRecord>;
+
+interface Board {
+  kind: BoardKind;
+  id: string;
+}
+
+/** What the plan has under a kind and an id; nothing when it is gone. */
+export function sharedObject(store: PlanStore, kind: SharedKind, id: string): { name: string } | undefined {
+  if (kind === 'notebook') return store.notepad(id);
+  if (kind === 'view') return recordById(store.dashboards, id);
+  return store.boardInfo(kind, id);
+}
+
+/** The board whose items a block shows. */
+function boardOfBlock(store: PlanStore, block: Block): Board | undefined {
+  const board = block.kind === 'items' ? (blockBoardRef(block) as Board | undefined) : undefined;
+  return board && store.boardInfo(board.kind, board.id) && board;
+}
+
+/** The boards whose items a view shows, each once. */
+export function viewLists(store: PlanStore, viewId: string): Board[] {
+  const view = recordById(store.dashboards, viewId);
+  const boards = view ? visibleRowBlocks(view).flatMap((block) => boardOfBlock(store, block) ?? []) : [];
+  return [...new Map(boards.map((board) => [refOf(board), board])).values()];
+}
+
+const refOf = ({ kind, id }: Board): string => `${kind}:${id}`;
+
+function viewBlock(store: PlanStore, block: Block): SharedViewBlock[] {
+  if (block.kind === 'text') {
+    const html = textBlockHtml(block.config);
+    return html.trim() ? [{ kind: 'text', html }] : [];
+  }
+  const board = boardOfBlock(store, block);
+  const info = board && store.boardInfo(board.kind, board.id);
+  if (!info) return [];
+  return [{ kind: 'list', board: refOf(board), name: info.name, lanes: laneSummaries(info.lanes) }];
+}
+
+function metaOfView(store: PlanStore, id: string): ShareMeta {
+  const view = recordById(store.dashboards, id);
+  const rows = view ? visibleRows(view) : [];
+  const shared = rows.map(({ part, columns }) => ({
+    ...(part && { part }),
+    columns: columns.map(({ span, blocks }) => ({
+      span: span || 1,
+      blocks: blocks.flatMap((block) => viewBlock(store, block)),
+    })),
+  }));
+  return { view: { rows: shared.filter(({ columns }) => columns.some(({ blocks }) => blocks.length > 0)) } };
+}
+
+function metaOfNotebook(store: PlanStore, id: string): ShareMeta {
+  const { sections = [], glyph, hue } = store.notepad(id) ?? {};
+  return {
+    lanes: sections.map((section, order) => ({ id: section.id, name: section.name, order })),
+    ...(glyph && { glyph }),
+    ...(hue !== undefined && { hue }),
+  };
+}
+
+const textOf = (value: unknown): string | undefined =>
+  typeof value === 'string' && value ? value : undefined;
+
+/** How a list is shown, in the terms that others have for it. */
+function lookOfList(store: PlanStore, id: string, lanes: number): SharedLook {
+  const { shape, group, sort, dir, pinnedFirst } = store.mainBlockView('list', id);
+  const isSideBySide = shape === 'kanban' || shape === 'swimlanes';
+  const [groupName, sortName] = [textOf(group), textOf(sort)];
+  return {
+    shape: shape === 'list' || (!isSideBySide && lanes <= 1) ? 'list' : 'kanban',
+    ...(groupName && { group: groupName }),
+    ...(sortName && { sort: sortName }),
+    ...(dir === 'desc' && { dir }),
+    ...(pinnedFirst === false && { pinnedFirst }),
+  };
+}
+
+function metaOfBoard(store: PlanStore, kind: BoardKind, id: string): ShareMeta {
+  const info = store.boardInfo(kind, id);
+  const lanes = laneSummaries(info?.lanes ?? []);
+  const layout = store.activeLayout(layoutKeyFor(kind, id));
+  const texts = (layout ? visibleRows(layout) : []).flatMap(({ part = 'body', columns }) =>
+    columns.flatMap(({ blocks }) =>
+      blocks
+        .filter((block) => block.kind === 'text')
+        .map(({ config }) => ({ part, html: textBlockHtml(config) }))
+        .filter(({ html }) => html.trim()),
+    ),
+  );
+  return {
+    lanes,
+    ...(kind === 'list' && { look: lookOfList(store, id, lanes.length) }),
+    ...(info?.glyph && { glyph: info.glyph }),
+    ...(info?.hue !== undefined && { hue: info.hue }),
+    ...(texts.length > 0 && { texts }),
+  };
+}
+
+/** What a share tells of the shape of something in the plan. */
+export function metaFor(store: PlanStore, kind: SharedKind, id: string): ShareMeta {
+  if (kind === 'view') return metaOfView(store, id);
+  return kind === 'notebook' ? metaOfNotebook(store, id) : metaOfBoard(store, kind, id);
+}
+
+function addBoard(records: LocalRecords, store: PlanStore, { kind, id }: Board, board?: string): void {
+  const place = board ? { board } : {};
+  for (const task of tasksOnBoard(store.data, kind, id)) {
+    if (!task.releasedAt) records.set(task.id, { kind: 'task', data: { ...sharedTaskData(task), ...place } });
+  }
+  store.notesFor(kind, id).forEach((note, position) => {
+    records.set(note.id, { kind: 'note', data: { ...sharedNoteData(note, position), ...place } });
+  });
+}
+
+function addPages(records: LocalRecords, store: PlanStore, notebookId: string): void {
+  const pages = store.notebookPages(notebookId).filter(({ title, body }) => title.trim() || body.trim());
+  pages.forEach((page, position) => {
+    const { html } = page;
+    const data = { ...sharedNoteData(page, position), laneId: page.sectionId ?? null, ...(html && { html }) };
+    records.set(page.id, { kind: 'note', data });
+  });
+}
+
+/** The tasks and notes that the plan has for a share, by id. */
+export function localRecords(
+  store: PlanStore,
+  { board_kind: kind = 'list', object_id: id }: Pick<Share, 'board_kind' | 'object_id'>,
+): LocalRecords {
+  const records: LocalRecords = new Map();
+  if (kind === 'notebook') addPages(records, store, id);
+  else if (kind === 'view') {
+    for (const board of viewLists(store, id)) addBoard(records, store, board, refOf(board));
+  } else addBoard(records, store, { kind, id });
+  return records;
+}

@@ -1,0 +1,233 @@
+import type { IsoTime } from '#foundation/basic-types.ts';
+import { columnDropPatch } from '#plan/boards/column-rules.ts';
+import { isCustomAssigneeRef } from '#plan/document/assignees.ts';
+import { memberRecordId, type SharedNoteData, type SharedTaskData } from '#plan/sharing/shared-data.ts';
+import type { LaneSummary, SharedRecord, SharedTask } from '#plan/sync/share-state.ts';
+import type { RecordChange } from './record-writes.ts';
+import { ShareBook } from './share-book.ts';
+
+const refusedPassMs = 200;
+const failedPassMs = 5_000;
+
+const wantsRows = 'return=representation';
+
+const now = (): IsoTime => new Date().toISOString();
+
+/** What a person can say of a task while they add it. */
+export type NewSharedTask = Partial<
+  Pick<
+    SharedTaskData,
+    'scheduledFor' | 'scheduledStart' | 'deadline' | 'impact' | 'starred' | 'assignee' | 'note'
+  >
+>;
+
+/** Changes to a shared task or note; undefined takes off a field that may be absent. */
+type DataChanges<Data> = { [Field in keyof Data]?: Data[Field] | undefined };
+
+/** What is asked of the application's own server. */
+export type ShareEmail =
+  | { kind: 'invite'; shareId: string; memberId: string }
+  | { kind: 'assigned'; shareId: string; recordId: string };
+
+const sortedLanes = (lanes: readonly LaneSummary[] = []) => lanes.toSorted((a, b) => a.order - b.order);
+
+/** The filter that finds one record of a share. */
+export function recordPath(shareId: string, recordId: string): string {
+  return `shared_records?share_id=eq.${encodeURIComponent(shareId)}&record_id=eq.${encodeURIComponent(recordId)}`;
+}
+
+/**
+ * What a person does to the tasks and notes of a share. It shows at once; what the account refuses, or what fails, is
+ * taken back. Whoever lacks the right changes nothing.
+ */
+export abstract class RecordOperations extends ShareBook {
+  /** Has the account looked at again in a while. */
+  abstract schedule(delayMs?: number): void;
+  /** Asks for an e-mail; false when none went out. Never fails. */
+  abstract email(request: ShareEmail): Promise<boolean>;
+
+  /** Takes note of why something could not be done. */
+  noteFailure(error: unknown): void {
+    this.lastError = error instanceof Error ? error.message : String(error);
+  }
+
+  #record(shareId: string, recordId: string): SharedRecord | undefined {
+    return this.recordsOf(shareId).find((record) => record.record_id === recordId);
+  }
+
+  #task(shareId: string, recordId: string): SharedTask | undefined {
+    const record = this.#record(shareId, recordId);
+    return record?.kind === 'task' ? record : undefined;
+  }
+
+  /**
+   * Shows a change of a record's data, and writes it on the revision that this device knows. False when somebody else
+   * was quicker or it failed; it is taken back then. Never fails.
+   */
+  async patchRecord(shareId: string, recordId: string, changes: Record<string, unknown>): Promise<boolean> {
+    const path = recordPath(shareId, recordId);
+    const send = ({ data, rev }: SharedRecord) =>
+      this.sync.rest('PATCH', `${path}&rev=eq.${rev}`, { data: { ...data, ...changes } }, wantsRows);
+    return this.#write(shareId, recordId, { data: changes }, send);
+  }
+
+  async #write(
+    shareId: string,
+    recordId: string,
+    change: RecordChange,
+    send: (record: SharedRecord) => Promise<unknown>,
+  ): Promise<boolean> {
+    const { me } = this;
+    const written = this.writes.change({ share_id: shareId, record_id: recordId }, change, async () => {
+      const record = this.st.records[shareId]?.find((each) => each.record_id === recordId);
+      // It may never have been added, and somebody else may have signed in.
+      if (!record || this.me !== me) return false;
+      const rows = ((await send(record)) ?? []) as SharedRecord[];
+      this.takeRows(shareId, rows);
+      if (rows.length === 0) this.schedule(refusedPassMs);
+      return rows.length > 0;
+    });
+    this.emit();
+    const isWritten = await written.catch((error) => {
+      this.noteFailure(error);
+      this.schedule(failedPassMs);
+      return false;
+    });
+    this.emit();
+    return isWritten;
+  }
+
+  /** Marks a task as done or open; it moves to the column for done tasks, or out of it. */
+  async setDone(shareId: string, recordId: string, done: boolean): Promise<void> {
+    const task = this.#task(shareId, recordId);
+    if (!task || !this.can(shareId, 'complete')) return;
+    const lanes = sortedLanes(this.share(shareId)?.meta?.lanes);
+    const doneLane = lanes.find((lane) => lane.done);
+    let { laneId } = task.data;
+    if (doneLane && done) laneId = doneLane.id;
+    else if (doneLane && laneId === doneLane.id) laneId = lanes.find((lane) => !lane.done)?.id ?? null;
+    const status = done ? { status: 'done', doneAt: now() } : { status: 'open', doneAt: null };
+    await this.patchRecord(shareId, recordId, { ...status, laneId });
+  }
+
+  /** Moves a task to a column and does what the column asks for; false when that can't be. */
+  async moveTask(shareId: string, recordId: string, laneId: string): Promise<boolean> {
+    const task = this.#task(shareId, recordId);
+    const lane = this.lanesFor(shareId).find(({ id }) => id === laneId);
+    if (!task || !lane || !this.can(shareId, 'complete')) return false;
+    if (lane.done) {
+      await this.setDone(shareId, recordId, true);
+      return true;
+    }
+    const drop = lane.rule ? columnDropPatch(lane.rule, task.data) : {};
+    if (!drop) return false;
+    const { scheduledFor, starred } = drop;
+    const asksForMore = scheduledFor !== undefined || starred;
+    if (asksForMore && !this.can(shareId, 'edit')) return false;
+    return this.patchRecord(shareId, recordId, {
+      laneId,
+      ...(scheduledFor !== undefined && { scheduledFor }),
+      ...(starred && { starred }),
+      ...(task.data.status === 'done' && { status: 'open', doneAt: null }),
+    });
+  }
+
+  /** Adds a task to a column; on a shared view, to the board that is given as "<kind>:<id>". */
+  async addTask(
+    shareId: string,
+    title: string,
+    laneId: string | null,
+    board?: string,
+    fields: NewSharedTask = {},
+  ): Promise<void> {
+    const named = title.trim();
+    const { meta } = this.share(shareId) ?? {};
+    if (!named || meta?.gone || !this.can(shareId, 'create')) return;
+    await this.#add(shareId, 'task', {
+      status: 'open',
+      doneAt: null,
+      laneId,
+      scheduledFor: null,
+      deadline: null,
+      note: '',
+      order: Date.now(),
+      repeat: false,
+      assignee: null,
+      ...(board && { board }),
+      ...fields,
+      title: named,
+    });
+  }
+
+  /** Adds a page to a section of a notebook. */
+  async addNote(shareId: string, title: string, sectionId: string | null): Promise<void> {
+    const named = title.trim();
+    if (!named || !this.can(shareId, 'create')) return;
+    await this.#add(shareId, 'note', { title: named, body: '', laneId: sectionId, order: Date.now() });
+  }
+
+  async #add(shareId: string, kind: SharedRecord['kind'], data: SharedRecord['data']): Promise<void> {
+    const sent = { share_id: shareId, record_id: memberRecordId(), kind, data };
+    const added = { rev: 1, updated_at: now(), updated_by: this.me, deleted_at: null };
+    const written = this.writes.add({ ...sent, ...added } as SharedRecord, async () => {
+      const rows = await this.sync.rest('POST', 'shared_records', sent, wantsRows);
+      this.takeRows(shareId, (rows ?? []) as SharedRecord[]);
+    });
+    this.emit();
+    await written.catch((error) => this.noteFailure(error));
+    this.emit();
+  }
+
+  async editTask(shareId: string, recordId: string, changes: DataChanges<SharedTaskData>): Promise<void> {
+    if (!this.#task(shareId, recordId) || !this.can(shareId, 'edit')) return;
+    const isWritten = await this.patchRecord(shareId, recordId, changes);
+    const { assignee } = changes;
+    if (isWritten && assignee && !isCustomAssigneeRef(assignee)) {
+      void this.email({ kind: 'assigned', shareId, recordId });
+    }
+  }
+
+  async editNote(
+    shareId: string,
+    recordId: string,
+    changes: DataChanges<Pick<SharedNoteData, 'title' | 'body' | 'html'>>,
+  ): Promise<void> {
+    if (this.#record(shareId, recordId)?.kind !== 'note' || !this.can(shareId, 'edit')) return;
+    await this.patchRecord(shareId, recordId, changes);
+  }
+
+  async deleteTask(shareId: string, recordId: string): Promise<void> {
+    if (!this.#task(shareId, recordId) || !this.can(shareId, 'delete')) return;
+    const deletedAt = now();
+    const send = () =>
+      this.sync.rest('PATCH', recordPath(shareId, recordId), { deleted_at: deletedAt }, wantsRows);
+    await this.#write(shareId, recordId, { deletedAt }, send);
+  }
+
+  /** Copies the tasks of a share into a new list of the person's own plan; gives the list's id. */
+  copyToMine(shareId: string): string | null {
+    const share = this.share(shareId);
+    if (!share || !this.can(shareId, 'copy')) return null;
+    const lanes = sortedLanes(share.meta?.lanes);
+    const { store } = this;
+    return store.batch('Copied a shared list', () => {
+      const name = `${share.name || 'Shared list'} (copy)`;
+      const { id: listId } = store.addList(name, { laneNames: lanes.map((lane) => lane.name) });
+      const copies = store.lanes('list', listId);
+      const laneIds = new Map(lanes.map(({ id }, position) => [id, copies[position]?.id]));
+      for (const record of this.recordsOf(shareId)) {
+        if (record.kind !== 'task') continue;
+        const { title, laneId, scheduledFor, deadline, note, status } = record.data;
+        const copied = store.addTask(title, {
+          listId,
+          laneId: laneId ? laneIds.get(laneId) : undefined,
+          scheduledFor,
+          deadline,
+          note: note || undefined,
+        });
+        if (status === 'done') store.toggleTaskDone(copied.id, { keepLane: true });
+      }
+      return listId;
+    });
+  }
+}

@@ -1,0 +1,187 @@
+import { recordById } from '#foundation/records.ts';
+import type { CustomAssignee } from '#plan/document/settings-types.ts';
+import type { MemberRole } from '#plan/sharing/rights.ts';
+import type {
+  LaneSummary,
+  Share,
+  ShareAssignee,
+  SharedKind,
+  SharedLook,
+  ShareMember,
+  ShareMeta,
+} from '#plan/sync/share-state.ts';
+import { RecordOperations } from './record-operations.ts';
+import { unassignOffList, unassignOthers } from './unassign.ts';
+
+const wantsRows = 'return=representation';
+
+export const sharePath = (id: string): string => `shares?id=eq.${encodeURIComponent(id)}`;
+const memberPath = (id: string): string => `share_members?id=eq.${encodeURIComponent(id)}`;
+
+/** Making shares, inviting people to them, and how they are arranged. */
+export abstract class ShareOperations extends RecordOperations {
+  /** Brings what is known of shares in step with the account. Never fails. */
+  abstract run(): Promise<void>;
+
+  async #rows<Row>(method: string, path: string, body: object): Promise<Row[]> {
+    return ((await this.sync.rest(method, path, body, wantsRows)) ?? []) as Row[];
+  }
+
+  /** Shares something of the plan, unless it is shared already. Fails when the account does not take it. */
+  async shareBoard(kind: SharedKind, objectId: string, name: string): Promise<Share | undefined> {
+    const known = this.shareOf(kind, objectId);
+    if (known) return known;
+    const meta = this.metaFor(kind, objectId);
+    const fields = { kind: 'board', object_id: objectId, board_kind: kind, name, meta };
+    const [share] = await this.#rows<Share>('POST', 'shares', fields);
+    if (!share) return undefined;
+    this.st.shares = [...this.st.shares.filter(({ id }) => id !== share.id), share];
+    this.emit();
+    void this.run();
+    return share;
+  }
+
+  /** Invites somebody, also one who has left; true when an e-mail went out. Fails when the account does not take it. */
+  async invite(shareId: string, email: string, role: MemberRole): Promise<boolean> {
+    const address = email.trim().toLowerCase();
+    const former = this.st.members.find(
+      (member) =>
+        member.share_id === shareId &&
+        member.email === address &&
+        (member.status === 'left' || member.status === 'declined' || member.status === 'removed'),
+    );
+    const again = { status: 'invited', role, perms: {}, emailed_at: null } as const;
+    const [row] = former
+      ? await this.#rows<ShareMember>('PATCH', memberPath(former.id), again)
+      : await this.#rows<ShareMember>('POST', 'share_members', { share_id: shareId, email: address, role });
+    const member = row ?? (former && { ...former, ...again });
+    if (!member) return false;
+    this.st.members = [...this.st.members.filter(({ id }) => id !== member.id), member];
+    this.emit();
+    const isSent = await this.email({ kind: 'invite', shareId, memberId: member.id });
+    this.emit();
+    return isSent;
+  }
+
+  /** Changes the role or the rights of a member. Fails when the account does not take it. */
+  async updateMember(
+    { id }: ShareMember,
+    changes: Partial<Pick<ShareMember, 'role' | 'perms'>>,
+  ): Promise<void> {
+    await this.sync.rest('PATCH', memberPath(id), changes);
+    this.#changeMember(id, changes);
+  }
+
+  #changeMember(id: string, changes: Partial<ShareMember>): void {
+    this.st.members = this.st.members.map((member) =>
+      member.id === id ? { ...member, ...changes } : member,
+    );
+    this.emit();
+  }
+
+  /** Takes a member off a share. Fails when the account does not take it. */
+  async removeMember({ id }: ShareMember): Promise<void> {
+    await this.sync.rest('DELETE', memberPath(id));
+    this.st.members = this.st.members.filter((member) => member.id !== id);
+    this.emit();
+  }
+
+  /** Ends a share; nobody stays assigned whom only the share knew. Fails when the account does not take it. */
+  async unshare(shareId: string): Promise<void> {
+    const share = this.share(shareId);
+    await this.sync.rest('DELETE', sharePath(shareId));
+    if (share && this.planReady) unassignOthers(this, share);
+    const { st } = this;
+    st.shares = st.shares.filter(({ id }) => id !== shareId);
+    st.members = st.members.filter((member) => member.share_id !== shareId);
+    for (const known of [st.pushed, st.base, st.cursor]) delete known[shareId];
+    this.emit();
+  }
+
+  /** Whether the owner is told when somebody marks a task done. Fails when the account does not take it. */
+  async setNotifyCompleted(shareId: string, on: boolean): Promise<void> {
+    if (!this.share(shareId)) return;
+    await this.sync.rest('PATCH', sharePath(shareId), { notify_completed: on });
+    this.changeShare(shareId, { notify_completed: on });
+  }
+
+  /** Takes over what is new about a share. */
+  changeShare(shareId: string, changes: Partial<Share>): void {
+    this.st.shares = this.st.shares.map((share) => (share.id === shareId ? { ...share, ...changes } : share));
+    this.emit();
+  }
+
+  /** Answers an invitation. Never fails. */
+  async respond(shareId: string, accept: boolean): Promise<void> {
+    const member = this.myMembership(shareId);
+    if (!member) return;
+    this.#forgetRecords(shareId);
+    this.#changeMember(member.id, { status: accept ? 'active' : 'declined' });
+    await this.sync
+      .rest('POST', 'rpc/respond_share', { sid: shareId, accept })
+      .catch((error) => this.noteFailure(error));
+    await this.run();
+  }
+
+  #forgetRecords(shareId: string): void {
+    delete this.st.records[shareId];
+    delete this.st.cursor[shareId];
+  }
+
+  /** Leaves a share of somebody else. Fails when the account does not take it. */
+  async leave(shareId: string): Promise<void> {
+    const member = this.myMembership(shareId);
+    if (!member) return;
+    await this.sync.rest('PATCH', memberPath(member.id), { status: 'left' });
+    this.#forgetRecords(shareId);
+    this.#changeMember(member.id, { status: 'left' });
+  }
+
+  /** Changes the columns or the look of a shared list; false when that may not be or failed. */
+  async setLook(
+    shareId: string,
+    { lanes, look }: { lanes?: LaneSummary[]; look?: SharedLook },
+  ): Promise<boolean> {
+    const share = this.share(shareId);
+    if (!share || !this.manages(shareId)) return false;
+    const { me } = this;
+    const by = me && share.owner_id !== me ? { by: me } : {};
+    return this.#setMeta(share, {
+      ...(lanes && { lanes }),
+      look: { ...share.meta?.look, ...look, ...by },
+    });
+  }
+
+  /** Sets the custom assignees of a share; false when that may not be or failed. */
+  async setAssignees(shareId: string, assignees: ShareAssignee[]): Promise<boolean> {
+    const share = this.share(shareId);
+    if (!share || !this.manages(shareId) || !(await this.#setMeta(share, { assignees }))) return false;
+    if (share.owner_id === this.me) unassignOffList(this, shareId);
+    return true;
+  }
+
+  async #setMeta({ id, meta: before }: Share, changes: ShareMeta): Promise<boolean> {
+    if (before?.gone) return false;
+    const meta = { ...before, ...changes };
+    this.changeShare(id, { meta });
+    try {
+      await this.sync.rest('PATCH', sharePath(id), { meta });
+      return true;
+    } catch (error) {
+      this.noteFailure(error);
+      this.changeShare(id, { meta: before });
+      return false;
+    }
+  }
+
+  /** Adds a custom assignee to those of a share; `by` is the e-mail of who does it. True when they are there then. */
+  async offerAssignee(shareId: string, assignee: CustomAssignee, by?: string): Promise<boolean> {
+    const known = this.assigneesOf(shareId);
+    if (recordById(known, assignee.id)) return true;
+    const { id, name, description, image } = assignee;
+    return this.setAssignees(shareId, [
+      ...known,
+      { id, name, ...(description && { description }), ...(image && { image }), ...(by && { by }) },
+    ]);
+  }
+}

@@ -1,0 +1,38 @@
+import { recordById } from '#foundation/records.ts';
+import { customAssigneeRef, isCustomAssigneeRef } from '#plan/document/assignees.ts';
+import type { Share } from '#plan/sync/share-state.ts';
+import type { ShareBook } from './share-book.ts';
+
+/** Takes the assignee off all tasks of a share that are given to somebody who is not to have any. */
+function unassign(book: ShareBook, share: Share, isMeant: (assignee: string) => boolean): void {
+  const { store } = book;
+  for (const id of book.localRecords(share).keys()) {
+    const assignee = recordById(store.data.tasks, id)?.assignee;
+    if (assignee && isMeant(assignee)) store.updateTask(id, { assignee: null });
+  }
+}
+
+/** Takes tasks from people who have no part in any share of the person any more. */
+export function unassignGone(book: ShareBook): void {
+  const owned = book.owned();
+  if (!book.planReady || owned.length === 0) return;
+  const people = new Set([book.me, ...owned.flatMap(({ id }) => book.people(id).map((person) => person.id))]);
+  for (const share of owned) {
+    unassign(book, share, (assignee) => !isCustomAssigneeRef(assignee) && !people.has(assignee));
+  }
+}
+
+/** Takes tasks from custom assignees whom a share does not have any more. */
+export function unassignOffList(book: ShareBook, shareId: string): void {
+  const share = book.share(shareId);
+  const assignees = share?.meta?.assignees;
+  if (!book.planReady || !assignees) return;
+  const known = new Set(assignees.map(({ id }) => customAssigneeRef(id)));
+  unassign(book, share, (assignee) => isCustomAssigneeRef(assignee) && !known.has(assignee));
+}
+
+/** Takes tasks from everybody whom the person knew by a share alone. */
+export function unassignOthers(book: ShareBook, share: Share): void {
+  const own = new Set(book.store.data.settings.assignees?.map(({ id }) => customAssigneeRef(id)));
+  unassign(book, share, (assignee) => assignee !== book.me && !own.has(assignee));
+}

@@ -1,0 +1,80 @@
+import type { ClockTime, DayKey, Impact, IsoTime } from '#foundation/basic-types.ts';
+import type { Comment, HistoryEntry } from '#plan/document/history-types.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+
+/** The most entries of a task's history that are shared. */
+export const sharedHistoryLimit = 30;
+
+/** What others see of a task. */
+export interface SharedTaskData {
+  title: string;
+  status: 'open' | 'done';
+  doneAt?: IsoTime | null;
+  laneId: string | null;
+  scheduledFor: DayKey | null;
+  deadline: DayKey | null;
+  note: string;
+  order: number;
+  /** Whether it comes back; how often stays with the owner. */
+  repeat: boolean;
+  starred?: boolean;
+  impact?: Impact;
+  scheduledStart?: ClockTime | null;
+  /** A person's user id, or "ca:" and the id of a custom assignee. */
+  assignee?: string | null;
+  comments?: Comment[];
+  history?: HistoryEntry[];
+  /** On a shared view, the board that it is on, as "<kind>:<id>". */
+  board?: string;
+}
+
+/** What others see of a note, or of a page of a notebook. */
+export interface SharedNoteData {
+  title: string;
+  body: string;
+  /** The column of a note, or the section of a page. */
+  laneId: string | null;
+  order?: number;
+  html?: string;
+  /** On a shared view, the board that it belongs to, as "<kind>:<id>". */
+  board?: string;
+}
+
+/** What others see of a task. */
+export function sharedTaskData(task: Task): SharedTaskData {
+  const { starred, impact, scheduledStart, comments, history } = task;
+  return {
+    title: task.title,
+    status: task.status === 'done' ? 'done' : 'open',
+    doneAt: task.doneAt ?? null,
+    laneId: task.laneId ?? null,
+    scheduledFor: task.scheduledFor ?? null,
+    deadline: task.deadline ?? null,
+    note: task.note ?? '',
+    order: task.order,
+    repeat: Boolean(task.repeat),
+    ...(starred && { starred }),
+    ...(impact && { impact }),
+    ...(scheduledStart && { scheduledStart }),
+    assignee: task.assignee ?? null,
+    ...(comments?.length && { comments }),
+    ...(history?.length && { history: history.slice(-sharedHistoryLimit) }),
+  };
+}
+
+/** What others see of a note that stands at a position among those shared with it. */
+export function sharedNoteData({ title, body, laneId }: Note, order?: number): SharedNoteData {
+  return {
+    title: title ?? '',
+    body: body ?? '',
+    laneId: laneId ?? null,
+    ...(order !== undefined && { order }),
+  };
+}
+
+/** An id for something that a member adds. The owner's plan keeps it. */
+export function memberRecordId(): string {
+  const random = Array.from({ length: 5 }, () => Math.floor(Math.random() * 36).toString(36));
+  return `m${Date.now().toString(36)}${random.join('')}`;
+}

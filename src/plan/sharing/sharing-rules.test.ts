@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { mergeSharedFields } from './merge-shared-fields.ts';
+import { effectivePermissions, type MemberRole, withSwitchedRight } from './rights.ts';
+import { stableHash } from './stable-hash.ts';
+
+test.each([
+  ['participant', { edit: true }, 'edit', true],
+  ['participant', { layout: true }, 'layout', false],
+  ['participant', { create: false }, 'create', false],
+  ['participant', { edit: 'yes' }, 'edit', false],
+  ['viewer', {}, 'complete', false],
+  ['viewer', { complete: true }, 'complete', true],
+  ['coowner', { delete: false }, 'delete', true],
+  ['constructor', { see: true }, 'see', false],
+] as const)('a %s with %o: %s is %s', (role, perms, right, may) => {
+  expect(effectivePermissions({ role: role as MemberRole, perms: perms as object })[right]).toBe(may);
+});
+
+test('a member keeps only the rights that differ from their role', () => {
+  const member = { role: 'participant', perms: {} } as const;
+  const perms = withSwitchedRight(member, 'edit');
+  expect(perms).toEqual({ edit: true });
+  expect(withSwitchedRight({ ...member, perms }, 'edit')).toEqual({});
+});
+
+test('the fingerprint of shared data does not depend on the order of its keys', () => {
+  expect(stableHash({ b: [{ y: 1, x: null }], a: 2 })).toBe(stableHash({ a: 2, b: [{ x: null, y: 1 }] }));
+  expect(stableHash({ a: undefined })).toBe(stableHash({}));
+  // Fingerprints stay on devices, so they may not change from one version to the next.
+  expect([stableHash({}), stableHash('abc')]).toEqual(['5864093', '178069455']);
+});
+
+test('what both sides changed is brought together field by field, and the other side wins', () => {
+  const comment = (id: string) => ({ id, at: `2026-01-0${id}T00:00:00.000Z`, by: { name: 'A' }, text: id });
+  const base = { title: 'Old', deadline: null, note: 'Old', starred: true };
+  const mine = { ...base, title: 'Mine', note: 'Mine', comments: [comment('1')] };
+  const { starred: _, ...theirs } = {
+    ...base,
+    deadline: '2026-02-01',
+    note: 'Theirs',
+    comments: [comment('2')],
+  };
+  expect(mergeSharedFields<object>(base, mine, theirs)).toEqual({
+    title: 'Mine',
+    deadline: '2026-02-01',
+    note: 'Theirs',
+    comments: [comment('1'), comment('2')],
+  });
+  expect(mergeSharedFields<object>(undefined, mine, theirs)).toBe(theirs);
+});
