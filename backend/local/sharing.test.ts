@@ -1,0 +1,262 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type RunningStandIn, startStandIn } from './start.ts';
+import { type Reply, Visitor } from './test-visitor.ts';
+
+let standIn: RunningStandIn;
+let ann: Visitor;
+/** Cora manages Ann's list with her, Paul takes part, Vera looks on; Ivo is invited, and Mallory is nobody there. */
+let people: Record<'cora' | 'paul' | 'vera' | 'ivo' | 'mallory', Visitor>;
+let share: string;
+
+const list = { kind: 'board', board_kind: 'list', object_id: 'l-1', name: 'Groceries', meta: {} };
+const milk = { title: 'Milk', status: 'open', doneAt: null, laneId: null, order: 1, assignee: null };
+const rest = '/rest/v1';
+const written = { prefer: 'return=representation' };
+
+const recordPath = (id: string) => `${rest}/shared_records?share_id=eq.${share}&record_id=eq.${id}`;
+const memberPath = (id: string) => `${rest}/share_members?id=eq.${id}`;
+const bellOf = async (person: Visitor) =>
+  (await person.ask('GET', `${rest}/notifications?select=type,text,link&order=created_at`)).body;
+
+/** What the owner's devices send for a record that they have not written before. */
+const mirror = (id: string, data: object) =>
+  ann.ask(
+    'POST',
+    `${rest}/shared_records?on_conflict=share_id,record_id`,
+    { share_id: share, record_id: id, kind: 'task', data, deleted_at: null },
+    { prefer: 'resolution=merge-duplicates,return=representation' },
+  );
+
+async function invite(person: Visitor, role: string): Promise<string> {
+  const row = { share_id: share, email: person.email, role };
+  const { body } = await ann.ask('POST', `${rest}/share_members`, row, written);
+  await person.call('claim_shares');
+  return body[0].id;
+}
+
+async function join(person: Visitor, role: string): Promise<string> {
+  const member = await invite(person, role);
+  await person.call('respond_share', { sid: share, accept: true });
+  return member;
+}
+
+const members: Partial<Record<keyof typeof people, string>> = {};
+
+beforeAll(async () => {
+  standIn = await startStandIn();
+  const arrive = (name: string) => Visitor.arrive(standIn, `${name}@example.com`);
+  ann = await arrive('ann');
+  people = {
+    cora: await arrive('cora'),
+    paul: await arrive('paul'),
+    vera: await arrive('vera'),
+    ivo: await arrive('ivo'),
+    mallory: await arrive('mallory'),
+  };
+}, 60_000);
+afterAll(() => standIn.close());
+
+beforeEach(async () => {
+  if (share) await ann.ask('DELETE', `${rest}/shares?id=eq.${share}`);
+  const made = await ann.ask('POST', `${rest}/shares`, list, written);
+  expect(made).toMatchObject({ status: 201, body: [{ ...list, owner_id: ann.id, owner_email: ann.email }] });
+  share = made.body[0].id;
+  members.cora = await join(people.cora, 'coowner');
+  members.paul = await join(people.paul, 'participant');
+  members.vera = await join(people.vera, 'viewer');
+  members.ivo = await invite(people.ivo, 'coowner');
+  await mirror('t-milk', milk);
+});
+
+/** What can be done to a task, by the right that it takes. */
+const deeds: Record<string, (person: Visitor) => Promise<Reply>> = {
+  complete: (person) =>
+    person.ask(
+      'PATCH',
+      recordPath('t-milk'),
+      { data: { ...milk, status: 'done', doneAt: '2026-03-04T10:00:00.000Z', laneId: 'ln-2' } },
+      written,
+    ),
+  create: (person) =>
+    person.ask(
+      'POST',
+      `${rest}/shared_records`,
+      { share_id: share, record_id: `m${Date.now().toString(36)}abcde`, kind: 'task', data: milk },
+      written,
+    ),
+  edit: (person) => person.ask('PATCH', recordPath('t-milk'), { data: { ...milk, title: 'Beer' } }, written),
+  delete: (person) =>
+    person.ask('PATCH', recordPath('t-milk'), { deleted_at: '2026-03-04T10:00:00.000Z' }, written),
+};
+
+test.each([
+  ['cora', {}, 'complete create edit delete'],
+  ['cora', { edit: false }, 'complete create edit delete'],
+  ['paul', {}, 'complete create'],
+  ['paul', { edit: true, create: false, complete: 'no' }, 'complete edit'],
+  ['vera', {}, ''],
+  ['vera', { complete: true, delete: true }, 'complete delete'],
+  ['ivo', {}, ''],
+  ['mallory', {}, ''],
+] as const)('%s with %o can %s', async (name, perms, allowed) => {
+  if (members[name]) await ann.ask('PATCH', memberPath(members[name]), { perms });
+  const done: string[] = [];
+  for (const [right, attempt] of Object.entries(deeds)) {
+    await mirror('t-milk', milk);
+    const { body } = await attempt(people[name]);
+    if (Array.isArray(body) && body.length === 1) done.push(right);
+  }
+  expect(done.join(' ')).toBe(allowed);
+});
+
+test('a share is seen by its people alone, and its description by who was invited', async () => {
+  const seen = async (person: Visitor) => {
+    const rows = ['shares', 'share_members', 'shared_records'].map((table) =>
+      person.ask('GET', `${rest}/${table}`),
+    );
+    return (await Promise.all(rows)).map(({ body }) => body.length);
+  };
+  expect(await seen(ann)).toEqual([1, 4, 1]);
+  expect(await seen(people.cora)).toEqual([1, 4, 1]);
+  // Who else was asked is not for everybody.
+  expect(await seen(people.vera)).toEqual([1, 3, 1]);
+  expect(await seen(people.ivo)).toEqual([1, 1, 0]);
+  expect(await seen(people.mallory)).toEqual([0, 0, 0]);
+
+  await people.vera.ask('PATCH', memberPath(members.vera ?? ''), { status: 'left' });
+  await ann.ask('DELETE', memberPath(members.paul ?? ''));
+  expect(await seen(people.vera)).toEqual([0, 1, 0]);
+  expect(await seen(people.paul)).toEqual([0, 0, 0]);
+  // The invitation under the bell goes as well.
+  expect([await bellOf(people.vera), await bellOf(people.paul)]).toEqual([[], []]);
+});
+
+test('nobody changes what is not theirs to manage, whatever they send', async () => {
+  const { paul, vera, ivo, mallory, cora } = people;
+  const before = (await ann.ask('GET', `${rest}/share_members?order=created_at`)).body;
+  const [shareRow] = (await ann.ask('GET', `${rest}/shares`)).body;
+  const shareAt = `${rest}/shares?id=eq.${share}`;
+  const newcomer = { share_id: share, email: 'eve@example.com', role: 'viewer' };
+  const record = { share_id: share, record_id: 'm1234567', kind: 'task', data: milk };
+  const refused: [person: Visitor, method: string, path: string, body?: object][] = [
+    [paul, 'PATCH', memberPath(members.paul ?? ''), { role: 'coowner' }],
+    [paul, 'PATCH', memberPath(members.paul ?? ''), { perms: { edit: true } }],
+    [paul, 'PATCH', memberPath(members.vera ?? ''), { status: 'left' }],
+    [paul, 'POST', `${rest}/share_members`, newcomer],
+    [paul, 'POST', `${rest}/share_members?on_conflict=id`, { ...newcomer, user_id: paul.id }],
+    [paul, 'DELETE', memberPath(members.vera ?? '')],
+    [paul, 'PATCH', shareAt, { name: 'Mine' }],
+    [vera, 'DELETE', shareAt],
+    [cora, 'DELETE', shareAt],
+    [cora, 'PATCH', shareAt, { owner_id: cora.id }],
+    // Nobody is made to join.
+    [cora, 'PATCH', memberPath(members.ivo ?? ''), { status: 'active' }],
+    [ann, 'POST', `${rest}/share_members`, { ...newcomer, status: 'active' }],
+    [ann, 'POST', `${rest}/share_members`, { ...newcomer, email: paul.email }],
+    [ivo, 'PATCH', memberPath(members.ivo ?? ''), { status: 'active' }],
+    [ivo, 'PATCH', shareAt, { name: 'Mine' }],
+    [mallory, 'POST', `${rest}/rpc/respond_share`, { sid: share, accept: true }],
+    [mallory, 'POST', `${rest}/shares`, { ...list, owner_id: ann.id }],
+    [cora, 'POST', `${rest}/shared_records`, { ...record, record_id: 't-guessed' }],
+    [cora, 'POST', `${rest}/shared_records`, { ...record, updated_by: ann.id }],
+    [cora, 'PATCH', recordPath('t-milk'), { rev: 99 }],
+    [cora, 'PATCH', recordPath('t-milk'), { record_id: 'm1234567' }],
+    [cora, 'DELETE', recordPath('t-milk')],
+  ];
+  const answers: Reply[] = [];
+  for (const [person, ...request] of refused) answers.push(await person.ask(...request));
+  expect(answers.filter(({ status }) => status >= 500)).toEqual([]);
+  expect((await ann.ask('GET', `${rest}/share_members?order=created_at`)).body).toEqual(before);
+  expect((await ann.ask('GET', `${rest}/shares`)).body).toEqual([shareRow]);
+  expect((await ann.ask('GET', `${rest}/shared_records`)).body).toMatchObject([{ rev: 1, data: milk }]);
+  const signedOut = new Visitor(standIn, ann.email);
+  expect((await signedOut.ask('GET', `${rest}/shared_records`)).status).toBe(403);
+});
+
+test('who left or declined can be asked again, and joins only by saying yes', async () => {
+  const { cora, ivo } = people;
+  const again = { status: 'invited', role: 'viewer', perms: {}, emailed_at: null };
+  const statusOf = async (person: Visitor) => (await person.ask('GET', `${rest}/share_members`)).body;
+  await ivo.call('respond_share', { sid: share, accept: false });
+  expect(await bellOf(ivo)).toEqual([]);
+  await ivo.call('respond_share', { sid: share, accept: true });
+  expect(await statusOf(ivo)).toMatchObject([{ status: 'declined' }]);
+
+  const asked = await cora.ask('PATCH', memberPath(members.ivo ?? ''), again, written);
+  expect(asked.body).toMatchObject([{ ...again, user_id: ivo.id }]);
+  expect(await bellOf(ivo)).toEqual([
+    { type: 'shared', text: 'ann@example.com shared “Groceries” with you', link: `#shared?q=${share}` },
+  ]);
+  await ivo.call('respond_share', { sid: share, accept: true });
+  expect((await ivo.ask('GET', `${rest}/shared_records`)).body).toHaveLength(1);
+});
+
+test('of two changes from one revision the second is not written', async () => {
+  const at = `${recordPath('t-milk')}&rev=eq.1`;
+  const first = await people.cora.ask('PATCH', at, { data: { ...milk, title: 'Oat milk' } }, written);
+  expect(first.body).toMatchObject([{ rev: 2, updated_by: people.cora.id }]);
+  const second = await people.paul.ask('PATCH', at, { data: { ...milk, status: 'done' } }, written);
+  expect(second).toMatchObject({ status: 200, body: [] });
+  expect((await mirror('t-milk', milk)).body).toMatchObject([{ rev: 3, updated_by: ann.id }]);
+});
+
+const comment = (by: Visitor, text: string, more: object = {}) => ({
+  id: `cm-${text}`,
+  at: '2026-03-04T10:00:00.000Z',
+  by: { uid: by.id, email: by.email, name: by.email.split('@')[0] },
+  text,
+  ...more,
+});
+
+test('comments stay in the words of who wrote them', async () => {
+  const { cora, paul } = people;
+  await ann.ask('PATCH', memberPath(members.paul ?? ''), { perms: { edit: true } });
+  const ofAnn = comment(ann, 'two bottles');
+  const ofPaul = comment(paul, 'why two');
+  const deleted = { ...ofPaul, text: '', deletedAt: '2026-03-04T11:00:00.000Z' };
+  await mirror('t-milk', { ...milk, comments: [ofAnn] });
+  const write = async (person: Visitor, comments: unknown) =>
+    (await person.ask('PATCH', recordPath('t-milk'), { data: { ...milk, comments } }, written)).status;
+
+  expect(await write(paul, [ofAnn, comment(ann, 'in Ann’s name')])).toBe(403);
+  expect(await write(paul, [{ ...ofAnn, text: 'ten bottles' }])).toBe(403);
+  expect(await write(paul, [])).toBe(403);
+  expect(await write(paul, [ofAnn, { ...ofPaul, mentions: [7] }])).toBe(403);
+  expect(await write(paul, [ofAnn, ofPaul])).toBe(200);
+  expect(await write(cora, [ofAnn, { ...ofPaul, text: 'sorry' }])).toBe(403);
+  expect(await write(cora, [ofAnn, deleted])).toBe(200);
+});
+
+test.each([
+  { title: null },
+  { title: { length: 1 } },
+  { status: 'gone' },
+  { scheduledFor: '2026-13-40' },
+  { scheduledStart: 'noon' },
+  { order: 'first' },
+  { note: ['a'] },
+])('members cannot write %o, which no plan could hold', async (fields) => {
+  const { status } = await people.cora.ask('PATCH', recordPath('t-milk'), { data: { ...milk, ...fields } });
+  expect(status).toBe(400);
+});
+
+test('people are told of what concerns them, once', async () => {
+  const { cora, paul, vera } = people;
+  await ann.ask('PATCH', `${rest}/shares?id=eq.${share}`, { notify_completed: true });
+  const comments = [comment(cora, 'full fat', { mentions: [paul.email, cora.email, 'somebody'] })];
+  const data = { ...milk, assignee: vera.id, comments };
+  await cora.ask('PATCH', recordPath('t-milk'), { data });
+  await mirror('t-milk', data);
+  await paul.ask('PATCH', recordPath('t-milk'), { data: { ...data, status: 'done' } });
+  const link = `#shared?q=${share}`;
+  const invited = { type: 'shared', text: 'ann@example.com shared “Groceries” with you', link };
+  expect(await bellOf(vera)).toEqual([invited, { type: 'assigned', text: 'cora assigned you “Milk”', link }]);
+  expect(await bellOf(paul)).toEqual([
+    invited,
+    { type: 'mention', text: 'cora mentioned you on “Milk”: full fat', link },
+  ]);
+  expect(await bellOf(cora)).toEqual([invited]);
+  expect(await bellOf(ann)).toEqual([
+    { type: 'completed', text: 'paul marked “Milk” done', link: 'task:t-milk' },
+  ]);
+});

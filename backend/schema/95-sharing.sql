@@ -1,0 +1,177 @@
+-- Lists, notebooks and views that people keep together: who is on them, and what each may do. The plan of the owner
+-- stays the true copy of what is shared; `shared_records` holds what the others see of it and change.
+
+create table if not exists public.shares (
+  id uuid primary key default gen_random_uuid(),
+  owner_id uuid not null default auth.uid() references auth.users (id) on delete cascade,
+  owner_email text default auth.jwt() ->> 'email',
+  kind text not null default 'board' check (kind = 'board'),
+  board_kind text not null default 'list' check (board_kind in ('list', 'goal', 'project', 'notebook', 'view')),
+  -- What is shared, by its id in the owner's plan.
+  object_id text not null,
+  name text not null default '',
+  -- The shape of it: columns, look, texts.
+  meta jsonb not null default '{}' check (jsonb_typeof(meta) = 'object'),
+  notify_completed boolean not null default false,
+  created_at timestamptz not null default now()
+);
+-- A second share of the same thing would show nowhere, and could not be ended.
+create unique index if not exists shares_once on public.shares (owner_id, board_kind, object_id);
+
+create table if not exists public.share_members (
+  id uuid primary key default gen_random_uuid(),
+  share_id uuid not null references public.shares (id) on delete cascade,
+  -- Nobody until whoever owns the address has asked for their invitations.
+  user_id uuid references auth.users (id) on delete cascade,
+  email text not null check (email = lower(email) and email ~ '^[^\s@]+@[^\s@]+\.[^\s@]+$'),
+  role text not null check (role in ('coowner', 'participant', 'viewer')),
+  -- Where the person's rights differ from those of the role: {"edit": true}.
+  perms jsonb not null default '{}' check (jsonb_typeof(perms) = 'object'),
+  status text not null default 'invited' check (status in ('invited', 'active', 'declined', 'left', 'removed')),
+  emailed_at timestamptz,
+  created_at timestamptz not null default now(),
+  unique (share_id, email)
+);
+create index if not exists share_members_by_user on public.share_members (user_id);
+create index if not exists share_members_unclaimed on public.share_members (email) where user_id is null;
+
+create or replace function public.member_rights(role text, perms jsonb) returns text[]
+language sql immutable set search_path = ''
+as $$
+  select array_agg(name) from (values
+    ('see', true, true), ('complete', true, false), ('create', true, false),
+    ('edit', false, false), ('delete', false, false), ('copy', true, true)
+  ) allowed (name, participant, viewer)
+  where case
+    when role = 'coowner' then true
+    when jsonb_typeof(perms -> name) = 'boolean' then (perms -> name)::boolean
+    else case role when 'participant' then participant when 'viewer' then viewer end
+  end
+$$;
+
+-- The shares that the caller owns or has joined, with what they may do there. Who manages a share changes its look and
+-- its people.
+create or replace function public.my_shares() returns table (id uuid, owns boolean, manages boolean, rights text[])
+language sql stable security definer set search_path = ''
+as $$
+  select share.id, true, true, public.member_rights('coowner', '{}')
+  from public.shares share where share.owner_id = auth.uid() and public.two_step_ok()
+  union all
+  select member.share_id, false, member.role = 'coowner', public.member_rights(member.role, member.perms)
+  from public.share_members member
+  where member.user_id = auth.uid() and member.status = 'active' and public.two_step_ok();
+$$;
+
+alter table public.shares enable row level security;
+revoke all on public.shares from public, anon, authenticated;
+grant select, delete,
+  insert (kind, board_kind, object_id, name, meta),
+  update (name, meta, notify_completed)
+on public.shares to authenticated;
+
+drop policy if exists "seen by its people and who is invited" on public.shares;
+create policy "seen by its people and who is invited" on public.shares for select to authenticated
+  using ((select public.two_step_ok()) and (
+    owner_id = (select auth.uid())
+    or id in (
+      select share_id from public.share_members where user_id = (select auth.uid()) and status in ('invited', 'active')
+    )
+  ));
+drop policy if exists "made by its owner" on public.shares;
+create policy "made by its owner" on public.shares for insert to authenticated
+  with check (owner_id = (select auth.uid()) and (select public.two_step_ok()));
+drop policy if exists "changed by who manages it" on public.shares;
+create policy "changed by who manages it" on public.shares for update to authenticated
+  using (id in (select id from public.my_shares() where manages));
+drop policy if exists "ended by its owner" on public.shares;
+create policy "ended by its owner" on public.shares for delete to authenticated
+  using (owner_id = (select auth.uid()) and (select public.two_step_ok()));
+
+alter table public.share_members enable row level security;
+revoke all on public.share_members from public, anon, authenticated;
+grant select, delete,
+  insert (share_id, email, role, perms),
+  update (role, perms, status, emailed_at)
+on public.share_members to authenticated;
+
+-- Who was asked, who declined and who left is the business of those who manage the people.
+drop policy if exists "own row, and those of one's company" on public.share_members;
+create policy "own row, and those of one's company" on public.share_members for select to authenticated
+  using ((select public.two_step_ok()) and (
+    user_id = (select auth.uid())
+    or status = 'active' and share_id in (select id from public.my_shares())
+    or share_id in (select id from public.my_shares() where manages)
+  ));
+drop policy if exists "invited by who manages the share" on public.share_members;
+create policy "invited by who manages the share" on public.share_members for insert to authenticated
+  with check (share_id in (select id from public.my_shares() where manages));
+drop policy if exists "changed by the person or who manages the share" on public.share_members;
+create policy "changed by the person or who manages the share" on public.share_members for update to authenticated
+  using ((select public.two_step_ok()) and (
+    user_id = (select auth.uid()) or share_id in (select id from public.my_shares() where manages)
+  ));
+drop policy if exists "removed by who manages the share" on public.share_members;
+create policy "removed by who manages the share" on public.share_members for delete to authenticated
+  using (share_id in (select id from public.my_shares() where manages));
+
+-- People leave by themselves, and nobody joins without having said yes.
+create or replace function public.check_member_change() returns trigger
+language plpgsql set search_path = ''
+as $$
+declare
+  by_manager boolean;
+  asked_again boolean := old.status in ('declined', 'left', 'removed') and new.status = 'invited';
+begin
+  -- Requests come as this role; the procedures below, which are sure of whom they act for, do not.
+  if current_user <> 'authenticated' then
+    return new;
+  end if;
+  by_manager := exists (select from public.my_shares() where id = old.share_id and manages);
+  if new.status <> old.status
+    and not (by_manager and asked_again)
+    and not (old.user_id is not distinct from auth.uid() and old.status = 'active' and new.status = 'left')
+    or (new.role, new.perms) is distinct from (old.role, old.perms) and not by_manager
+    or new.emailed_at is distinct from old.emailed_at and not (by_manager and asked_again and new.emailed_at is null)
+  then
+    raise exception 'You cannot change this about a member.' using errcode = '42501';
+  end if;
+  return new;
+end;
+$$;
+create or replace trigger check_member_change before update on public.share_members
+  for each row execute function public.check_member_change();
+
+-- Gives the caller the invitations that were sent to their address.
+create or replace function public.claim_shares() returns void
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  perform public.require_two_step();
+  update public.share_members member set user_id = person.id
+  from auth.users person, public.shares share
+  where person.id = auth.uid() and person.email_confirmed_at is not null
+    and member.user_id is null and member.email = lower(person.email)
+    and share.id = member.share_id and share.owner_id <> person.id;
+end;
+$$;
+
+-- Answers the caller's own invitation.
+create or replace function public.respond_share(sid uuid, accept boolean) returns void
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  perform public.require_two_step();
+  update public.share_members set status = case when accept then 'active' else 'declined' end
+  where share_id = sid and user_id = auth.uid() and status = 'invited';
+end;
+$$;
+
+revoke execute on function
+  public.member_rights(text, jsonb),
+  public.my_shares(),
+  public.check_member_change(),
+  public.claim_shares(),
+  public.respond_share(uuid, boolean)
+from public, anon, authenticated;
+grant execute on function public.my_shares(), public.claim_shares(), public.respond_share(uuid, boolean)
+to authenticated;

@@ -1,0 +1,151 @@
+-- The tasks and notes of shares. The owner's devices write what the plan holds, and take into it what the others wrote.
+
+create table if not exists public.shared_records (
+  share_id uuid not null references public.shares (id) on delete cascade,
+  record_id text not null,
+  kind text not null check (kind in ('task', 'note')),
+  data jsonb not null check (jsonb_typeof(data) = 'object'),
+  -- Writers change a record only where it still has the revision they read.
+  rev bigint not null default 1,
+  updated_at timestamptz not null default now(),
+  -- Stays when that account is deleted: the owner still has to take over what it wrote.
+  updated_by uuid,
+  deleted_at timestamptz,
+  primary key (share_id, record_id)
+);
+create index if not exists shared_records_changed on public.shared_records (share_id, updated_at);
+
+alter table public.shared_records enable row level security;
+revoke all on public.shared_records from public, anon, authenticated;
+grant select,
+  insert (share_id, record_id, kind, data, deleted_at),
+  update (share_id, record_id, kind, data, deleted_at)
+on public.shared_records to authenticated;
+
+drop policy if exists "of shares that one may see" on public.shared_records;
+create policy "of shares that one may see" on public.shared_records for all to authenticated
+  using (share_id in (select id from public.my_shares() where 'see' = any(rights)));
+
+-- The caller as comments name their writer.
+create or replace function public.my_signature() returns jsonb
+language sql stable set search_path = ''
+as $$
+  select jsonb_build_object(
+    'uid', auth.uid(), 'email', auth.jwt() ->> 'email', 'name', split_part(auth.jwt() ->> 'email', '@', 1)
+  );
+$$;
+
+-- Whether each comment that was added, changed or taken away is the writer's own. Who manages the share may also
+-- delete those of others, which leaves them without text.
+create or replace function public.comments_are_own(was jsonb, now jsonb, writer jsonb, manages boolean) returns boolean
+language sql immutable set search_path = ''
+as $$
+  select not exists (
+    select
+    from jsonb_array_elements(was) before (comment)
+    full join jsonb_array_elements(now) after (comment) on before.comment ->> 'id' = after.comment ->> 'id'
+    where before.comment is distinct from after.comment and not coalesce(
+      after.comment -> 'by' = coalesce(before.comment -> 'by', writer)
+      and (
+        after.comment #> '{by,uid}' = writer -> 'uid'
+        or manages and after.comment ? 'deletedAt' and after.comment ->> 'text' = ''
+      )
+      and after.comment @? 'strict $ ? (@.id.type() == "string" && @.at.type() == "string" && @.text.type() == "string")'
+      and not after.comment @? '$.mentions[*] ? (@.type() != "string")',
+      false
+    )
+  );
+$$;
+
+-- What members write goes into the plan of the owner, so that it has to be what a plan can hold.
+create or replace function public.fits_a_plan(was jsonb, now jsonb) returns boolean
+language sql immutable set search_path = ''
+as $$
+  select jsonb_typeof(now -> 'title') is not distinct from 'string' and not exists (
+    select from (values
+      ('status', '"(open|done)"'),
+      ('doneAt', '"\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(\.\d+)?Z"'),
+      ('scheduledFor', '"\d{4}-(0[1-9]|1[0-2])-(0[1-9]|[12]\d|3[01])"'),
+      ('deadline', '"\d{4}-(0[1-9]|1[0-2])-(0[1-9]|[12]\d|3[01])"'),
+      ('scheduledStart', '"([01]\d|2[0-3]):[0-5]\d"'),
+      ('impact', '"(high|medium|low)"'),
+      ('starred', 'true|false'),
+      ('repeat', 'true|false'),
+      ('order', '-?\d{1,16}(\.\d+)?'),
+      ('laneId', '".*"'),
+      ('assignee', '".*"'),
+      ('note', '".*"'),
+      ('body', '".*"'),
+      ('html', '".*"'),
+      ('board', '".*"')
+    ) field (name, form)
+    where now -> name is distinct from was -> name and (now -> name)::text !~ format('^(null|%s)$', form)
+  );
+$$;
+
+-- Counts the revisions, signs them, and refuses what the writer may not do.
+create or replace function public.stamp_shared_record() returns trigger
+language plpgsql set search_path = ''
+as $$
+declare
+  mine record;
+  was jsonb := '{}';
+  needed text[] := '{}';
+  -- What changes when a task is marked done or moved to another column.
+  ticked constant text[] := '{status,doneAt,laneId}';
+begin
+  new.updated_at := clock_timestamp();
+  new.updated_by := auth.uid();
+  if tg_op = 'UPDATE' then
+    new.rev := old.rev + 1;
+    was := old.data;
+    if (new.share_id, new.record_id) is distinct from (old.share_id, old.record_id) then
+      raise exception 'A record stays in its share.' using errcode = '42501';
+    end if;
+  end if;
+
+  select * into mine from public.my_shares() where id = new.share_id;
+  if mine.owns then
+    return new;
+  end if;
+
+  if tg_op = 'INSERT' then
+    needed := '{create}';
+    -- Ids of the owner's own records are not to be taken before they are shared.
+    if new.record_id !~ '^m[0-9a-z]{6,40}$' then
+      raise exception 'A record cannot have this id.' using errcode = '22023';
+    end if;
+  else
+    if new.deleted_at is distinct from old.deleted_at then
+      needed := needed || 'delete'::text;
+    end if;
+    if new.kind <> old.kind or new.data - ticked <> was - ticked or new.kind = 'note' and new.data <> was then
+      needed := needed || 'edit'::text;
+    elsif new.data <> was then
+      needed := needed || 'complete'::text;
+    end if;
+  end if;
+  if not coalesce(mine.rights @> needed, false) then
+    raise exception 'You may not do this here.' using errcode = '42501';
+  end if;
+
+  if new.data -> 'history' is distinct from was -> 'history' or not public.comments_are_own(
+    coalesce(was -> 'comments', '[]'), coalesce(new.data -> 'comments', '[]'), public.my_signature(), mine.manages
+  ) then
+    raise exception 'Nobody writes in the name of others.' using errcode = '42501';
+  end if;
+  if not public.fits_a_plan(was, new.data) then
+    raise exception 'A plan cannot hold this.' using errcode = '22023';
+  end if;
+  return new;
+end;
+$$;
+create or replace trigger stamp_shared_record before insert or update on public.shared_records
+  for each row execute function public.stamp_shared_record();
+
+revoke execute on function
+  public.my_signature(),
+  public.comments_are_own(jsonb, jsonb, jsonb, boolean),
+  public.fits_a_plan(jsonb, jsonb),
+  public.stamp_shared_record()
+from public, anon;
