@@ -21,9 +21,9 @@ export function goneInGoogle(plan: PlanDocument, entry: GtaskGoneEntry): void {
 /** What a task that was removed leaves behind in Google, be it only on its way there. */
 export function leftInGoogle(task: Task, isByHand: boolean, at: IsoTime): GtaskGoneEntry | undefined {
   const { id, gtaskId, gtaskList: list = null, gtaskBase } = task;
-  const why = isByHand ? 'deleted' : 'gone';
-  if (gtaskId) return { id: gtaskId, list, at, why, task: id, ...(!isByHand && { kept: true }) };
-  return gtaskBase ? { id, list, at, why, task: id, kept: true, made: gtaskBase } : undefined;
+  const entry = { id: gtaskId ?? id, list, at, task: id, why: isByHand ? 'deleted' : 'gone' } as const;
+  if (gtaskId) return isByHand ? entry : { ...entry, kept: true };
+  return gtaskBase ? { ...entry, kept: true, made: gtaskBase } : undefined;
 }
 
 /** Lets a task forget the Google task that mirrors it. */
