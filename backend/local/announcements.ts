@@ -1,6 +1,7 @@
 import type { Claims, Database, Sql } from './database.ts';
 import { type Call, json, Refusal, type Routes, readJson } from './exchange.ts';
-import { sendMessage } from './outbox.ts';
+import { keepLooking } from './keep-looking.ts';
+import { optOut, sendMessage } from './outbox.ts';
 import { phonesOf, tellPhones } from './phones.ts';
 import type { Sessions } from './sessions.ts';
 import { browsersOf, pushToAll } from './web-push.ts';
@@ -17,10 +18,6 @@ interface Taken extends Wording {
   people: string[];
   addresses: string[];
 }
-
-const lookEveryMs = 30_000;
-
-const optOut = 'You can turn these emails off in Orvane, under Global Settings, Notifications.';
 
 function writeTo(sql: Sql, address: string, { title, body, link }: Wording): Promise<void> {
   const text = [body, link, optOut].filter(Boolean).join('\n\n');
@@ -66,27 +63,12 @@ async function send(database: Database, id: string): Promise<{ app: number; emai
 
 /** Sends what is due from now on, and gives what ends that. */
 export function keepSendingAnnouncements(database: Database): () => Promise<void> {
-  const sendDue = async () => {
+  return keepLooking('An announcement could not be sent:', async () => {
     const due = await database.asHost((sql) =>
       sql<{ id: string }>('select id from public.due_announcements() as id'),
     );
     for (const { id } of due) await send(database, id);
-  };
-  let running: Promise<void> | undefined;
-  const look = () => {
-    running ??= sendDue()
-      .catch((error) => console.error('An announcement could not be sent:', error))
-      .finally(() => {
-        running = undefined;
-      });
-  };
-  const timer = setInterval(look, lookEveryMs);
-  timer.unref();
-  look();
-  return async () => {
-    clearInterval(timer);
-    await running;
-  };
+  });
 }
 
 /** Only administrators are answered. */

@@ -13,13 +13,17 @@ export interface Message {
 
 const kept = 200;
 
+/** The last line of messages that can be turned off. */
+export const optOut = 'You can turn these emails off in Orvane, under Global Settings, Notifications.';
+
 export async function sendMessage(
   sql: Sql,
   message: { to: string; subject: string; text: string; code?: string },
 ): Promise<void> {
   await sql('insert into stand_in.outbox (recipient, subject, text, code) values ($1, $2, $3, $4)', [
     message.to,
-    message.subject,
+    // What people wrote can be in it, and a subject is one line.
+    message.subject.replace(/\s+/g, ' '),
     message.text,
     message.code ?? null,
   ]);

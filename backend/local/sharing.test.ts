@@ -260,3 +260,34 @@ test('people are told of what concerns them, once', async () => {
     { type: 'completed', text: 'paul marked “Milk” done', link: 'task:t-milk' },
   ]);
 });
+
+test('e-mails go to those who want them, once, at the request of those who may ask', async () => {
+  const { cora, paul, vera, ivo } = people;
+  const mailTo = async ({ email }: Visitor) =>
+    (await ann.ask('GET', `/outbox.json?to=${email}`)).body
+      .filter(({ code }: { code: string | null }) => !code)
+      .map(({ subject }: { subject: string }) => subject);
+  const ask = async (person: Visitor, request: object) => {
+    const { status, body } = await person.ask('POST', '/api/share/email', { shareId: share, ...request });
+    return status === 200 ? body.sent : status;
+  };
+  const invitation = { kind: 'invite', memberId: members.ivo };
+  expect(await ask(paul, invitation)).toBe(403);
+  expect([await ask(cora, invitation), await ask(cora, invitation)]).toEqual([true, false]);
+  expect(await mailTo(ivo)).toEqual(['ann@example.com wants to share “Groceries” with you']);
+
+  for (const person of [paul, vera]) {
+    const wishes = { email_assigned: person === vera, email_mention: true };
+    await person.ask('POST', `${rest}/notify_prefs?on_conflict=user_id`, wishes);
+  }
+  const assigned = { kind: 'assigned', recordId: 't-milk' };
+  for (const { id } of [paul, vera]) await mirror('t-milk', { ...milk, assignee: id });
+  const comments = [comment(ann, 'full fat', { mentions: [paul.email] })];
+  await mirror('t-milk', { ...milk, assignee: vera.id, comments });
+  expect(await ask(ivo, assigned)).toBe(403);
+  expect([await ask(ann, assigned), await ask(ann, assigned)]).toEqual([true, false]);
+  expect([await mailTo(paul), await mailTo(vera)]).toEqual([
+    ['ann mentioned you on “Milk”: full fat'],
+    ['ann assigned you “Milk”'],
+  ]);
+});

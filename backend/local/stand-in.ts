@@ -21,6 +21,7 @@ import { playerRoutes } from './outside/players.ts';
 import { weatherRoutes } from './outside/weather.ts';
 import { phoneRoutes } from './phones.ts';
 import { Sessions } from './sessions.ts';
+import { keepSendingNotices, shareMailRoutes } from './share-mail.ts';
 import { standInKey } from './stand-in-key.ts';
 import { storageRoutes } from './storage.ts';
 import { twoStepRoutes } from './two-step.ts';
@@ -53,7 +54,7 @@ export async function openStandIn({ folder, administrators = [] }: StandInOption
     await sql('insert into public.administrators select distinct unnest($1::text[])', [administrators]);
   });
   const sessions = await Sessions.open(database);
-  const stopSending = keepSendingAnnouncements(database);
+  const stopSending = [keepSendingAnnouncements(database), keepSendingNotices(database)];
   const faults = new Faults();
   const routes = {
     ...authRoutes(database, sessions),
@@ -64,6 +65,7 @@ export async function openStandIn({ folder, administrators = [] }: StandInOption
     ...accountServerRoutes(database, sessions),
     ...phoneRoutes(database, sessions),
     ...announcementRoutes(database, sessions),
+    ...shareMailRoutes(database, sessions),
     ...calendarFeedRoutes(database),
     ...outboxRoutes(database),
     ...googleSignInRoutes(database),
@@ -103,7 +105,7 @@ export async function openStandIn({ folder, administrators = [] }: StandInOption
     },
     faults,
     async close() {
-      await stopSending();
+      await Promise.all(stopSending.map((stop) => stop()));
       await database.close();
     },
   };

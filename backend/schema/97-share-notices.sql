@@ -81,9 +81,43 @@ $$;
 create or replace trigger tell_of_shared_task after insert or update on public.shared_records
   for each row execute function public.tell_of_shared_task();
 
+-- What is e-mailed goes out once.
+alter table public.notifications add column if not exists emailed_at timestamptz;
+
+-- Gives an invitation that is to be e-mailed, unless it was before or the person wants no such messages. Whether the
+-- one who asks for it may invite is for the caller to find out.
+create or replace function public.take_invitation(p_member uuid)
+returns table (address text, sender text, share_name text)
+language sql security definer set search_path = ''
+as $$
+  update public.share_members member set emailed_at = now()
+  from public.shares share
+  where member.id = p_member and member.status = 'invited' and member.emailed_at is null and share.id = member.share_id
+    and not exists (
+      select from auth.users person join public.notify_prefs prefs on prefs.user_id = person.id
+      where person.email = member.email and not prefs.email_shared
+    )
+  returning member.email, share.owner_email, share.name;
+$$;
+
+-- Gives the notices of tasks and comments whose people want them by e-mail: those of a share's record, or all.
+create or replace function public.take_notices_to_email(p_share uuid default null, p_record text default null)
+returns table (address text, notice text)
+language sql security definer set search_path = ''
+as $$
+  update public.notifications notice set emailed_at = now()
+  from auth.users person join public.notify_prefs prefs on prefs.user_id = person.id
+  where person.id = notice.user_id and notice.emailed_at is null and notice.created_at > now() - interval '1 hour'
+    and case notice.type when 'assigned' then prefs.email_assigned when 'mention' then prefs.email_mention end
+    and (p_share is null or notice.link in (public.share_link(p_share), 'task:' || p_record))
+  returning person.email, notice.text;
+$$;
+
 revoke execute on function
   public.share_link(uuid),
   public.tell_of_invitation(),
   public.mentions_in(jsonb),
-  public.tell_of_shared_task()
+  public.tell_of_shared_task(),
+  public.take_invitation(uuid),
+  public.take_notices_to_email(uuid, text)
 from public, anon, authenticated;

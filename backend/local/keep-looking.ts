@@ -1,0 +1,20 @@
+const everyMs = 30_000;
+
+/** Looks at once and from time to time whether there is something to do, and gives what ends that. */
+export function keepLooking(failed: string, work: () => Promise<void>): () => Promise<void> {
+  let running: Promise<void> | undefined;
+  const look = () => {
+    running ??= work()
+      .catch((error) => console.error(failed, error))
+      .finally(() => {
+        running = undefined;
+      });
+  };
+  const timer = setInterval(look, everyMs);
+  timer.unref();
+  look();
+  return async () => {
+    clearInterval(timer);
+    await running;
+  };
+}

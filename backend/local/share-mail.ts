@@ -1,0 +1,77 @@
+import type { Claims, Database } from './database.ts';
+import { type Call, json, Refusal, type Routes, readJson } from './exchange.ts';
+import { keepLooking } from './keep-looking.ts';
+import { optOut, sendMessage } from './outbox.ts';
+import type { Sessions } from './sessions.ts';
+
+/** Refuses whoever finds nothing with their own rights. */
+async function requireFound(
+  database: Database,
+  claims: Claims,
+  query: string,
+  values: unknown[],
+): Promise<void> {
+  const found = await database.asCaller(claims, (sql) => sql(query, values));
+  if (found.length === 0) throw new Refusal(403, { error: 'You cannot send this.' });
+}
+
+/** E-mails an invitation, once, and tells whether it went out. */
+function sendInvitation(database: Database, member: unknown, { headers }: Call): Promise<boolean> {
+  return database.asHost(async (sql) => {
+    const [invitation] = await sql<{ address: string; sender: string; name: string }>(
+      'select address, sender, share_name as name from public.take_invitation($1)',
+      [member],
+    );
+    if (!invitation) return false;
+    const { address, sender, name } = invitation;
+    await sendMessage(sql, {
+      to: address,
+      subject: `${sender} wants to share “${name}” with you`,
+      text: `To answer, sign in to Orvane as ${address}: http://${headers.host}/#shared\n\n${optOut}`,
+    });
+    return true;
+  });
+}
+
+/** E-mails notices to those who want them so: what is due of one record of a share, or all. Tells how many went out. */
+function sendNotices(database: Database, share: unknown = null, record: unknown = null): Promise<number> {
+  return database.asHost(async (sql) => {
+    const due = await sql<{ address: string; notice: string }>(
+      'select address, notice from public.take_notices_to_email($1, $2)',
+      [share, record],
+    );
+    for (const { address, notice } of due) {
+      await sendMessage(sql, { to: address, subject: notice, text: optOut });
+    }
+    return due.length;
+  });
+}
+
+/** Sends what nobody asks for: mentions, and assignments whose page was closed at once. */
+export function keepSendingNotices(database: Database): () => Promise<void> {
+  return keepLooking('A notice could not be e-mailed:', async () => {
+    await sendNotices(database);
+  });
+}
+
+/** The messages that the page asks for: invitations, and word of an assigned task. */
+export function shareMailRoutes(database: Database, sessions: Sessions): Routes {
+  return {
+    'POST /api/share/email': async (call) => {
+      const claims = await sessions.require(call);
+      const { kind, shareId, memberId, recordId } = readJson(call);
+      if (kind === 'invite') {
+        const managed = `select id from public.share_members where share_id = $1 and id = $2
+          and share_id in (select id from public.my_shares() where manages)`;
+        await requireFound(database, claims, managed, [shareId, memberId]);
+        return json({ sent: await sendInvitation(database, memberId, call) });
+      }
+      if (kind === 'assigned') {
+        const seen = 'select rev from public.shared_records where share_id = $1 and record_id = $2';
+        await requireFound(database, claims, seen, [shareId, recordId]);
+        return json({ sent: (await sendNotices(database, shareId, recordId)) > 0 });
+      }
+      throw new Refusal(400, { error: 'Say what to send.' });
+    },
+  };
+}
