@@ -27,6 +27,8 @@ export interface TimeGridOptions {
   allHours?: boolean;
   startHour?: number;
   endHour?: number;
+  /** Leaves out what happens before and after these hours; otherwise more of them are shown for it. */
+  onlyHours?: boolean;
   row?: number;
   /** Keeps room for what lasts all day, tasks without a time among it. */
   allDayRow?: boolean;

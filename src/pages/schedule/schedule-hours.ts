@@ -43,6 +43,7 @@ export function renderScheduleHours(schedule: DrawnSchedule): HTMLElement {
       days,
       startHour,
       endHour,
+      onlyHours: true,
       ...(sources && { sources }),
       withTasks,
       habits: withHabits ? 'all' : 'none',
