@@ -149,6 +149,9 @@ test('nobody changes what is not theirs to manage, whatever they send', async ()
     [vera, 'DELETE', shareAt],
     [cora, 'DELETE', shareAt],
     [cora, 'PATCH', shareAt, { owner_id: cora.id }],
+    [cora, 'PATCH', shareAt, { notify_completed: true }],
+    [cora, 'PATCH', shareAt, { meta: { lanes: [{ id: 'ln-1', order: 0 }] } }],
+    [cora, 'PATCH', shareAt, { meta: { look: { group: { toString: 1 } } } }],
     // Nobody is made to join.
     [cora, 'PATCH', memberPath(members.ivo ?? ''), { status: 'active' }],
     [ann, 'POST', `${rest}/share_members`, { ...newcomer, status: 'active' }],
@@ -159,6 +162,7 @@ test('nobody changes what is not theirs to manage, whatever they send', async ()
     [mallory, 'POST', `${rest}/shares`, { ...list, owner_id: ann.id }],
     [cora, 'POST', `${rest}/shared_records`, { ...record, record_id: 't-guessed' }],
     [cora, 'POST', `${rest}/shared_records`, { ...record, updated_by: ann.id }],
+    [cora, 'POST', `${rest}/shared_records`, { ...record, data: { ...milk, board: 'list:l-2' } }],
     [cora, 'PATCH', recordPath('t-milk'), { rev: 99 }],
     [cora, 'PATCH', recordPath('t-milk'), { record_id: 'm1234567' }],
     [cora, 'DELETE', recordPath('t-milk')],
@@ -189,6 +193,27 @@ test('who left or declined can be asked again, and joins only by saying yes', as
   ]);
   await ivo.call('respond_share', { sid: share, accept: true });
   expect((await ivo.ask('GET', `${rest}/shared_records`)).body).toHaveLength(1);
+});
+
+test('a co-owner arranges a share, and nothing else of it', async () => {
+  const shareAt = `${rest}/shares?id=eq.${share}`;
+  const texts = [{ part: 'body', html: 'For Sunday' }];
+  const view = { rows: [{ columns: [{ span: 1, blocks: [{ kind: 'list', board: 'list:l-2' }] }] }] };
+  await ann.ask('PATCH', shareAt, { meta: { lanes: [], texts, view } });
+  const lanes = [{ id: 'ln-1', name: 'Shelf', order: 0, done: false }];
+  const look = { shape: 'kanban', by: people.cora.id };
+  const meta = { lanes, look, texts: [{ html: 'Mine' }], gone: true };
+  await people.cora.ask('PATCH', shareAt, { meta });
+  const [row] = (await people.vera.ask('GET', `${rest}/shares`)).body;
+  expect(row.meta).toEqual({ lanes, look, texts, view });
+
+  const record = {
+    share_id: share,
+    record_id: 'm1234567',
+    kind: 'task',
+    data: { ...milk, board: 'list:l-2' },
+  };
+  expect((await people.paul.ask('POST', `${rest}/shared_records`, record)).status).toBe(201);
 });
 
 test('of two changes from one revision the second is not written', async () => {

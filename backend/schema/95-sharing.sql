@@ -114,6 +114,40 @@ drop policy if exists "removed by who manages the share" on public.share_members
 create policy "removed by who manages the share" on public.share_members for delete to authenticated
   using (share_id in (select id from public.my_shares() where manages));
 
+-- Who manages a share with its owner arranges it and names those whom tasks can be given to. All else that is told of it
+-- comes from the owner's plan, which takes over what is changed here and has to be able to hold it.
+create or replace function public.check_share_change() returns trigger
+language plpgsql set search_path = ''
+as $$
+declare
+  arranged jsonb := '{}';
+  part text;
+begin
+  if old.owner_id = auth.uid() then
+    return new;
+  end if;
+  if (new.name, new.notify_completed) is distinct from (old.name, old.notify_completed) then
+    raise exception 'Only the owner changes this.' using errcode = '42501';
+  end if;
+  foreach part in array '{lanes,look,assignees}'::text[] loop
+    if new.meta ? part then
+      arranged := arranged || jsonb_build_object(part, new.meta -> part);
+    end if;
+  end loop;
+  if arranged @? '$.lanes[*] ? (!(@.id.type() == "string" && @.name.type() == "string" && @.order.type() == "number"))'
+    or arranged @? '$.look.* ? (@.type() != "string" && @.type() != "boolean")'
+    or arranged @? '$.assignees[*] ? (!(@.id.type() == "string" && @.name.type() == "string"))'
+    or arranged @? '$.assignees[*].* ? (@.type() != "string")'
+  then
+    raise exception 'A plan cannot hold this.' using errcode = '22023';
+  end if;
+  new.meta := old.meta || arranged;
+  return new;
+end;
+$$;
+create or replace trigger check_share_change before update on public.shares
+  for each row execute function public.check_share_change();
+
 -- People leave by themselves, and nobody joins without having said yes.
 create or replace function public.check_member_change() returns trigger
 language plpgsql set search_path = ''
@@ -169,6 +203,7 @@ $$;
 revoke execute on function
   public.member_rights(text, jsonb),
   public.my_shares(),
+  public.check_share_change(),
   public.check_member_change(),
   public.claim_shares(),
   public.respond_share(uuid, boolean)

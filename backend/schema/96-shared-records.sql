@@ -134,6 +134,14 @@ begin
   ) then
     raise exception 'Nobody writes in the name of others.' using errcode = '42501';
   end if;
+  -- A shared view leads to some boards of the owner, not to all.
+  if new.data -> 'board' is distinct from was -> 'board' and not exists (
+    select from public.shares where id = new.share_id and jsonb_path_exists(
+      meta, '$.view.rows[*].columns[*].blocks[*].board ? (@ == $board)', jsonb_build_object('board', new.data -> 'board')
+    )
+  ) then
+    raise exception 'This board is not shared here.' using errcode = '42501';
+  end if;
   if not public.fits_a_plan(was, new.data) then
     raise exception 'A plan cannot hold this.' using errcode = '22023';
   end if;
