@@ -1,9 +1,9 @@
-import type { Page } from 'playwright';
 import { expect, inject, test } from 'vitest';
 import { addDays, dayTitle, todayKey, weekStart } from '#foundation/dates.ts';
 import { googleAccount } from '../backend/local/google/test-account.ts';
 import { signedIn } from './kit/account.ts';
 import { dragTo, placeOf, shownOn } from './kit/grid.ts';
+import { makePlan } from './kit/plans.ts';
 import { press, visit } from './kit/visit.ts';
 
 const monday = weekStart(todayKey());
@@ -17,14 +17,6 @@ const zurich = new Intl.DateTimeFormat('sv', {
   timeStyle: 'short',
   timeZone: 'Europe/Zurich',
 });
-
-/** Lets Orvane into an account at Google, in the window that opens for it. */
-async function connect(page: Page, address: string): Promise<void> {
-  const ask = page.locator('.cal-side').getByRole('button', { name: 'Connect Google Calendar' });
-  const [popup] = await Promise.all([page.waitForEvent('popup'), ask.click()]);
-  await popup.getByLabel('Google account').fill(address);
-  await popup.getByRole('button', { name: 'Continue' }).click();
-}
 
 test('what somebody does with their events here, they find at Google, and what Google refuses stays as it was', async () => {
   const ann = googleAccount({ url: new URL(inject('address')).origin }, 'ann.calendar@example.com');
@@ -41,13 +33,14 @@ test('what somebody does with their events here, they find at Google, and what G
     end: at(monday, '10:00'),
     recurrence: ['RRULE:FREQ=DAILY;COUNT=5'],
   });
+  const { link: googleLink } = await ann.allowOrvane();
+  const plan = makePlan({ settings: { betaNoticeSeen: true, calendarInviteSeen: true, googleLink } });
   const page = await visit('/#calendar', {
-    stored: await signedIn('google-calendar@orvane.test'),
+    stored: { ...(await signedIn('google-calendar@orvane.test')), 'orvane.data.v1': JSON.stringify(plan) },
     timezoneId: 'Europe/Zurich',
     reducedMotion: 'reduce',
     viewport: { width: 1440, height: 1200 },
   });
-  await connect(page, ann.address);
   const week = () =>
     Promise.all([monday, tuesday, wednesday, thursday, friday].map((day) => shownOn(page, dayTitle(day))));
   const morning = 'Stand-up9 AM–10 AM';

@@ -100,10 +100,15 @@ test('access that was given for one plan is not used for the next one', async ()
 });
 
 test('the person connects in a window of its own, and only the page itself is believed', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   const { client, stored } = open({ start: json({ url: 'https://accounts.example/ask' }) }, null);
   const connecting = client.connect();
   await expect.poll(() => popup.location.href).toBe('https://accounts.example/ask');
   answerInPopup({ link: 'stolen', access_token: 'stolen' }, 'https://elsewhere.example');
+  // It closes by itself; what it said arrives a little later.
+  vi.advanceTimersByTime(600);
+  popup.close();
+  vi.advanceTimersByTime(200);
   answerInPopup({ link: 'new', access_token: 'one', expires_in: 3600 });
   await connecting;
   expect([stored.link, await client.token(), popup.closed]).toEqual(['new', 'one', true]);

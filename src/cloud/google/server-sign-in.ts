@@ -61,7 +61,12 @@ function answerFrom(popup: Window): Promise<PopupMessage> {
       done(data);
     };
     addEventListener('message', receive);
-    const check = setInterval(() => popup.closed && fail('Google sign-in was closed.'), closedCheckMs);
+    // What the window said last may arrive after it has closed.
+    let wasClosed = false;
+    const check = setInterval(() => {
+      if (wasClosed) fail('Google sign-in was closed.');
+      wasClosed = popup.closed;
+    }, closedCheckMs);
     const timer = setTimeout(() => fail('Google sign-in timed out.'), patienceMs);
   });
 }
