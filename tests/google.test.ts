@@ -1,0 +1,47 @@
+import type { Page } from 'playwright';
+import { expect, inject, test } from 'vitest';
+import { googleAccount } from '../backend/local/google/test-account.ts';
+import { signedIn } from './kit/account.ts';
+import { makeList, makePlan, makeTask } from './kit/plans.ts';
+import { expectAccessible, press, visit } from './kit/visit.ts';
+
+/** Presses a button that asks Google for access, and answers there. */
+async function answerGoogle(page: Page, button: string, address: string, answer: string): Promise<void> {
+  const [popup] = await Promise.all([page.waitForEvent('popup'), press(page, button)]);
+  await popup.getByLabel('Google account').fill(address);
+  await popup.getByRole('button', { name: answer }).click();
+}
+
+test('somebody connects Google once, and has their calendars and a list here and there', async () => {
+  const address = 'somebody@example.com';
+  const google = googleAccount({ url: inject('address') }, address);
+  await google.clear();
+  await google.addTask({ title: 'Buy stamps' });
+  const [mine] = await google.lists();
+  const plan = makePlan({
+    lists: [makeList('Inbox', { isInbox: true, isDefault: true, order: -1 }), makeList('Errands')],
+    tasks: [makeTask('Fetch the parcel', { listId: 'l-errands' })],
+    settings: { betaNoticeSeen: true, calendarInviteSeen: true },
+  });
+  const page = await visit('/#settings?q=connections', {
+    stored: { ...(await signedIn('google@orvane.test')), 'orvane.data.v1': JSON.stringify(plan) },
+  });
+
+  await answerGoogle(page, 'Connect Google Calendar', address, 'Cancel');
+  await page.getByText('Google access was declined.').waitFor();
+  await answerGoogle(page, 'Connect Google Calendar', address, 'Continue');
+  await page.getByText('synced today').waitFor();
+
+  await page.getByLabel('Link a list').selectOption('Errands');
+  await press(page, 'Pick a list…');
+  await page.getByLabel('Google Tasks list').selectOption({ label: mine?.title ?? '' });
+  const there = async () => (await google.tasks()).map(({ title, status }) => `${title}: ${status}`).sort();
+  await expect.poll(there).toEqual(['Buy stamps: needsAction', 'Fetch the parcel: needsAction']);
+
+  await page.getByText('Last synced today').waitFor();
+  await expectAccessible(page);
+
+  await page.goto('/#list?q=l-errands');
+  await page.getByRole('button', { name: 'Mark done' }).first().click();
+  await expect.poll(there, { timeout: 60_000 }).toContainEqual(expect.stringContaining('completed'));
+});
