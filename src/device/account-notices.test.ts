@@ -35,6 +35,12 @@ test('what the account holds is read there at once, and is nobody else’s', asy
   await notices.refresh();
   expect(notices.list()).toHaveLength(3);
 
+  // The account has not heard of it, or answers what it knew before.
+  rest.mockResolvedValue([row('a'), row('b', 'then'), row('c', 'then')]);
+  await notices.refresh();
+  expect(notices.list().every(({ readAt }) => readAt)).toBe(true);
+  expect(rest).toHaveBeenLastCalledWith('PATCH', 'notifications?id=in.(a)', { read_at: expect.any(String) });
+
   account.userId = 'ben';
   expect(notices.list()).toEqual([]);
 });

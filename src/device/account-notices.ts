@@ -26,6 +26,8 @@ export class AccountNotices implements ServerNoticeSource {
   #notices: readonly LocalNotice[] = [];
   /** Whose they are. */
   #userId: string | null | undefined;
+  /** When notices were read here, for as long as the account may not know. */
+  readonly #readHere = new Map<string, IsoTime>();
 
   constructor(account: Account) {
     this.#account = account;
@@ -53,14 +55,27 @@ export class AccountNotices implements ServerNoticeSource {
       | StoredNotice[]
       | undefined;
     if (!rows || userId !== this.#account.userId) return;
-    const notices = rows.map(({ created_at: createdAt, read_at: readAt, ...notice }) => ({
-      ...notice,
-      createdAt: new Date(createdAt).toISOString(),
-      readAt,
-    }));
-    if (this.#userId !== userId) this.#notices = [];
+    if (this.#userId !== userId) {
+      this.#notices = [];
+      this.#readHere.clear();
+    }
     this.#userId = userId;
-    this.#show(notices);
+    this.#show(
+      rows.map(({ created_at: createdAt, read_at: readAt, ...notice }) => ({
+        ...notice,
+        createdAt: new Date(createdAt).toISOString(),
+        readAt: readAt ?? this.#readHere.get(notice.id) ?? null,
+      })),
+    );
+    const unknown = rows.filter(({ id, read_at }) => !read_at && this.#readHere.has(id));
+    await this.#tellRead(unknown.map(({ id }) => id));
+  }
+
+  /** Marks notices as read in the account; what does not get there is told again after the next answer. */
+  async #tellRead(ids: readonly string[]): Promise<void> {
+    if (ids.length === 0) return;
+    const path = `notifications?id=in.(${ids.join(',')})`;
+    await this.#account.rest('PATCH', path, { read_at: this.#readHere.get(ids[0] ?? '') }).catch(() => {});
   }
 
   /** Marks notices as read here at once, and then in the account. */
@@ -69,9 +84,9 @@ export class AccountNotices implements ServerNoticeSource {
     const read = this.list().filter(isMeant);
     if (read.length === 0) return;
     const readAt = new Date().toISOString();
+    for (const { id } of read) this.#readHere.set(id, readAt);
     this.#show(this.list().map((notice) => (isMeant(notice) ? { ...notice, readAt } : notice)));
-    const path = `notifications?id=in.(${read.map(({ id }) => id).join(',')})`;
-    await this.#account.rest('PATCH', path, { read_at: readAt }).catch(() => {});
+    await this.#tellRead(read.map(({ id }) => id));
   }
 }
 

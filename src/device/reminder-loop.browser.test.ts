@@ -132,6 +132,14 @@ test('what came due while the device slept is kept for the bell, unless another 
   expect(shown()).toEqual([]);
 });
 
+test('what came due while no page was open is under the bell as soon as one is', async () => {
+  localStorage.setItem('orvane.reminders.looked.v1', String(Date.parse('2026-04-16T08:00:00Z')));
+  openAt('11:00');
+  await vi.waitFor(() =>
+    expect(localNotices.items).toMatchObject([{ text: 'Missed reminder: Milk (9 AM)' }]),
+  );
+});
+
 test('a toast that nobody can see is kept for the bell as well', () => {
   hidePage('default');
   openAt('09:01', { tasks: [], habits: [makeHabit('Run', { at: '09:00', remind: true })] });

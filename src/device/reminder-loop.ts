@@ -81,6 +81,6 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     window.removeEventListener('focus', look);
   };
   stopRunning = stop;
-  check();
+  void look();
   return stop;
 }
