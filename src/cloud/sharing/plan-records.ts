@@ -1,6 +1,8 @@
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
+import { derivedOfEach } from '#plan/document/derived.ts';
 import type { Block } from '#plan/document/layout-types.ts';
+import type { Note } from '#plan/document/note-types.ts';
 import { tasksOnBoard } from '#plan/lists/board-tasks.ts';
 import { layoutKeyFor } from '#plan/pages/layout-keys.ts';
 import { blockBoardRef, visibleRowBlocks, visibleRows } from '#plan/pages/layout-model.ts';
@@ -9,6 +11,7 @@ import {
   type SharedNoteData,
   type SharedTaskData,
   sharedNoteData,
+  sharedPageData,
   sharedTaskData,
 } from '#plan/sharing/shared-data.ts';
 import {
@@ -130,24 +133,48 @@ export function metaFor(store: PlanStore, kind: SharedKind, id: string): ShareMe
   return kind === 'notebook' ? metaOfNotebook(store, id) : metaOfBoard(store, kind, id);
 }
 
-function addBoard(records: LocalRecords, store: PlanStore, { kind, id }: Board, board?: string): void {
-  const place = board ? { board } : {};
-  for (const task of tasksOnBoard(store.data, kind, id)) {
-    if (!task.releasedAt) records.set(task.id, { kind: 'task', data: { ...sharedTaskData(task), ...place } });
+/** Makes a reader of what others see of records. It stays the same object while its record does not change. */
+const sharedDataOfEach = <Item extends { id: string }, Data>(dataOf: (item: Item) => Data) =>
+  derivedOfEach(
+    (item: Item) => item,
+    () => (item: Item) => ({ id: item.id, data: dataOf(item) }),
+  );
+
+const sharedTasks = sharedDataOfEach(sharedTaskData);
+const sharedNotes = sharedDataOfEach(sharedNoteData);
+const sharedPages = sharedDataOfEach(sharedPageData);
+
+const placed = new WeakMap<object, Map<string, object>>();
+
+/** Shared data with where it stands; the same object for the same place, so that its fingerprint can be kept. */
+function inPlace<Data extends object>(data: Data, place: Partial<Data>): Data {
+  const known = placed.get(data) ?? new Map<string, object>();
+  placed.set(data, known);
+  const key = JSON.stringify(place);
+  const there = known.get(key) ?? { ...data, ...place };
+  known.set(key, there);
+  return there as Data;
+}
+
+function addBoard(records: LocalRecords, store: PlanStore, { kind, id }: Board, place: { board?: string }) {
+  const tasks = tasksOnBoard(store.data, kind, id).filter((task) => !task.releasedAt);
+  for (const task of sharedTasks(store.data, tasks)) {
+    records.set(task.id, { kind: 'task', data: inPlace(task.data, place) });
   }
-  store.notesFor(kind, id).forEach((note, position) => {
-    records.set(note.id, { kind: 'note', data: { ...sharedNoteData(note, position), ...place } });
+  addNotes(records, sharedNotes(store.data, store.notesFor(kind, id)), place);
+}
+
+function addNotes(
+  records: LocalRecords,
+  notes: readonly { id: string; data: SharedNoteData }[],
+  place: { board?: string } = {},
+): void {
+  notes.forEach(({ id, data }, order) => {
+    records.set(id, { kind: 'note', data: inPlace(data, { ...place, order }) });
   });
 }
 
-function addPages(records: LocalRecords, store: PlanStore, notebookId: string): void {
-  const pages = store.notebookPages(notebookId).filter(({ title, body }) => title.trim() || body.trim());
-  pages.forEach((page, position) => {
-    const { html } = page;
-    const data = { ...sharedNoteData(page, position), laneId: page.sectionId ?? null, ...(html && { html }) };
-    records.set(page.id, { kind: 'note', data });
-  });
-}
+const hasWords = ({ title, body }: Note): boolean => title.trim() !== '' || body.trim() !== '';
 
 /** The tasks and notes that the plan has for a share, by id. */
 export function localRecords(
@@ -155,9 +182,10 @@ export function localRecords(
   { board_kind: kind = 'list', object_id: id }: Pick<Share, 'board_kind' | 'object_id'>,
 ): LocalRecords {
   const records: LocalRecords = new Map();
-  if (kind === 'notebook') addPages(records, store, id);
-  else if (kind === 'view') {
-    for (const board of viewLists(store, id)) addBoard(records, store, board, refOf(board));
-  } else addBoard(records, store, { kind, id });
+  if (kind === 'notebook') {
+    addNotes(records, sharedPages(store.data, store.notebookPages(id).filter(hasWords)));
+  } else if (kind === 'view') {
+    for (const board of viewLists(store, id)) addBoard(records, store, board, { board: refOf(board) });
+  } else addBoard(records, store, { kind, id }, {});
   return records;
 }

@@ -1,4 +1,5 @@
 import { readSharesState, writeSharesState } from '#cloud/share-storage.ts';
+import type { SyncState } from '#cloud/sync-status.ts';
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { Changes, noteRead } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
@@ -27,6 +28,9 @@ export interface ShareAccount {
   readonly configured: boolean;
   readonly storedUserId: string | undefined;
   readonly storedEmail: string | undefined;
+  readonly status: { readonly state: SyncState };
+  /** Brings the plan in step with the account. Never fails. */
+  run(): Promise<void>;
   accessToken(): Promise<string | undefined>;
   /** The backend's answer; null when it is empty. Fails with a `SupabaseError`. */
   rest(method: string, path: string, body?: unknown, prefer?: string): Promise<unknown>;

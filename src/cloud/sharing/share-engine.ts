@@ -1,9 +1,20 @@
+import { SupabaseError } from '#cloud/backend-error.ts';
+import { withLock } from '#cloud/named-locks.ts';
 import { apiUrl } from '#foundation/server-address.ts';
-import type { EmailPrefs } from '#plan/sync/share-state.ts';
+import {
+  defaultEmailPrefs,
+  type EmailPrefs,
+  emptyShareState,
+  type Share,
+  type ShareMember,
+} from '#plan/sync/share-state.ts';
+import { type Ask, moveCursor, readChanged, ShareMirror } from './mirror.ts';
 import type { ShareEmail } from './record-operations.ts';
-import { ShareOperations } from './share-operations.ts';
+import { ShareOperations, sharePath } from './share-operations.ts';
+import { unassignGone } from './unassign.ts';
 
 const passAfterMs = 2_500;
+const nextPassMs = 500;
 
 /**
  * Shares things of the plan with others, and brings here what others share.
@@ -13,9 +24,119 @@ const passAfterMs = 2_500;
  */
 export class ShareEngine extends ShareOperations {
   #timer: ReturnType<typeof setTimeout> | undefined;
+  #isRunning = false;
+  /** Whether another pass is wanted after the one under way. */
+  #again = false;
 
+  /** One pass, unless one is under way: then another follows it. */
   async run(): Promise<void> {
-    throw new Error('Passes are not there yet.');
+    const { me } = this;
+    if (!this.sync.configured || !me) return;
+    if (this.#isRunning) {
+      this.#again = true;
+      return;
+    }
+    this.#isRunning = true;
+    try {
+      await withLock('orvane.shares', () => this.#pass(me));
+    } catch (error) {
+      this.noteFailure(error);
+      this.#noteTables(!(error instanceof SupabaseError && error.status === 404));
+    } finally {
+      this.#isRunning = false;
+      if (this.#again) this.schedule(nextPassMs);
+      this.#again = false;
+    }
+  }
+
+  #noteTables(areThere: boolean): void {
+    if (this.missing === !areThere) return;
+    this.missing = !areThere;
+    this.emit();
+  }
+
+  async #pass(me: string): Promise<void> {
+    const ask: Ask = async (...request) => {
+      const answer = this.me === me && (await this.sync.rest(...request));
+      // What comes then is of somebody else.
+      if (this.me !== me) throw new Error('The account was left.');
+      return answer;
+    };
+    if (this.st.userId !== me) {
+      this.st = emptyShareState(me);
+      this.planReady = false;
+    }
+    await ask('POST', 'rpc/claim_shares', {});
+    await this.#readShares(ask);
+    await this.#mirrorOwned(ask);
+    for (const { id } of this.incoming()) {
+      const rows = await readChanged(this, ask, id);
+      this.takeRows(id, rows);
+      moveCursor(this, id, rows);
+    }
+    await this.#readPrefs(ask);
+    this.missing = false;
+    this.reached = true;
+    this.lastError = '';
+    this.emit();
+  }
+
+  async #readShares(ask: Ask): Promise<void> {
+    const read = async <Row>(table: string) =>
+      ((await ask('GET', `${table}?select=*&order=created_at`)) ?? []) as Row[];
+    const shares = await read<Share>('shares');
+    const members = await read<ShareMember>('share_members');
+    const { st } = this;
+    Object.assign(st, { shares, members });
+    const known = new Set([...this.owned(), ...this.incoming()].map(({ id }) => id));
+    for (const id of Object.keys({ ...st.records, ...st.cursor })) {
+      if (known.has(id)) continue;
+      delete st.records[id];
+      delete st.cursor[id];
+    }
+  }
+
+  /** Brings what the person shares in step with their plan, once that is in step with the account. */
+  async #mirrorOwned(ask: Ask): Promise<void> {
+    if (this.owned().length === 0) return;
+    await this.sync.run();
+    // A plan that lacks what other devices did would take it away from everybody.
+    if (this.sync.status.state !== 'synced') return;
+    this.planReady = true;
+    unassignGone(this);
+    for (const { id } of this.owned()) await this.#mirror(ask, id);
+  }
+
+  async #mirror(ask: Ask, shareId: string): Promise<void> {
+    const share = this.share(shareId);
+    if (!share) return;
+    const { board_kind: kind = 'list', object_id: objectId, meta } = share;
+    const object = this.infoFor(kind, objectId);
+    if (object) {
+      const mirror = new ShareMirror(this, ask, shareId);
+      await mirror.run(share, object.name);
+      if (mirror.hasLeft) this.#again = true;
+      return;
+    }
+    const wasThere = Boolean(this.st.pushed[shareId]) || Object.hasOwn(this.store.data.tombs ?? {}, objectId);
+    if (meta?.gone || !wasThere) return;
+    const gone = { ...meta, gone: true };
+    await ask('PATCH', sharePath(shareId), { meta: gone });
+    this.changeShare(shareId, { meta: gone });
+  }
+
+  async #readPrefs(ask: Ask): Promise<void> {
+    const read = async (columns: string) => {
+      const rows = await ask('GET', `notify_prefs?select=${columns}`);
+      return (rows as Record<string, boolean>[] | null)?.[0];
+    };
+    const prefs = await read('email_shared,email_assigned,email_mention');
+    this.st.prefs = { ...defaultEmailPrefs, ...prefs };
+    // Not every account has it.
+    this.st.updates = await read('email_updates').then(
+      (row) => row?.email_updates ?? true,
+      () => null,
+    );
   }
 
   schedule(delayMs = passAfterMs): void {

@@ -35,6 +35,7 @@ export interface SharedNoteData {
   body: string;
   /** The column of a note, or the section of a page. */
   laneId: string | null;
+  /** Its position among the notes that are shared with it. */
   order?: number;
   html?: string;
   /** On a shared view, the board that it belongs to, as "<kind>:<id>". */
@@ -63,14 +64,15 @@ export function sharedTaskData(task: Task): SharedTaskData {
   };
 }
 
-/** What others see of a note that stands at a position among those shared with it. */
-export function sharedNoteData({ title, body, laneId }: Note, order?: number): SharedNoteData {
-  return {
-    title: title ?? '',
-    body: body ?? '',
-    laneId: laneId ?? null,
-    ...(order !== undefined && { order }),
-  };
+/** What others see of a note. */
+export function sharedNoteData({ title, body, laneId }: Note): SharedNoteData {
+  return { title: title ?? '', body: body ?? '', laneId: laneId ?? null };
+}
+
+/** What others see of a page of a notebook. */
+export function sharedPageData(page: Note): SharedNoteData {
+  const { sectionId, html } = page;
+  return { ...sharedNoteData(page), laneId: sectionId ?? null, ...(html && { html }) };
 }
 
 /** An id for something that a member adds. The owner's plan keeps it. */

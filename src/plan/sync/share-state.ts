@@ -131,6 +131,15 @@ export const defaultEmailPrefs: Readonly<EmailPrefs> = {
   email_mention: false,
 };
 
+/** A shared record as the owner's device last wrote or read it. */
+export interface PushedRecord {
+  /** Its fingerprint, or "gone" when it is deleted. */
+  fp: string;
+  rev: number;
+  /** Another device of the owner has made it, and the plan here has yet to hear of it. */
+  waiting?: true;
+}
+
 /** What this device knows of the person's shares. Maps go by share, and `pushed` and `base` then by record. */
 export interface ShareState {
   userId: string | null;
@@ -139,8 +148,7 @@ export interface ShareState {
   records: Record<string, SharedRecord[]>;
   /** The latest change of a share's records that was seen. */
   cursor: Record<string, IsoTime>;
-  /** Fingerprint and revision of each record as it was last written or read. */
-  pushed: Record<string, Record<string, { fp: string; rev: number }>>;
+  pushed: Record<string, Record<string, PushedRecord>>;
   /** Each record as it was last written or read, from which both sides went on. */
   base: Record<string, Record<string, SharedRecord['data']>>;
   /** Fingerprint of a share's columns and look as the owner left them. */

@@ -1,0 +1,198 @@
+import { recordById } from '#foundation/records.ts';
+import { isCustomAssigneeRef } from '#plan/document/assignees.ts';
+import { stableHash } from '#plan/sharing/stable-hash.ts';
+import { type PushedRecord, type Share, type SharedRecord, shareLookPart } from '#plan/sync/share-state.ts';
+import type { LocalRecord, LocalRecords } from './plan-records.ts';
+import { recordPath } from './record-operations.ts';
+import { type ShareOperations, sharePath } from './share-operations.ts';
+import { applyToPlan, noteToPlan } from './take-in.ts';
+import { unassignOffList } from './unassign.ts';
+
+const overlapMs = 10_000;
+const wantsRows = 'return=representation';
+const deletedMark = 'gone';
+
+/** Asks the account, and fails when the person has left it since. */
+export type Ask = (method: string, path: string, body?: unknown, prefer?: string) => Promise<unknown>;
+
+const fingerprints = new WeakMap<object, string>();
+
+/** The fingerprint of what the plan has for a record, which stays the same object while nothing changes. */
+function fingerprintOf(data: object): string {
+  const fingerprint = fingerprints.get(data) ?? stableHash(data);
+  fingerprints.set(data, fingerprint);
+  return fingerprint;
+}
+
+/** Reads what has changed of a share's records since this was last asked, some of it again. */
+export async function readChanged(
+  { st }: ShareOperations,
+  ask: Ask,
+  shareId: string,
+): Promise<SharedRecord[]> {
+  const cursor = st.cursor[shareId];
+  const since = cursor && new Date(Date.parse(cursor) - overlapMs).toISOString();
+  const all = `shared_records?share_id=eq.${encodeURIComponent(shareId)}&select=*&order=updated_at`;
+  const rows = await ask('GET', since ? `${all}&updated_at=gt.${encodeURIComponent(since)}` : all);
+  return (rows ?? []) as SharedRecord[];
+}
+
+/** Notes that these records of a share are known. */
+export function moveCursor({ st }: ShareOperations, shareId: string, rows: readonly SharedRecord[]): void {
+  for (const { updated_at: at } of rows) {
+    if (at > (st.cursor[shareId] ?? '')) st.cursor[shareId] = at;
+  }
+}
+
+/**
+ * Brings one share of the owner in step with their plan: takes in what the others did, then writes what the plan has.
+ *
+ * All devices of the owner do this. What one of them has written is no news for the plan: it got to the account with the
+ * plan before it got to the share, so that the next pass of the others finds it in theirs.
+ */
+export class ShareMirror {
+  readonly #engine: ShareOperations;
+  readonly #ask: Ask;
+  readonly #id: string;
+  readonly #pushed: Record<string, PushedRecord>;
+  readonly #base: Record<string, SharedRecord['data']>;
+  /** What another device of the owner has just written otherwise than the plan here has it. */
+  readonly #onItsWay = new Set<string>();
+  /** Whether something could not be written yet. */
+  hasLeft = false;
+
+  constructor(engine: ShareOperations, ask: Ask, shareId: string) {
+    const { st } = engine;
+    this.#engine = engine;
+    this.#ask = ask;
+    this.#id = shareId;
+    st.pushed[shareId] ??= {};
+    st.base[shareId] ??= {};
+    this.#pushed = st.pushed[shareId];
+    this.#base = st.base[shareId];
+  }
+
+  async run(share: Share, name: string): Promise<void> {
+    const isList = (share.board_kind ?? 'list') === 'list';
+    if (isList) this.#takeLook(share);
+    if (isList) unassignOffList(this.#engine, this.#id);
+    await this.#writeMeta(share, name);
+    await this.#takeRecords(share);
+    const records = this.#engine.localRecords(share);
+    for (const [id, record] of records) await this.#write(id, record);
+    await this.#deleteOthers(records);
+  }
+
+  /** Takes over columns and look where a co-owner has changed them. */
+  #takeLook({ object_id: listId, meta }: Share): void {
+    const { st, store, me } = this.#engine;
+    store.healRowCopies(listId);
+    const { lanes, look } = shareLookPart(meta ?? {});
+    const isOfOther = look.by !== undefined && look.by !== me;
+    if (isOfOther && stableHash({ lanes, look }) !== st.metaBase?.[this.#id]) {
+      store.applySharedLook(listId, lanes, look);
+    }
+  }
+
+  async #writeMeta({ board_kind: kind = 'list', object_id, name: oldName, meta: old }: Share, name: string) {
+    const engine = this.#engine;
+    const assignees = old?.assignees;
+    const meta = { ...engine.metaFor(kind, object_id), ...(assignees && { assignees }) };
+    if (name !== oldName || stableHash(meta) !== stableHash(old ?? {})) {
+      await this.#ask('PATCH', sharePath(this.#id), { name, meta });
+      engine.changeShare(this.#id, { name, meta });
+    }
+    engine.st.metaBase = { ...engine.st.metaBase, [this.#id]: stableHash(shareLookPart(meta)) };
+  }
+
+  async #takeRecords(share: Share): Promise<void> {
+    const engine = this.#engine;
+    const rows = await readChanged(engine, this.#ask, this.#id);
+    const local = engine.localRecords(share);
+    for (const row of rows) {
+      const { record_id: id, rev, data, deleted_at } = row;
+      const known = this.#pushed[id];
+      if (known?.rev === rev) continue;
+      const fp = deleted_at ? deletedMark : stableHash(data);
+      let isWaiting = known?.waiting;
+      if (row.updated_by === engine.me) {
+        const mine = local.get(id);
+        if ((mine ? fingerprintOf(mine.data) : deletedMark) !== fp) this.#onItsWay.add(id);
+        if (!deleted_at && !this.#base[id] && !this.#isInPlan(id)) isWaiting = true;
+      } else if (row.updated_by) this.#takeRecord(share, row, local.has(id));
+      this.#pushed[id] = { fp, rev, ...(isWaiting && { waiting: true }) };
+      this.#base[id] = data;
+    }
+    moveCursor(engine, this.#id, rows);
+  }
+
+  #isInPlan(id: string): boolean {
+    const { tasks, notes } = this.#engine.store.data;
+    return Boolean(recordById(tasks, id) ?? recordById(notes, id));
+  }
+
+  #isBuried(id: string): boolean {
+    return Object.hasOwn(this.#engine.store.data.tombs ?? {}, id);
+  }
+
+  /** Takes in what somebody else did, unless the owner has since taken the thing away from what is shared. */
+  #takeRecord(share: Share, row: SharedRecord, isShared: boolean): void {
+    const engine = this.#engine;
+    const { record_id: id, deleted_at: deletedAt } = row;
+    const base = this.#base[id];
+    const isNew = !base && !this.#isInPlan(id) && !this.#isBuried(id);
+    if (row.kind === 'note') {
+      const isPage = share.board_kind === 'notebook' && !deletedAt;
+      if (isPage && (isShared || isNew)) noteToPlan(engine, share, row, base);
+    } else if (deletedAt) {
+      if (isShared) engine.store.releaseSharedTask(id);
+    } else if (isShared || isNew) applyToPlan(engine, share, row, base);
+  }
+
+  async #write(id: string, { kind, data }: LocalRecord): Promise<void> {
+    const known = this.#pushed[id];
+    const fp = fingerprintOf(data);
+    if (known?.fp === fp) return;
+    if (this.#onItsWay.has(id)) {
+      this.hasLeft = true;
+      return;
+    }
+    const sent = { data, deleted_at: null };
+    const answer = await (known
+      ? this.#ask('PATCH', `${recordPath(this.#id, id)}&rev=eq.${known.rev}`, sent, wantsRows)
+      : this.#ask(
+          'POST',
+          'shared_records?on_conflict=share_id,record_id',
+          { share_id: this.#id, record_id: id, kind, ...sent },
+          `resolution=merge-duplicates,${wantsRows}`,
+        ));
+    const [row] = (answer ?? []) as SharedRecord[];
+    if (!row) {
+      // Somebody was quicker: the next pass takes theirs in first.
+      this.hasLeft = true;
+      return;
+    }
+    const before = this.#base[id];
+    this.#pushed[id] = { fp, rev: row.rev };
+    this.#base[id] = row.data;
+    const assignee = row.kind === 'task' && row.data.assignee;
+    const was = before && 'assignee' in before ? before.assignee : null;
+    if (assignee && !isCustomAssigneeRef(assignee) && assignee !== was) {
+      void this.#engine.email({ kind: 'assigned', shareId: this.#id, recordId: id });
+    }
+  }
+
+  /** Deletes what the plan does not share any more. */
+  async #deleteOthers(records: LocalRecords): Promise<void> {
+    for (const [id, { fp, rev, waiting }] of Object.entries(this.#pushed)) {
+      const isMissed = waiting && !this.#isInPlan(id) && !this.#isBuried(id);
+      if (records.has(id) || fp === deletedMark || isMissed) continue;
+      if (this.#onItsWay.has(id)) {
+        this.hasLeft = true;
+        continue;
+      }
+      await this.#ask('PATCH', recordPath(this.#id, id), { deleted_at: new Date().toISOString() });
+      this.#pushed[id] = { fp: deletedMark, rev: rev + 1 };
+    }
+  }
+}

@@ -1,0 +1,119 @@
+import type { BoardKind } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { sanitizeRichHtml } from '#plan/notes/markup.ts';
+import { mergeSharedFields } from '#plan/sharing/merge-shared-fields.ts';
+import {
+  type SharedNoteData,
+  type SharedTaskData,
+  sharedPageData,
+  sharedTaskData,
+} from '#plan/sharing/shared-data.ts';
+import type { Share, SharedNote, SharedRecord, SharedTask } from '#plan/sync/share-state.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import type { ShareBook } from './share-book.ts';
+
+type Base = SharedRecord['data'] | undefined;
+
+/** The board on which a task belongs that somebody has added to a share; on a view, only to boards that it shows. */
+function boardForNew(
+  book: ShareBook,
+  { board_kind: kind = 'list', object_id: id }: Share,
+  { board }: SharedTaskData,
+): { kind: BoardKind; id: string } | undefined {
+  if (kind !== 'view') return kind === 'notebook' ? undefined : { kind, id };
+  const boards = book.viewLists(id);
+  return boards.find((each) => `${each.kind}:${each.id}` === board) ?? boards[0];
+}
+
+function adoptTask(book: ShareBook, share: Share, id: string, data: SharedTaskData): void {
+  const board = boardForNew(book, share, data);
+  if (!board) return;
+  const { store } = book;
+  const { title, laneId, note, assignee, scheduledFor, deadline, starred, impact, scheduledStart } = data;
+  store.adoptSharedTask(id, board.kind, board.id, {
+    title,
+    laneId: laneId ?? null,
+    ...(note && { note }),
+    assignee: assignee ?? null,
+    scheduledFor: scheduledFor ?? null,
+    deadline: deadline ?? null,
+  });
+  const more = {
+    ...(starred && { starred }),
+    ...(impact && { impact }),
+    ...(scheduledStart && { scheduledStart }),
+  };
+  if (Object.keys(more).length > 0) store.updateTask(id, more);
+  if (data.status === 'done') store.toggleTaskDone(id, { keepLane: true });
+}
+
+/** What differs between a task and what became of its shared data. */
+function changesTo(task: Task, merged: SharedTaskData): Changes<Task> {
+  const { title, note, impact } = merged;
+  const wanted = {
+    laneId: merged.laneId ?? null,
+    scheduledFor: merged.scheduledFor ?? null,
+    deadline: merged.deadline ?? null,
+    assignee: merged.assignee ?? null,
+    scheduledStart: merged.scheduledStart ?? null,
+  };
+  const changed = Object.entries(wanted).filter(
+    ([field, value]) => (task[field as keyof Task] ?? null) !== value,
+  );
+  return {
+    ...(title !== task.title && { title }),
+    ...((note ?? '') !== (task.note ?? '') && { note }),
+    ...(Boolean(merged.starred) !== Boolean(task.starred) && { starred: Boolean(merged.starred) }),
+    ...(impact && impact !== task.impact && { impact }),
+    ...Object.fromEntries(changed),
+  };
+}
+
+function mergeTask(store: PlanStore, task: Task, data: SharedTaskData, base: Base): void {
+  const merged = mergeSharedFields(base, sharedTaskData(task), data);
+  if ((merged.status === 'done') !== (task.status === 'done')) {
+    store.toggleTaskDone(task.id, { keepLane: true });
+  }
+  const changes = changesTo(task, merged);
+  if (Object.keys(changes).length > 0) store.updateTask(task.id, changes);
+}
+
+/** Takes what somebody did to a shared task into the owner's plan, in their name. */
+export function applyToPlan(book: ShareBook, share: Share, row: SharedTask, base: Base): void {
+  const { store, sync } = book;
+  const { record_id: id, data } = row;
+  store.asActor(book.authorOf(share, row.updated_by), () => {
+    const task = recordById(store.data.tasks, id);
+    if (task) mergeTask(store, task, data, base);
+    else adoptTask(book, share, id, data);
+    const taken = recordById(store.data.tasks, id);
+    if (!taken) return;
+    const { comments, history } = taken;
+    store.mergeComments('task', id, data.comments, data.history);
+    // Nobody is told of that change, so that it would not get to the owner's other devices.
+    if (taken.comments !== comments || taken.history !== history) sync.markDirty();
+  });
+}
+
+/** What somebody wrote on a page, with markup that can be shown. */
+function cleanPage({ title = '', body = '', laneId = null, html }: SharedNoteData): SharedNoteData {
+  return { title, body, laneId, ...(html && { html: sanitizeRichHtml(html) }) };
+}
+
+/** Takes what somebody wrote on a page of a shared notebook into the owner's plan. */
+export function noteToPlan({ store }: ShareBook, share: Share, row: SharedNote, base: Base): void {
+  const { record_id: id } = row;
+  const written = cleanPage(row.data);
+  const page = recordById(store.data.notes, id);
+  if (!page) {
+    const { title, body, html } = written;
+    store.adoptSharedNote(id, share.object_id, written.laneId, { title, body, html });
+    return;
+  }
+  const before = base && cleanPage(base as SharedNoteData);
+  const { title, body, html = '' } = mergeSharedFields(before, sharedPageData(page), written);
+  if (title === page.title && body === page.body && html === (page.html ?? '')) return;
+  store.updateNote(id, { title, body, ...(html && { html }) });
+}
