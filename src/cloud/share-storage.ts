@@ -1,7 +1,7 @@
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import type { ShareState } from '#plan/sync/share-state.ts';
 
-const shareCacheKey = 'orvane.shares.v1';
+export const shareCacheKey = 'orvane.shares.v1';
 
 /** What the device kept of the person's shares; nothing when it cannot be read. */
 export function readSharesState(): ShareState | undefined {

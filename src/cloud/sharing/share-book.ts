@@ -99,9 +99,25 @@ export class ShareBook {
     this.#changes.note();
     this.#telling ??= setTimeout(() => {
       this.#telling = undefined;
-      writeSharesState(this.#state);
-      for (const listener of [...this.#listeners]) listener();
+      this.keep();
+      this.#tell();
     });
+  }
+
+  #tell(): void {
+    for (const listener of [...this.#listeners]) listener();
+  }
+
+  /** Keeps on the device what is known now. */
+  protected keep(): void {
+    writeSharesState(this.#state);
+  }
+
+  /** Takes over what another tab has found out. */
+  protected follow(): void {
+    this.#state = readSharesState() ?? this.#state;
+    this.#changes.note();
+    this.#tell();
   }
 
   /** Calls a function after every change; returns what ends that. */

@@ -1,5 +1,6 @@
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { withLock } from '#cloud/named-locks.ts';
+import { shareCacheKey } from '#cloud/share-storage.ts';
 import { apiUrl } from '#foundation/server-address.ts';
 import {
   defaultEmailPrefs,
@@ -15,6 +16,7 @@ import { unassignGone } from './unassign.ts';
 
 const passAfterMs = 2_500;
 const nextPassMs = 500;
+const passEveryMs = 60_000;
 
 /**
  * Shares things of the plan with others, and brings here what others share.
@@ -27,6 +29,21 @@ export class ShareEngine extends ShareOperations {
   #isRunning = false;
   /** Whether another pass is wanted after the one under way. */
   #again = false;
+
+  /** Keeps shares in step for as long as the page is open. */
+  start(): void {
+    const run = () => void this.run();
+    this.store.subscribe(() => {
+      if (this.owned().length > 0) this.schedule();
+    });
+    addEventListener('focus', run);
+    addEventListener('online', run);
+    addEventListener('storage', ({ key }) => {
+      if (key === shareCacheKey && !this.#isRunning) this.follow();
+    });
+    setInterval(() => document.visibilityState === 'visible' && run(), passEveryMs);
+    run();
+  }
 
   /** One pass, unless one is under way: then another follows it. */
   async run(): Promise<void> {
@@ -78,6 +95,8 @@ export class ShareEngine extends ShareOperations {
     this.missing = false;
     this.reached = true;
     this.lastError = '';
+    // The next tab that makes a pass goes on from here.
+    this.keep();
     this.emit();
   }
 

@@ -5,6 +5,7 @@ import { keepOwnCalendarIn } from '#cloud/google/own-calendar-store.ts';
 import { startImageStore } from '#cloud/image-store.ts';
 import { openPlan, type PlanScreen } from '#cloud/open-plan.ts';
 import { listenForAuthDeepLink } from '#cloud/phone-sign-in.ts';
+import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import type { SyncEngine } from '#cloud/sync-engine.ts';
 import { followAccountNotices } from '#device/account-notices.ts';
 import { registerServiceWorker } from '#device/service-worker.ts';
@@ -29,6 +30,7 @@ import { RecentDatabase } from '#store/recent-list.ts';
 import { captureConnectAsk } from './connect-ask.ts';
 import { openGoogle } from './google.ts';
 import { showRecoveryScreen } from './recovery-screen.ts';
+import { openSharing } from './sharing.ts';
 import { askAboutTimeZone } from './time-zone-question.ts';
 
 const zoneQuestionAfterMs = 5_000;
@@ -40,7 +42,15 @@ function publishHandle(store: PlanStore, repo: DeviceRepository): void {
   const reload = () => location.reload();
   const reset = () => store.reset(emptyPlan()).then(reload);
   const wipe = () => repo.clear().then(reload);
-  Object.assign(globalThis, { orvane: { store, reset, wipe } });
+  const handle = {
+    store,
+    get shares() {
+      return getShareEngine();
+    },
+    reset,
+    wipe,
+  };
+  Object.assign(globalThis, { orvane: handle });
 }
 
 /** Draws the first page of a plan, and keeps it up to date from then on. */
@@ -122,6 +132,7 @@ export async function startApp(): Promise<void> {
   const { rerender } = shell;
   const started = shell;
   const google = aheadOfUse(() => openGoogle(started, follow));
+  const sharing = aheadOfUse(() => openSharing(store, sync, follow));
   setGoogleSyncLoading(google);
   const askForZone = () => askAboutTimeZone(store, rerender);
   setTimeout(askForZone, zoneQuestionAfterMs);
@@ -137,6 +148,7 @@ export async function startApp(): Promise<void> {
   sync.onSignOut = async (rest) => (await import('#device/web-push.ts')).unsubscribePush(rest);
   await sync.start();
   followAccountNotices(sync);
+  (await sharing().catch(() => undefined))?.start();
   // What Google has is compared with the plan as the account has it, or a task would be made twice.
   (await google())?.start();
 }

@@ -1,0 +1,15 @@
+import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
+import { recordById } from '#foundation/records.ts';
+import { setShareMembersProvider } from '#tasks/window/thread-access.ts';
+
+// A comment on a task can call everybody with whom its list is shared.
+setShareMembersProvider(({ data }, kind, id) => {
+  const engine = getShareEngine();
+  const listId = kind === 'task' && recordById(data.tasks, id)?.listId;
+  const share = listId && engine?.shareOf('list', listId);
+  if (!engine || !share) return [];
+  return engine.people(share.id).flatMap(({ label }) => {
+    const [name = '', host] = label.split('@', 2);
+    return host ? { name, email: label } : [];
+  });
+});

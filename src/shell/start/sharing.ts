@@ -1,0 +1,26 @@
+import { getShareEngine, setShareEngine } from '#cloud/sharing/current-share-engine.ts';
+import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import type { SyncEngine } from '#cloud/sync-engine.ts';
+import { setPersonNameResolver } from '#plan/changes/history.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/**
+ * Makes what shares the plan with others, in a build with accounts. Screens then show what the device knows of shares;
+ * `draw` draws what has changed since.
+ */
+export async function openSharing(
+  store: PlanStore,
+  sync: SyncEngine,
+  draw: () => void,
+): Promise<ShareEngine | undefined> {
+  if (!sync.configured) return undefined;
+  const engines = await import('#cloud/sharing/share-engine.ts');
+  const known = getShareEngine();
+  if (known) return known;
+  const engine = new engines.ShareEngine(store, sync);
+  engine.onChange(draw);
+  setPersonNameResolver((id) => engine.personName(id) ?? undefined);
+  setShareEngine(engine);
+  draw();
+  return engine;
+}
