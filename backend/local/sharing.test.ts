@@ -227,7 +227,7 @@ test('of two changes from one revision the second is not written', async () => {
 
 const comment = (by: Visitor, text: string, more: object = {}) => ({
   id: `cm-${text}`,
-  at: '2026-03-04T10:00:00.000Z',
+  at: new Date().toISOString(),
   by: { uid: by.id, email: by.email, name: by.email.split('@')[0] },
   text,
   ...more,
@@ -268,7 +268,7 @@ test.each([
 test('people are told of what concerns them, once', async () => {
   const { cora, paul, vera } = people;
   await ann.ask('PATCH', `${rest}/shares?id=eq.${share}`, { notify_completed: true });
-  const comments = [comment(cora, 'full fat', { mentions: [paul.email, cora.email, 'somebody'] })];
+  const comments = [comment(cora, 'full fat', { mentions: [paul.email, ann.email, cora.email, 'somebody'] })];
   const data = { ...milk, assignee: vera.id, comments };
   await cora.ask('PATCH', recordPath('t-milk'), { data });
   await mirror('t-milk', data);
@@ -301,7 +301,7 @@ test('e-mails go to those who want them, once, at the request of those who may a
   expect([await ask(cora, invitation), await ask(cora, invitation)]).toEqual([true, false]);
   expect(await mailTo(ivo)).toEqual(['ann@example.com wants to share “Groceries” with you']);
 
-  for (const person of [paul, vera]) {
+  for (const person of [ann, paul, vera]) {
     const wishes = { email_assigned: person === vera, email_mention: true };
     await person.ask('POST', `${rest}/notify_prefs?on_conflict=user_id`, wishes);
   }
@@ -311,6 +311,11 @@ test('e-mails go to those who want them, once, at the request of those who may a
   await mirror('t-milk', { ...milk, assignee: vera.id, comments });
   expect(await ask(ivo, assigned)).toBe(403);
   expect([await ask(ann, assigned), await ask(ann, assigned)]).toEqual([true, false]);
+  const answer = comment(cora, 'no, oat', { mentions: [ann.email] });
+  const data = { ...milk, assignee: vera.id, comments: [...comments, answer] };
+  await cora.ask('PATCH', recordPath('t-milk'), { data });
+  await ask(cora, assigned);
+  expect(await mailTo(ann)).toEqual(['cora mentioned you on “Milk”: no, oat']);
   expect([await mailTo(paul), await mailTo(vera)]).toEqual([
     ['ann mentioned you on “Milk”: full fat'],
     ['ann assigned you “Milk”'],

@@ -11,6 +11,12 @@ create table if not exists public.notifications (
   read_at timestamptz
 );
 
+alter table public.notifications
+  -- When it was also e-mailed, which happens once.
+  add column if not exists emailed_at timestamptz,
+  -- For what stands under the bell without the backend.
+  add column if not exists only_by_email boolean not null default false;
+
 create index if not exists notifications_newest on public.notifications (user_id, created_at desc);
 
 alter table public.notifications enable row level security;
@@ -19,7 +25,7 @@ grant select, update (read_at) on public.notifications to authenticated;
 
 drop policy if exists "own notices" on public.notifications;
 create policy "own notices" on public.notifications for all to authenticated
-  using (user_id = (select auth.uid()) and (select public.two_step_ok()));
+  using (user_id = (select auth.uid()) and not only_by_email and (select public.two_step_ok()));
 
 -- What a person wants to be e-mailed about. Whoever has no row has the defaults.
 create table if not exists public.notify_prefs (

@@ -1,4 +1,5 @@
--- What the people of a share read under their bells. The owner's own devices tell of comments that call the owner.
+-- What the people of a share are told of it. Comments that call the owner come to the owner's plan, whose devices show
+-- them under the bell by themselves.
 
 create or replace function public.share_link(share_id uuid) returns text
 language sql immutable set search_path = ''
@@ -27,62 +28,67 @@ create or replace trigger tell_of_invitation after update of user_id, status or 
   for each row execute function public.tell_of_invitation();
 
 -- Each time somebody is called in a comment, with the words under which they are told.
-create or replace function public.mentions_in(data jsonb) returns table (comment_id text, address text, words text)
+create or replace function public.mentions_in(data jsonb)
+returns table (comment_id text, address text, written_at text, words text)
 language sql immutable set search_path = ''
 as $$
-  select comment ->> 'id', address, format(
+  select comment ->> 'id', address, comment ->> 'at', format(
     '%s mentioned you on “%s”: %s', comment #>> '{by,name}', data ->> 'title',
     case when length(comment ->> 'text') > 90 then left(comment ->> 'text', 89) || '…' else comment ->> 'text' end
   )
   from jsonb_array_elements(data -> 'comments') comment, jsonb_array_elements_text(comment -> 'mentions') address;
 $$;
 
+-- Whom a change of a task can be told to, and where each of them finds it.
+create or replace function public.readers_of(task public.shared_records)
+returns table (id uuid, email text, owns boolean, link text)
+language sql stable security definer set search_path = ''
+as $$
+  select owner_id, lower(owner_email), true, 'task:' || task.record_id
+  from public.shares where shares.id = task.share_id and owner_id <> auth.uid()
+  union all
+  select user_id, email, false, public.share_link(share_id)
+  from public.share_members where share_id = task.share_id and status = 'active' and user_id <> auth.uid();
+$$;
+
 create or replace function public.tell_of_shared_task() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 declare
-  share public.shares;
   was jsonb := case when tg_op = 'UPDATE' then old.data else '{}' end;
   writer text := split_part(auth.jwt() ->> 'email', '@', 1);
+  title text := new.data ->> 'title';
 begin
   if new.kind <> 'task' or new.deleted_at is not null then
     return null;
   end if;
-  select * into share from public.shares where id = new.share_id;
 
   insert into public.notifications (user_id, type, text, link)
-  select person.id, 'assigned', format('%s assigned you “%s”', writer, new.data ->> 'title'), person.link
-  from (
-    select share.owner_id, 'task:' || new.record_id
-    union all
-    select user_id, public.share_link(share_id) from public.share_members
-    where share_id = new.share_id and status = 'active'
-  ) person (id, link)
-  where person.id::text = new.data ->> 'assignee' and person.id <> auth.uid()
-    and new.data -> 'assignee' is distinct from was -> 'assignee';
+  select id, 'assigned', format('%s assigned you “%s”', writer, title), link from public.readers_of(new)
+  where id::text = new.data ->> 'assignee' and new.data -> 'assignee' is distinct from was -> 'assignee';
 
-  insert into public.notifications (user_id, type, text, link)
-  select member.user_id, 'mention', mention.words, public.share_link(share.id)
-  from public.mentions_in(new.data) mention
-  join public.share_members member on member.email = mention.address
-  where member.share_id = new.share_id and member.status = 'active' and member.user_id <> auth.uid()
-    and not exists (select from public.mentions_in(was) told where (told.comment_id, told.address) = (mention.comment_id, mention.address));
+  insert into public.notifications (user_id, type, text, link, only_by_email)
+  select id, 'mention', words, link, owns
+  from public.mentions_in(new.data) mention join public.readers_of(new) on email = address
+  -- What comes to a share with an old task is no news.
+  where written_at > to_char(now() at time zone 'utc' - interval '7 days', 'YYYY-MM-DD"T"HH24:MI:SS')
+    and not exists (
+      select from public.mentions_in(was) told
+      where told.comment_id = mention.comment_id and told.address = mention.address
+    )
+    and (not owns or exists (select from public.notify_prefs where user_id = id and email_mention));
 
-  if share.notify_completed and share.owner_id <> auth.uid()
-    and new.data ->> 'status' = 'done' and was ->> 'status' is distinct from 'done'
-  then
-    insert into public.notifications (user_id, type, text, link) values (
-      share.owner_id, 'completed', format('%s marked “%s” done', writer, new.data ->> 'title'), 'task:' || new.record_id
-    );
+  if new.data ->> 'status' = 'done' and was ->> 'status' is distinct from 'done' then
+    insert into public.notifications (user_id, type, text, link)
+    select reader.id, 'completed', format('%s marked “%s” done', writer, title), link
+    from public.readers_of(new) reader join public.shares share on share.id = new.share_id
+    where owns and notify_completed;
   end if;
   return null;
 end;
 $$;
 create or replace trigger tell_of_shared_task after insert or update on public.shared_records
   for each row execute function public.tell_of_shared_task();
-
--- What is e-mailed goes out once.
-alter table public.notifications add column if not exists emailed_at timestamptz;
 
 -- Gives an invitation that is to be e-mailed, unless it was before or the person wants no such messages. Whether the
 -- one who asks for it may invite is for the caller to find out.
@@ -117,6 +123,7 @@ revoke execute on function
   public.share_link(uuid),
   public.tell_of_invitation(),
   public.mentions_in(jsonb),
+  public.readers_of(public.shared_records),
   public.tell_of_shared_task(),
   public.take_invitation(uuid),
   public.take_notices_to_email(uuid, text)
