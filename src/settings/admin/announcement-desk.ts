@@ -181,7 +181,7 @@ export function sendToMe(context: DeskContext): Promise<void> {
   });
 }
 
-/** Goes on after a draft was sent. What was typed in it meanwhile stays, as the next announcement. */
+/** Goes on after a draft was saved to be sent. What was typed in it meanwhile stays, as the next announcement. */
 function goOnAfter(draft: AnnouncementDraft, sent: AnnouncementDraft): void {
   const { title, body, link } = draft;
   const isAsSent = title === sent.title && body === sent.body && link === sent.link;
@@ -207,9 +207,11 @@ export function sendToAll(context: DeskContext): Promise<void> {
     try {
       const saved = (await sync.rest('POST', 'rpc/admin_announce_save', { p })) as Announcement | undefined;
       if (!saved) throw new Error('It could not be saved.');
+      // From here on it goes out by itself, also when the page is closed now.
+      goOnAfter(draft, sent);
+      follow();
       if (moment) say(`Scheduled for ${momentText(moment)}.`);
       else sayReached(sent, await sendSaved(sync, saved));
-      goOnAfter(draft, sent);
     } finally {
       // It may have been saved although no answer came.
       reloadSent(sync, follow);
