@@ -107,7 +107,9 @@ export function figureTable(
           'tr',
           null,
           columns.map(({ head, sort }, at) =>
-            buildElement('th', { scope: 'col', class: align(at), 'aria-sort': sort }, head),
+            head
+              ? buildElement('th', { scope: 'col', class: align(at), 'aria-sort': sort }, head)
+              : buildElement('td', null),
           ),
         ),
       ),
