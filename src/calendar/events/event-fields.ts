@@ -55,6 +55,8 @@ function calendarRow({ store, draft, set }: EventFieldsView): HTMLElement {
   const select = selectControl('Calendar', calendarId, choices, (id) =>
     set({ calendarId: id, form: withOwnLimits(draft.form, id) }),
   );
+  // The names of more would break on a phone.
+  if (choices.length > 2) select.dataset.keepSelect = '';
   return windowRow('Calendar', select);
 }
 

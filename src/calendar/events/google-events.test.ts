@@ -1,9 +1,12 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { googleClient, newGoogleEventId } from '#cloud/google/calendar-client.ts';
+import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildConfig } from '#foundation/build-settings.ts';
 import { addDays } from '#foundation/dates.ts';
 import { setClock, setDeviceZone } from '#kit/clock.ts';
+import { makeStore } from '#kit/stores.ts';
+import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { changesOfDraft, draftOfEvent } from '#plan/calendar/event-draft.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
@@ -141,6 +144,24 @@ test('a changed and a cancelled time of a series stay as they are when all other
   expect(brief(band).slice(0, 3)).toEqual(choirDays);
   await rename('Choir');
   expect(await kept()).toEqual(before);
+});
+
+test('a changed and a cancelled time of a series go to the plan’s own calendar and back', async () => {
+  setDeviceZone('Europe/Zurich');
+  const [first] = await choir();
+  const store = makeStore();
+  client.useLocal(makeLocalCalendarSource(store));
+  const own = await client.moveEvent(calendarId, first?.seriesId ?? '', localCalendarId);
+  expect(await shown()).toEqual([]);
+  const copies = store.events.toSorted((a, b) => (a.date < b.date ? -1 : 1));
+  expect(brief(copies).slice(0, 3)).toEqual(choirDays);
+  expect(copies.map(({ title }) => title).slice(0, 3)).toEqual(['Choir', 'Concert', 'Choir']);
+
+  await client.moveEvent(localCalendarId, own.id, calendarId);
+  expect(store.events).toEqual([]);
+  const back = await shown();
+  expect(brief(back).slice(0, 3)).toEqual(choirDays);
+  expect(back.map(({ title }) => title)).toEqual(['Choir', 'Concert', 'Choir', 'Choir', 'Choir']);
 });
 
 describe.each(['Asia/Tokyo', 'America/New_York'])('a series divided on a device in %s', (zone) => {

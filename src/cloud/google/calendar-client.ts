@@ -8,6 +8,7 @@ import { repeatLinesForGoogle, repeatLinesFromGoogle } from '#plan/calendar/goog
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { GoogleConnection, type GoogleRequest } from './google-connection.ts';
 import { googleLinkIn } from './google-link.ts';
+import { carryExceptions } from './move-series.ts';
 import { makeLocalCalendarSource } from './own-calendar.ts';
 import { ownCalendarStore } from './own-calendar-store.ts';
 
@@ -253,6 +254,18 @@ export class GoogleCalendarClient extends GoogleConnection {
     }
     const event = await this.getEvent(calendarId, eventId);
     const moved = await this.saveRaw(targetId, null, { ...event, id: newGoogleEventId(eventId) });
+    if (event.recurrence?.length) {
+      const [from, to] = [
+        { calendarId, id: eventId },
+        { calendarId: targetId, id: moved.id },
+      ];
+      try {
+        await carryExceptions(this, from, to, event);
+      } catch (error) {
+        await this.deleteEvent(targetId, moved.id).catch(() => {});
+        throw error;
+      }
+    }
     await this.deleteEvent(calendarId, eventId);
     return moved;
   }
