@@ -1,7 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { Remembered } from '#foundation/reads.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { button, buttonsNamed, choose, field, press, pressKey, write } from '#kit/screen.ts';
+import { registerBlockKinds } from '#pages/block-kinds.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
 import { closeArrange, isArrangeOpen, openArrange, renderArrangeRibbon } from './arrange-mode.ts';
 import '#foundation/theme.css';
@@ -142,6 +145,23 @@ test('a finger drags a block by its grip', () => {
   touch('pointercancel', at(tile('B'), 0.9));
   expect(standing(open)).toEqual(['B', 'C A']);
   expect(document.querySelector('.arr-lift')).toBeNull();
+});
+
+test('what a block gets only later shows in the editor, too', () => {
+  const weather = new Remembered('Just a moment…');
+  let tell = () => {};
+  registerBlockKinds({
+    weather: {
+      draw({ rerender }) {
+        tell = rerender;
+        return makeDiv('', weather.value);
+      },
+    },
+  });
+  arrange(makeLayout([makeRow([[makeBlock('weather', { id: 'Sky' })]])]));
+  weather.value = 'Sunny';
+  tell();
+  expect(tile('Sky').textContent).toContain('Sunny');
 });
 
 test('the panel of a block gives it a share of its row, and closes by a press beside it', () => {

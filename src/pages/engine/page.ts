@@ -87,8 +87,7 @@ function renderArrangedPage(page: DrawnPage, renderEditor: PageTools['renderArra
   return renderEditor(store, layout, rerender, {
     top: pageTools.renderArrangeTopControls?.(store, layout, rerender),
     addButton: (onPick) => pageTools.renderPaletteButton?.(store, layout, host, onPick),
-    // A preview takes no input: what it would have drawn anew stays as it is.
-    drawBlock: (block) => drawBlockBody({ ...page, rerender() {} }, block),
+    drawBlock: (block) => drawBlockBody(page, block),
     openSettings: (blockId) => openSettingsOf(stored(), blockId),
     openRow: (rowId, columnId) => pageTools.openRowSettings?.(store, layout.id, rowId, columnId, rerender),
     drawPhone: () => renderPhonePreview(stored()),
