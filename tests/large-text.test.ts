@@ -48,6 +48,7 @@ test.each([1440, 390])('text twice as large has room in a window %d pixels wide'
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('Page.setFontSizes', { fontSizes: { standard: 32, fixed: 26 } });
   await page.goto('/?demo#week');
+  await page.getByRole('tab', { name: 'Due this week' }).click();
   await page.getByRole('button', { name: 'Pick up the kids', exact: true }).waitFor();
   expect(await crowdedWords(page)).toEqual([]);
   await page.getByRole('button', { name: 'Pick up the kids', exact: true }).click();

@@ -25,17 +25,26 @@ export function nowScrollTop(scroller: HTMLElement, lead?: number): number | und
   return Math.max(0, Math.round(offset - room - covered));
 }
 
-const seenPlaces = new WeakMap<Element, number>();
+const seenPlaces = new WeakMap<Element, { top: number; left: number }>();
+
+/** How far a scroller stands to the side when today is its first day in sight. */
+const todayScrollLeft = (scroller: HTMLElement) =>
+  scroller.querySelector<HTMLElement>('.tg-day.is-today')?.offsetLeft ?? 0;
 
 /** A box in which a grid scrolls by itself. It begins at the present time, and stays where it is through redraws. */
 export function scrollingGrid(grid: HTMLElement): HTMLElement {
   const box = standingDiv('tg-scroll', [grid], (made) =>
-    made.addEventListener('scroll', () => seenPlaces.set(made, made.scrollTop)),
+    made.addEventListener('scroll', () =>
+      seenPlaces.set(made, { top: made.scrollTop, left: made.scrollLeft }),
+    ),
   );
   const { parentElement } = box;
   // What is put somewhere else on the page is scrolled back to its beginning.
   queueMicrotask(() => {
-    if (box.parentElement !== parentElement) box.scrollTop = seenPlaces.get(box) ?? nowScrollTop(box) ?? 0;
+    if (box.parentElement === parentElement) return;
+    const seen = seenPlaces.get(box);
+    box.scrollTop = seen?.top ?? nowScrollTop(box) ?? 0;
+    box.scrollLeft = seen?.left ?? todayScrollLeft(box);
   });
   return box;
 }
