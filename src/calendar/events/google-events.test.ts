@@ -157,11 +157,23 @@ test('a changed and a cancelled time of a series go to the plan’s own calendar
   expect(brief(copies).slice(0, 3)).toEqual(choirDays);
   expect(copies.map(({ title }) => title).slice(0, 3)).toEqual(['Choir', 'Concert', 'Choir']);
 
+  await client.updateEvent(localCalendarId, copies[2]?.id ?? '', { start: '18:00', end: '19:30' });
   await client.moveEvent(localCalendarId, own.id, calendarId);
   expect(store.events).toEqual([]);
   const back = await shown();
-  expect(brief(back).slice(0, 3)).toEqual(choirDays);
+  expect(brief(back).slice(0, 3)).toEqual([...choirDays.slice(0, 2), '03-26 18:00 19:30']);
   expect(back.map(({ title }) => title)).toEqual(['Choir', 'Concert', 'Choir', 'Choir', 'Choir']);
+});
+
+test('the rest of a monthly series keeps all of its events on another weekday', async () => {
+  // The second Tuesday of a month may come before its second Monday.
+  const recurrence = ['RRULE:FREQ=MONTHLY;BYDAY=2MO'];
+  await ann.addEvent({ start: day('2026-01-12'), end: day('2026-01-13'), recurrence });
+  const [, february] = await shown('2026-01-01', '2026-09-01');
+  const second = await client.getEvent(calendarId, february?.id.split('::')[0] ?? '');
+  await saveFollowing(calendarId, second, { start: day('2026-02-10'), end: day('2026-02-11') }, {});
+  const days = (await shown('2026-01-01', '2026-09-01')).map(({ date }) => date.slice(5));
+  expect(days).toEqual(['01-12', '02-10', '03-10', '04-14', '05-12', '06-09', '07-14', '08-11']);
 });
 
 describe.each(['Asia/Tokyo', 'America/New_York'])('a series divided on a device in %s', (zone) => {
@@ -189,6 +201,19 @@ describe.each(['Asia/Tokyo', 'America/New_York'])('a series divided on a device 
     const times = { start: at('2026-03-07T20:00', zone), end: at('2026-03-07T20:30', zone) };
     await saveFollowing(calendarId, third, times, {});
     expect(await days()).toEqual(['05 08:00', '06 08:00', '07 20:00', '08 20:00', '09 20:00']);
+  });
+
+  test('keeps what was changed or called off of its later events', async () => {
+    const third = await daily('RRULE:FREQ=DAILY;COUNT=6');
+    const [, , , fourth, fifth] = await shown();
+    await ann.deleteEvent(fourth?.id ?? '');
+    await ann.changeEvent(fifth?.id ?? '', {
+      start: at('2026-03-09T11:00', zone),
+      end: at('2026-03-09T11:30', zone),
+    });
+    const times = { start: at('2026-03-07T20:00', zone), end: at('2026-03-07T20:30', zone) };
+    await saveFollowing(calendarId, third, times, {});
+    expect(await days()).toEqual(['05 08:00', '06 08:00', '07 20:00', '09 11:00', '10 20:00']);
   });
 
   test.each<[string, Fault]>([

@@ -1,7 +1,8 @@
 import './recurring-events.css';
 import { googleClient, newGoogleEventId, type SavedEvent } from '#cloud/google/calendar-client.ts';
+import { carryExceptions } from '#cloud/google/move-series.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, daysBetween, deviceTimeZone } from '#foundation/dates.ts';
+import { addDays, daysBetween, deviceTimeZone, weekdayOf } from '#foundation/dates.ts';
 import { askChoice } from '#foundation/ui/ask-choice.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
@@ -185,7 +186,20 @@ export async function saveFollowing(
     if (!isLocalCalendarId(toCalendar)) await dropNew(id);
     throw error;
   });
+  const isOwn = isLocalCalendarId(calendarId) && isLocalCalendarId(toCalendar);
   try {
+    // In its own calendar the plan looks after that by itself.
+    if (!rule && !isOwn) {
+      const nextDay = (day: DayKey) =>
+        only === undefined || weekdayOf(day) === only ? addDays(day, days) : day;
+      const from = { calendarId, id: series.id, series };
+      await carryExceptions(
+        client,
+        from,
+        { calendarId: toCalendar, id: made.id },
+        { nextDay, after: firstDayHere },
+      );
+    }
     await client.saveRaw(calendarId, series.id, {
       recurrence: endRuleBefore(before, until, isAllDay(series)),
     });

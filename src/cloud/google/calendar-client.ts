@@ -2,7 +2,12 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { buildConfig, isDemoHost } from '#foundation/build-settings.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { calendarErrorText, calendarWriteErrorText } from '#plan/calendar/google-access.ts';
-import type { GoogleEvent, GoogleEventTime, GoogleReminder } from '#plan/calendar/google-event.ts';
+import {
+  type GoogleEvent,
+  type GoogleEventTime,
+  type GoogleReminder,
+  mostListedEvents,
+} from '#plan/calendar/google-event.ts';
 import { type EventFields, googleEventBody } from '#plan/calendar/google-event-body.ts';
 import { repeatLinesForGoogle, repeatLinesFromGoogle } from '#plan/calendar/google-repeat-lines.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
@@ -47,7 +52,6 @@ interface Page {
   nextPageToken?: string;
 }
 
-const mostEvents = 2000;
 const searchedDays = 365;
 const dayMs = 24 * 60 * 60_000;
 
@@ -169,7 +173,7 @@ export class GoogleCalendarClient extends GoogleConnection {
       const page: Page = await this.#read(eventsPath(calendarId), query, interactive);
       events.push(...(page.items ?? []));
       pageToken = page.nextPageToken;
-    } while (pageToken && events.length < mostEvents);
+    } while (pageToken && events.length < mostListedEvents);
     return events;
   }
 
@@ -255,12 +259,9 @@ export class GoogleCalendarClient extends GoogleConnection {
     const event = await this.getEvent(calendarId, eventId);
     const moved = await this.saveRaw(targetId, null, { ...event, id: newGoogleEventId(eventId) });
     if (event.recurrence?.length) {
-      const [from, to] = [
-        { calendarId, id: eventId },
-        { calendarId: targetId, id: moved.id },
-      ];
+      const from = { calendarId, id: eventId, series: event };
       try {
-        await carryExceptions(this, from, to, event);
+        await carryExceptions(this, from, { calendarId: targetId, id: moved.id });
       } catch (error) {
         await this.deleteEvent(targetId, moved.id).catch(() => {});
         throw error;

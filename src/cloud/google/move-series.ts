@@ -1,8 +1,10 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, localDateKey } from '#foundation/dates.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { instanceOriginalDate, seriesStartDate } from '#plan/calendar/event-form.ts';
-import type { GoogleEvent, GoogleEventTime } from '#plan/calendar/google-event.ts';
+import { instanceOriginalDate, laterDay, seriesStartDate } from '#plan/calendar/event-form.ts';
+import { type GoogleEvent, type GoogleEventTime, mostListedEvents } from '#plan/calendar/google-event.ts';
+import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
+import { expandRecurrence } from '#plan/calendar/recurrence-lines.ts';
 import type { GoogleCalendarClient, SavedEvent } from './calendar-client.ts';
 
 /** A series, or another event, in its calendar. */
@@ -14,47 +16,68 @@ export interface EventPlace {
 // The plan's own calendar has copies of a series for so long. One that was moved by some weeks is still found.
 const [daysBack, daysAhead, margin] = [30, 180, 28];
 
-/** The events of a series by the days for which they were planned. */
+/** The events of a series by the days for which they were planned, and up to which day they are known. */
 async function occurrencesOf(
   client: GoogleCalendarClient,
   { calendarId, id }: EventPlace,
   today: DayKey,
-): Promise<Map<DayKey, SavedEvent>> {
+): Promise<{ known: Map<DayKey, SavedEvent>; until: DayKey }> {
   const events = isLocalCalendarId(calendarId)
     ? await client.searchEvents(calendarId, '')
     : await client.listEvents(calendarId, addDays(today, -daysBack), addDays(today, daysAhead));
   const own = events.filter(({ recurringEventId }) => recurringEventId === id);
-  return new Map(own.map((event) => [instanceOriginalDate(event), event]));
+  const [lastRead] = events.slice(-1);
+  const isCutShort = events.length >= mostListedEvents && lastRead;
+  return {
+    known: new Map(own.map((event) => [instanceOriginalDate(event), event])),
+    until: addDays(isCutShort ? seriesStartDate(lastRead) : addDays(today, daysAhead), -margin),
+  };
 }
 
-const momentOf = ({ date, dateTime = '' }: GoogleEventTime = {}) => date ?? new Date(dateTime).getTime();
+const momentOf = ({ date, dateTime = '' }: GoogleEventTime = {}): number => Date.parse(date ?? dateTime);
+const lengthOf = ({ start, end }: GoogleEvent): number => momentOf(end) - momentOf(start);
 
-function whatItSays({ summary = '', location = '', description = '', start, end }: GoogleEvent): string {
-  return JSON.stringify([summary, location, description, momentOf(start), momentOf(end)]);
+/** What was changed of one event of a series. */
+function ownChanges(event: GoogleEvent, series: GoogleEvent): GoogleEvent {
+  const { start, end } = event;
+  const zone = series.start?.timeZone;
+  const clockOf = ({ dateTime }: GoogleEventTime = {}) => dateTime && localDateTimeOf(dateTime, zone).clock;
+  const isMoved =
+    seriesStartDate(event) !== instanceOriginalDate(event) ||
+    clockOf(start) !== clockOf(series.start) ||
+    lengthOf(event) !== lengthOf(series);
+  const texts = (['summary', 'location', 'description'] as const).flatMap((name) => {
+    const text = event[name] ?? '';
+    return text === (series[name] ?? '') ? [] : [[name, text]];
+  });
+  return { ...Object.fromEntries(texts), ...(isMoved && start && end && { start, end }) };
 }
 
 /**
  * Does to the events of a series what was done to single ones of the series that it was made from: some were called off,
- * others take place at another time or are called something else.
+ * others take place at another time or are called something else. `nextDay` tells on which day an event goes on, and only
+ * those after a day count, if one is given.
  */
 export async function carryExceptions(
   client: GoogleCalendarClient,
-  from: EventPlace,
+  from: EventPlace & { series: GoogleEvent },
   to: EventPlace,
-  series: GoogleEvent,
+  { nextDay = (day: DayKey) => day, after = '' } = {},
 ): Promise<void> {
+  const { series } = from;
   // The rule of a series in another zone may name other days than those of this device.
   if (seriesStartDate(series) !== seriesStartDate(series, series.start?.timeZone)) return;
   const today = localDateKey(new Date());
-  const before = await occurrencesOf(client, from, today);
-  for (const [day, event] of await occurrencesOf(client, to, today)) {
-    if (day < addDays(today, margin - daysBack) || day > addDays(today, daysAhead - margin)) continue;
-    const was = before.get(day);
-    if (!was) await client.deleteEvent(to.calendarId, event.id);
-    else if (whatItSays(was) !== whatItSays(event)) {
-      const { summary = '', location = '', description = '', start, end } = was;
-      const times = { ...(start && { start }), ...(end && { end }) };
-      await client.saveRaw(to.calendarId, event.id, { summary, location, description, ...times });
-    }
+  const { known, until } = await occurrencesOf(client, from, today);
+  const planned = expandRecurrence(series.recurrence, seriesStartDate(series), until);
+  const calledOff = new Set(planned.filter((day) => !known.has(day)).map(nextDay));
+  const changed = new Map([...known].map(([day, event]) => [nextDay(day), ownChanges(event, series)]));
+  const first = laterDay(after, addDays(today, margin - daysBack));
+  const made = await occurrencesOf(client, to, today);
+  for (const [day, { id }] of made.known) {
+    if (day <= first) continue;
+    const changes = changed.get(day) ?? {};
+    if (calledOff.has(day)) await client.deleteEvent(to.calendarId, id);
+    else if (Object.keys(changes).length) await client.saveRaw(to.calendarId, id, changes);
   }
 }

@@ -1,6 +1,9 @@
 import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
 import type { EventProps, GooglePerson } from './google-event-fields.ts';
 
+/** Of one calendar at Google no more events are read at a time, or only a page more. */
+export const mostListedEvents = 2000;
+
 /** A day, or a moment in a zone. */
 export interface GoogleEventTime {
   date?: DayKey;
