@@ -448,7 +448,7 @@ export const olderShapes: readonly OlderShape[] = [
     name: 'of events with one id the last stays, and reminders of earlier days no longer count as shown',
     plan: {
       events: ['a', 'b', 'a'].map((id, order) => makeEvent(`Event ${order}`, '2026-03-04', { id })),
-      notified: { 'task:a:2026-03-02': '', 'task:a:2026-03-04': '' },
+      notified: { 'task:a:2026-02-02': '', 'task:a:2026-03-04': '' },
     },
     read: ({ events, notified }) => [events?.map(({ title }) => title), Object.keys(notified ?? {})],
     gives: [['Event 1', 'Event 2'], ['task:a:2026-03-04']],

@@ -28,6 +28,15 @@ test('missed is what came due while nobody looked, was shown nowhere and still w
   const missed = missedReminders(plan, new Date('2026-04-15T18:00:00Z'), new Date());
   expect(missed.map(({ objectId }) => objectId)).toEqual(['2026-04-15T20:00', '2026-04-16T08:00']);
 
+  // Whoever was away for longer is told of their tasks, and of no habit that is over.
+  const longAgo = remindedAt('2026-04-11T12:00');
+  const sinceWeeks = missedReminders(
+    { ...plan, tasks: [longAgo] },
+    new Date('2026-03-01T12:00:00Z'),
+    new Date(),
+  );
+  expect(sinceWeeks.map(({ objectId }) => objectId)).toEqual([longAgo.id]);
+
   const waits = () => missed.map(({ key }) => isReminderOpen(plan, key, new Date()));
   expect(waits()).toEqual([true, true]);
   plan.tasks[1] = remindedAt('2026-04-15T20:00', { remindAt: '2026-04-17T20:00' });

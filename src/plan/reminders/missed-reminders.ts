@@ -1,4 +1,13 @@
-import { addDays, localDateKey, nowStamp, shiftStamp, stampOf } from '#foundation/dates.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import {
+  addDays,
+  daysBetween,
+  localDateKey,
+  nowStamp,
+  shiftStamp,
+  stampOf,
+  todayKey,
+} from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import {
   dueWindowMinutes,
@@ -9,8 +18,13 @@ import {
 } from './reminder-rules.ts';
 import { isQuietMinute, reminderSettings } from './reminder-settings.ts';
 
-/** Their matter outlasts the day; nobody plans yesterday any more. */
-const lastingKinds: ReadonlySet<ReminderKind> = new Set(['task', 'followup', 'event']);
+/** For how many days after their own they may still matter; nobody plans yesterday any more. */
+const lastingDays: Readonly<Partial<Record<ReminderKind, number>>> = { task: 7, followup: 7, event: 1 };
+
+/** The days of which a reminder may still be told as missed, today included. */
+export function daysOfMissed(today: DayKey = todayKey()): DayKey[] {
+  return Array.from({ length: 8 }, (_, index) => addDays(today, index - 7));
+}
 
 /** What came due after one moment, is too late to be shown at another, and was shown nowhere. */
 export function missedReminders(plan: PlanDocument, since: Date, now: Date): ReminderOccurrence[] {
@@ -19,13 +33,14 @@ export function missedReminders(plan: PlanDocument, since: Date, now: Date): Rem
   const from = nowStamp(since);
   const until = shiftStamp(nowStamp(now), -dueWindowMinutes);
   const today = localDateKey(now);
-  return [addDays(today, -1), today].flatMap((day) =>
+  const days = daysOfMissed(today).filter((day) => day >= from.slice(0, 10));
+  return days.flatMap((day) =>
     remindersForDay(plan, day).filter((reminder) => {
       const { key, kind, exact, fireAt } = reminder;
       const firedAt = stampOf(day, fireAt);
       if (firedAt <= from || firedAt >= until || plan.notified?.[key]) return false;
       if (!exact && isQuietMinute(fireAt, prefs)) return false;
-      return (day === today || lastingKinds.has(kind)) && isReminderStillDue(plan, reminder, now);
+      return daysBetween(day, today) <= (lastingDays[kind] ?? 0) && isReminderStillDue(plan, reminder, now);
     }),
   );
 }

@@ -1,4 +1,4 @@
-import { addDays, deviceTimeZone, todayKey } from '#foundation/dates.ts';
+import { deviceTimeZone } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { emptyPlan } from '#plan/document/empty-plan.ts';
 import { migrationId } from '#plan/document/ids.ts';
@@ -13,6 +13,7 @@ import { withoutAbsent } from '#plan/document/record-fields.ts';
 import type { RecapStep } from '#plan/document/review-types.ts';
 import { linkedRecordName } from '#plan/navigation/link-targets.ts';
 import { defaultRecaps } from '#plan/planning/recaps.ts';
+import { daysOfMissed } from '#plan/reminders/missed-reminders.ts';
 import { notifiedOfDay } from '#plan/reminders/reminder-rules.ts';
 import type { FilledPlan } from './steps.ts';
 
@@ -44,9 +45,9 @@ export function fillPlan(plan: PlanDocument): asserts plan is FilledPlan {
   plan.calendar ??= { connectedAs: null, sources: [], lastSyncedAt: null, lastError: null };
   plan.reviewedAt ??= {};
   plan.recaps ??= defaultRecaps(migrationId);
-  // What was shown yesterday was not missed.
-  const yesterday = addDays(todayKey(), -1);
-  plan.notified = { ...notifiedOfDay(plan.notified, yesterday), ...notifiedOfDay(plan.notified) };
+  // What was shown was not missed.
+  const { notified } = plan;
+  plan.notified = Object.assign({}, ...daysOfMissed().map((day) => notifiedOfDay(notified, day)));
   plan.settings = {
     ...emptyPlan().settings,
     reminders: { ...reminderDefaults },
