@@ -238,4 +238,8 @@ test('what is saved again after the answer was lost is there once', async () => 
   await expect(client.saveRaw(calendarId, null, event)).rejects.toThrow();
   await client.saveRaw(calendarId, null, { ...event, summary: 'Late lunch' });
   expect((await shown()).map(({ title }) => title)).toEqual(['Late lunch']);
+
+  standIn.faults.add({ fault: 'lost-answer', at: 'googleCalendar', method: 'POST', times: 1 });
+  await client.createEvent(calendarId, { title: 'Tea', date: '2026-03-06' });
+  expect((await shown()).map(({ title }) => title)).toEqual(['Late lunch', 'Tea']);
 });

@@ -200,12 +200,19 @@ export class GoogleCalendarClient extends GoogleConnection {
   }
 
   async createEvent(calendarId: string, fields: EventFields): Promise<SavedEvent> {
-    const body = () => toGoogle(googleEventBody(fields));
-    const made =
-      this.#own(calendarId)?.create(fields) ??
-      (await this.#write(eventsPath(calendarId), { method: 'POST', body: body() }));
+    const made = this.#own(calendarId)?.create(fields) ?? (await this.#createAtGoogle(calendarId, fields));
     trackEvent('event_created', undefined, { type: 'event', id: made.id });
     return made;
+  }
+
+  async #createAtGoogle(calendarId: string, fields: EventFields): Promise<SavedEvent> {
+    const body = { ...googleEventBody(fields), id: newGoogleEventId() };
+    const create = () => this.saveRaw(calendarId, null, body);
+    // When only the answer was lost, the event is there, and is found by its id.
+    return create().catch((error: unknown) => {
+      if (error instanceof TypeError) return create();
+      throw error;
+    });
   }
 
   async updateEvent(calendarId: string, eventId: string, fields: EventFields): Promise<SavedEvent> {
