@@ -155,6 +155,8 @@ export function largePlan(): PlanDocument {
       events,
       calendar,
       dashboards: [gathered],
+      // Whoever has used it for years was asked long ago.
+      settings: { calendarInviteSeen: true },
     }),
   );
 }
