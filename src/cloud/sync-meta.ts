@@ -37,6 +37,7 @@ const personalKeys: readonly string[] = [
   'orvane.comments.begun',
   'orvane.google.granted.v1',
   'orvane.lastCalendar.v1',
+  'orvane.mentionSeen',
   'orvane.newlist.draft',
   'orvane.notes.begun',
   'orvane.notices.v1',

@@ -14,11 +14,16 @@ export async function openSharing(
   draw: () => void,
 ): Promise<ShareEngine | undefined> {
   if (!sync.configured) return undefined;
-  const engines = await import('#cloud/sharing/share-engine.ts');
+  const [engines, { watchMentions }] = await Promise.all([
+    import('#cloud/sharing/share-engine.ts'),
+    import('#device/mentions.ts'),
+  ]);
   const known = getShareEngine();
   if (known) return known;
   const engine = new engines.ShareEngine(store, sync);
   engine.onChange(draw);
+  // Comments of others come into the plan without a word.
+  engine.onChange(watchMentions(store));
   setPersonNameResolver((id) => engine.personName(id) ?? undefined);
   setShareEngine(engine);
   draw();

@@ -1,0 +1,33 @@
+import { expect, test, vi } from 'vitest';
+import { makePlan, makeTask } from '#kit/plans.ts';
+import { tellOfMentions } from './mentions.ts';
+import { localNotices } from './notices.ts';
+
+test('comments that call the person stand under the bell once, those from before the first look never', () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => kept.set(key, value),
+  });
+  vi.useFakeTimers({ now: new Date('2026-03-04T10:00:00Z') });
+  const me = { name: 'Ann Lee', email: 'ann@example.com' };
+  const comment = (minute: string) => ({
+    id: `cm-${minute}`,
+    at: `2026-03-04T${minute}:00.000Z`,
+    by: { name: 'ben' },
+    text: '@ann look',
+    mentions: ['ann@example.com'],
+  });
+  const look = (...minutes: string[]) => {
+    const milk = makeTask('Milk', { comments: minutes.map(comment) });
+    tellOfMentions({ data: makePlan({ tasks: [milk] }), me });
+    return localNotices.list().map(({ id }) => id);
+  };
+  expect(look('09:59')).toEqual([]);
+  expect(look('09:59', '10:01')).toEqual(['mention:cm-10:01']);
+  localNotices.dismiss('mention:cm-10:01');
+  expect(look('09:59', '10:01', '10:02')).toEqual(['mention:cm-10:02']);
+  expect(localNotices.list()).toMatchObject([
+    { text: 'ben mentioned you on “Milk”: @ann look', link: 'task:t-milk' },
+  ]);
+});
