@@ -3,7 +3,7 @@ import { type Call, type Routes, readJson } from '../exchange.ts';
 import { sendMessage } from '../outbox.ts';
 import { type AccountReader, answerer } from './accounts.ts';
 import type { GoogleContent, KeptCalendar, KeptEvent } from './content.ts';
-import { addEvent, cancelEvent, changeEvent, eventOf, type WriteMode } from './event-changes.ts';
+import { addEvent, cancelEvent, changeEvent, eventOf, moveEvent, type WriteMode } from './event-changes.ts';
 import { momentOfTime, showTime } from './event-times.ts';
 import { pageOf } from './paging.ts';
 import { personPage } from './person-page.ts';
@@ -67,13 +67,8 @@ export function googleCalendarRoutes(database: Database, base: string, readAccou
       const event = calendar.events[id];
       if (!event) throw eventOf(calendar, id) && invalid('Cannot change the organizer of an instance.');
       if (event.status === 'cancelled') throw refuse('gone');
-      const own = Object.values(calendar.occurrences).filter((each) => each.recurringEventId === id);
-      for (const occurrence of own) target.occurrences[occurrence.id] = occurrence;
-      target.events[id] = event;
-      if (target !== calendar) {
-        calendar.events[id] = { ...event, status: 'cancelled' };
-      }
-      return showEvent(target, changeEvent(content, target, id, {}), pageOfAccount(call, content));
+      const moved = moveEvent(content, calendar, target, event);
+      return showEvent(target, moved, pageOfAccount(call, content));
     }),
   };
 }

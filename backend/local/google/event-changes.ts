@@ -111,6 +111,23 @@ export function cancelEvent(content: GoogleContent, calendar: KeptCalendar, id: 
   }
 }
 
+/** Takes an event to another calendar under its id, with all that was changed in a series. */
+export function moveEvent(
+  content: GoogleContent,
+  from: KeptCalendar,
+  to: KeptCalendar,
+  event: KeptEvent,
+): KeptEvent {
+  const updated = stampChange(content);
+  for (const occurrence of Object.values(from.occurrences)) {
+    if (occurrence.recurringEventId === event.id) to.occurrences[occurrence.id] = occurrence;
+  }
+  from.events[event.id] = { ...event, status: 'cancelled', updated };
+  const moved = { ...event, organizer: organizerOf(content, to), updated };
+  to.events[event.id] = moved;
+  return moved;
+}
+
 /** An event, a series or an occurrence by its id, cancelled ones included. */
 export function eventOf(calendar: KeptCalendar, id: string): KeptEvent {
   const event = calendar.events[id] ?? occurrenceById(calendar, id);

@@ -31,7 +31,8 @@ export function firstContent(address: string): GoogleContent {
   const zone = deviceTimeZone();
   const today = todayKey();
   const monday = weekStart(today);
-  const own = content.calendars[0] as KeptCalendar;
+  const [own] = content.calendars;
+  if (!own) return content;
   const family = calendar('family8k2v@group.calendar.google.com', 'Family', 'writer');
   const holidays = calendar(
     'en.swiss#holiday@group.v.calendar.google.com',

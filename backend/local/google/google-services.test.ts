@@ -1,6 +1,7 @@
-import { afterAll, beforeAll, describe } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { publicServices } from '#foundation/outside-services.ts';
 import { type RunningStandIn, startStandIn } from '../start.ts';
+import type { KeptEvent } from './content.ts';
 import { type GoogleReach, googleServiceCases } from './service-cases.ts';
 import { googleAccount } from './test-account.ts';
 
@@ -15,6 +16,18 @@ describe('the stand-in', () => {
   });
   afterAll(() => standIn.close());
   googleServiceCases(() => reach);
+
+  test('a series goes to another calendar with what was changed in it', async () => {
+    const ben = googleAccount(standIn, 'ben@example.com');
+    const family = (await ben.calendars()).find(({ summary }) => summary === 'Family')?.id ?? '';
+    const [series, ...changed] = (await ben.events()).filter(({ summary }) => summary === 'Team round');
+    await ben.moveEvent(series?.id ?? '', 'primary', family);
+    const left = (await ben.events()).filter(({ summary }) => summary === 'Team round');
+    expect(left.every(({ status }) => status === 'cancelled')).toBe(true);
+    const arrived = (await ben.events(family)).filter(({ summary }) => summary === 'Team round');
+    const times = (events: KeptEvent[]) => events.map(({ id, status, start }) => [id, status, start]).sort();
+    expect(times(arrived)).toEqual(times(series ? [series, ...changed] : []));
+  });
 });
 
 // An access token of a real account lets the same cases ask Google itself.

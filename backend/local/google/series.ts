@@ -28,7 +28,7 @@ function readRule(lines: readonly string[], start: GoogleEventTime): SeriesRule 
 
 /** Refuses lines of a series that Google would not take. */
 export function checkRecurrence(lines: unknown, start: GoogleEventTime): void {
-  const known = /^(RRULE|EXDATE|RDATE|EXRULE)[:;]/;
+  const known = /^(RRULE|EXDATE|RDATE)[:;]/;
   try {
     if (!Array.isArray(lines) || !lines.every((line) => typeof line === 'string' && known.test(line)))
       throw lines;
@@ -59,7 +59,7 @@ const toBasic = (text: string): string => text.replace(/[-:]|\.\d+/g, '');
 
 const idTimeOf = (wall: string, zone: string): string => toBasic(momentOf(wall, zone).toISOString());
 
-/** The times at which a series falls by its rule, up to a moment, each with how its occurrence is named. */
+/** The times at which a series falls, up to a moment, each with how its occurrence is named. */
 function* timesOf(
   series: KeptEvent,
   until: number,
@@ -69,6 +69,15 @@ function* timesOf(
   const zone = start.timeZone ?? calendarZone;
   const rule = readRule(recurrence, start);
   const left = new Set(namedTimes(recurrence, 'EXDATE', zone));
+  const single = rule ? [] : [toBasic(start.date ?? start.dateTime ?? '')];
+  for (const name of [...single, ...namedTimes(recurrence, 'RDATE', zone)]) {
+    const moment = momentOfId(`_${name}`, calendarZone);
+    if (left.has(name) || moment >= until) continue;
+    // The rule may fall there too.
+    left.add(name);
+    const time = start.date ? { date: wallOf(new Date(moment), calendarZone).slice(0, 10) } : undefined;
+    yield [name, time ?? { ...start, dateTime: new Date(moment).toISOString() }];
+  }
   const first = start.date ?? wallOf(new Date(start.dateTime ?? ''), zone);
   const turns = rule?.recur.iterator(ICAL.Time.fromString(first, undefined));
   for (let turn = 0; turns && turn < mostTurns; turn++) {

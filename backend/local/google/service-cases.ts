@@ -137,15 +137,20 @@ export function googleServiceCases(reach: () => GoogleReach): void {
     expect(await listed('2031-03-01', '2031-06-01')).toEqual([]);
   });
 
-  test('a series of whole days ends with its last day', async () => {
+  test('a series of whole days ends with its last day, but for days that are named', async () => {
     const { id } = await made({
       summary: 'Water the plants',
       start: day('2031-05-01'),
       end: day('2031-05-02'),
-      recurrence: ['RRULE:FREQ=DAILY;UNTIL=20310503'],
+      recurrence: ['RRULE:FREQ=DAILY;UNTIL=20310503', 'RDATE;VALUE=DATE:20310506'],
     });
     const found = await listed('2031-05-01', '2031-05-09');
-    expect(found.map((event) => event.start.date)).toEqual(['2031-05-01', '2031-05-02', '2031-05-03']);
+    expect(found.map((event) => event.start.date)).toEqual([
+      '2031-05-01',
+      '2031-05-02',
+      '2031-05-03',
+      '2031-05-06',
+    ]);
     await ask('DELETE', events(`/${id}`));
   });
 

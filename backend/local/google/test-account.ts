@@ -65,6 +65,10 @@ export class GoogleAccount {
     await this.ask('DELETE', `${eventsOf(calendarId)}/${id}`);
   }
 
+  moveEvent(id: string, calendarId: string, targetId: string): Promise<KeptEvent> {
+    return this.ask('POST', `${eventsOf(calendarId)}/${id}/move?destination=${encodeURIComponent(targetId)}`);
+  }
+
   async lists(): Promise<ListEntry[]> {
     return (await this.ask<{ items: ListEntry[] }>('GET', '/tasks/users/@me/lists?maxResults=100')).items;
   }
