@@ -37,16 +37,20 @@ export const googleWriteOperations = {
   endGtaskWrite(this: PlanStore, { localId, fields }: GooglePush, listId: string, google: GoogleTask): void {
     const task = recordById(this.data.tasks, localId);
     const removed = task ? undefined : recordById(this.data.gtaskGone, localId);
+    const isNew = task !== undefined && !task.gtaskId;
     if (removed?.made) noteFound(this, removed, google.id);
     // Without it the board was unlinked meanwhile.
     if (task?.gtaskBase) {
       const gtaskBase = snapshotOfGoogleFields(fields);
       const link = { gtaskId: google.id, gtaskList: listId, gtaskBase };
       // What somebody has changed there meanwhile comes with the next sync, for which it must be unseen.
-      const isAsWritten = !task.gtaskId || sameGtask(snapshotOfGoogleFields(google), gtaskBase);
+      const isAsWritten = isNew || sameGtask(snapshotOfGoogleFields(google), gtaskBase);
       Object.assign(task, link, isAsWritten && { gtaskSeen: google.updated ?? null });
     }
-    this.commitQuiet([task ?? removed].flatMap((touched) => touched ?? []));
+    const touched = [task ?? removed].flatMap((record) => record ?? []);
+    // The person's other devices have to hear of a new one soon, or they make it again.
+    if (isNew) this.commit(touched);
+    else this.commitQuiet(touched);
   },
 
   /** Whether tasks were being made in a Google list, and no answer told that they are there. */
