@@ -27,7 +27,6 @@ function connected(store: PlanStore, answer: (request: string) => unknown = () =
     renewQuietly: async () => true,
     connect: () => ask('connect', undefined),
     disconnect: vi.fn(),
-    forget: vi.fn(),
     listCalendars: () =>
       ask('calendars', [
         { id: 'ann@example.org', summary: 'Ann', accessRole: 'owner', primary: true },

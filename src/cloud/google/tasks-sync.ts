@@ -32,7 +32,6 @@ export type GoogleAccess = Pick<
   | 'renewQuietly'
   | 'connect'
   | 'disconnect'
-  | 'forget'
   | 'listCalendars'
   | 'listEvents'
 >;
@@ -62,6 +61,8 @@ export abstract class GoogleTasksSync {
   protected readonly onChange: () => void;
   /** Tells the person why they are asked to give access, or what kept them from it. */
   onConsentNeeded: ((message: string) => void) | undefined;
+  /** Brings what the person's other devices have made; without that it would be taken for new where Google has it. */
+  catchUp: (() => Promise<unknown>) | undefined;
 
   readonly #tasks: TasksAtGoogle;
   readonly #isRunning = new Remembered(false);
@@ -187,10 +188,12 @@ export abstract class GoogleTasksSync {
     this.#budget = { left: otherDeletes };
     if (interactive) this.onChange();
     try {
+      const run = this.#run(interactive);
+      await run.wait(this.catchUp?.() ?? Promise.resolve());
       // Two devices may have made a task each for one in Google.
       this.store.mergeTwinTasks();
       this.store.unlinkMovedGtasks();
-      await sendRemovals(this.#run(interactive));
+      await sendRemovals(run);
       for (const { kind, id } of this.linked()) {
         if (this.listMissing(kind, id)) continue;
         const { said, ok, needsConsent } = await this.syncBoard(kind, id, interactive);

@@ -6,6 +6,7 @@ import { makePlan, makeTask } from '#kit/plans.ts';
 import { callOperation, operationNames, planWithAll } from '#kit/random-operations.ts';
 import type { Comment } from '#plan/document/history-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { mergeFromBase } from './merge-from-base.ts';
@@ -113,4 +114,15 @@ test('a note that was written on in two places has the words of both, in plain t
   ] as const) {
     expect(mergeFromBase(base, one, other).notes).toEqual([note('Fresh milk', 'Milk', 'Bread')]);
   }
+});
+
+test('a task that was deleted before its Google task was known there takes that one along', () => {
+  const plan = (...fields: Partial<Task>[]) =>
+    makePlan({ tasks: fields.map((each) => makeTask('Milk', each)) });
+  const linked = plan({ gtaskId: 'g-1', gtaskList: 'G' });
+  const gone = [expect.objectContaining({ id: 'g-1', list: 'G', why: 'deleted', task: 't-milk' })];
+  expect(mergeFromBase(plan({}), plan(), linked)).toMatchObject({ tasks: [], gtaskGone: gone });
+  expect(mergeFromBase(plan({}), linked, plan())).toMatchObject({ tasks: [], gtaskGone: gone });
+  // Who knew of it has decided about it.
+  expect(mergeFromBase(linked, plan(), linked).gtaskGone ?? []).toEqual([]);
 });

@@ -2,7 +2,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections } from '#plan/document/stamped-collections.ts';
 import { addCopies, joinDefaultLists, mergeNotifiedAndGone } from './merge-documents.ts';
 import { mergeRecordFromBase } from './merge-record-from-base.ts';
-import { lastChange, later, type MergeNotes, tombstonedSince } from './merge-records.ts';
+import { googleTaskOfRemoved, lastChange, later, type MergeNotes, tombstonedSince } from './merge-records.ts';
 import { alike, type Fields, itemsByName, mergeItems, mergeJsonValues, mergeKeyed } from './merge-values.ts';
 
 // Where it is known what a plan was before it was changed in two places, the values themselves tell which side has
@@ -54,12 +54,14 @@ function mergeRecordLists(
     const [before, ours, others] = [old.get(name), own.get(name), other.get(name)];
     if (ours && others) return mergeRecordFromBase(before, ours, others, notes);
     const only = ours ?? others;
+    if (!only) return undefined;
     // What did not change on one side and is missing on the other was removed there.
-    if (!only || (before && alike(signedPart(only, unsigned), signedPart(before, unsigned))))
-      return undefined;
+    const isUnchanged = before && alike(signedPart(only, unsigned), signedPart(before, unsigned));
     // A tomb beside a living record is that of something else which had its id.
     const { tombs = {} } = ours ? theirs : mine;
-    return tombstonedSince(name, lastChange(only), tombs) ? undefined : only;
+    if (!isUnchanged && !tombstonedSince(name, lastChange(only), tombs)) return only;
+    if (only.gtaskId !== before?.gtaskId) notes.copies.push(...googleTaskOfRemoved(only));
+    return undefined;
   });
 }
 

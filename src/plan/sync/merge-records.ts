@@ -101,6 +101,13 @@ export function googleTaskCopy(winner: Readonly<Fields>, loser: Readonly<Fields>
   return [{ id: String(loser.gtaskId), list, at, why: 'copy', task: String(winner.id) }];
 }
 
+/** The task at Google that a removed task got while whoever removed it did not know yet. */
+export function googleTaskOfRemoved({ id, gtaskId, gtaskList }: Readonly<Fields>): GtaskGoneEntry[] {
+  if (!gtaskId) return [];
+  const list = (gtaskList as string | undefined) ?? null;
+  return [{ id: String(gtaskId), list, at: new Date().toISOString(), why: 'deleted', task: String(id) }];
+}
+
 /** A task done on one side is done, whatever else the other side did to it. */
 function keepTick(pair: Pair): void {
   const { merged, winner, loser, notes } = pair;

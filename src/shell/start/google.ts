@@ -10,6 +10,7 @@ export async function openGoogle(shell: ShellCore, draw: () => void): Promise<{ 
   const { makeGoogleSync } = await import('#cloud/google/sync-engine.ts');
   const google = makeGoogleSync(shell.store, draw);
   google.onConsentNeeded = (message) => showPlainToast(message, consentMs);
+  google.catchUp = async () => shell.sync?.run();
   shell.google = google;
   return google;
 }
