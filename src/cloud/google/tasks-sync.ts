@@ -137,23 +137,28 @@ export abstract class GoogleTasksSync {
     });
   }
 
+  /** What was said names tasks, so it is not for whoever has a list of the same id next. */
+  #keyOf(board: GoogleBoard): string {
+    return `${this.connection} ${googleBoardKey(board)}`;
+  }
+
   /** What was last said about a board. */
   saidAbout(kind: BoardKind, id: string): string {
-    return this.#said.value.get(googleBoardKey({ kind, id })) ?? '';
+    return this.#said.value.get(this.#keyOf({ kind, id })) ?? '';
   }
 
   isSyncing(kind: BoardKind, id: string): boolean {
-    return this.#syncing.value.has(googleBoardKey({ kind, id }));
+    return this.#syncing.value.has(this.#keyOf({ kind, id }));
   }
 
   /** Whether the Google list of a board is gone. */
   listMissing(kind: BoardKind, id: string): boolean {
-    return this.#missing.value.has(googleBoardKey({ kind, id }));
+    return this.#missing.value.has(this.#keyOf({ kind, id }));
   }
 
   /** To be called when the person has chosen another Google list for a board, or none. */
   clearMissing(kind: BoardKind, id: string): void {
-    const key = googleBoardKey({ kind, id });
+    const key = this.#keyOf({ kind, id });
     this.#missing.value = without(this.#missing.value, key);
     this.#say(key, '');
   }
@@ -229,7 +234,7 @@ export abstract class GoogleTasksSync {
   }
 
   async #syncBoardNow(board: GoogleBoard, listId: string, interactive: boolean): Promise<BoardResult> {
-    const key = googleBoardKey(board);
+    const key = this.#keyOf(board);
     const isAlone = !this.#isRunning.value;
     if (isAlone) this.#budget = { left: otherDeletes };
     const before = this.#said.value.get(key) ?? '';
