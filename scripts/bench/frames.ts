@@ -2,6 +2,7 @@ import type { Browser, Page } from 'playwright';
 import { beltScene } from './belt-scene.ts';
 import { boardScene } from './board-scene.ts';
 import { gridScene } from './grid-scene.ts';
+import { siteScene } from './site-scene.ts';
 import { sketchScene } from './sketch-scene.ts';
 import type { LargePlanVisitor } from './visitor.ts';
 
@@ -31,6 +32,8 @@ interface Gesture {
 export interface Scene {
   open(visitor: LargePlanVisitor): Promise<void>;
   pointer: 'pen' | 'mouse';
+  /** It also moves while nobody does anything. */
+  isRestless?: true;
   gestures: Readonly<Record<string, Gesture>>;
 }
 
@@ -109,13 +112,13 @@ export async function measureFrames(
   rounds: number,
 ): Promise<{ name: string; longest: number }[]> {
   const lines: { name: string; longest: number }[] = [];
-  for (const scene of [boardScene, gridScene, sketchScene, beltScene]) {
+  for (const scene of [boardScene, gridScene, sketchScene, beltScene, siteScene]) {
     const names = Object.keys(scene.gestures).filter((name) => isWanted({ name }));
     if (names.length) await scene.open(visitor);
     for (const name of names) {
       const taken: number[] = [];
       for (let round = 0; round < rounds; round += 1) {
-        await visitor.quiet();
+        if (!scene.isRestless) await visitor.quiet();
         await browser.startTracing(visitor.page, { categories: ['disabled-by-default-devtools.timeline'] });
         await move(visitor.page, scene, name);
         taken.push(longestTask(await browser.stopTracing()));

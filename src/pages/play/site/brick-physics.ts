@@ -104,7 +104,8 @@ export function heldOnSite({ left, columns }: SiteGround, brick: PlayBrick, x: n
 
 function dropFreely(state: SkylineState, ground: SiteGround): void {
   const shown = shownBricks(state).filter(({ id }) => id !== state.drag?.id);
-  const lower: PlayBrick[] = [];
+  // By the columns of the ground: of hundreds of bricks, one that falls meets only those in its own.
+  const lower = Array.from({ length: ground.columns }, (): PlayBrick[] => []);
   for (const brick of shown.sort((a, b) => bottomOf(b) - bottomOf(a))) {
     if (brick.latched && isSupported(brick, shown, ground.ground)) brick.latched = false;
     const x = heldOnSite(ground, brick, brick.x);
@@ -116,9 +117,14 @@ function dropFreely(state: SkylineState, ground: SiteGround): void {
       const neighbour = sideNeighbour(brick, shown);
       brick.latched = neighbour !== undefined && !neighbour.fall && neighbour.vy === 0;
     }
+    const [first, last] = [1, widthOf(brick) - 1].map((at) => Math.floor((x + at - ground.left) / cell));
+    const under = lower.slice(first, (last ?? 0) + 1);
     if (brick.latched) brick.vy = 0;
-    else fallOnto(state, brick, topUnder(brick.x, widthOf(brick), lower, ground.ground));
-    lower.push(brick);
+    else {
+      const tops = under.map((column) => topUnder(x, widthOf(brick), column, ground.ground));
+      fallOnto(state, brick, Math.min(...tops));
+    }
+    for (const column of under) column.push(brick);
   }
 }
 

@@ -1,0 +1,37 @@
+import type { PlanStore } from '#store/plan-store.ts';
+import type { Scene } from './frames.ts';
+
+const on = '.play-canvas';
+
+/** The building site on its own page, with 500 tasks finished today. */
+export const siteScene: Scene = {
+  open: async (visitor) => {
+    await visitor.open('today');
+    await visitor.page.evaluate(() => {
+      const { orvane } = globalThis as unknown as { orvane: { store: PlanStore } };
+      const impacts = ['high', 'medium', 'low', 'low'] as const;
+      const doneAt = new Date().toISOString();
+      orvane.store.data.tasks.slice(0, 500).forEach((task, n) => {
+        Object.assign(task, { status: 'done', doneAt, impact: impacts[n % 4], listId: `l-${n % 8}` });
+      });
+      orvane.store.commit();
+      location.hash = '#blocks';
+    });
+    await visitor.page.locator(on).waitFor();
+  },
+  pointer: 'mouse',
+  isRestless: true,
+  gestures: {
+    'Shaking a building site of 500 blocks': {
+      on,
+      step: (_hand, frame) => {
+        if (frame % 30 > 0) return;
+        const mixUp = [...document.querySelectorAll('button')].find(
+          ({ textContent }) => textContent === 'Mix-Up',
+        );
+        if (!mixUp) throw new Error('Nothing shakes the site.');
+        mixUp.click();
+      },
+    },
+  },
+};
