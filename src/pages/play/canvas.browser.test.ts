@@ -33,7 +33,7 @@ test('a scene moves while it is seen, stands still out of sight, and goes on whe
   await expect.poll(framesSoon).toBeGreaterThan(1);
 });
 
-test('a press that the scene claims does not reach the page around it', () => {
+test('a press that the scene claims does not reach the page around it, and nobody else has a say until it ends', () => {
   const heard: unknown[] = [];
   const { box } = openScene((kind, x, y) => {
     heard.push([kind, x, y]);
@@ -44,18 +44,27 @@ test('a press that the scene claims does not reach the page around it', () => {
   const onPage = vi.fn();
   box.addEventListener('pointerdown', onPage);
   const { left, top } = canvas.getBoundingClientRect();
-  for (const x of [2, 4]) {
-    for (const type of ['pointerdown', 'pointerup']) {
-      canvas.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX: left + x, clientY: top + 7 }));
-    }
-  }
+  const point = (type: string, x: number, more: PointerEventInit = {}) =>
+    canvas.dispatchEvent(
+      new PointerEvent(type, { bubbles: true, clientX: left + x, clientY: top + 7, ...more }),
+    );
+  const startTouch = () => canvas.dispatchEvent(new TouchEvent('touchstart', { cancelable: true }));
+  point('pointerdown', 1, { button: 2 });
+  point('pointerdown', 2);
+  expect(startTouch()).toBe(false);
+  for (const type of ['pointerdown', 'pointermove', 'pointerup']) point(type, 1, { pointerId: 2 });
+  point('pointerup', 2);
+  point('pointerdown', 4);
+  // The finger moves the page.
+  expect(startTouch()).toBe(true);
+  point('pointerup', 4);
   expect(heard).toEqual([
     ['down', 2, 7],
     ['up', 2, 7],
     ['down', 4, 7],
     ['up', 4, 7],
   ]);
-  expect(onPage).toHaveBeenCalledOnce();
+  expect(onPage).toHaveBeenCalledTimes(3);
 });
 
 test('a scene goes with the theme unless it has a palette of its own', () => {

@@ -19,19 +19,31 @@ export type ScenePointer = (kind: 'down' | 'move' | 'up' | 'leave', x: number, y
 const maxRatio = 2;
 
 function followPointer(canvas: HTMLCanvasElement, tell: ScenePointer): void {
+  let claimed: number | undefined;
   canvas.draggable = false;
   // What is dragged inside a scene does not drag the block around it.
   canvas.addEventListener('mousedown', (event) => event.stopPropagation());
   canvas.addEventListener('pointerdown', (event) => {
+    if (event.button !== 0 || claimed !== undefined) return;
     if (tell('down', event.offsetX, event.offsetY) !== true) return;
+    claimed = event.pointerId;
     canvas.setPointerCapture(event.pointerId);
     event.preventDefault();
     event.stopPropagation();
   });
+  // A finger moves the page, unless it has taken hold of something.
+  canvas.addEventListener('touchstart', (event) => claimed !== undefined && event.preventDefault(), {
+    passive: false,
+  });
   const pass = (
     type: 'pointermove' | 'pointerup' | 'pointerleave' | 'pointercancel',
     kind: 'move' | 'up' | 'leave',
-  ) => canvas.addEventListener(type, (event) => tell(kind, event.offsetX, event.offsetY));
+  ) =>
+    canvas.addEventListener(type, (event) => {
+      if (claimed !== undefined && event.pointerId !== claimed) return;
+      if (kind !== 'move') claimed = undefined;
+      tell(kind, event.offsetX, event.offsetY);
+    });
   pass('pointermove', 'move');
   pass('pointerup', 'up');
   pass('pointerleave', 'leave');

@@ -1,4 +1,4 @@
-import { cutText } from '#foundation/text.ts';
+import { cutGraphemes, cutText } from '#foundation/text.ts';
 import type { PlayPalette } from './palette.ts';
 
 /** What the small capitals in a scene are set in. */
@@ -23,6 +23,18 @@ export function drawCapsLabel(
   context.fillText(cutText(text.toUpperCase(), limit), x, y);
 }
 
+/** As much of a text as has room, in the font that is set. */
+function fitText(context: CanvasRenderingContext2D, text: string, room: number): string {
+  const width = context.measureText(text).width;
+  if (width <= room) return text;
+  // Letters differ in width.
+  for (let length = Math.ceil((text.length * room) / width); length > 0; length--) {
+    const shown = `${cutGraphemes(text, length).trimEnd()}…`;
+    if (context.measureText(shown).width <= room) return shown;
+  }
+  return '';
+}
+
 /** Shows what lies under the pointer, beside it and within the scene. */
 export function drawTip(
   context: CanvasRenderingContext2D,
@@ -34,11 +46,14 @@ export function drawTip(
   detail: string,
 ): void {
   const isLight = palette === 'light';
+  const room = canvasWidth - 32;
   context.save();
   context.font = titleFont;
-  const titleWidth = context.measureText(title).width;
+  const shownTitle = fitText(context, title, room);
+  const titleWidth = context.measureText(shownTitle).width;
   context.font = detailFont;
-  const width = Math.max(titleWidth, context.measureText(detail).width) + 20;
+  const shownDetail = fitText(context, detail, room);
+  const width = Math.max(titleWidth, context.measureText(shownDetail).width) + 20;
   const left = Math.max(6, Math.min(x + 14, canvasWidth - width - 6));
   const top = Math.max(6, y - 16);
   context.beginPath();
@@ -52,9 +67,9 @@ export function drawTip(
   context.textAlign = 'left';
   context.textBaseline = 'top';
   context.font = titleFont;
-  context.fillText(title, left + 10, top + 7);
+  context.fillText(shownTitle, left + 10, top + 7);
   context.font = detailFont;
   context.globalAlpha = 0.75;
-  context.fillText(detail, left + 10, top + 22);
+  context.fillText(shownDetail, left + 10, top + 22);
   context.restore();
 }

@@ -66,12 +66,11 @@ export function sitePointer(
     if (kind === 'down') return press(x, y);
     if (kind === 'move') move(x, y);
     else drop();
+    if (kind === 'move') return false;
+    const task = pressedTask;
+    pressedTask = undefined;
     if (kind === 'leave') state.hover = undefined;
-    if (kind === 'up') {
-      const task = pressedTask;
-      pressedTask = undefined;
-      if (task && task === taskAt(state, x, y)) openTask(task);
-    }
+    else if (task && task === taskAt(state, x, y)) openTask(task);
     return false;
   };
 }
