@@ -38,6 +38,11 @@ onLeavePage(() => {
 
 let isPreview = false;
 
+/** Whether what is being drawn is a preview, beside or in place of the page itself. */
+export function isDrawingPreview(): boolean {
+  return isPreview;
+}
+
 /** Whether a page is being arranged; what is drawn as a preview never is. */
 export function isArranging(): boolean {
   return pageState.arrangingLayoutId !== undefined && !isPreview;

@@ -54,8 +54,10 @@ export function drawTip(
   context.font = detailFont;
   const shownDetail = fitText(context, detail, room);
   const width = Math.max(titleWidth, context.measureText(shownDetail).width) + 20;
-  const left = Math.max(6, Math.min(x + 14, canvasWidth - width - 6));
-  const top = Math.max(6, y - 16);
+  const isBeside = x + 14 + width <= canvasWidth - 6;
+  const left = isBeside ? Math.max(6, x + 14) : Math.max(6, canvasWidth - width - 6);
+  // Without room beside what it tells of, it lies above that.
+  const top = Math.max(6, isBeside ? y - 16 : y - 54);
   context.beginPath();
   context.roundRect(left, top, width, 40, 8);
   context.fillStyle = isLight ? 'rgba(255,255,255,.96)' : 'rgba(10,18,40,.94)';

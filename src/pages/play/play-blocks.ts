@@ -5,6 +5,7 @@ import {
   type BlockSettingsContext,
   registerBlockKinds,
 } from '#pages/block-kinds.ts';
+import { isDrawingPreview } from '#pages/page-state.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { placeFor } from '#shell/place-for.ts';
 import { playScene } from './play-scenes.ts';
@@ -14,9 +15,9 @@ const scenes = aheadOfUse(() =>
   Promise.all([import('./mountain/mountain.ts'), import('./site/skyline-block.ts')]),
 );
 
-function drawPlayBlock({ store, block, rerender, saveConfig }: BlockContext): HTMLElement {
-  // The preview in the settings moves by itself: two scenes on one state would both move it.
-  const stateKey = saveConfig ? block.id : `${block.id}:preview`;
+function drawPlayBlock({ store, block, rerender }: BlockContext): HTMLElement {
+  // A preview moves by itself: two scenes on one state would both move it.
+  const stateKey = isDrawingPreview() ? `${block.id}:preview` : block.id;
   const scene = playScene(block.kind)?.(store, block, rerender, { stateKey });
   if (scene) return scene;
   const place = placeFor(scenes, rerender);

@@ -1,13 +1,16 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { todayKey } from '#foundation/dates.ts';
+import { closeSideWindow } from '#foundation/ui/side-window.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeTask } from '#kit/plans.ts';
 import { button, press } from '#kit/screen.ts';
+import { pageTools } from '#pages/page-state.ts';
 import { playStates } from '#pages/play/play-states.ts';
 import { closeTaskWindow } from '#tasks/window/task-window.ts';
 import type { SkylineState } from './site-state.ts';
 import '#foundation/theme.css';
 import '#pages/all-blocks.ts';
+import '#pages/page-tools.ts';
 import './skyline-block.ts';
 
 const site = () => playStates.get('site') as SkylineState;
@@ -45,6 +48,14 @@ test('A press on a task in the yard opens it', async () => {
   const place = { bubbles: true, clientX: box.left + at.x + 4, clientY: box.top + at.y + 4 };
   for (const type of ['pointerdown', 'pointerup']) canvas.dispatchEvent(new PointerEvent(type, place));
   expect(document.querySelector('[role=dialog]')?.ariaLabel).toBe('plant');
+});
+
+test('The preview beside the settings is a site of its own, which is as wide as it likes', () => {
+  const { store, rerender } = openSite();
+  const [layout] = store.dashboards;
+  if (layout) pageTools.openBlockSettings?.(store, layout, 'site', rerender, undefined);
+  expect([...playStates.keys()]).toEqual(['site', 'site:preview']);
+  closeSideWindow();
 });
 
 test('The site is cleared only after a second press, and organized again from what comes later', async () => {
