@@ -26,7 +26,8 @@ const passEveryMs = 60_000;
  */
 export class ShareEngine extends ShareOperations {
   #timer: ReturnType<typeof setTimeout> | undefined;
-  #isRunning = false;
+  /** Whether a pass is under way. */
+  isRunning = false;
   /** Whether another pass is wanted after the one under way. */
   #again = false;
 
@@ -39,7 +40,7 @@ export class ShareEngine extends ShareOperations {
     addEventListener('focus', run);
     addEventListener('online', run);
     addEventListener('storage', ({ key }) => {
-      if (key === shareCacheKey && !this.#isRunning) this.follow();
+      if (key === shareCacheKey && !this.isRunning) this.follow();
     });
     setInterval(() => document.visibilityState === 'visible' && run(), passEveryMs);
     run();
@@ -49,18 +50,18 @@ export class ShareEngine extends ShareOperations {
   async run(): Promise<void> {
     const { me } = this;
     if (!this.sync.configured || !me) return;
-    if (this.#isRunning) {
+    if (this.isRunning) {
       this.#again = true;
       return;
     }
-    this.#isRunning = true;
+    this.isRunning = true;
     try {
       await withLock('orvane.shares', () => this.#pass(me));
     } catch (error) {
       this.noteFailure(error);
       this.#noteTables(!(error instanceof SupabaseError && error.status === 404));
     } finally {
-      this.#isRunning = false;
+      this.isRunning = false;
       if (this.#again) this.schedule(nextPassMs);
       this.#again = false;
     }

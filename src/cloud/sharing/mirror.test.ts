@@ -1,0 +1,216 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { recordById } from '#foundation/records.ts';
+import { makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
+import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { MemberRole } from '#plan/sharing/rights.ts';
+import type { Share, SharedKind, SharedTask } from '#plan/sync/share-state.ts';
+import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
+
+let standIn: RunningStandIn;
+/** Ann shares what is on her laptop; Bob joins. */
+let ann: Sharer;
+let bob: Sharer;
+
+beforeAll(async () => {
+  standIn = await startStandIn();
+}, 60_000);
+afterAll(() => standIn.close());
+beforeEach(async () => {
+  const lanes = [
+    { id: 'ln-do', name: 'Do', order: 0 },
+    { id: 'ln-done', name: 'Done', order: 1, done: true as const },
+  ];
+  const store = makeStore({
+    lists: [makeList('Inbox', { isInbox: true }), makeList('Trip', { lanes })],
+    tasks: [makeTask('Tickets', { listId: 'l-trip', laneId: 'ln-do' }), makeTask('Private')],
+  });
+  [ann, bob] = await Promise.all([newSharer(standIn, 'ann', store), newSharer(standIn, 'bob')]);
+});
+
+/** Shares something of Ann's, which Bob joins. */
+async function share(role: MemberRole, kind: SharedKind = 'list', id = 'l-trip'): Promise<Share> {
+  const made = (await ann.engine.shareBoard(kind, id, 'Shared')) as Share;
+  await ann.engine.invite(made.id, bob.visitor.email, role);
+  await passes(ann, bob);
+  await bob.engine.respond(made.id, true);
+  await passes(ann);
+  return made;
+}
+
+/** Lets each look what the others have done, one after the other. */
+async function passes(...people: Sharer[]): Promise<void> {
+  for (const { engine } of people) {
+    // Making a share begins a pass by itself.
+    await vi.waitFor(async () => {
+      await engine.run();
+      expect(engine.isRunning).toBe(false);
+    });
+  }
+}
+
+/** Brings the plan of one of Ann's devices to another, as syncing does. */
+function bringPlan(from: Sharer, to: Sharer): void {
+  to.store.takeOver(JSON.parse(JSON.stringify(from.store.data)), true);
+}
+
+const taskOf = ({ store }: Sharer, id: string) => recordById(store.data.tasks, id);
+const seenBy = ({ engine }: Sharer, { id }: Share) =>
+  Object.fromEntries(
+    engine.recordsOf(id).map((record) => [record.record_id, record.data as SharedTask['data']]),
+  );
+
+test('what a member does comes into the plan in their name, and goes with what the owner did', async () => {
+  const { id } = await share('coowner');
+  await bob.engine.setDone(id, 't-tickets', true);
+  await bob.engine.editTask(id, 't-tickets', { deadline: '2026-05-01' });
+  await bob.engine.addTask(id, 'Visa', 'ln-do');
+  ann.store.updateTask('t-tickets', { title: 'Train tickets' });
+  await passes(ann, bob);
+
+  expect(taskOf(ann, 't-tickets')).toMatchObject({
+    title: 'Train tickets',
+    status: 'done',
+    laneId: 'ln-done',
+    deadline: '2026-05-01',
+  });
+  expect(taskOf(ann, 't-tickets')?.history?.some(({ by }) => by.uid === bob.visitor.id)).toBe(true);
+  const visa = ann.store.data.tasks.find(({ title }) => title === 'Visa');
+  expect(visa).toMatchObject({ listId: 'l-trip', laneId: 'ln-do' });
+  expect(seenBy(bob, { id } as Share)).toMatchObject({ 't-tickets': { title: 'Train tickets' } });
+  expect(seenBy(bob, { id } as Share)).not.toHaveProperty('t-private');
+});
+
+test('a task that a member deleted is set aside, and stays when the owner takes it back', async () => {
+  const made = await share('coowner');
+  await bob.engine.deleteTask(made.id, 't-tickets');
+  await passes(ann);
+  expect(taskOf(ann, 't-tickets')).toMatchObject({
+    status: 'released',
+    releasedReason: 'Deleted on a shared list',
+  });
+
+  ann.store.updateTask('t-tickets', { status: 'open', releasedAt: null });
+  await passes(ann, ann, bob);
+  expect(taskOf(ann, 't-tickets')?.status).toBe('open');
+  expect(seenBy(bob, made)).toHaveProperty('t-tickets');
+});
+
+test('a comment of a member gets to the owner’s other devices', async () => {
+  const { id } = await share('coowner');
+  const by = {
+    uid: bob.visitor.id,
+    email: bob.visitor.email,
+    name: bob.visitor.email.split('@', 1)[0] ?? '',
+  };
+  const comment = { id: 'cm-1', at: '2026-03-03T08:00:00.000Z', by, text: 'Which train?' };
+  await bob.engine.editTask(id, 't-tickets', { comments: [comment] });
+  await passes(ann);
+  expect(taskOf(ann, 't-tickets')?.comments).toEqual([comment]);
+  expect(ann.account.markDirty).toHaveBeenCalled();
+});
+
+test('what one of the owner’s devices did is neither deleted nor undone by another that knows the plan as it was', async () => {
+  const made = await share('viewer');
+  const phone = openSharer(ann.visitor);
+  bringPlan(ann, phone);
+  await passes(phone);
+
+  const { id: newId } = ann.store.addTask('Hotel', { listId: 'l-trip' });
+  ann.store.updateTask('t-tickets', { title: 'Train tickets' });
+  await passes(ann, phone, phone, bob);
+  expect(seenBy(bob, made)).toHaveProperty(newId);
+
+  // The newest word is on the phone when it first hears of the one before.
+  bringPlan(ann, phone);
+  phone.store.updateTask('t-tickets', { title: 'Night train' });
+  await passes(phone, phone, bob);
+  expect(taskOf(phone, 't-tickets')?.title).toBe('Night train');
+  expect(seenBy(bob, made)['t-tickets']?.title).toBe('Night train');
+
+  // The laptop sets a task aside, and the phone goes on from that.
+  bringPlan(phone, ann);
+  ann.store.updateTask(newId, { listId: 'l-inbox' });
+  await passes(ann, phone);
+  expect(taskOf(phone, newId)?.status).toBe('open');
+  bringPlan(ann, phone);
+  await passes(phone, bob);
+  expect(taskOf(phone, newId)).toMatchObject({ status: 'open', listId: 'l-inbox' });
+  expect(seenBy(bob, made)).not.toHaveProperty(newId);
+});
+
+test('a list counts as gone when its owner deleted it, not where nobody has heard of it yet', async () => {
+  const made = await share('viewer');
+  await passes(openSharer(ann.visitor));
+  await passes(bob);
+  expect(bob.engine.share(made.id)?.meta.gone).toBeUndefined();
+
+  ann.store.checkpoint('Deleted');
+  ann.store.data.lists = ann.store.lists.filter(({ id }) => id !== 'l-trip');
+  ann.store.commit();
+  await passes(ann, bob);
+  expect(bob.engine.share(made.id)?.meta.gone).toBe(true);
+  ann.store.undo();
+  await passes(ann, bob);
+  expect(bob.engine.share(made.id)?.meta.gone).toBeUndefined();
+});
+
+test('how a co-owner arranges a list is taken over by the owner', async () => {
+  const { id } = await share('coowner');
+  const lanes = [
+    { id: 'ln-do', name: 'Now', order: 0 },
+    { id: 'ln-new', name: 'Later', order: 1, rule: 'later' },
+  ];
+  expect(await bob.engine.setLook(id, { lanes, look: { sort: 'title' } })).toBe(true);
+  await passes(ann, bob);
+  expect(ann.store.lanes('list', 'l-trip').map(({ name }) => name)).toEqual(['Now', 'Later']);
+  expect(bob.engine.share(id)?.meta).toMatchObject({ lanes, look: { sort: 'title' } });
+  expect(bob.engine.share(id)?.meta.look).not.toHaveProperty('by');
+});
+
+test('pages of a shared notebook come back without anything that could do harm', async () => {
+  const notebook = {
+    id: 'nb-1',
+    name: 'Recipes',
+    sections: [{ id: 's-1', name: 'All' }],
+    order: 0,
+    createdAt: '2026-01-01',
+  };
+  const page = { ...makeNote('Soup'), notebookId: 'nb-1', sectionId: 's-1', body: 'Salt' };
+  const plan = makePlan({ notepads: [notebook], notes: [page] });
+  ann.store.replaceAll(plan);
+  const { id } = await share('coowner', 'notebook', 'nb-1');
+  const html = '<p>Salt<img src="x" onerror="steal()"></p><script>steal()</script>';
+  await bob.engine.editNote(id, page.id, { body: 'Salt', html });
+  await bob.engine.addNote(id, 'Bread', 's-1');
+  await passes(ann);
+  expect(recordById(ann.store.data.notes, page.id)?.html).toMatch(/^<p>Salt/);
+  expect(recordById(ann.store.data.notes, page.id)?.html).not.toMatch(/steal/);
+  expect(ann.store.notebookPages('nb-1').map(({ title }) => title)).toEqual(['Soup', 'Bread']);
+});
+
+test('tasks can be added to the boards that a shared view shows, and to no others', async () => {
+  const block = { id: 'b-1', kind: 'items', config: { board: 'list:l-trip' } };
+  const rows = [{ id: 'r-1', height: 0, columns: [{ id: 'c-1', blocks: [block] }] }];
+  ann.store.data.dashboards = [{ id: 'v-1', name: 'Travel', order: 0, rows }];
+  ann.store.commit();
+  const made = await share('participant', 'view', 'v-1');
+  expect(Object.keys(seenBy(bob, made))).toEqual(['t-tickets']);
+  await bob.engine.addTask(made.id, 'Visa', 'ln-do', 'list:l-trip');
+  await passes(ann);
+  const onTrip = ann.store.data.tasks.filter(({ listId }) => listId === 'l-trip').map(({ title }) => title);
+  expect(onTrip.sort()).toEqual(['Tickets', 'Visa']);
+
+  await bob.engine.addTask(made.id, 'Spy', null, 'list:l-inbox');
+  expect(Object.values(seenBy(bob, made)).map(({ title }) => title)).not.toContain('Spy');
+});
+
+test('nobody stays assigned who has no part in a share any more', async () => {
+  const { id } = await share('participant');
+  ann.store.updateTask('t-tickets', { assignee: bob.visitor.id });
+  await passes(ann, bob);
+  expect(bob.engine.assignedToMe().map(({ rec }) => rec.record_id)).toEqual(['t-tickets']);
+  await bob.engine.leave(id);
+  await passes(ann);
+  expect(taskOf(ann, 't-tickets')?.assignee).toBeNull();
+});

@@ -1,0 +1,186 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { recordById } from '#foundation/records.ts';
+import { makeList, makeTask } from '#kit/plans.ts';
+import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { MemberRole } from '#plan/sharing/rights.ts';
+import type { SharedTask } from '#plan/sync/share-state.ts';
+import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
+
+let standIn: RunningStandIn;
+let ann: Sharer;
+let bob: Sharer;
+/** Ann's list, which Bob has joined. */
+let shareId: string;
+
+const lanes = [
+  { id: 'ln-done', name: 'Done', order: 2, done: true as const },
+  { id: 'ln-do', name: 'Do', order: 0 },
+  { id: 'ln-today', name: 'Today', order: 1, rule: 'today' },
+  { id: 'ln-late', name: 'Late', order: 3, rule: 'overdue' },
+];
+
+beforeAll(async () => {
+  standIn = await startStandIn();
+}, 60_000);
+afterAll(() => standIn.close());
+afterEach(() => standIn.faults.clear());
+
+beforeEach(async () => {
+  const store = makeStore({
+    lists: [makeList('Inbox', { isInbox: true }), makeList('Trip', { lanes })],
+    tasks: [makeTask('Tickets', { listId: 'l-trip', laneId: 'ln-do' })],
+  });
+  [ann, bob] = await Promise.all([newSharer(standIn, 'ann', store), newSharer(standIn, 'bob')]);
+  const share = await ann.engine.shareBoard('list', 'l-trip', 'Trip');
+  shareId = share?.id ?? '';
+  await vi.waitFor(() => expect(ann.engine.available).toBe(true));
+});
+
+async function join(role: MemberRole): Promise<void> {
+  await ann.engine.invite(shareId, `  ${bob.visitor.email.toUpperCase()} `, role);
+  await bob.engine.run();
+  expect(bob.engine.pending().map(({ name }) => name)).toEqual(['Trip']);
+  await bob.engine.respond(shareId, true);
+}
+
+const ticketsSeenBy = ({ engine }: Sharer) =>
+  engine.recordsOf(shareId).find((record) => record.record_id === 't-tickets')?.data as SharedTask['data'];
+
+test('quick changes of one person all stand; one that fails takes back nothing else', async () => {
+  await join('coowner');
+  const { engine } = bob;
+  await Promise.all([
+    engine.editTask(shareId, 't-tickets', { title: 'Train tickets' }),
+    engine.editTask(shareId, 't-tickets', { note: 'Two seats' }),
+    engine.setDone(shareId, 't-tickets', true),
+  ]);
+  expect(ticketsSeenBy(bob)).toMatchObject({ title: 'Train tickets', note: 'Two seats', laneId: 'ln-done' });
+
+  standIn.faults.add({ fault: 503, at: 'shared_records', method: 'PATCH', times: 1 });
+  const changes = [
+    engine.editTask(shareId, 't-tickets', { title: 'Lost' }),
+    engine.editTask(shareId, 't-tickets', { note: 'Three seats' }),
+  ];
+  expect(ticketsSeenBy(bob)).toMatchObject({ title: 'Lost', note: 'Three seats' });
+  await Promise.all(changes);
+  expect(ticketsSeenBy(bob)).toMatchObject({ title: 'Train tickets', note: 'Three seats' });
+  expect(engine.lastError).toMatch('503');
+});
+
+test('of two people who change the same thing the first is heard, and the other soon sees it', async () => {
+  await join('coowner');
+  ann.store.updateTask('t-tickets', { title: 'Bus tickets' });
+  await ann.engine.run();
+  await bob.engine.editTask(shareId, 't-tickets', { title: 'Train tickets' });
+  expect(ticketsSeenBy(bob).title).toBe('Tickets');
+  await vi.waitFor(() => expect(ticketsSeenBy(bob).title).toBe('Bus tickets'));
+});
+
+test('a participant marks tasks done, moves and adds them, and does nothing else', async () => {
+  await join('participant');
+  const { engine } = bob;
+  const move = (laneId: string) => engine.moveTask(shareId, 't-tickets', laneId);
+  await engine.editTask(shareId, 't-tickets', { title: 'Mine' });
+  await engine.deleteTask(shareId, 't-tickets');
+  expect(await engine.setLook(shareId, { look: { sort: 'title' } })).toBe(false);
+  // To be there for today a task gets a day, which is a change of it.
+  expect([await move('ln-today'), await move('ln-late'), await move('ln-none')]).toEqual([
+    false,
+    false,
+    false,
+  ]);
+  expect(ticketsSeenBy(bob)).toMatchObject({ title: 'Tickets', laneId: 'ln-do', scheduledFor: null });
+
+  expect(await move('ln-done')).toBe(true);
+  expect(ticketsSeenBy(bob)).toMatchObject({ status: 'done', laneId: 'ln-done' });
+  await engine.setDone(shareId, 't-tickets', false);
+  expect(ticketsSeenBy(bob)).toMatchObject({ status: 'open', doneAt: null, laneId: 'ln-do' });
+
+  await engine.addTask(shareId, '  ', null);
+  await engine.addTask(shareId, ' Visa ', 'ln-do');
+  expect(engine.recordsOf(shareId).map(({ data }) => data.title)).toEqual(['Tickets', 'Visa']);
+  standIn.faults.add({ fault: 503, at: 'shared_records', method: 'POST', times: 1 });
+  const adding = engine.addTask(shareId, 'Lost', null);
+  expect(engine.recordsOf(shareId)).toHaveLength(3);
+  await adding;
+  expect(engine.recordsOf(shareId)).toHaveLength(2);
+});
+
+test('a copy has the columns in their order and the tasks in them, and is one step to undo', async () => {
+  await join('viewer');
+  ann.store.toggleTaskDone('t-tickets', { keepLane: true });
+  await ann.engine.run();
+  await bob.engine.run();
+  const id = bob.engine.copyToMine(shareId);
+  const copies = bob.store.lanes('list', id ?? '');
+  expect(copies.map(({ name }) => name)).toEqual(['Do', 'Today', 'Done', 'Late']);
+  expect(recordById(bob.store.lists, id)?.name).toBe('Trip (copy)');
+  expect(bob.store.data.tasks.find(({ listId }) => listId === id)).toMatchObject({
+    title: 'Tickets',
+    status: 'done',
+    laneId: copies[0]?.id,
+  });
+  bob.store.undo();
+  expect(bob.store.data.tasks.some(({ listId }) => listId === id)).toBe(false);
+});
+
+test('whoever has left can be invited again, with the rights of their new role alone', async () => {
+  await join('participant');
+  await ann.engine.run();
+  const [member] = ann.engine.membersOf(shareId);
+  if (member) await ann.engine.updateMember(member, { perms: { edit: true } });
+  await bob.engine.leave(shareId);
+  expect([bob.engine.incoming(), bob.engine.recordsOf(shareId)]).toEqual([[], []]);
+  await ann.engine.run();
+  expect(ann.engine.formerOf(shareId)).toHaveLength(1);
+
+  await join('viewer');
+  await ann.engine.run();
+  expect(ann.engine.membersOf(shareId)).toMatchObject([{ id: member?.id, role: 'viewer', perms: {} }]);
+  expect([bob.engine.can(shareId, 'copy'), bob.engine.can(shareId, 'edit')]).toEqual([true, false]);
+});
+
+test('when a share ends, tasks stay with those whom the owner knows without it', async () => {
+  await join('participant');
+  const own = ann.store.addAssignee('Plumber');
+  for (const [title, assignee] of [
+    ['Hers', ann.visitor.id],
+    ['His', bob.visitor.id],
+    ['Own', `ca:${own}`],
+    ['Shared', 'ca:other'],
+  ] as const) {
+    ann.store.addTask(title, { listId: 'l-trip', assignee });
+  }
+  await ann.engine.unshare(shareId);
+  const assigned = ann.store.data.tasks.filter((task) => task.assignee).map(({ title }) => title);
+  expect(assigned.sort()).toEqual(['Hers', 'Own']);
+  await bob.engine.run();
+  expect([ann.engine.owned(), bob.engine.incoming()]).toEqual([[], []]);
+});
+
+test('a backend without sharing is told from one that can’t be reached', async () => {
+  standIn.faults.add({ fault: 503, at: 'claim_shares' });
+  await ann.engine.run();
+  expect([ann.engine.available, ann.engine.lastError]).toEqual([true, expect.stringMatching('503')]);
+  standIn.faults.clear();
+  standIn.faults.add({ fault: 404, at: 'claim_shares' });
+  await ann.engine.run();
+  expect([ann.engine.available, ann.engine.tablesMissing]).toEqual([false, true]);
+  standIn.faults.clear();
+  // Older backends can't say whether news are wanted.
+  standIn.faults.add({ fault: 400, at: 'email_updates' });
+  await ann.engine.run();
+  expect([ann.engine.available, ann.engine.productEmails()]).toEqual([true, null]);
+});
+
+test('however often a pass is asked for while there is one, one more follows', async () => {
+  const { engine, account } = openSharer(ann.visitor);
+  const asked = vi.spyOn(account, 'rest');
+  const passes = () => asked.mock.calls.filter(([, path]) => path === 'rpc/claim_shares').length;
+  await Promise.all([engine.run(), engine.run(), engine.run(), engine.run()]);
+  expect(passes()).toBe(1);
+  await vi.waitFor(() => expect(passes()).toBe(2));
+  await new Promise((done) => setTimeout(done, 700));
+  expect(passes()).toBe(2);
+});

@@ -1,0 +1,286 @@
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { buildConfig } from '#foundation/build-settings.ts';
+import { Browser, openBrowsers } from '#kit/browsers.ts';
+import { PlanPage } from '#kit/plan-page.ts';
+import { randomFrom, SimulatedTime } from '#kit/simulated-time.ts';
+import type { MemberRole, ShareRight } from '#plan/sharing/rights.ts';
+import type { SharedRecord } from '#plan/sync/share-state.ts';
+import type { Fault } from '../../../backend/local/faults.ts';
+import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
+import { password, Visitor } from '../../../backend/local/test-visitor.ts';
+import { ShareEngine } from './share-engine.ts';
+
+// Ann shares a list and a notebook, and works on them on two devices; Cora manages them with her, Paul takes part, and
+// Pia may change everything as well. All do so at once, on lines that are slow and lose answers. In the end all see the
+// same, and nobody who had something in front of them and changed it finds it as it was.
+//
+// A seed repeats a whole life: run it again by ORVANE_SHARE_SEED. After a change to sharing try ORVANE_SHARE_SEED=1
+// ORVANE_SHARE_RUNS=50.
+
+const { ORVANE_SHARE_SEED: firstSeed, ORVANE_SHARE_RUNS: runs = 1 } = process.env;
+const steps = Number(process.env.ORVANE_SHARE_STEPS ?? 60);
+const seeds = firstSeed
+  ? Array.from({ length: Number(runs) }, (_, run) => Number(firstSeed) + run)
+  : [1, 2, Math.floor(Math.random() * 1e9)];
+const start = Date.parse('2026-03-03T08:00:00Z');
+
+let standIn: RunningStandIn;
+beforeAll(async () => {
+  standIn = await startStandIn();
+  Object.assign(buildConfig, { backendUrl: standIn.url, backendKey: standIn.key });
+}, 60_000);
+afterAll(() => standIn.close());
+afterEach(() => standIn.faults.clear());
+
+/** Somebody at a device. */
+interface Seat {
+  name: string;
+  page: PlanPage;
+  engine: ShareEngine;
+}
+
+/** Something that somebody wrote over what they had in front of them. */
+interface Word {
+  said: string;
+  over: string | undefined;
+}
+
+const members: { name: string; role: MemberRole; perms: Partial<Record<ShareRight, boolean>> }[] = [
+  { name: 'cora', role: 'coowner', perms: {} },
+  { name: 'paul', role: 'participant', perms: {} },
+  { name: 'pia', role: 'participant', perms: { edit: true, delete: true } },
+];
+
+class Life {
+  readonly time: SimulatedTime;
+  readonly random: () => number;
+  readonly seats: Seat[] = [];
+  readonly addresses = new Map<string, string>();
+  /** The names that reached the account or the plan, by task. */
+  readonly words = new Map<string, Word[]>();
+  readonly added = new Set<string>();
+  readonly deleted = new Set<string>();
+  listId = '';
+  shareId = '';
+  #count = 0;
+
+  constructor(seed: number) {
+    this.time = new SimulatedTime(seed, start);
+    this.random = randomFrom(~seed);
+    for (const name of ['ann', ...members.map((member) => member.name)]) {
+      this.addresses.set(name, `${name}-${seed}-${Math.random()}@example.com`);
+    }
+  }
+
+  pick<Item>(items: readonly Item[]): Item | undefined {
+    return items[Math.floor(this.random() * items.length)];
+  }
+
+  newWord(by: string): string {
+    return `${by} ${++this.#count}`;
+  }
+
+  say(id: string, word: Word): void {
+    this.words.set(id, [...(this.words.get(id) ?? []), word]);
+  }
+
+  async open(name: string): Promise<void> {
+    const page = await PlanPage.open(new Browser());
+    await page.signIn(this.addresses.get(name) ?? '', password);
+    const engine = page.do((store, sync) => new ShareEngine(store, sync));
+    this.seats.push({ name, page, engine });
+  }
+
+  get owner(): Seat {
+    return this.seats[0] as Seat;
+  }
+
+  async begin(): Promise<void> {
+    for (const name of ['ann', 'ann', ...members.map((member) => member.name)]) await this.open(name);
+    const { page, engine } = this.owner;
+    page.do((store) => {
+      this.listId = store.addList('Move house', { laneNames: ['Do', 'Next'] }).id;
+      for (const title of ['Boxes', 'Van', 'Keys']) store.addTask(title, { listId: this.listId });
+    });
+    const share = await page.do(() => engine.shareBoard('list', this.listId, 'Move house'));
+    this.shareId = share?.id ?? '';
+    for (const { name, role, perms } of members) {
+      await page.do(() => engine.invite(this.shareId, this.addresses.get(name) ?? '', role));
+      const member = engine.membersOf(this.shareId).find((each) => each.email === this.addresses.get(name));
+      if (member) await page.do(() => engine.updateMember(member, { perms }));
+    }
+    for (const seat of this.seats) {
+      await seat.page.do(() => seat.engine.run());
+      await seat.page.do(() => seat.engine.respond(this.shareId, true));
+      seat.page.do(() => seat.engine.start());
+    }
+    await this.comeToRest();
+  }
+
+  /** Lets everybody look until nobody finds anything new. */
+  async comeToRest(): Promise<void> {
+    let before = '';
+    for (let tries = 0; tries < 40; tries++) {
+      for (const { page, engine } of this.seats) {
+        await page.do((_, sync) => sync.run());
+        await page.do(() => engine.run());
+      }
+      await this.time.sleep(6_000);
+      const now = JSON.stringify(this.seats.map((seat) => this.seenBy(seat)));
+      if (now === before && this.seats.every(({ page }) => !page.sync.hasUnsynced)) return;
+      before = now;
+    }
+  }
+
+  /** What somebody did that is not to be found in the end, though nobody who knew of it has done otherwise. */
+  undoneIn(seen: Record<string, Record<string, unknown>>): string[] {
+    const undone = [...this.words].flatMap(([id, words]) => {
+      const found = seen[id]?.title;
+      const over = words.find((word) => seen[id] && word.over === found);
+      return over ? [`“${found}” is there again, and not “${over.said}”`] : [];
+    });
+    const lost = [...this.added].filter((id) => !seen[id] && !this.deleted.has(id));
+    const back = [...this.deleted].filter((id) => seen[id]);
+    return [...undone, ...lost.map((id) => `${id} is lost`), ...back.map((id) => `${id} has come back`)];
+  }
+
+  /** The tasks as somebody sees them, by id. */
+  seenBy({ name, page, engine }: Seat): Record<string, Record<string, unknown>> {
+    return page.do(() => {
+      const share = engine.share(this.shareId);
+      const records: [string, SharedRecord['data']][] =
+        name === 'ann' && share
+          ? [...engine.localRecords(share)].map(([id, { data }]) => [id, data])
+          : engine.recordsOf(this.shareId).map(({ record_id: id, data }) => [id, data]);
+      const sorted = records.sort(([one], [other]) => (one < other ? -1 : 1));
+      return Object.fromEntries(sorted.map(([id, data]) => [id, { ...data }]));
+    });
+  }
+}
+
+type Act = (life: Life, seat: Seat) => unknown;
+
+/** Gives something a new name; most often one of the few things that everybody is at. */
+const write: Act = async (life, seat) => {
+  const { name, page, engine } = seat;
+  const seen = life.seenBy(seat);
+  const ids = Object.keys(seen);
+  const id = life.pick(life.random() < 0.8 ? ids.slice(0, 2) : ids);
+  if (!id) return;
+  const word = { said: life.newWord(name), over: seen[id]?.title as string };
+  if (name === 'ann') {
+    page.do((store) => store.updateTask(id, { title: word.said }));
+    life.say(id, word);
+  } else if (engine.can(life.shareId, 'edit')) {
+    const isWritten = await page.do(() => engine.patchRecord(life.shareId, id, { title: word.said }));
+    if (isWritten) life.say(id, word);
+  } else {
+    await page.do(() => engine.editTask(life.shareId, id, { title: word.said }));
+  }
+};
+
+const tick: Act = (life, { name, page, engine }) => {
+  const id = life.pick(Object.keys(life.seenBy({ name, page, engine })));
+  if (!id) return;
+  if (name === 'ann') page.do((store) => store.toggleTaskDone(id));
+  else void page.do(() => engine.setDone(life.shareId, id, life.random() < 0.7));
+};
+
+const add: Act = async (life, { name, page, engine }) => {
+  const title = life.newWord(name);
+  if (name === 'ann') life.added.add(page.do((store) => store.addTask(title, { listId: life.listId }).id));
+  else await page.do(() => engine.addTask(life.shareId, title, null));
+  // What the account has not taken is not there any more.
+  const made = engine.recordsOf(life.shareId).find((record) => record.data.title === title);
+  if (made) life.added.add(made.record_id);
+};
+
+const remove: Act = async (life, seat) => {
+  const { name, page, engine } = seat;
+  const id = life.pick(Object.keys(life.seenBy(seat)));
+  if (!id || life.random() < 0.5 || !engine.can(life.shareId, 'delete')) return;
+  if (name === 'ann') page.do((store) => store.deleteTask(id));
+  else await page.do(() => engine.deleteTask(life.shareId, id));
+  const isGone = name === 'ann' || !engine.recordsOf(life.shareId).some((record) => record.record_id === id);
+  if (isGone) life.deleted.add(id);
+};
+
+/** Joins again, after another invitation where one is needed. */
+async function comeBack({ owner, shareId, addresses }: Life, { name, page, engine }: Seat): Promise<void> {
+  const member = members.find((each) => each.name === name);
+  const status = engine.myMembership(shareId)?.status;
+  if (!member || status === 'active') return;
+  if (status !== 'invited') {
+    await owner.page.do(() => owner.engine.run());
+    await owner.page.do(() => owner.engine.invite(shareId, addresses.get(name) ?? '', member.role));
+    await page.do(() => engine.run());
+  }
+  await page.do(() => engine.respond(shareId, true));
+}
+
+const leaveAndComeBack: Act = async (life, seat) => {
+  const { name, page, engine } = seat;
+  if (name === 'ann') return;
+  try {
+    await page.do(() => engine.leave(life.shareId));
+    await life.time.sleep(life.random() * 5_000);
+    await comeBack(life, seat);
+  } catch {
+    // The line was bad; they try again at the end.
+  }
+};
+
+const acts: [number, Act][] = [
+  [20, write],
+  [5, tick],
+  [4, add],
+  [1, remove],
+  [1, leaveAndComeBack],
+  [3, (_, { page, engine }) => void page.do(() => engine.run())],
+  [2, (_, { page }) => void page.do((__, sync) => sync.run())],
+];
+const weightedActs = acts.flatMap(([weight, act]) => Array.from({ length: weight }, () => act));
+
+const faults: Fault[] = [
+  { fault: 'lost-answer', at: 'shared_records', method: 'PATCH', times: 1 },
+  { fault: 'lost-answer', at: 'shared_records', method: 'POST', times: 1 },
+  { fault: 'no-answer', at: 'rest/v1', times: 1 },
+  { fault: 503, at: 'rest/v1', times: 1 },
+  { fault: 'lost-answer', at: 'orvane_store', method: 'PATCH', times: 1 },
+];
+
+async function live(life: Life): Promise<void> {
+  await life.begin();
+  for (let step = 0; step < steps; step++) {
+    const seat = life.pick(life.seats);
+    if (seat) void life.pick(weightedActs)?.(life, seat);
+    if (life.random() < 0.1) standIn.faults.add(life.pick(faults) as Fault);
+    await life.time.sleep(life.random() * (life.random() < 0.2 ? 8_000 : 600));
+  }
+  standIn.faults.clear();
+  await life.time.sleep(10_000);
+  await life.comeToRest();
+  for (const seat of life.seats) {
+    // Until the owner has heard that they left, they can't be invited.
+    for (let tries = 0; tries < 10; tries++) await comeBack(life, seat).catch(() => life.time.sleep(5_000));
+  }
+  await life.comeToRest();
+}
+
+test.each(seeds)(
+  'people who keep a list together all see the same in the end, and nobody’s work is undone (seed %i)',
+  async (seed) => {
+    const life = new Life(seed);
+    openBrowsers(life.time);
+    for (const address of life.addresses.values()) await Visitor.arrive(standIn, address);
+    onTestFinished(() => {
+      for (const { page } of life.seats) page.tab.close();
+    });
+    await life.time.run(() => live(life));
+
+    const [seen = {}, ...others] = life.seats.map((seat) => life.seenBy(seat));
+    for (const other of others) expect(other).toEqual(seen);
+    expect(life.undoneIn(seen)).toEqual([]);
+  },
+  120_000,
+);

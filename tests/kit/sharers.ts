@@ -1,0 +1,49 @@
+import { vi } from 'vitest';
+import { SupabaseError } from '#cloud/backend-error.ts';
+import type { ShareAccount } from '#cloud/sharing/share-book.ts';
+import { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import type { RunningStandIn } from '../../backend/local/start.ts';
+import { Visitor } from '../../backend/local/test-visitor.ts';
+import { makeStore } from './stores.ts';
+
+/** The account of somebody who talks to the stand-in. Their plan is always in step with it. */
+export function accountOf(visitor: Visitor): ShareAccount {
+  return {
+    configured: true,
+    storedUserId: visitor.id,
+    storedEmail: visitor.email,
+    status: { state: 'synced' },
+    run: async () => {},
+    accessToken: async () => undefined,
+    markDirty: vi.fn(),
+    async rest(method, path, body, prefer) {
+      const { status, body: answer } = await visitor.ask(method, `/rest/v1/${path}`, body, {
+        ...(prefer && { prefer }),
+      });
+      if (status >= 400) throw new SupabaseError(answer?.message ?? 'refused', status);
+      return answer || null;
+    },
+  };
+}
+
+/** Somebody at a device, who shares with others. */
+export interface Sharer {
+  readonly visitor: Visitor;
+  readonly store: PlanStore;
+  readonly account: ShareAccount;
+  readonly engine: ShareEngine;
+}
+
+/** Opens the application on a device that has heard of no share yet. */
+export function openSharer(visitor: Visitor, store = makeStore()): Sharer {
+  const account = accountOf(visitor);
+  return { visitor, store, account, engine: new ShareEngine(store, account) };
+}
+
+let people = 0;
+
+/** A new person with a device. */
+export async function newSharer(standIn: RunningStandIn, name: string, store?: PlanStore): Promise<Sharer> {
+  return openSharer(await Visitor.arrive(standIn, `${name}-${++people}@example.com`), store);
+}
