@@ -117,11 +117,12 @@ test('what one of the owner’s devices did is neither deleted nor undone by ano
   await passes(phone);
 
   const { id: newId } = ann.store.addTask('Hotel', { listId: 'l-trip' });
-  ann.store.updateTask('t-tickets', { title: 'Train tickets' });
   await passes(ann, phone, phone, bob);
   expect(seenBy(bob, made)).toHaveProperty(newId);
 
-  // The newest word is on the phone when it first hears of the one before.
+  // The newest word is on the phone before it looks at the share, where it finds the one before.
+  ann.store.updateTask('t-tickets', { title: 'Train tickets' });
+  await passes(ann);
   bringPlan(ann, phone);
   phone.store.updateTask('t-tickets', { title: 'Night train' });
   await passes(phone, phone, bob);

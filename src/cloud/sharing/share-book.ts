@@ -78,6 +78,7 @@ export class ShareBook {
   readonly #changes = new Changes();
   readonly #listeners = new Set<() => void>();
   #telling: ReturnType<typeof setTimeout> | undefined;
+  #isKept = true;
 
   constructor(store: PlanStore, sync: ShareAccount) {
     this.store = store;
@@ -97,9 +98,10 @@ export class ShareBook {
   /** Tells of a change, and has it kept on the device: once for all that there are in one turn of the event loop. */
   emit(): void {
     this.#changes.note();
+    this.#isKept = false;
     this.#telling ??= setTimeout(() => {
       this.#telling = undefined;
-      this.keep();
+      if (!this.#isKept) this.keep();
       this.#tell();
     });
   }
@@ -110,6 +112,7 @@ export class ShareBook {
 
   /** Keeps on the device what is known now. */
   protected keep(): void {
+    this.#isKept = true;
     writeSharesState(this.#state);
   }
 
@@ -258,14 +261,14 @@ export class ShareBook {
     return this.writes.shown(shareId, known).filter((record) => !record.deleted_at);
   }
 
-  /** Takes over rows of a share from the account; what is newer here stays. */
-  takeRows(shareId: string, rows: readonly SharedRecord[]): void {
+  /** Takes over rows of a share from the account, and tells whether any was new. What is newer here stays. */
+  takeRows(shareId: string, rows: readonly SharedRecord[]): boolean {
     const records = new Map(this.st.records[shareId]?.map((record) => [record.record_id, record]));
-    for (const row of rows) {
-      // An answer can have been under way while a newer one came in.
-      if (row.rev >= (records.get(row.record_id)?.rev ?? 0)) records.set(row.record_id, row);
-    }
-    this.st.records[shareId] = [...records.values()];
+    // An answer can have been under way while a newer one came in.
+    const news = rows.filter((row) => row.rev > (records.get(row.record_id)?.rev ?? 0));
+    for (const row of news) records.set(row.record_id, row);
+    if (news.length > 0) this.st.records[shareId] = [...records.values()];
+    return news.length > 0;
   }
 
   /** The custom assignees of a share. */

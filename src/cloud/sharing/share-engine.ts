@@ -2,12 +2,14 @@ import { SupabaseError } from '#cloud/backend-error.ts';
 import { withLock } from '#cloud/named-locks.ts';
 import { shareCacheKey } from '#cloud/share-storage.ts';
 import { apiUrl } from '#foundation/server-address.ts';
+import { sameJson } from '#plan/changes/change-lists.ts';
 import {
   defaultEmailPrefs,
   type EmailPrefs,
   emptyShareState,
   type Share,
   type ShareMember,
+  type ShareState,
 } from '#plan/sync/share-state.ts';
 import { type Ask, moveCursor, readChanged, ShareMirror } from './mirror.ts';
 import type { ShareEmail } from './record-operations.ts';
@@ -35,7 +37,8 @@ export class ShareEngine extends ShareOperations {
   start(): void {
     const run = () => void this.run();
     this.store.subscribe(() => {
-      if (this.owned().length > 0) this.schedule();
+      const isOfAnother = this.me !== this.st.userId;
+      if (isOfAnother || this.owned().length > 0) this.schedule();
     });
     addEventListener('focus', run);
     addEventListener('online', run);
@@ -89,15 +92,25 @@ export class ShareEngine extends ShareOperations {
     await this.#mirrorOwned(ask);
     for (const { id } of this.incoming()) {
       const rows = await readChanged(this, ask, id);
-      this.takeRows(id, rows);
+      if (this.takeRows(id, rows)) this.emit();
       moveCursor(this, id, rows);
     }
     await this.#readPrefs(ask);
+    this.lastError = '';
+    if (this.missing || !this.reached) this.emit();
     this.missing = false;
     this.reached = true;
-    this.lastError = '';
     // The next tab that makes a pass goes on from here.
     this.keep();
+  }
+
+  /** Takes over what the account says, and tells of it when it is new. */
+  #take(said: Partial<ShareState>): void {
+    const isNew = Object.entries(said).some(
+      ([key, value]) => !sameJson(this.st[key as keyof ShareState], value),
+    );
+    if (!isNew) return;
+    Object.assign(this.st, said);
     this.emit();
   }
 
@@ -105,9 +118,8 @@ export class ShareEngine extends ShareOperations {
     const read = async <Row>(table: string) =>
       ((await ask('GET', `${table}?select=*&order=created_at`)) ?? []) as Row[];
     const shares = await read<Share>('shares');
-    const members = await read<ShareMember>('share_members');
+    this.#take({ shares, members: await read<ShareMember>('share_members') });
     const { st } = this;
-    Object.assign(st, { shares, members });
     const known = new Set([...this.owned(), ...this.incoming()].map(({ id }) => id));
     for (const id of Object.keys({ ...st.records, ...st.cursor })) {
       if (known.has(id)) continue;
@@ -151,12 +163,12 @@ export class ShareEngine extends ShareOperations {
       return (rows as Record<string, boolean>[] | null)?.[0];
     };
     const prefs = await read('email_shared,email_assigned,email_mention');
-    this.st.prefs = { ...defaultEmailPrefs, ...prefs };
-    // Not every account has it.
-    this.st.updates = await read('email_updates').then(
+    // Not every account knows whether news are wanted.
+    const updates = await read('email_updates').then(
       (row) => row?.email_updates ?? true,
       () => null,
     );
+    this.#take({ prefs: { ...defaultEmailPrefs, ...prefs }, updates });
   }
 
   schedule(delayMs = passAfterMs): void {
