@@ -88,11 +88,13 @@ test('a notice is added once, and the oldest makes room', () => {
   expect(notices.items.some(({ id }) => id === 'old')).toBe(false);
 });
 
-test('invitations and notices of the account count, and each is marked read where it is kept', () => {
+test('invitations and notices of the account count once, and each is marked read where it is kept', () => {
   const markRead = vi.fn();
   setShareInvites({ list: () => [{ id: 's', text: 'Join' }], respond: vi.fn() });
   expect(unreadNoticeCount()).toBe(1);
-  setServerNotices({ list: () => [{ ...notice('far'), readAt: null }], markRead, onChange: () => vi.fn() });
+  const far = { ...notice('far'), readAt: null };
+  const asked = { ...far, id: 'asked', type: 'shared', link: '#shared?q=s' };
+  setServerNotices({ list: () => [far, asked], markRead, onChange: () => vi.fn() });
   localNotices.add(notice('near'));
   expect(unreadNoticeCount()).toBe(3);
   markNoticeRead('near');

@@ -218,7 +218,12 @@ export function openInvites(): OpenInvite[] {
 
 /** The notices of the device and of the account, newest first. */
 export function allNotices(): LocalNotice[] {
-  return newestFirst([...localNotices.list(), ...(serverNotices?.list() ?? [])]);
+  const invites = openInvites();
+  // Whoever is asked to join a share need not be told of it as well.
+  const isAsked = ({ type, link }: LocalNotice) =>
+    type === 'shared' && invites.some(({ id }) => link?.endsWith(id));
+  const ofAccount = (serverNotices?.list() ?? []).filter((notice) => !isAsked(notice));
+  return newestFirst([...localNotices.list(), ...ofAccount]);
 }
 
 /** Asks for what has come since; `onChange` tells of it. */
