@@ -8,6 +8,8 @@ export interface BoardEventDraft {
   day: DayKey;
   time: ClockTime;
   minutes: number;
+  /** The id that it gets at Google: whoever tries again makes no second one. */
+  readonly newId: string;
 }
 
 /**

@@ -12,6 +12,8 @@ import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { eachEventOnce, eventsForView } from '#plan/calendar/calendar-events.ts';
 import { calendarName, localCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
+import { googleErrorText } from '#plan/calendar/google-access.ts';
+import { newGoogleEventId } from '#plan/calendar/google-event.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
@@ -69,12 +71,12 @@ function calendarForNew(store: PlanStore, boardId: string): string {
 async function addEvent(
   store: PlanStore,
   boardId: string,
-  { title, day, time, minutes }: BoardEventDraft,
+  { title, day, time, minutes, newId }: BoardEventDraft,
   rerender: () => void,
 ): Promise<void> {
   const calendarId = calendarForNew(store, boardId);
   const end = addMinutesToClock(time, minutes);
-  const fields = { title: title.trim(), date: day, start: time, end, boardId };
+  const fields = { title: title.trim(), date: day, start: time, end, boardId, newId };
   Object.assign(boardState, { boardEventSaving: true, boardEventError: '' });
   rerender();
   try {
@@ -88,7 +90,7 @@ async function addEvent(
     showCalendar(store, calendarId);
     await afterWrite(store, rerender, calendarId);
   } catch (error) {
-    boardState.boardEventError = error instanceof Error ? error.message : String(error);
+    boardState.boardEventError = googleErrorText(error);
   } finally {
     boardState.boardEventSaving = false;
     rerender();
@@ -107,7 +109,13 @@ function setForm(boardId: string, isOpen: boolean): void {
 
 function eventForm(store: PlanStore, boardId: string, rerender: () => void): HTMLElement {
   const { boardEventSaving: isSaving } = boardState;
-  boardState.boardEventDraft ??= { title: '', day: todayKey(), time: '09:00', minutes: 60 };
+  boardState.boardEventDraft ??= {
+    title: '',
+    day: todayKey(),
+    time: '09:00',
+    minutes: 60,
+    newId: newGoogleEventId(),
+  };
   const draft = boardState.boardEventDraft;
   const title = textInput('Add title', draft.title);
   title.ariaLabel = 'Title';

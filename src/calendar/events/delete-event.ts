@@ -5,6 +5,7 @@ import { toastLifetime } from '#foundation/ui/timings.ts';
 import { choicesToast, showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import { calendarEventId, hasGuestsToTell } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { googleErrorText } from '#plan/calendar/google-access.ts';
 import { pillarOfEvent } from '#plan/changes/activity.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -86,7 +87,7 @@ function noteDeletion({ store, event }: Deletion, gone: readonly CalendarEvent[]
 }
 
 function tellFailure(error: unknown): void {
-  showPlainToast(`Couldn’t delete: ${error instanceof Error ? error.message : String(error)}`, toastLifetime);
+  showPlainToast(`Couldn’t delete: ${googleErrorText(error)}`, toastLifetime);
 }
 
 /** Deletes events of the plan's own calendar: one step, which can be taken back like any other. */

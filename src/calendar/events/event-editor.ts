@@ -17,6 +17,7 @@ import {
   hasDraftChanged,
 } from '#plan/calendar/event-draft.ts';
 import type { EventSeed } from '#plan/calendar/event-form.ts';
+import { googleErrorText } from '#plan/calendar/google-access.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -36,10 +37,6 @@ import { forgetUnsavedEvent, keepUnsavedEvent, unsavedEvent } from './unsaved-ev
 export interface EventEditorOptions {
   event?: CalendarEvent;
   seed?: EventSeed;
-}
-
-function errorText(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }
 
 /** Reads an event from its calendar, with how its series repeats. */
@@ -110,7 +107,7 @@ class EventEditor {
     try {
       this.edit(await loadDraft(event));
     } catch (error) {
-      this.#say(errorText(error));
+      this.#say(googleErrorText(error));
     }
   }
 
@@ -157,7 +154,7 @@ class EventEditor {
     try {
       saved = await saveDraft(store, draft, opened);
     } catch (error) {
-      this.#message = errorText(error);
+      this.#message = googleErrorText(error);
       this.#refused = draftText(draft);
     }
     this.#isSaving = false;

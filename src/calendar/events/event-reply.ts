@@ -1,6 +1,7 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
+import { googleErrorText } from '#plan/calendar/google-access.ts';
 import { syncCalendars } from './calendar-sync.ts';
 import type { EventView } from './event-view.ts';
 
@@ -25,7 +26,7 @@ export function replyRow({ store, event, rerender, leave }: EventView): HTMLElem
       const answered = attendees.map((guest) => (guest.self ? { ...guest, responseStatus } : guest));
       await client.saveRaw(sourceId, id, { attendees: answered }, { notify: true });
     } catch (error) {
-      status.textContent = error instanceof Error ? error.message : String(error);
+      status.textContent = googleErrorText(error);
       return;
     }
     leave();

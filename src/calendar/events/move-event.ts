@@ -1,6 +1,7 @@
 import { showCalendarProblem } from '#calendar/calendar-problem.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { EventTime } from '#plan/calendar/carried-event.ts';
+import { googleErrorText } from '#plan/calendar/google-access.ts';
 import { pillarOfEvent } from '#plan/changes/activity.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
@@ -50,7 +51,7 @@ export async function moveEvent(
   if (!isOwn) rerender();
   let problem: string | undefined;
   const moved = await writing.catch((error: unknown) => {
-    problem = error instanceof Error ? error.message : String(error);
+    problem = googleErrorText(error);
     return undefined;
   });
   await afterWrite(store, rerender, sourceId, moved);

@@ -1,13 +1,8 @@
-import {
-  googleClient,
-  newGoogleEventId,
-  type SavedEvent,
-  type WriteOptions,
-} from '#cloud/google/calendar-client.ts';
+import { googleClient, type SavedEvent, type WriteOptions } from '#cloud/google/calendar-client.ts';
 import { daysBetween } from '#foundation/dates.ts';
 import { isLocalCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
 import { changesOfDraft, type EventDraft } from '#plan/calendar/event-draft.ts';
-import type { GoogleEvent } from '#plan/calendar/google-event.ts';
+import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.ts';
 import { meetLinkOf } from '#plan/calendar/google-event-fields.ts';
 import { buildRepeatLines } from '#plan/calendar/repeat-lines.ts';
 import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';

@@ -16,6 +16,7 @@ import { textInput } from '#foundation/ui/fields.ts';
 import { endPressHere } from '#foundation/ui/pointer-press.ts';
 import { eachEventOnce, eventSays } from '#plan/calendar/calendar-events.ts';
 import { calendarName } from '#plan/calendar/calendar-sources.ts';
+import { googleErrorText } from '#plan/calendar/google-access.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
@@ -136,9 +137,7 @@ export function renderEventSearch(store: PlanStore, rerender: () => void): HTMLE
     }
     isOpen = true;
     show(makeDiv('cal-hits-none', 'Searching…'));
-    const answer = await searchEvents(store, asked).catch((error: unknown) =>
-      error instanceof Error ? error.message : String(error),
-    );
+    const answer = await searchEvents(store, asked).catch((error: unknown) => googleErrorText(error));
     if (asked !== query.trim()) return;
     found = { query: asked, answer };
     if (isOpen) showFound();

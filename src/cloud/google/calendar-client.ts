@@ -7,6 +7,7 @@ import {
   type GoogleEventTime,
   type GoogleReminder,
   mostListedEvents,
+  newGoogleEventId,
 } from '#plan/calendar/google-event.ts';
 import { type EventFields, googleEventBody } from '#plan/calendar/google-event-body.ts';
 import { repeatLinesForGoogle, repeatLinesFromGoogle } from '#plan/calendar/google-repeat-lines.ts';
@@ -88,14 +89,6 @@ function toGoogleChange(body: GoogleEvent): object {
 async function savedEvent(response: Response): Promise<SavedEvent> {
   if (!response.ok) throw new Error(await calendarWriteErrorText(response));
   return fromGoogle(await response.json());
-}
-
-/**
- * An id for an event that is to be made at Google, from a text or else by chance. Who tries again after the answer was
- * lost then finds the event there, and makes no second one.
- */
-export function newGoogleEventId(from: string = crypto.randomUUID()): string {
-  return `orvane${Array.from(from, (sign) => sign.charCodeAt(0).toString(16)).join('')}`;
 }
 
 const sendUpdates = (notify = false) => (notify ? 'all' : 'none');
@@ -206,7 +199,7 @@ export class GoogleCalendarClient extends GoogleConnection {
   }
 
   async #createAtGoogle(calendarId: string, fields: EventFields): Promise<SavedEvent> {
-    const body = { ...googleEventBody(fields), id: newGoogleEventId() };
+    const body = { id: newGoogleEventId(), ...googleEventBody(fields) };
     const create = () => this.saveRaw(calendarId, null, body);
     // When only the answer was lost, the event is there, and is found by its id.
     return create().catch((error: unknown) => {

@@ -64,7 +64,7 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
   return {
     get,
 
-    create({ timeZone: _, ...fields }) {
+    create({ timeZone: _, newId: __, ...fields }) {
       return formOf(store.addLocalEvent(fields));
     },
 

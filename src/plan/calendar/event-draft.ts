@@ -63,13 +63,14 @@ const usualNotice = { minutes: 10, method: 'popup' } as const;
 
 /** A new event, as far as something is known of it. */
 export function draftOfSeed(seed: EventSeed, calendarId: string, today: DayKey): EventDraft {
-  const { pillarId, pillarIds = pillarId === null ? [] : pillarId && [pillarId] } = seed;
+  const { newId, pillarId, pillarIds = pillarId === null ? [] : pillarId && [pillarId] } = seed;
   const form = seedToForm(seed, today);
   if (isLocalCalendarId(calendarId) && form.remindDefault) form.reminders = [{ ...usualNotice }];
   return {
     form: withOwnLimits(form, calendarId),
     calendarId,
     tellsGuests: true,
+    ...(newId && { newId }),
     ...(pillarIds && { pillarIds: [...pillarIds] }),
   };
 }

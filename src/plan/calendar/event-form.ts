@@ -49,6 +49,8 @@ export interface EventSeed {
   calendarId?: string;
   pillarId?: string | null;
   pillarIds?: readonly string[];
+  /** The id by which it was already tried to make it at Google. */
+  newId?: string | undefined;
 }
 
 const dayStart: ClockTime = '09:00';

@@ -13,6 +13,8 @@ import { googleTimesOf } from './own-event-form.ts';
 
 /** What is known of an event that is made or changed; only what is there is written. */
 export interface EventFields {
+  /** The id that a new one gets at Google: whoever tries again makes no second one. */
+  newId?: string | undefined;
   title?: string;
   date?: DayKey;
   /** Nothing for whole days. */
@@ -32,7 +34,8 @@ export interface EventFields {
 
 /** What Google is told of an event. */
 export function googleEventBody(fields: EventFields): GoogleEvent {
-  const { title, description, location, reminders, date, start, end, boardId, pillarIds, tags } = fields;
+  const { newId, title, description, location, reminders, date, start, end } = fields;
+  const { boardId, pillarIds, tags } = fields;
   const links = {
     ...(boardId !== undefined && { [boardPropKey]: boardId ?? '' }),
     ...('pillarId' in fields && { [pillarPropKey]: encodePillarProp(fields.pillarId) }),
@@ -41,6 +44,7 @@ export function googleEventBody(fields: EventFields): GoogleEvent {
   };
   const times = start && end ? { start, end } : {};
   return {
+    ...(newId && { id: newId }),
     ...(title !== undefined && { summary: title }),
     ...(description !== undefined && { description: description ?? '' }),
     ...(location !== undefined && { location: location ?? '' }),

@@ -59,3 +59,11 @@ export interface GoogleEvent {
     createRequest?: { requestId: string; conferenceSolutionKey: { type: string } };
   };
 }
+
+/**
+ * An id for an event that is to be made at Google, from a text or else by chance. Who tries again after the answer was
+ * lost then finds the event there, and makes no second one.
+ */
+export function newGoogleEventId(from: string = crypto.randomUUID()): string {
+  return `orvane${Array.from(from, (sign) => sign.charCodeAt(0).toString(16)).join('')}`;
+}

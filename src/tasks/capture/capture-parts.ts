@@ -1,4 +1,5 @@
 import { surroundings } from '#foundation/reads.ts';
+import type { EventFields } from '#plan/calendar/google-event-body.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -35,7 +36,8 @@ export interface CaptureParts {
   /** Makes an event in a calendar of the person's Google account; what fails says why. */
   createEvent(
     calendarId: string,
-    event: Pick<CalendarEvent, 'title' | 'date' | 'start' | 'end' | 'pillarId' | 'pillarIds' | 'reminders'>,
+    event: Pick<CalendarEvent, 'title' | 'date' | 'start' | 'end' | 'pillarId' | 'pillarIds' | 'reminders'> &
+      Pick<EventFields, 'newId'>,
   ): Promise<{ id: string }>;
   /** Brings the calendars up to date after one was written to. */
   afterWrite(store: PlanStore, rerender: () => void, calendarId: string): unknown;

@@ -289,10 +289,11 @@ test('An event is for the day that is shown, unless its line names another', asy
   expect(store.events.map(({ date }) => date)).toEqual(['2026-03-12', '2026-03-04']);
 });
 
-test('An event that its calendar refuses stays in the sheet', async () => {
+test('An event that its calendar refuses stays in the sheet, and is made once when the answer was lost', async () => {
   const createEvent = vi
     .fn()
     .mockRejectedValueOnce(new Error('Google is away.'))
+    .mockRejectedValueOnce(new TypeError('Failed to fetch'))
     .mockResolvedValue({ id: 'g1' });
   registerCaptureParts({ createEvent });
   const source = { id: 'me@home.net', name: 'Mine', hue: 1, enabled: true, hidden: true, writable: true };
@@ -301,10 +302,11 @@ test('An event that its calendar refuses stays in the sheet', async () => {
   open(store, { kind: 'event' });
   await type('Lunch friday');
   await userEvent.selectOptions(field('Calendar'), 'Mine');
+  const message = () => document.querySelector('.newitem-message')?.textContent;
   press('Save');
-  await vi.waitFor(() =>
-    expect(document.querySelector('.newitem-message')?.textContent).toBe('Google is away.'),
-  );
+  await vi.waitFor(() => expect(message()).toBe('Google is away.'));
+  press('Save');
+  await vi.waitFor(() => expect(message()).toBe('Google can’t be reached. Check your connection.'));
   press('Save');
   await vi.waitFor(() => expect(isOpen()).toBe(false));
   expect(createEvent).toHaveBeenLastCalledWith(
@@ -317,6 +319,7 @@ test('An event that its calendar refuses stays in the sheet', async () => {
       reminders: [10],
     }),
   );
+  expect(new Set(createEvent.mock.calls.map(([, { newId }]) => newId)).size).toBe(1);
   expect(store.data.calendar?.sources[0]?.hidden).toBeUndefined();
 });
 

@@ -60,6 +60,8 @@ export interface NewEvent {
   calendarId: string;
   /** Absent: those of its calendar. */
   pillarIds?: readonly string[];
+  /** The id by which it was already tried to make it at Google. */
+  newId?: string;
 }
 
 export interface NewHabit {

@@ -1,5 +1,7 @@
 import { shortDayLabel } from '#foundation/dates.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { googleErrorText } from '#plan/calendar/google-access.ts';
+import { newGoogleEventId } from '#plan/calendar/google-event.ts';
 import { repeatRuleToRrule } from '#plan/calendar/repeat-lines.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -40,7 +42,8 @@ async function makeEvent(item: NewItem, fields: ReturnType<typeof eventFieldsOf>
     });
     return;
   }
-  const made = await captureParts.createEvent?.(calendarId, fields);
+  event.newId ??= newGoogleEventId();
+  const made = await captureParts.createEvent?.(calendarId, { ...fields, newId: event.newId });
   if (made) finish(made.id);
 }
 
@@ -56,6 +59,7 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
     const seed = {
       ...eventFieldsOf(item),
       calendarId,
+      newId: event.newId,
       ...(repeat && { recurrence: repeatRuleToRrule(repeat) }),
     };
     if (openScreen('openEventEditor', store, rerender, { seed })) sheet.finish();
@@ -67,7 +71,7 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
   try {
     await makeEvent(item, fields);
   } catch (error) {
-    sheet.say(error instanceof Error ? error.message : String(error));
+    sheet.say(googleErrorText(error));
     return;
   } finally {
     sheet.setBusy(null);
