@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { GoogleAttendee, GoogleEvent } from '#plan/calendar/google-event.ts';
+import { meetLinkOf } from '#plan/calendar/google-event-fields.ts';
 import { type GoogleContent, type KeptCalendar, type KeptEvent, stampChange } from './content.ts';
 import { lengthOf, settleTime } from './event-times.ts';
 import { merge, type Sent } from './merge.ts';
@@ -172,7 +173,15 @@ function settleGuest(guest: GoogleAttendee, address: string): GoogleAttendee {
 function withMeeting<Event extends GoogleEvent>(event: Event, sent: unknown): Event {
   const none = { conferenceData: null, hangoutLink: null };
   if (sent === null) return merge(event, none);
-  if (!(sent as GoogleEvent['conferenceData'])?.createRequest) return event;
+  const { createRequest, ...meeting } = (sent as GoogleEvent['conferenceData']) ?? {};
+  // Somebody takes the meeting of another event over.
+  if (meeting.entryPoints) {
+    return merge(merge(event, none), {
+      hangoutLink: meetLinkOf({ conferenceData: meeting }),
+      conferenceData: meeting,
+    });
+  }
+  if (!createRequest) return event;
   const letters = [...randomBytes(10)].map((byte) => String.fromCharCode(97 + (byte % 26))).join('');
   const uri = `https://meet.google.com/${letters.slice(0, 3)}-${letters.slice(3, 7)}-${letters.slice(7)}`;
   const entryPoints = [{ entryPointType: 'video', uri }];

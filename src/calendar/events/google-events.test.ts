@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
-import { googleClient, newGoogleEventId } from '#cloud/google/calendar-client.ts';
+import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildConfig } from '#foundation/build-settings.ts';
@@ -8,7 +8,7 @@ import { setClock, setDeviceZone } from '#kit/clock.ts';
 import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { changesOfDraft, draftOfEvent } from '#plan/calendar/event-draft.ts';
-import type { GoogleEvent } from '#plan/calendar/google-event.ts';
+import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Fault } from '../../../backend/local/faults.ts';
@@ -174,6 +174,32 @@ test('the rest of a monthly series keeps all of its events on another weekday', 
   await saveFollowing(calendarId, second, { start: day('2026-02-10'), end: day('2026-02-11') }, {});
   const days = (await shown('2026-01-01', '2026-09-01')).map(({ date }) => date.slice(5));
   expect(days).toEqual(['01-12', '02-10', '03-10', '04-14', '05-12', '06-09', '07-14', '08-11']);
+});
+
+test('the rest of a series keeps its video meeting, and a calendar is not told of changes that are none', async () => {
+  const conferenceSolutionKey = { type: 'hangoutsMeet' };
+  const createRequest = { requestId: 'r', conferenceSolutionKey };
+  const body = {
+    summary: 'Call',
+    start: at('2026-03-05T08:00'),
+    end: at('2026-03-05T09:00'),
+    recurrence: ['RRULE:FREQ=DAILY;COUNT=3'],
+    conferenceData: { createRequest },
+  };
+  const { hangoutLink, id } = await client.saveRaw(calendarId, null, body, { withMeet: true });
+  const [, second] = await client.listEvents(calendarId, '2026-03-01', '2026-03-31');
+  if (!hangoutLink || !second) throw new Error('There is no series with a meeting.');
+  const before = await ann.event(id);
+  await saveWholeSeries(calendarId, second, {}, { notify: true });
+  expect(await ann.event(id)).toEqual(before);
+
+  await saveFollowing(calendarId, second, { summary: 'Talk' }, {});
+  const events = await client.listEvents(calendarId, '2026-03-01', '2026-03-31');
+  expect(events.map((event) => [event.summary, event.hangoutLink])).toEqual([
+    ['Call', hangoutLink],
+    ['Talk', hangoutLink],
+    ['Talk', hangoutLink],
+  ]);
 });
 
 describe.each(['Asia/Tokyo', 'America/New_York'])('a series divided on a device in %s', (zone) => {

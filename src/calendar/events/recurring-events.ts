@@ -1,5 +1,5 @@
 import './recurring-events.css';
-import { googleClient, newGoogleEventId, type SavedEvent } from '#cloud/google/calendar-client.ts';
+import { googleClient, type SavedEvent } from '#cloud/google/calendar-client.ts';
 import { carryExceptions } from '#cloud/google/move-series.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween, deviceTimeZone, weekdayOf } from '#foundation/dates.ts';
@@ -16,7 +16,7 @@ import {
   timesAsTold,
 } from '#plan/calendar/carried-event.ts';
 import { earlierDay, instanceOriginalDate, seriesStartDate } from '#plan/calendar/event-form.ts';
-import type { GoogleEvent } from '#plan/calendar/google-event.ts';
+import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.ts';
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
 import { endRuleBefore } from '#plan/calendar/repeat-lines.ts';
 import { moveSeries, restOfSeries } from '#plan/calendar/series-moves.ts';
@@ -93,7 +93,12 @@ const copiedFields = [
 ] as const satisfies readonly (keyof GoogleEvent)[];
 
 function copiedFrom(series: GoogleEvent): GoogleEvent {
-  return Object.fromEntries(copiedFields.flatMap((name) => (name in series ? [[name, series[name]]] : [])));
+  const copied: GoogleEvent = Object.fromEntries(
+    copiedFields.flatMap((name) => (name in series ? [[name, series[name]]] : [])),
+  );
+  // The same meeting, not how it was once asked for.
+  const { createRequest: _, ...meeting } = series.conferenceData ?? {};
+  return meeting.entryPoints ? { ...copied, conferenceData: meeting } : copied;
 }
 
 function seriesOf(calendarId: string, { recurringEventId, id }: SavedEvent): Promise<SavedEvent> {
@@ -169,19 +174,26 @@ export async function saveFollowing(
   const ahead = daysBetween(firstDay, firstDayHere);
   body.recurrence = rule ?? restOfSeries(before, oldDay, move, { ahead, allDay: isAllDay(body) });
   if (!body.colorId) delete body.colorId;
+  const options = { notify, withMeet: Boolean(body.conferenceData) };
 
   if (since <= oldDay || firstDay <= oldDay) {
-    const saved = await client.saveRaw(calendarId, series.id, body, { notify });
-    const { id } =
-      toCalendar === calendarId ? saved : await client.moveEvent(calendarId, saved.id, toCalendar);
-    return { from: series.id, to: id, days, only };
+    const isNews = rule !== undefined || Object.keys(changes).length > 0;
+    const save = async (home: string, id: string) =>
+      isNews ? (await client.saveRaw(home, id, body, options)).id : id;
+    const move = async (id: string) =>
+      toCalendar === calendarId ? id : (await client.moveEvent(calendarId, id, toCalendar)).id;
+    // Other calendars hold more of an event than the plan's own: it is written there.
+    const to = isLocalCalendarId(calendarId)
+      ? await save(toCalendar, await move(series.id))
+      : await move(await save(calendarId, series.id));
+    return { from: series.id, to, days, only };
   }
   // Where the new one begins earlier, the old one makes room for it.
   const until = earlierDay(firstDayHere, instanceOriginalDate(occurrence));
   // The new one first: should it fail, the old one is still whole.
   const id = newGoogleEventId();
   const dropNew = (newId: string) => client.deleteEventNotify(toCalendar, newId, notify).catch(() => {});
-  const made = await client.saveRaw(toCalendar, null, { ...body, id }, { notify }).catch(async (error) => {
+  const made = await client.saveRaw(toCalendar, null, { ...body, id }, options).catch(async (error) => {
     // It may be there all the same.
     if (!isLocalCalendarId(toCalendar)) await dropNew(id);
     throw error;
@@ -253,8 +265,12 @@ export async function saveWholeSeries(
   const isElsewhere = (series.start?.timeZone ?? zone) !== zone;
   if (hasNewTimes || isElsewhere) Object.assign(body, seriesTimes(firstDay, occurrence, changes, zone));
   if (rule || from !== to) Object.assign(body, { recurrence: rule ?? lines });
-  const { id } = await googleClient().saveRaw(calendarId, series.id, body, { notify });
-  return { from: series.id, to: id, days, only };
+  const { id } = series;
+  // Guests are not told of nothing.
+  if (!Object.keys(body).length) return { from: id, to: id, days, only };
+  const options = { notify, withMeet: Boolean(body.conferenceData) };
+  const saved = await googleClient().saveRaw(calendarId, id, body, options);
+  return { from: id, to: saved.id, days, only };
 }
 
 /** Deletes an event of a series and all that follow it. */

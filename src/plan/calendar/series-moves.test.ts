@@ -21,3 +21,21 @@ test.each([
   const falls = expandRecurrence(moved.lines, moved.firstDay, '2026-12-31').map((day) => day.slice(5));
   expect(falls.slice(0, days.length)).toEqual(days);
 });
+
+test.each([
+  ['DAILY;UNTIL=20260109', '01-05', '01-07', ['01-07', '01-08', '01-09', '01-10', '01-11']],
+  ['DAILY;UNTIL=20260107T235959Z', '01-05', '01-04', ['01-04', '01-05', '01-06']],
+  ['WEEKLY;BYDAY=MO;UNTIL=20260119', '01-12', '01-15', ['01-08', '01-15', '01-22']],
+  // The Mondays go over to Friday, and so past the last Thursday.
+  ['WEEKLY;BYDAY=MO,TH;UNTIL=20260115', '01-05', '01-09', ['01-08', '01-09', '01-15', '01-16']],
+  // The first Thursday of April lies before its first Monday, that of February after it.
+  ['MONTHLY;BYDAY=1MO;UNTIL=20260302', '02-02', '02-05', ['01-01', '02-05', '03-05']],
+])('%s moved from %s to %s ends with the same event', (before, from, to, days) => {
+  const { lines, firstDay } = moveSeries(
+    [`RRULE:FREQ=${before}`],
+    '2026-01-05',
+    `2026-${from}`,
+    `2026-${to}`,
+  );
+  expect(expandRecurrence(lines, firstDay, '2026-12-31').map((day) => day.slice(5))).toEqual(days);
+});

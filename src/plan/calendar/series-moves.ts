@@ -4,6 +4,7 @@ import { earlierDay } from './event-form.ts';
 import { expandRecurrence } from './recurrence-lines.ts';
 import {
   endRuleBefore,
+  endRuleLater,
   isInLastWeek,
   mapRules,
   monthlyWeekday,
@@ -43,11 +44,48 @@ function monthlyOn(lines: readonly string[], from: DayKey, to: DayKey): string[]
   );
 }
 
+const isOnceAMonth = (lines: readonly string[]) =>
+  lines.some((line) => line.includes('FREQ=MONTHLY') && !/BYDAY=[A-Z]/.test(line));
+
+/**
+ * The day of the event that a series has near another day, if that is not the day itself: the second Monday and the
+ * second Tuesday of a month may be days apart.
+ */
+function eventNear(lines: readonly string[], day: DayKey): DayKey {
+  if (!isOnceAMonth(lines)) return day;
+  const everyMonth = mapRules(lines, (parts) => parts.filter(([key]) => /^(?:FREQ|BY)/.test(key)));
+  const [near = day] = expandRecurrence(everyMonth, addDays(day, -14), addDays(day, 14));
+  return near;
+}
+
+const longest = 100 * 12;
+
+/** The last day of a series that has its first event on a day, before and after a move. */
+function lastDays(
+  before: readonly string[],
+  start: DayKey,
+  { lines, days, only }: SeriesMove,
+): [before: DayKey, after: DayKey] {
+  const planned = expandRecurrence(before, start, addMonths(start, longest)).slice(-7);
+  const moved = planned.map((day) =>
+    only === undefined || weekdayOf(day) === only ? addDays(day, days) : day,
+  );
+  return [planned.at(-1) ?? start, eventNear(lines, moved.sort().at(-1) ?? start)];
+}
+
 /**
  * Takes a series, which has its first event on a day, along with one of its events: that one is on its new day then.
  * Of a series on several weekdays only those on the same one go along, and none where the series is on the new one too.
+ * It ends with the same event as before.
  */
 export function moveSeries(lines: readonly string[], start: DayKey, from: DayKey, to: DayKey): SeriesMove {
+  const move = moveRule(lines, start, from, to);
+  if (!move.days || !lines.some((line) => line.includes('UNTIL='))) return move;
+  const [last, moved] = lastDays(lines, start, move);
+  return { ...move, lines: endRuleLater(move.lines, daysBetween(last, moved)) };
+}
+
+function moveRule(lines: readonly string[], start: DayKey, from: DayKey, to: DayKey): SeriesMove {
   const days = daysBetween(from, to);
   const firstDay = addDays(start, days);
   const several = severalDays(lines);
@@ -67,18 +105,12 @@ export function moveSeries(lines: readonly string[], start: DayKey, from: DayKey
     );
     return { firstDay: first, lines: exchanged, days, only };
   }
-  const isOnceAMonth = lines.some((line) => line.includes('FREQ=MONTHLY') && !/BYDAY=[A-Z]/.test(line));
-  if (!days || !isOnceAMonth) {
+  if (!days || !isOnceAMonth(lines)) {
     return { firstDay, lines: shiftRuleDays(lines, start, firstDay), days };
   }
-  // The second Monday and the second Tuesday of a month may be days apart: the first event is the one nearby.
   const monthly = monthlyOn(lines, from, to);
-  const everyMonth = mapRules(monthly, (parts) => parts.filter(([key]) => /^(?:FREQ|BY)/.test(key)));
-  const near = expandRecurrence(everyMonth, addDays(firstDay, -14), addDays(firstDay, 14));
-  return { firstDay: near[0] ?? firstDay, lines: monthly, days };
+  return { firstDay: eventNear(monthly, firstDay), lines: monthly, days };
 }
-
-const longest = 100 * 12;
 
 /**
  * The lines of the rest of a series, which goes on by itself after a move. One that was to end after a number of times
@@ -87,14 +119,14 @@ const longest = 100 * 12;
 export function restOfSeries(
   before: readonly string[],
   start: DayKey,
-  { lines, days, only }: SeriesMove,
+  move: SeriesMove,
   { ahead, allDay }: { ahead: number; allDay: boolean },
 ): string[] {
+  const { lines } = move;
   const rest = withoutCount(lines);
   if (rest.join() === lines.join()) return rest;
-  const last = expandRecurrence(before, start, addMonths(start, longest)).at(-1);
+  const [last, moved] = lastDays(before, start, move);
   // What is not understood here is taken for a single event.
-  if (!last || last === start) return rest;
-  const moved = only === undefined || weekdayOf(last) === only ? addDays(last, days) : last;
+  if (last === start) return rest;
   return endRuleBefore(rest, addDays(moved, ahead + 1), allDay);
 }
