@@ -150,6 +150,7 @@ test('nobody changes what is not theirs to manage, whatever they send', async ()
     [cora, 'DELETE', shareAt],
     [cora, 'PATCH', shareAt, { owner_id: cora.id }],
     [cora, 'PATCH', shareAt, { notify_completed: true }],
+    [cora, 'PATCH', shareAt, { object_id: 'l-2' }],
     [cora, 'PATCH', shareAt, { meta: { lanes: [{ id: 'ln-1', order: 0 }] } }],
     [cora, 'PATCH', shareAt, { meta: { look: { group: { toString: 1 } } } }],
     // Nobody is made to join.
@@ -193,6 +194,16 @@ test('who left or declined can be asked again, and joins only by saying yes', as
   ]);
   await ivo.call('respond_share', { sid: share, accept: true });
   expect((await ivo.ask('GET', `${rest}/shared_records`)).body).toHaveLength(1);
+});
+
+test('what is shared again is the same share', async () => {
+  const again = await ann.ask(
+    'POST',
+    `${rest}/shares?on_conflict=owner_id,board_kind,object_id`,
+    { ...list, name: 'Food' },
+    { prefer: 'resolution=merge-duplicates,return=representation' },
+  );
+  expect(again.body).toMatchObject([{ id: share, name: 'Food' }]);
 });
 
 test('a co-owner arranges a share, and nothing else of it', async () => {

@@ -15,7 +15,7 @@ create table if not exists public.shares (
   notify_completed boolean not null default false,
   created_at timestamptz not null default now()
 );
--- A second share of the same thing would show nowhere, and could not be ended.
+-- A second share of the same thing would show nowhere, and could not be ended. Who asks for one is given the first.
 create unique index if not exists shares_once on public.shares (owner_id, board_kind, object_id);
 
 create table if not exists public.share_members (
@@ -66,7 +66,7 @@ alter table public.shares enable row level security;
 revoke all on public.shares from public, anon, authenticated;
 grant select, delete,
   insert (kind, board_kind, object_id, name, meta),
-  update (name, meta, notify_completed)
+  update (kind, board_kind, object_id, name, meta, notify_completed)
 on public.shares to authenticated;
 
 drop policy if exists "seen by its people and who is invited" on public.shares;
@@ -126,7 +126,7 @@ begin
   if old.owner_id = auth.uid() then
     return new;
   end if;
-  if (new.name, new.notify_completed) is distinct from (old.name, old.notify_completed) then
+  if to_jsonb(new) - 'meta' <> to_jsonb(old) - 'meta' then
     raise exception 'Only the owner changes this.' using errcode = '42501';
   end if;
   foreach part in array '{lanes,look,assignees}'::text[] loop

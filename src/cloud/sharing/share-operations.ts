@@ -23,8 +23,8 @@ export abstract class ShareOperations extends RecordOperations {
   /** Brings what is known of shares in step with the account. Never fails. */
   abstract run(): Promise<void>;
 
-  async #rows<Row>(method: string, path: string, body: object): Promise<Row[]> {
-    return ((await this.sync.rest(method, path, body, wantsRows)) ?? []) as Row[];
+  async #rows<Row>(method: string, path: string, body: object, prefer = wantsRows): Promise<Row[]> {
+    return ((await this.sync.rest(method, path, body, prefer)) ?? []) as Row[];
   }
 
   /** Shares something of the plan, unless it is shared already. Fails when the account does not take it. */
@@ -33,7 +33,9 @@ export abstract class ShareOperations extends RecordOperations {
     if (known) return known;
     const meta = this.metaFor(kind, objectId);
     const fields = { kind: 'board', object_id: objectId, board_kind: kind, name, meta };
-    const [share] = await this.#rows<Share>('POST', 'shares', fields);
+    // Another device may have shared it just now, or this one without hearing the answer.
+    const path = 'shares?on_conflict=owner_id,board_kind,object_id';
+    const [share] = await this.#rows<Share>('POST', path, fields, `resolution=merge-duplicates,${wantsRows}`);
     if (!share) return undefined;
     this.st.shares = [...this.st.shares.filter(({ id }) => id !== share.id), share];
     this.emit();
