@@ -50,7 +50,7 @@ const ways = {
     ['today', 'You and the app'],
     ['today', 'You and the app', 'Help'],
     ['week', 'This page', 'The week Settings'],
-    ['today', 'Group & Sort'],
+    ['tasks', 'Group & Sort'],
     ['calendar', 'This page', 'Show the zones', '+ Dedicated zone'],
     ['reviewnow', 'Later', 'Someday', 'Someday'],
     ['pillars', 'Satisfaction'],

@@ -129,6 +129,7 @@ test('what a newcomer makes on the first day is there after a reload, and on the
     hasTouch: true,
   });
   await enter(phone, { Email: 'cleo@example.org', Password: password });
+  await phone.getByRole('tab', { name: 'Tasks' }).click();
   await tasksOn(phone).waitFor();
   await expectAccessible(phone);
 });

@@ -73,6 +73,7 @@ test('on a phone all of a window can be reached beside the keyboard, and what wa
     // The window may still be on its way up.
     await expect.poll(end, { message: name }).toBeLessThanOrEqual(844 - keyboard);
   };
+  await page.getByRole('tab', { name: 'Tasks' }).click();
   await page.getByRole('button', { name: 'Walk after dinner' }).click();
   await openKeyboard();
   await expectInSight('Save');

@@ -94,6 +94,7 @@ test('on a phone a finger makes tasks, ticks, swipes and marks', async () => {
   await page.getByRole('button', { name: 'Save' }).tap();
   await says(page, 'Task added');
 
+  await page.getByRole('tab', { name: 'Due this week' }).tap();
   await swipe(page, task(page, 'Buy soap'), 160);
   await says(page, 'Marked done');
   await page.getByRole('button', { name: 'Undo' }).tap();

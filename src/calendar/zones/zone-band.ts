@@ -23,6 +23,8 @@ import { zonesToDraw } from './zones-shown.ts';
 const step = 15;
 const dragPx = 4;
 const nameMinutes = 20;
+/** What keeps a name clear of the tick above it, so that a finger finds either. */
+const nameGap = 3;
 const leastHeight = 14;
 const leastGreyHeight = 4;
 
@@ -136,7 +138,8 @@ function zoneBand(
     if (!gridGesture.justDragged) openZoneCard(store, zone, rerender, name);
   };
   const name = makeButton('zone-band-name', open, block.name);
-  name.style.marginTop = `${yOf(firstGap(taken, start, end, nameMinutes) ?? start) - top}px`;
+  const below = yOf(firstGap(taken, start, end, nameMinutes) ?? start) - top;
+  name.style.marginTop = `${below > 0 ? below + nameGap : 0}px`;
   bindMoves(store, zone, rerender, grid, band, name);
   band.append(name);
   return band;

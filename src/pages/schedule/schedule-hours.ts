@@ -8,6 +8,8 @@ import { textScale } from '#foundation/ui/text-scale.ts';
 import type { DrawnSchedule } from './drawn-schedule.ts';
 
 const leastRow = 38;
+/** A finger needs more room. */
+const phoneRow = 46;
 const tallestRow = 96;
 
 // How high an hour is drawn in each schedule, by the id of its block, so that its hours fill the room that it has.
@@ -38,7 +40,7 @@ export function renderScheduleHours(schedule: DrawnSchedule): HTMLElement {
   const { store, blockId, settings, days, place, rerender } = schedule;
   const { startHour, endHour, sources, withTasks, withHabits } = settings;
   return part('hours', () => {
-    const row = scheduleRowHeights.value.get(blockId) ?? leastRow;
+    const row = isPhoneWidth() ? phoneRow : (scheduleRowHeights.value.get(blockId) ?? leastRow);
     const grid = renderTimeGrid(store, days[0] ?? schedule.anchor, minutesNow() / 60, rerender, {
       days,
       startHour,
