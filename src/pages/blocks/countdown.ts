@@ -2,9 +2,10 @@ import './countdown.css';
 import { localDateOfKey } from '#foundation/dates.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { kept } from '#foundation/ui/parts.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
-import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { type BlockContext, type ConfigWriter, registerBlockKinds } from '#pages/block-kinds.ts';
 import { daysUntil, deviceDay } from '#plan/pages/day-words.ts';
 import { drawBetweenFields } from '#shell/typing.ts';
 import { renderDatePicker } from './date-selects.ts';
@@ -28,24 +29,26 @@ function labelField(label = ''): HTMLInputElement {
   return field;
 }
 
-/** Asks what is waited for, and when that is. */
-function countdownForm({ saveConfig, rerender }: BlockContext): HTMLElement {
-  if (!saveConfig) return quietText('No date yet');
-  const label = labelField();
-  let date = deviceDay();
-  const start = () => {
-    saveConfig({ date, label: label.value.trim() });
-    rerender();
-  };
-  return makeDiv(
-    'countdown-form',
-    label,
-    renderDatePicker(date, (picked) => {
-      date = picked;
-    }),
-    makeButton('mini-btn is-main', start, 'Start'),
-  );
-}
+/** Asks what is waited for, and when that is. Redraws of the page leave it alone, with what was given. */
+const countdownForm = kept(
+  (blockId) => blockId,
+  (_blockId: string, saveConfig: ConfigWriter, rerender: () => void): HTMLElement => {
+    const label = labelField();
+    let date = deviceDay();
+    const start = () => {
+      saveConfig({ date, label: label.value.trim() });
+      rerender();
+    };
+    return makeDiv(
+      'countdown-form',
+      label,
+      renderDatePicker(date, (picked) => {
+        date = picked;
+      }),
+      makeButton('mini-btn is-main', start, 'Start'),
+    );
+  },
+);
 
 function linesOf(days: number, date: string, label: string): { said: string; below: string } {
   const day = longDate(date);
@@ -55,9 +58,12 @@ function linesOf(days: number, date: string, label: string): { said: string; bel
 
 /** The days until a date, or since then. */
 function renderCountdown(context: BlockContext): HTMLElement {
-  const { date, label } = context.block.config;
+  const { block, saveConfig, rerender } = context;
+  const { date, label } = block.config;
   const days = daysUntil(date);
-  if (days === undefined) return countdownForm(context);
+  if (days === undefined) {
+    return saveConfig ? countdownForm(block.id, saveConfig, rerender) : quietText('No date yet');
+  }
   const { said, below } = linesOf(days, String(date), labelOf(label));
   const count = Math.abs(days);
   const element = makeDiv(
@@ -70,7 +76,7 @@ function renderCountdown(context: BlockContext): HTMLElement {
     makeDiv('countdown-said', said),
     below && makeDiv('countdown-date', below),
   );
-  const redraw = drawBetweenFields(context.rerender);
+  const redraw = drawBetweenFields(rerender);
   whileShown(element, minuteMs, () => daysUntil(date) !== days && redraw());
   return element;
 }

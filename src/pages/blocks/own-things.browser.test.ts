@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { saveImage } from '#cloud/image-store.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
-import { choose, press, write } from '#kit/screen.ts';
+import { choose, field, press, write } from '#kit/screen.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import { clockDateLine } from './clock.ts';
 import './own-things.ts';
@@ -36,6 +36,23 @@ test('quotes are written in their block, and another one can be looked at', () =
   expect([first, textOf(page, 'blockquote')].toSorted()).toEqual(['One', 'Two']);
 });
 
+test('what is typed in a block outlasts redraws of its page, and quotes need no press on a button', () => {
+  const kinds = ['countdown', 'quotes', 'image'];
+  const rows = kinds.map((kind) => makeRow([[makeBlock(kind, { config: { showName: false } })]]));
+  const { store, rerender } = openPage(makeLayout(rows));
+  write('What for', 'Lisbon');
+  choose('Month', 'March');
+  write('Web address of a picture', 'https://exa');
+  write('Quotes', 'One').dispatchEvent(new Event('change'));
+  expect(store.dashboards[0]?.rows[1]?.columns[0]?.blocks[0]?.config.lines).toBe('One');
+  store.addTask('Anything');
+  rerender();
+  expect(field('What for').value).toBe('Lisbon');
+  expect(field('Month').value).toBe('3');
+  expect(field('Web address of a picture').value).toBe('https://exa');
+  expect(document.querySelector('blockquote')?.textContent).toBe('One');
+});
+
 test('a clock has the time of another place, and is made smaller where there is no room for it', async () => {
   setClock('2026-10-02T15:05:00Z');
   const zones = { zone2: 'Asia/Kolkata', layout: 'date-first' };
@@ -66,8 +83,8 @@ test('a picture comes from the web or from this device, and what it replaces sta
   const own = open('image', { imageId });
   await expect.poll(() => own.page.querySelector('img')?.naturalWidth).toBe(4);
   press('Change', own.page);
-  const field = document.querySelector<HTMLInputElement>('#picture-link');
-  if (field) field.value = 'https://example.invalid/b.png';
+  const link = document.querySelector<HTMLInputElement>('#picture-link');
+  if (link) link.value = 'https://example.invalid/b.png';
   press('Use link');
   expect(stored(own)).toMatchObject({ url: 'https://example.invalid/b.png', imageId: null });
   own.store.undo();

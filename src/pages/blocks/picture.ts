@@ -2,6 +2,7 @@ import './picture.css';
 import { releaseImage, saveImage } from '#cloud/image-store.ts';
 import { makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { kept } from '#foundation/ui/parts.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { bindImageFileDrop, pickImageFile } from '#notes/pictures/picture-files.ts';
@@ -83,41 +84,48 @@ function pictureTakers(saveConfig: ConfigWriter, rerender: () => void) {
   };
 }
 
-/** Asks for a picture: its address, or a file that is picked, dropped or pasted. */
-function renderPictureForm({ saveConfig, rerender }: BlockContext): HTMLElement {
-  if (!saveConfig) return quietText('No picture yet');
-  const { takeLink, takeFile } = pictureTakers(saveConfig, rerender);
-  const field = textInput('Paste a picture’s web address (https://…)');
-  field.ariaLabel = 'Web address of a picture';
-  field.inputMode = 'url';
-  const takeTyped = () => {
-    const typed = field.value.trim();
-    if (isWebAddress(typed)) takeLink(typed);
-  };
-  field.addEventListener('change', takeTyped);
+/**
+ * Asks for a picture: its address, or a file that is picked, dropped or pasted. Redraws of the page leave it alone, with
+ * what is typed in it.
+ */
+const pictureForm = kept(
+  (blockId) => blockId,
+  (_blockId: string, saveConfig: ConfigWriter, rerender: () => void): HTMLElement => {
+    const { takeLink, takeFile } = pictureTakers(saveConfig, rerender);
+    const field = textInput('Paste a picture’s web address (https://…)');
+    field.ariaLabel = 'Web address of a picture';
+    field.inputMode = 'url';
+    const takeTyped = () => {
+      const typed = field.value.trim();
+      if (isWebAddress(typed)) takeLink(typed);
+    };
+    field.addEventListener('change', takeTyped);
 
-  const upload = makeButton(
-    'picture-upload',
-    () => pickImageFile((file) => void takeFile(file)),
-    makeDiv('picture-upload-name', 'or upload a photo'),
-    makeDiv('picture-upload-ways', 'Click, drop a file, or paste one'),
-  );
-  upload.title = 'Upload a photo';
-  const form = makeDiv('picture-form', makeDiv('picture-form-name', 'Add a picture'), field, upload);
-  bindImageFileDrop(upload, takeFile, () => {});
-  form.addEventListener('paste', (event) => {
-    const [file] = [...(event.clipboardData?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
-    if (!file) return;
-    event.preventDefault();
-    void takeFile(file);
-  });
-  return form;
-}
+    const upload = makeButton(
+      'picture-upload',
+      () => pickImageFile((file) => void takeFile(file)),
+      makeDiv('picture-upload-name', 'or upload a photo'),
+      makeDiv('picture-upload-ways', 'Click, drop a file, or paste one'),
+    );
+    upload.title = 'Upload a photo';
+    const form = makeDiv('picture-form', makeDiv('picture-form-name', 'Add a picture'), field, upload);
+    bindImageFileDrop(upload, takeFile, () => {});
+    form.addEventListener('paste', (event) => {
+      const [file] = [...(event.clipboardData?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
+      if (!file) return;
+      event.preventDefault();
+      void takeFile(file);
+    });
+    return form;
+  },
+);
 
 /** One picture, stored or on the web. */
 function renderPictureBlock(context: BlockContext): HTMLElement {
   const { block, saveConfig, rerender } = context;
-  if (!hasPicture(block)) return renderPictureForm(context);
+  if (!hasPicture(block)) {
+    return saveConfig ? pictureForm(block.id, saveConfig, rerender) : quietText('No picture yet');
+  }
   const { imageId, url, fit, height, place, caption } = pictureSettings(block.config);
   const image = pictureElement(caption || 'A picture on this list');
   const frame = makeDiv(

@@ -1,9 +1,10 @@
 import './quotes.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { kept } from '#foundation/ui/parts.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
-import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { type BlockContext, type ConfigWriter, registerBlockKinds } from '#pages/block-kinds.ts';
 import { quoteIndex, quoteLines } from '#plan/pages/day-words.ts';
 import { quietText } from './quiet.ts';
 
@@ -24,22 +25,35 @@ function linesField(lines: unknown, rows: number, placeholder: string): HTMLText
   return buildElement('textarea', { class: 'cmp-input', rows, placeholder, value, 'aria-label': 'Quotes' });
 }
 
-function quotesForm({ saveConfig, rerender }: BlockContext): HTMLElement {
-  if (!saveConfig) return quietText('No quotes yet');
-  const field = linesField('', 4, 'One quote or affirmation per line');
-  const save = () => {
-    if (!field.value.trim()) return;
-    saveConfig({ lines: field.value });
-    rerender();
-  };
-  return makeDiv('quotes-form', field, makeButton('mini-btn is-main', save, 'Save'));
-}
+// Redraws of the page leave it alone, with what is typed in it.
+const quotesForm = kept(
+  (blockId) => blockId,
+  (_blockId: string, saveConfig: ConfigWriter, rerender: () => void): HTMLElement => {
+    const field = linesField('', 4, 'One quote or affirmation per line');
+    let saved = '';
+    const save = () => {
+      if (!field.value.trim() || field.value === saved) return;
+      saved = field.value;
+      saveConfig({ lines: saved });
+    };
+    // Whoever leaves without a press on the button keeps what they wrote.
+    field.addEventListener('change', save);
+    const finish = () => {
+      save();
+      rerender();
+    };
+    return makeDiv('quotes-form', field, makeButton('mini-btn is-main', finish, 'Save'));
+  },
+);
 
 /** One of the person's own quotes, and another one after a while. */
 function renderQuotes(context: BlockContext): HTMLElement {
-  const { lines, every } = context.block.config;
+  const { block, saveConfig, rerender } = context;
+  const { lines, every } = block.config;
   const quotes = quoteLines(lines);
-  if (quotes.length === 0) return quotesForm(context);
+  if (quotes.length === 0) {
+    return saveConfig ? quotesForm(block.id, saveConfig, rerender) : quietText('No quotes yet');
+  }
   const indexNow = () => quoteIndex(quotes.length, Number(changeOf(every)));
   const text = buildElement('blockquote', { class: 'quotes-text' });
   let due = indexNow();

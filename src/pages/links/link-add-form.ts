@@ -1,6 +1,7 @@
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
+import { kept } from '#foundation/ui/parts.ts';
 import { normalizeWebAddress } from '#foundation/web-addresses.ts';
 import { sortedNotebooks } from '#notes/window/filing.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
@@ -53,67 +54,76 @@ function choicesOf(store: PlanStore): readonly (readonly [group: string, choices
   ];
 }
 
-/** Asks what a new link leads to: something of the plan, or a website. */
-export function renderLinkAddForm(
-  store: PlanStore,
-  { add, close }: { add: (link: PageLink) => void; close: () => void },
-): HTMLElement {
-  const groups = choicesOf(store);
-  const all = groups.flatMap(([, choices]) => choices);
-  const addLink = (type: PageLinkType, target: string, label: string | null = null) =>
-    add({ id: newLinkId(), type, target, label, hue: null });
-  const select = buildElement(
-    'select',
-    { class: 'cmp-input', 'aria-label': 'What the link leads to' },
-    buildElement('option', { value: '' }, 'Pick a list, notebook or page…'),
-    groups.map(
-      ([label, choices]) =>
-        choices.length > 0 &&
-        buildElement(
-          'optgroup',
-          { label },
-          choices.map((choice) => buildElement('option', { value: all.indexOf(choice) }, choice.label)),
-        ),
-    ),
-  );
-  select.addEventListener('change', () => {
-    const choice = select.value ? all[Number(select.value)] : undefined;
-    if (choice) addLink(choice.type, choice.target);
-  });
-
-  const website = textInput('Or a website — example.com');
-  website.ariaLabel = 'Website';
-  website.inputMode = 'url';
-  const name = textInput('Name it (optional)');
-  name.ariaLabel = 'Name of the link';
-  const addWebsite = () => {
-    const address = normalizeWebAddress(website.value);
-    if (address) addLink('link', address, name.value.trim() || null);
-    else if (website.value.trim()) showFieldError(website, 'That is not a web address I can open.');
-    else showFieldError(website, 'Pick something above, or type an address.');
-  };
-  for (const field of [website, name]) {
-    field.addEventListener('keydown', (event) => {
-      event.stopPropagation();
-      if (event.key !== 'Enter' || event.isComposing) return;
-      event.preventDefault();
-      addWebsite();
-    });
-  }
-  const form = makeDiv(
-    'launch-panel',
-    select,
-    makeDiv('launch-field', website),
-    name,
-    makeDiv(
-      'launch-acts',
-      makeButton('mini-btn', close, 'Cancel'),
-      makeButton('mini-btn is-main', addWebsite, 'Add website'),
-    ),
-  );
-  takeEscape(form, () => {
-    close();
-    return true;
-  });
-  return form;
+interface LinkTaker {
+  readonly blockId: string;
+  add(link: PageLink): void;
+  close(): void;
 }
+
+/**
+ * Asks what a new link leads to: something of the plan, or a website. Redraws of the page leave it alone, with what is
+ * typed in it.
+ */
+export const renderLinkAddForm = kept(
+  (_store, { blockId }) => blockId,
+  (store: PlanStore, { add, close }: LinkTaker): HTMLElement => {
+    const groups = choicesOf(store);
+    const all = groups.flatMap(([, choices]) => choices);
+    const addLink = (type: PageLinkType, target: string, label: string | null = null) =>
+      add({ id: newLinkId(), type, target, label, hue: null });
+    const select = buildElement(
+      'select',
+      { class: 'cmp-input', 'aria-label': 'What the link leads to' },
+      buildElement('option', { value: '' }, 'Pick a list, notebook or page…'),
+      groups.map(
+        ([label, choices]) =>
+          choices.length > 0 &&
+          buildElement(
+            'optgroup',
+            { label },
+            choices.map((choice) => buildElement('option', { value: all.indexOf(choice) }, choice.label)),
+          ),
+      ),
+    );
+    select.addEventListener('change', () => {
+      const choice = select.value ? all[Number(select.value)] : undefined;
+      if (choice) addLink(choice.type, choice.target);
+    });
+
+    const website = textInput('Or a website — example.com');
+    website.ariaLabel = 'Website';
+    website.inputMode = 'url';
+    const name = textInput('Name it (optional)');
+    name.ariaLabel = 'Name of the link';
+    const addWebsite = () => {
+      const address = normalizeWebAddress(website.value);
+      if (address) addLink('link', address, name.value.trim() || null);
+      else if (website.value.trim()) showFieldError(website, 'That is not a web address I can open.');
+      else showFieldError(website, 'Pick something above, or type an address.');
+    };
+    for (const field of [website, name]) {
+      field.addEventListener('keydown', (event) => {
+        event.stopPropagation();
+        if (event.key !== 'Enter' || event.isComposing) return;
+        event.preventDefault();
+        addWebsite();
+      });
+    }
+    const form = makeDiv(
+      'launch-panel',
+      select,
+      makeDiv('launch-field', website),
+      name,
+      makeDiv(
+        'launch-acts',
+        makeButton('mini-btn', close, 'Cancel'),
+        makeButton('mini-btn is-main', addWebsite, 'Add website'),
+      ),
+    );
+    takeEscape(form, () => {
+      close();
+      return true;
+    });
+    return form;
+  },
+);

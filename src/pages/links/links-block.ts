@@ -112,6 +112,7 @@ function renderLinksBlock({ store, block, rerender, saveConfig }: BlockContext):
     ),
     isAdding &&
       renderLinkAddForm(store, {
+        blockId: block.id,
         add(link) {
           linkAddOpenFor.value = undefined;
           write((stored) => [...stored, link]);

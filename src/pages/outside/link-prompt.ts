@@ -1,6 +1,7 @@
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
-import type { BlockContext } from '#pages/block-kinds.ts';
+import { kept } from '#foundation/ui/parts.ts';
+import type { BlockContext, ConfigWriter } from '#pages/block-kinds.ts';
 import { quietText } from '#pages/blocks/quiet.ts';
 import { embedAddress } from '#plan/media/embed-addresses.ts';
 
@@ -17,26 +18,36 @@ export function storedAddress(typed: string): string {
   return embedAddress(typed) || typed.trim();
 }
 
+// Redraws of the page leave it alone, with what is typed in it.
+const linkForm = kept(
+  (blockId) => blockId,
+  (_blockId: string, asked: AskedLink, saveConfig: ConfigWriter, rerender: () => void): HTMLElement => {
+    const field = textInput(asked.placeholder);
+    field.ariaLabel = asked.placeholder;
+    field.inputMode = 'url';
+    const add = () => {
+      if (!field.value.trim()) {
+        field.focus();
+      } else if (asked.fits(field.value)) {
+        saveConfig({ url: storedAddress(field.value) });
+        rerender();
+      } else {
+        showFieldError(field, asked.refusal);
+      }
+    };
+    field.addEventListener('keydown', (event) => {
+      if (event.key !== 'Enter' || event.isComposing) return;
+      event.preventDefault();
+      add();
+    });
+    return makeDiv('embed-prompt', makeDiv('embed-prompt-field', field), makeButton('mini-btn', add, 'Add'));
+  },
+);
+
 /** The field that a block shows in place of its frame until there is an address. */
-export function renderLinkPrompt({ saveConfig, rerender }: BlockContext, asked: AskedLink): HTMLElement {
-  if (!saveConfig) return quietText('Nothing here yet');
-  const field = textInput(asked.placeholder);
-  field.ariaLabel = asked.placeholder;
-  field.inputMode = 'url';
-  const add = () => {
-    if (!field.value.trim()) {
-      field.focus();
-    } else if (asked.fits(field.value)) {
-      saveConfig({ url: storedAddress(field.value) });
-      rerender();
-    } else {
-      showFieldError(field, asked.refusal);
-    }
-  };
-  field.addEventListener('keydown', (event) => {
-    if (event.key !== 'Enter' || event.isComposing) return;
-    event.preventDefault();
-    add();
-  });
-  return makeDiv('embed-prompt', makeDiv('embed-prompt-field', field), makeButton('mini-btn', add, 'Add'));
+export function renderLinkPrompt(
+  { block, saveConfig, rerender }: BlockContext,
+  asked: AskedLink,
+): HTMLElement {
+  return saveConfig ? linkForm(block.id, asked, saveConfig, rerender) : quietText('Nothing here yet');
 }

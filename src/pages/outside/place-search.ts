@@ -6,6 +6,8 @@ import { askForJson } from './ask-outside.ts';
 
 interface Search {
   typed: string;
+  /** What was looked for last. */
+  asked: string;
   /** What it has found, or what there is to say in place of that. */
   found: readonly WeatherPlace[] | string;
   /** Shows what it has found where it was drawn last. */
@@ -15,8 +17,8 @@ interface Search {
 // A search outlasts a redraw of the page around it.
 const searches = new Map<string, Search>();
 
-async function findPlaces(typed: string): Promise<readonly WeatherPlace[] | string> {
-  const address = `${buildConfig.services.geocoding}/v1/search?count=5&language=en&name=${encodeURIComponent(typed)}`;
+async function findPlaces(asked: string): Promise<readonly WeatherPlace[] | string> {
+  const address = `${buildConfig.services.geocoding}/v1/search?count=5&language=en&name=${encodeURIComponent(asked)}`;
   const places = foundPlaces(await askForJson(address));
   if (!places) return 'Could not look that up.';
   return places.length > 0 ? places : 'Nothing found';
@@ -24,11 +26,14 @@ async function findPlaces(typed: string): Promise<readonly WeatherPlace[] | stri
 
 /** A field in which a place is looked for, and the places that were found. */
 export function renderPlaceSearch(blockId: string, pick: (place: WeatherPlace) => void): HTMLElement {
-  const search = searches.get(blockId) ?? { typed: '', found: '', show() {} };
+  const search = searches.get(blockId) ?? { typed: '', asked: '', found: '', show() {} };
   searches.set(blockId, search);
   const results = buildElement('div', { class: 'weather-found', role: 'status' });
   const field = textInput('City or town', search.typed);
   field.ariaLabel = 'City or town';
+  field.addEventListener('input', () => {
+    search.typed = field.value;
+  });
 
   const choice = (place: WeatherPlace) =>
     makeButton(
@@ -44,16 +49,16 @@ export function renderPlaceSearch(blockId: string, pick: (place: WeatherPlace) =
     setChildren(results, typeof found === 'string' ? found : found.map(choice));
   };
   const find = async () => {
-    const typed = field.value.trim();
-    if (!typed) {
+    const asked = field.value.trim();
+    if (!asked) {
       field.focus();
       return;
     }
-    Object.assign(search, { typed, found: 'Searching…' });
+    Object.assign(search, { asked, found: 'Searching…' });
     search.show();
-    const found = await findPlaces(typed);
+    const found = await findPlaces(asked);
     // Another one may have been looked for meanwhile.
-    if (search.typed !== typed) return;
+    if (search.asked !== asked) return;
     search.found = found;
     search.show();
   };
