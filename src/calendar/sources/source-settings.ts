@@ -67,7 +67,7 @@ export function calendarSettingsPanes(
   source: CalendarSource,
   refresh: () => void,
 ): SidePane[] {
-  const { id, name, enabled, hue, showIn, taskShade = 'light' } = source;
+  const { id, name, ics, enabled, hue, showIn, taskShade = 'light' } = source;
   const change = (changes: Changes<CalendarSource>) => {
     store.updateSource(id, changes);
     refresh();
@@ -87,7 +87,7 @@ export function calendarSettingsPanes(
         settingsRow('Nickname', [
           nicknameField(source, (nickname) => change({ nickname: nickname || undefined })),
           configNote(
-            isLocalCalendarId(id)
+            isLocalCalendarId(id) || ics
               ? 'Leave blank to use the name above.'
               : 'Shown in Orvane only. Google keeps its own name.',
           ),
