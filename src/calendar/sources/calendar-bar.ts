@@ -21,7 +21,7 @@ function connection(store: PlanStore, rerender: () => void): Child {
   const isConfigured = googleClient().isConfigured();
   const sync = () => void syncCalendars(store, rerender);
   const status = (state: string, ...says: Child[]) =>
-    makeDiv('cal-bar-status', makeSpan(`cal-bar-dot is-${state}`), says);
+    makeDiv('cal-bar-status', makeSpan(`cal-bar-dot is-${state}`), makeDiv('cal-bar-words', says));
 
   if (!lastSyncedAt) {
     return [
