@@ -26,9 +26,7 @@ export const siteScene: Scene = {
       on,
       step: (_hand, frame) => {
         if (frame % 30 > 0) return;
-        const mixUp = [...document.querySelectorAll('button')].find(
-          ({ textContent }) => textContent === 'Mix-Up',
-        );
+        const mixUp = document.querySelector<HTMLElement>('.play-btn[title^="Shake"]');
         if (!mixUp) throw new Error('Nothing shakes the site.');
         mixUp.click();
       },

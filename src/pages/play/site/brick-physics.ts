@@ -58,8 +58,9 @@ export function topUnder(x: number, width: number, shown: readonly PlayBrick[], 
 }
 
 /** Raises dust where something hits the ground. */
-export function raiseDust(state: SkylineState, x: number, y: number): void {
-  state.puffs.push({ x, y, t: state.now });
+export function raiseDust({ puffs, now }: SkylineState, x: number, y: number): void {
+  // Of hundreds of shaken bricks many stand above each other: their dust is one.
+  if (!puffs.some((puff) => puff.x === x && puff.y === y && puff.t === now)) puffs.push({ x, y, t: now });
 }
 
 function land(state: SkylineState, brick: PlayBrick, y: number): void {
