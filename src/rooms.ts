@@ -23,13 +23,13 @@ import '#boards/features/board-part-block.ts';
 import '#boards/pages/new-list-draft.ts';
 import '#calendar/enter.ts';
 import '#goals/enter.ts';
-import '#sharing/enter.ts';
 import '#planning/enter.ts';
 import '#settings/enter.ts';
 import { registerBoardPieces } from '#boards/board-pieces.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { buildConfig, isDemoHost } from '#foundation/build-settings.ts';
 import { pageTools, registerPageTools } from '#pages/page-state.ts';
+import { peoplePieces } from '#sharing/enter.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { type PageBuilder, registerPages } from '#shell/page-builders.ts';
 import { placeFor } from '#shell/place-for.ts';
@@ -38,13 +38,17 @@ import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
 const attachments = aheadOfUse(() => import('#notes/attachments/item-attachments.ts'));
 const attaching = aheadOfUse(() => import('#notes/attachments/attachments.ts'));
 const taskWindow = aheadOfUse(async () => {
-  // The window shows the files of its task.
-  await attachments();
+  // The window shows the files of its task, and who has it.
+  await Promise.all([attachments(), peoplePieces()]);
   return import('./tasks/window/task-window.ts');
 });
 const habitWindow = aheadOfUse(() => import('#tasks/habits/habit-window.ts'));
 const noteWindow = aheadOfUse(() => import('#notes/window/open-note.ts'));
-const pageSettings = aheadOfUse(() => import('#boards/settings/page-settings.ts'));
+const pageSettings = aheadOfUse(async () => {
+  // They say with whom the page is shared.
+  await peoplePieces();
+  return import('#boards/settings/page-settings.ts');
+});
 registerOpeners({
   openTaskWindow: async (...details) => (await taskWindow()).openTaskWindow(...details),
   openHabitWindow: async (...details) => (await habitWindow()).openHabitWindow(...details),

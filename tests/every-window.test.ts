@@ -15,6 +15,7 @@ const ways = {
   wide: [
     ['tasks', 'Walk after dinner', 'Does not repeat'],
     ['tasks', 'Walk after dinner', 'Pick'],
+    ['tasks', 'Walk after dinner', 'Assigned to', '+ New custom assignee'],
     ['habits', 'Eat a real breakfast'],
     ['notes', 'New', 'More options'],
     ['today', 'Today Settings'],

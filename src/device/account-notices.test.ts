@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { makeStore } from '#kit/stores.ts';
 import { AccountNotices } from './account-notices.ts';
 
 test('what the account holds is read there at once, and is nobody else’s', async () => {
@@ -18,7 +19,7 @@ test('what the account holds is read there at once, and is nobody else’s', asy
     ],
   );
   const account = { userId: 'ann', rest };
-  const notices = new AccountNotices(account);
+  const notices = new AccountNotices(account, makeStore());
   const changed = vi.fn();
   notices.onChange(changed);
   await notices.refresh();
@@ -43,4 +44,26 @@ test('what the account holds is read there at once, and is nobody else’s', asy
 
   account.userId = 'ben';
   expect(notices.list()).toEqual([]);
+});
+
+test('what the person does not want to be told of stays unseen and unread', async () => {
+  const row = (type: string) => ({
+    id: type,
+    type,
+    text: '',
+    link: null,
+    created_at: '2026-03-04',
+    read_at: null,
+  });
+  const rest = vi.fn(async (): Promise<unknown> => ['shared', 'assigned', 'mention'].map(row));
+  const store = makeStore({ settings: { noticeAssigned: false } });
+  const notices = new AccountNotices({ userId: 'ann', rest }, store);
+  await notices.refresh();
+  expect(notices.list().map(({ id }) => id)).toEqual(['shared', 'mention']);
+  await notices.markRead();
+  store.updateSettings({ noticeShared: false, noticeAssigned: true });
+  expect(notices.list().map(({ id, readAt }) => [id, readAt !== null])).toEqual([
+    ['assigned', false],
+    ['mention', true],
+  ]);
 });

@@ -1,4 +1,5 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { type LocalNotice, type ServerNoticeSource, setServerNotices } from './notices.ts';
 
 /** What the notices ask of the account. */
@@ -19,9 +20,16 @@ interface StoredNotice {
 
 const query = 'notifications?select=id,type,text,link,created_at,read_at&order=created_at.desc&limit=30';
 
+/** Whether the person wants to be told of notices of a type. */
+function isWanted({ settings }: PlanDocument, type: string): boolean {
+  if (type === 'shared') return settings.noticeShared !== false;
+  return type !== 'assigned' || settings.noticeAssigned !== false;
+}
+
 /** The notices that the backend holds for whoever is signed in. */
 export class AccountNotices implements ServerNoticeSource {
   readonly #account: Account;
+  readonly #store: { readonly data: PlanDocument };
   readonly #listeners = new Set<() => void>();
   #notices: readonly LocalNotice[] = [];
   /** Whose they are. */
@@ -29,12 +37,17 @@ export class AccountNotices implements ServerNoticeSource {
   /** When notices were read here, for as long as the account may not know. */
   readonly #readHere = new Map<string, IsoTime>();
 
-  constructor(account: Account) {
+  constructor(account: Account, store: { readonly data: PlanDocument }) {
     this.#account = account;
+    this.#store = store;
+  }
+
+  get #all(): readonly LocalNotice[] {
+    return this.#userId === this.#account.userId ? this.#notices : [];
   }
 
   list(): readonly LocalNotice[] {
-    return this.#userId === this.#account.userId ? this.#notices : [];
+    return this.#all.filter(({ type }) => isWanted(this.#store.data, type));
   }
 
   onChange(listener: () => void): () => void {
@@ -43,7 +56,7 @@ export class AccountNotices implements ServerNoticeSource {
   }
 
   #show(notices: readonly LocalNotice[]): void {
-    if (JSON.stringify(notices) === JSON.stringify(this.list())) return;
+    if (JSON.stringify(notices) === JSON.stringify(this.#all)) return;
     this.#notices = notices;
     for (const listener of this.#listeners) listener();
   }
@@ -80,12 +93,11 @@ export class AccountNotices implements ServerNoticeSource {
 
   /** Marks notices as read here at once, and then in the account. */
   async markRead(ids?: readonly string[]): Promise<void> {
-    const isMeant = ({ id, readAt }: LocalNotice) => !readAt && (ids?.includes(id) ?? true);
-    const read = this.list().filter(isMeant);
+    const read = this.list().filter(({ id, readAt }) => !readAt && (ids?.includes(id) ?? true));
     if (read.length === 0) return;
     const readAt = new Date().toISOString();
     for (const { id } of read) this.#readHere.set(id, readAt);
-    this.#show(this.list().map((notice) => (isMeant(notice) ? { ...notice, readAt } : notice)));
+    this.#show(this.#all.map((notice) => (read.includes(notice) ? { ...notice, readAt } : notice)));
     await this.#tellRead(read.map(({ id }) => id));
   }
 }
@@ -93,8 +105,8 @@ export class AccountNotices implements ServerNoticeSource {
 const refreshEveryMs = 60_000;
 
 /** Shows the account's notices under the bell: those that are there, and what comes while the page is open. */
-export function followAccountNotices(account: Account): void {
-  const notices = new AccountNotices(account);
+export function followAccountNotices(account: Account, store: { readonly data: PlanDocument }): void {
+  const notices = new AccountNotices(account, store);
   setServerNotices(notices);
   let asked: { userId: string; at: number } | undefined;
   const refresh = () => {

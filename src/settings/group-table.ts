@@ -3,6 +3,7 @@ import { accountGroup } from './account/account-group.ts';
 import { exportGroup } from './data/data-card.ts';
 import { legalGroup } from './groups/about.ts';
 import { appIconGroup, dayAndNightGroup, themeGroup } from './groups/appearance.ts';
+import { assigneesGroup } from './groups/assignees.ts';
 import { assistantButtonGroup, suggestionsGroup } from './groups/assistant.ts';
 import { bellGroup } from './groups/bell.ts';
 import { calendarLinksGroup } from './groups/calendar-links.ts';
@@ -49,6 +50,8 @@ export const settingsGroups: readonly SettingsGroup[] = [
   templatesGroup,
   // Smart add
   smartAddGroup,
+  // Custom assignees
+  assigneesGroup,
   // Scheduling
   schedulingGroup,
   recapsGroup,

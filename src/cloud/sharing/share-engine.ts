@@ -192,25 +192,30 @@ export class ShareEngine extends ShareOperations {
     }
   }
 
-  /** Switches one kind of e-mail on or off. Never fails. */
+  /** Switches one kind of e-mail on or off. Fails, with all as before, when the account does not take it. */
   async setEmailPref(key: keyof EmailPrefs, on: boolean): Promise<void> {
     const prefs = { ...this.emailPrefs(), [key]: on };
-    this.st.prefs = prefs;
-    await this.#setPrefs(prefs);
+    await this.#setPrefs({ prefs }, prefs);
   }
 
-  /** Switches news of the product by e-mail on or off. Never fails. */
+  /** Switches news of the product by e-mail on or off. Fails, with all as before, when the account does not take it. */
   async setProductEmails(on: boolean): Promise<void> {
-    this.st.updates = on;
-    await this.#setPrefs({ email_updates: on });
+    await this.#setPrefs({ updates: on }, { email_updates: on });
   }
 
-  /** Shows what was changed here and tells the account, which may hear of it later. */
-  async #setPrefs(prefs: object): Promise<void> {
+  /** Shows at once what was chosen, and tells the account. */
+  async #setPrefs(chosen: Pick<ShareState, 'prefs' | 'updates'>, columns: object): Promise<void> {
+    const { prefs, updates } = this.st;
+    Object.assign(this.st, chosen);
     this.emit();
-    const row = { ...prefs, updated_at: new Date().toISOString() };
-    await this.sync
-      .rest('POST', 'notify_prefs?on_conflict=user_id', row, 'resolution=merge-duplicates')
-      .catch((error) => this.noteFailure(error));
+    const row = { ...columns, updated_at: new Date().toISOString() };
+    try {
+      await this.sync.rest('POST', 'notify_prefs?on_conflict=user_id', row, 'resolution=merge-duplicates');
+    } catch (error) {
+      this.noteFailure(error);
+      Object.assign(this.st, { prefs, updates });
+      this.emit();
+      throw error;
+    }
   }
 }

@@ -393,4 +393,7 @@ export interface PlanSettings extends UpgradeMarks {
   betaNoticeSeen?: boolean;
   /** Problems with syncing are told among the notices, unless false. */
   noticeSyncProblems?: boolean;
+  /** So is what others share with the person, and the tasks that they give them. */
+  noticeShared?: boolean;
+  noticeAssigned?: boolean;
 }

@@ -1,18 +1,56 @@
+import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
+import { getShareEngine, isSharingAvailable } from '#cloud/sharing/current-share-engine.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
+import type { Child } from '#foundation/ui/element.ts';
 import { switchRow } from '#foundation/ui/setting-rows.ts';
+import { showLightToast } from '#foundation/ui/toasts.ts';
 import { explainedRow, settingsCard } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsContext, type SettingsGroup } from '#settings/settings-groups.ts';
-import { productEmails, setProductEmails } from './product-emails.ts';
 
-function emailRow({ sync, redraw }: SettingsContext): HTMLElement | undefined {
-  const on = sync ? productEmails(sync, redraw) : null;
-  if (!sync || on === null) return undefined;
-  const label = 'Email me product updates';
-  return explainedRow(
-    label,
-    'New features and changes, now and then.',
-    buildSwitchSelect({ label, on, flip: () => void setProductEmails(sync, !on, redraw) }),
-  );
+const failureMs = 5_000;
+
+/** Something that the bell tells of unless it is switched off. */
+function noticeRow(
+  context: SettingsContext,
+  key: 'noticeSyncProblems' | 'noticeShared' | 'noticeAssigned',
+  label: string,
+): HTMLElement {
+  const on = context.store.data.settings[key] !== false;
+  return switchRow({ label, on, flip: () => changeSettings(context, { [key]: !on }) });
+}
+
+/** What the account is e-mailed about. */
+function emailRows({ redraw }: SettingsContext): Child {
+  const engine = getShareEngine();
+  if (!engine) return undefined;
+  const set = (change: Promise<void>) => {
+    redraw();
+    change.catch((failure) => {
+      // By then all is as before.
+      redraw();
+      showLightToast(wordFailure(failure, [outOfReach]), failureMs);
+    });
+  };
+  const prefs = engine.emailPrefs();
+  const sharingRow = (key: 'email_shared' | 'email_assigned', label: string) =>
+    switchRow({ label, on: prefs[key], flip: () => set(engine.setEmailPref(key, !prefs[key])) });
+
+  const wantsNews = engine.productEmails();
+  const news = 'Email me product updates';
+  return [
+    sharingRow('email_shared', 'Email me when something is shared with me'),
+    sharingRow('email_assigned', 'Email me when a task is assigned to me'),
+    wantsNews !== null &&
+      explainedRow(
+        news,
+        'New features and changes, now and then.',
+        buildSwitchSelect({
+          label: news,
+          on: wantsNews,
+          flip: () => set(engine.setProductEmails(!wantsNews)),
+        }),
+      ),
+  ];
 }
 
 /** What the bell tells, and what is e-mailed. */
@@ -22,13 +60,21 @@ export const bellGroup: SettingsGroup = {
   label: 'Sharing and sync',
   rows: {
     'Show sync problems': 'bell notices offline google error warning',
+    'Something is shared with me': 'bell notices invitation list notebook',
+    'A task is assigned to me': 'bell notices assignee',
+    'Email me when something is shared with me': 'mail invitation list notebook',
+    'Email me when a task is assigned to me': 'mail assignee',
     'Email me product updates': 'mail newsletter announcements news unsubscribe',
   },
   summary: ({ store }) =>
     store.data.settings.noticeSyncProblems === false ? 'Sync problems hidden' : 'Sync problems shown',
-  body(context) {
-    const on = context.store.data.settings.noticeSyncProblems !== false;
-    const flip = () => changeSettings(context, { noticeSyncProblems: !on });
-    return settingsCard(switchRow({ label: 'Show sync problems', on, flip }), emailRow(context));
-  },
+  body: (context) =>
+    settingsCard(
+      noticeRow(context, 'noticeSyncProblems', 'Show sync problems'),
+      isSharingAvailable() && [
+        noticeRow(context, 'noticeShared', 'Something is shared with me'),
+        noticeRow(context, 'noticeAssigned', 'A task is assigned to me'),
+        emailRows(context),
+      ],
+    ),
 };

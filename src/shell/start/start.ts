@@ -147,7 +147,7 @@ export async function startApp(): Promise<void> {
   publishHandle(store, repo);
   sync.onSignOut = async (rest) => (await import('#device/web-push.ts')).unsubscribePush(rest);
   await sync.start();
-  followAccountNotices(sync);
+  followAccountNotices(sync, store);
   (await sharing().catch(() => undefined))?.start();
   // What Google has is compared with the plan as the account has it, or a task would be made twice.
   (await google())?.start();

@@ -1,0 +1,17 @@
+import { plural } from '#foundation/text.ts';
+import { settingsCard } from '#settings/settings-card.ts';
+import type { SettingsGroup } from '#settings/settings-groups.ts';
+import { renderAssigneeSettings } from '#sharing/people/assignee-settings.ts';
+
+/** Names to assign tasks to that have no account here. */
+export const assigneesGroup: SettingsGroup = {
+  id: 'assignees',
+  section: 'assignees',
+  label: 'Custom assignees',
+  rows: { 'New custom assignee': 'person team helper role assign delegate picture' },
+  summary({ store }) {
+    const { length } = store.data.settings.assignees ?? [];
+    return length > 0 ? plural(length, 'assignee') : 'None yet';
+  },
+  body: ({ store, redraw }) => settingsCard(renderAssigneeSettings(store, redraw)),
+};

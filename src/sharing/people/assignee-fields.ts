@@ -1,0 +1,86 @@
+import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import { recordById } from '#foundation/records.ts';
+import { customAssigneeRef } from '#plan/document/assignees.ts';
+import type { CustomAssignee } from '#plan/document/settings-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { changeTask } from '#tasks/change-task.ts';
+import { openAssigneeEditor } from './assignee-editor.ts';
+import {
+  assigneesToAdd,
+  customAssigneeOptions,
+  findAssigneeOption,
+  planTaskAssigneeOption,
+  sharePeopleOptions,
+  workingShare,
+} from './assignee-options.ts';
+import { assigneeField } from './assignee-picker.ts';
+
+/** Opens the editor for a new custom assignee, and gives them once they are saved. */
+export function createAssignee(
+  store: PlanStore,
+  name: string,
+  onCreated: (made: CustomAssignee) => void,
+): void {
+  openAssigneeEditor(store, {
+    name,
+    onSaved: (id) => {
+      const made = recordById(store.data.settings.assignees, id);
+      if (made) onCreated(made);
+    },
+  });
+}
+
+/** Adds one of the person's own custom assignees to those of a share; true when they are there then. */
+export function addToShare(engine: ShareEngine, shareId: string, assignee: CustomAssignee): Promise<boolean> {
+  return engine.offerAssignee(shareId, assignee, engine.myEmail ?? undefined);
+}
+
+/** Lets the person assign a task of their plan. */
+export function planTaskAssigneeField(store: PlanStore, task: Task, redraw: () => void): HTMLElement {
+  const share = workingShare(store.data, task);
+  const assign = (ref?: string) => {
+    changeTask(store, task.id, 'Changed the assignee', { assignee: ref ?? null });
+    redraw();
+  };
+  const set = async (ref?: string, adds?: CustomAssignee) => {
+    if (!share || !adds || (await addToShare(share.engine, share.id, adds))) assign(ref);
+  };
+  return assigneeField({
+    value: planTaskAssigneeOption(store.data, task),
+    people: share ? sharePeopleOptions(share.engine, share.id) : [],
+    customs: customAssigneeOptions(
+      share ? share.engine.assigneesOf(share.id) : store.data.settings.assignees,
+    ),
+    others: share ? assigneesToAdd(share.engine, share.id) : [],
+    canCreate: true,
+    editable: true,
+    set,
+    create: (name) => createAssignee(store, name, (made) => void set(customAssigneeRef(made.id), made)),
+  });
+}
+
+/** Lets the person assign a task of a share. Only those who manage the share can bring in custom assignees. */
+export function sharedTaskAssigneeField(
+  engine: ShareEngine,
+  shareId: string,
+  { ref, editable, set }: { ref: string | null | undefined; editable: boolean; set: (ref?: string) => void },
+): HTMLElement {
+  const people = sharePeopleOptions(engine, shareId);
+  const customs = customAssigneeOptions(engine.assigneesOf(shareId));
+  const manages = engine.manages(shareId);
+  const choose = async (picked?: string, adds?: CustomAssignee) => {
+    if (!adds || (await addToShare(engine, shareId, adds))) set(picked);
+  };
+  return assigneeField({
+    value: findAssigneeOption(ref, people, customs),
+    people,
+    customs,
+    others: manages ? assigneesToAdd(engine, shareId) : [],
+    canCreate: manages,
+    editable,
+    set: choose,
+    create: (name) =>
+      createAssignee(engine.store, name, (made) => void choose(customAssigneeRef(made.id), made)),
+  });
+}

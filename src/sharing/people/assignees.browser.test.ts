@@ -1,0 +1,169 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { appendChildren, setChildren } from '#foundation/ui/element.ts';
+import { makeList, makeTask } from '#kit/plans.ts';
+import { button, buttonsNamed, press, pressKey, toastText, write } from '#kit/screen.ts';
+import { ben, makeMember, makeShare, startSharing } from '#kit/sharing.ts';
+import { makeStore } from '#kit/stores.ts';
+import { openAssigneeEditor } from './assignee-editor.ts';
+import { assigneeChip, assigneeFace, assigneeHue, assigneeInitials } from './assignee-face.ts';
+import { planTaskAssigneeField, sharedTaskAssigneeField } from './assignee-fields.ts';
+import { planTaskAssigneeOption } from './assignee-options.ts';
+import { renderAssigneeSettings } from './assignee-settings.ts';
+import { pictureToAvatar } from './square-picture.ts';
+
+afterEach(() => document.body.replaceChildren());
+
+const may = { id: 'may', name: 'Aunt May', description: 'Baker' };
+const team = { id: 'team', name: 'Design' };
+const task = { assignee: 'ca:may', listId: 'l-home' };
+
+function makePlanStore() {
+  const lists = [makeList('Home'), makeList('Steps', { goalId: 'g' }), makeList('Away')];
+  return makeStore({ lists, tasks: [makeTask('Bake', task)], settings: { assignees: [may, team] } });
+}
+type Store = ReturnType<typeof makePlanStore>;
+
+/** Shows the field of the first task, as it is after each change. */
+function showField(store: Store) {
+  const draw = () => {
+    const [first] = store.data.tasks;
+    if (first) setChildren(document.body, planTaskAssigneeField(store, first, draw));
+  };
+  draw();
+}
+const offered = () => [...document.querySelectorAll('.as-list > *')].map(({ textContent }) => textContent);
+const assigned = (store: Store) => store.data.tasks[0]?.assignee;
+
+test('a face has the letters and the colour of its name, and shows no picture from elsewhere', () => {
+  const names = ['design', 'ben.k@example.org', 'Aunt  May Parker', '🦊 fox', '', '@x'];
+  expect(names.map(assigneeInitials)).toEqual(['D', 'BK', 'AM', '🦊F', '?', '?']);
+  expect([assigneeHue('Design'), assigneeHue('design')]).toEqual([45, 45]);
+  const pictures = ['data:image/png;base64,AAAA', 'https://example.org/spy.png'];
+  expect(pictures.map((image) => assigneeFace({ ...may, image }).querySelector('img') !== null)).toEqual([
+    true,
+    false,
+  ]);
+});
+
+test('a task of one’s own is given to custom assignees, also to new ones, and to nobody', () => {
+  const store = makePlanStore();
+  showField(store);
+  press('Assigned to: Aunt May');
+  expect(offered()).toEqual(['Custom assignees', 'Aunt MayBaker', 'Design']);
+  write('Type a name', ' BAK');
+  expect(offered()).toEqual(['Custom assignees', 'Aunt MayBaker', '+ New custom assignee “BAK”']);
+  write('Type a name', 'design');
+  pressKey('Enter');
+  expect(assigned(store)).toBe('ca:team');
+  press('Assigned to: Design');
+  write('Type a name', 'Uncle  Bo ');
+  expect(offered()).toEqual(['No one called “Uncle Bo” yet.', '+ New custom assignee “Uncle Bo”']);
+  pressKey('Enter');
+  press('Save');
+  expect(planTaskAssigneeOption(store.data, store.data.tasks[0] ?? task)?.name).toBe('Uncle Bo');
+  press('Assigned to: Uncle Bo');
+  press('Nobody');
+  expect(assigned(store)).toBeNull();
+  store.undo();
+  expect(assigned(store)).not.toBeNull();
+});
+
+test('on a shared list a task goes to its people, and to a custom assignee once the list has them', async () => {
+  const store = makePlanStore();
+  const list = makeShare('s', 'l-home', { meta: { assignees: [{ id: 'cleo', name: 'Cleo' }] } });
+  const { engine, rest } = await startSharing(
+    store,
+    [list],
+    [makeMember('s', 'ben@example.org', { user_id: ben, role: 'coowner' })],
+  );
+  showField(store);
+  press('Assigned to: Aunt May');
+  expect(offered()).toEqual([
+    'People on this list',
+    'MeOwner',
+    'ben@example.orgCo-owner',
+    'Custom assignees',
+    'Cleo',
+    'Yours, adds it to this list',
+    'Aunt MayBaker',
+    'Design',
+  ]);
+  rest.mockRejectedValueOnce(new Error('offline'));
+  press('Design');
+  await vi.waitFor(() => expect(engine.lastError).toBe('offline'));
+  expect(assigned(store)).toBe('ca:may');
+
+  press('Assigned to: Aunt May');
+  press('Design');
+  await vi.waitFor(() => expect(assigned(store)).toBe('ca:team'));
+  expect(engine.assigneesOf('s').at(-1)).toEqual({ ...team, by: 'me@example.org' });
+  press('Assigned to: Design');
+  press('ben@example.orgCo-owner');
+  expect(assigned(store)).toBe(ben);
+  expect(assigneeChip(planTaskAssigneeOption(store.data, { ...task, assignee: ben }))?.title).toBe(
+    'Assigned to ben@example.org',
+  );
+});
+
+test('what others share is assigned by its own people; only who manages it brings in custom assignees', async () => {
+  const theirs = { owner_id: ben, owner_email: 'ben@example.org' };
+  const { engine } = await startSharing(
+    makePlanStore(),
+    [makeShare('s', 'l', theirs), makeShare('c', 'l', theirs)],
+    [
+      makeMember('s', 'me@example.org', { user_id: 'u-me' }),
+      makeMember('c', 'me@example.org', { id: 'm-c', user_id: 'u-me', role: 'coowner' }),
+    ],
+  );
+  const set = vi.fn();
+  const open = (shareId: string) => {
+    const field = sharedTaskAssigneeField(engine, shareId, { ref: ben, editable: true, set });
+    appendChildren(document.body, [field]);
+    field.click();
+    return offered();
+  };
+  const people = ['People on this list', 'ben@example.orgOwner'];
+  expect(open('s')).toEqual([...people, 'Me']);
+  expect(buttonsNamed('+ New custom assignee')).toEqual([]);
+  press('Me');
+  expect(set).toHaveBeenLastCalledWith('u-me');
+  expect(open('c')).toContain('Yours, adds it to this list');
+});
+
+test('a custom assignee has a name of their own and a small picture', async () => {
+  const store = makePlanStore();
+  const onSaved = vi.fn();
+  const message = () => document.querySelector('.as-message')?.textContent;
+  openAssigneeEditor(store, { name: 'x', onSaved });
+  write('Name', ' ');
+  press('Save');
+  expect(message()).toBe('Give it a name.');
+  write('Name', 'aunt may');
+  press('Save');
+  expect(message()).toBe('You already have Aunt May.');
+  expect(onSaved).not.toHaveBeenCalled();
+
+  openAssigneeEditor(store, { existing: may, onSaved });
+  write('Description', '');
+  press('Save');
+  expect(onSaved).toHaveBeenCalledWith('may');
+  expect(store.data.settings.assignees?.[0]).toEqual({ id: 'may', name: 'Aunt May' });
+
+  const canvas = Object.assign(document.createElement('canvas'), { width: 300, height: 100 });
+  const file = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));
+  expect(await pictureToAvatar(file ?? new Blob())).toMatch(/^data:image\/jpeg;base64,/);
+  await expect(pictureToAvatar(new Blob(['words']))).rejects.toThrow('Not a picture');
+});
+
+test('the tasks of a deleted assignee go back to nobody, and that can be undone', () => {
+  const store = makePlanStore();
+  const redraw = () => setChildren(document.body, renderAssigneeSettings(store, redraw));
+  redraw();
+  expect(document.body.textContent).toContain('1 task');
+  press('Delete Aunt May');
+  expect(toastText()).toBe('Deleted Aunt May · 1 task back to nobody');
+  expect(assigned(store)).toBeNull();
+  press('Undo');
+  expect(assigned(store)).toBe('ca:may');
+  expect(button('Delete Aunt May')).toBeTruthy();
+});

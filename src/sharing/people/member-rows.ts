@@ -1,0 +1,148 @@
+import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import { recordById } from '#foundation/records.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { selectControl } from '#foundation/ui/setting-rows.ts';
+import {
+  effectivePermissions,
+  type ShareRight,
+  shareRights,
+  withSwitchedRight,
+} from '#plan/sharing/rights.ts';
+import type { ShareMember } from '#plan/sync/share-state.ts';
+import { memberRoles, notInvited, sayInvited } from './invite-form.ts';
+
+/** The rights that can be switched for a member, with the few words there is room for. */
+const memberRightChips: readonly (readonly [right: ShareRight, word: string])[] = [
+  ['complete', 'Mark done'],
+  ['create', 'Create'],
+  ['edit', 'Edit'],
+  ['delete', 'Delete'],
+  ['copy', 'Copy'],
+];
+
+/** Somebody on a share of whom nothing can be changed. */
+export function fixedRow(name: string, role: string): HTMLElement {
+  return makeDiv(
+    'share-member',
+    makeDiv('share-member-line', makeSpan('share-who', name), makeSpan('share-role', role)),
+  );
+}
+
+let lastChange: Promise<unknown> = Promise.resolve();
+
+/**
+ * Changes members one after the other, each time going on from what the account holds by then. After a failure the rows
+ * are drawn as they are.
+ */
+function changeMember(
+  engine: ShareEngine,
+  { id, share_id: shareId }: ShareMember,
+  redraw: () => void,
+  change: (member: ShareMember) => Promise<void>,
+): void {
+  const changeNow = async () => {
+    const member = recordById([...engine.membersOf(shareId), ...engine.formerOf(shareId)], id);
+    if (member) await change(member);
+  };
+  lastChange = lastChange.then(changeNow).catch(redraw);
+}
+
+function removeButton(
+  engine: ShareEngine,
+  member: ShareMember,
+  title: string,
+  redraw: () => void,
+): HTMLElement {
+  const remove = () => changeMember(engine, member, redraw, (current) => engine.removeMember(current));
+  const button = makeButton('mini-btn', remove, 'Remove');
+  button.title = button.ariaLabel = title;
+  return button;
+}
+
+function rightChips(engine: ShareEngine, member: ShareMember, redraw: () => void): Child {
+  if (member.role === 'coowner') return 'Everything, and manage people';
+  const rights = effectivePermissions(member);
+  return memberRightChips.map(([right, word]) => {
+    const flip = () =>
+      changeMember(engine, member, redraw, (current) =>
+        engine.updateMember(current, { perms: withSwitchedRight(current, right) }),
+      );
+    return buildElement(
+      'button',
+      {
+        class: rights[right] ? 'mini-btn share-right on' : 'mini-btn share-right',
+        type: 'button',
+        title: recordById(shareRights, right)?.label,
+        'aria-pressed': String(rights[right]),
+        onClick: flip,
+      },
+      word,
+    );
+  });
+}
+
+/** Somebody who is invited or has joined, with what they may do. */
+export function memberRow(engine: ShareEngine, member: ShareMember, redraw: () => void): HTMLElement {
+  const { email, role, status } = member;
+  const hasJoined = status === 'active';
+  const roles = selectControl(`Role for ${email}`, role, memberRoles, (picked) =>
+    changeMember(engine, member, redraw, (current) =>
+      engine.updateMember(current, { role: picked, perms: {} }),
+    ),
+  );
+  roles.dataset.keepSelect = '';
+  const rights = makeDiv('share-rights', makeSpan('share-can', 'Can'), rightChips(engine, member, redraw));
+  rights.role = 'group';
+  rights.ariaLabel = `What ${email} can do`;
+  return makeDiv(
+    'share-member',
+    makeDiv(
+      'share-member-line',
+      makeSpan(
+        'share-who',
+        email,
+        makeSpan(hasJoined ? 'share-status is-on' : 'share-status', hasJoined ? 'Joined' : 'Invited'),
+      ),
+      makeDiv('share-acts', roles, removeButton(engine, member, `Remove ${email}`, redraw)),
+    ),
+    rights,
+  );
+}
+
+/** Somebody who has left or did not want to join. */
+export function formerMemberRow(
+  engine: ShareEngine,
+  member: ShareMember,
+  noun: string,
+  redraw: () => void,
+): HTMLElement {
+  const { email, role, status, share_id: shareId } = member;
+  const inviteAgain = async () => {
+    again.disabled = true;
+    try {
+      const isSent = await engine.invite(shareId, email, role);
+      sayInvited(isSent ? `Invite sent to ${email}` : `Invited ${email} again`);
+    } catch {
+      sayInvited(notInvited);
+    }
+    again.disabled = false;
+  };
+  const again = makeButton('mini-btn', inviteAgain, 'Invite again');
+  again.title = `Ask ${email} to join this ${noun} again`;
+  return makeDiv(
+    'share-member',
+    makeDiv(
+      'share-member-line',
+      makeSpan(
+        'share-who',
+        email,
+        makeSpan('share-status is-off', status === 'declined' ? 'Declined' : 'Left'),
+      ),
+      makeDiv(
+        'share-acts',
+        again,
+        removeButton(engine, member, `Take ${email} off this list of people`, redraw),
+      ),
+    ),
+  );
+}

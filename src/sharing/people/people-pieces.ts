@@ -1,0 +1,25 @@
+import { registerBoardPieces } from '#boards/board-pieces.ts';
+import { registerNotebookPieces } from '#notes/notebook/notebook-pieces.ts';
+import type { SharedKind } from '#plan/sync/share-state.ts';
+import { registerFramePieces } from '#shell/frame-pieces.ts';
+import { registerTaskParts } from '#tasks/task-parts.ts';
+import { assigneeChip } from './assignee-face.ts';
+import { planTaskAssigneeField } from './assignee-fields.ts';
+import { planTaskAssigneeOption } from './assignee-options.ts';
+import { shareSettingsPane } from './share-panel.ts';
+import { sharedMark, sharedWith } from './shared-mark.ts';
+
+// Who has a part in what, as tasks, boards and notebooks show it.
+
+registerTaskParts({
+  assigneeChip: (store, task) => assigneeChip(planTaskAssigneeOption(store.data, task)),
+  assigneeField: planTaskAssigneeField,
+});
+registerBoardPieces({
+  shareSettingsPane: (_store, item, redraw) => shareSettingsPane(item, redraw),
+  sharedWith: ({ kind, id }) => sharedWith(kind, id),
+});
+registerNotebookPieces({
+  sharingPane: (_store, { id, name }, redraw) => shareSettingsPane({ kind: 'notebook', id, name }, redraw),
+});
+registerFramePieces({ sharedMark: (kind, id) => sharedMark(kind as SharedKind, id) });

@@ -1,0 +1,120 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { makeList } from '#kit/plans.ts';
+import { button, choose, field, press, toastText, write } from '#kit/screen.ts';
+import { ben, makeMember, makeShare, startSharing } from '#kit/sharing.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { Share, ShareMember } from '#plan/sync/share-state.ts';
+import { sharePanel, sharePeoplePanel, shareSettingsPane } from './share-panel.ts';
+import { sharedMark, sharedWith } from './shared-mark.ts';
+
+afterEach(() => document.body.replaceChildren());
+
+const home = { kind: 'list', id: 'l-home', name: 'Home' } as const;
+
+async function openPanel(shares: Share[], members: ShareMember[] = []) {
+  const sharing = await startSharing(makeStore({ lists: [makeList('Home')] }), shares, members);
+  document.body.append(sharePanel(sharing.engine, home));
+  return sharing;
+}
+const says = () => document.body.textContent ?? '';
+
+function invite(address: string) {
+  write('Email', address);
+  press('Invite');
+}
+
+test('the first invitation makes the share, and what goes wrong is said where the address still stands', async () => {
+  const { engine, rest } = await openPanel([]);
+  expect(says()).toContain('Not shared yet');
+  expect(sharedMark('list', 'l-home')).toBeNull();
+  for (const [address, problem] of [
+    ['ben@example', 'Enter an email address.'],
+    [' Me@Example.org', 'They’re already on this list.'],
+  ] as const) {
+    invite(address);
+    expect(says()).toContain(problem);
+  }
+  expect(engine.owned()).toEqual([]);
+
+  rest
+    .mockImplementationOnce(rest.getMockImplementation() as typeof rest)
+    .mockRejectedValueOnce(new Error('down'));
+  invite(' Ben@Example.org ');
+  expect(button('Invite')).toHaveProperty('disabled', true);
+  await vi.waitFor(() => expect(says()).toContain('Couldn’t invite them. Please try again.'));
+  expect(field('Email').value).toBe(' Ben@Example.org ');
+  press('Invite');
+  await vi.waitFor(() => expect(toastText()).toBe('Shared with ben@example.org'));
+  await vi.waitFor(() => expect(says()).toContain('People · 1'));
+  expect(engine.owned()).toHaveLength(1);
+  expect(field('Email').value).toBe('');
+  expect(sharedMark('list', 'l-home')?.title).toBe('Shared');
+  invite('ben@example.org');
+  expect(says()).toContain('They’re already on this list.');
+});
+
+test('what a member may do is changed right by right, and shown as it is when that failed', async () => {
+  const { engine, rest } = await openPanel([makeShare('s', 'l-home')], [makeMember('s', 'ben@example.org')]);
+  const perms = () => engine.membersOf('s')[0]?.perms;
+  // The second press does not wait for the first to get through.
+  press('Edit');
+  press('Delete');
+  await vi.waitFor(() => expect(perms()).toEqual({ edit: true, delete: true }));
+  await vi.waitFor(() => expect(button('Delete').ariaPressed).toBe('true'));
+
+  rest.mockRejectedValueOnce(new Error('down'));
+  const role = 'Role for ben@example.org';
+  choose(role, 'Viewer');
+  await vi.waitFor(() => expect(field(role).value).toBe('participant'));
+  choose(role, 'Co-owner');
+  await vi.waitFor(() => expect(says()).toContain('Everything, and manage people'));
+  expect(perms()).toEqual({});
+});
+
+test('somebody is removed, asked again, and all lose the list when sharing stops', async () => {
+  const { engine } = await openPanel(
+    [makeShare('s', 'l-home')],
+    [makeMember('s', 'ben@example.org'), makeMember('s', 'cleo@example.org', { status: 'left' })],
+  );
+  press('Invite again');
+  await vi.waitFor(() => expect(toastText()).toBe('Invited cleo@example.org again'));
+  await vi.waitFor(() => expect(says()).toContain('People · 2'));
+  expect(sharedWith('list', 'l-home')).toBe(2);
+  write('Email', 'half-typed');
+  press('Remove ben@example.org');
+  await vi.waitFor(() => expect(says()).toContain('People · 1'));
+  expect(document.activeElement, 'who types goes on typing').toBe(field('Email'));
+  expect(field('Email').value).toBe('half-typed');
+  press('Stop sharing');
+  press('Yes, stop sharing');
+  await vi.waitFor(() => expect(says()).toContain('Not shared yet'));
+  expect(engine.owned()).toEqual([]);
+});
+
+test('a co-owner manages the people, and nothing that is the owner’s', async () => {
+  const { engine } = await startSharing(
+    makeStore(),
+    [makeShare('s', 'l', { owner_id: ben, owner_email: 'ben@example.org' })],
+    [
+      makeMember('s', 'me@example.org', { user_id: 'u-me', role: 'coowner' }),
+      makeMember('s', 'cleo@example.org'),
+    ],
+  );
+  document.body.append(sharePeoplePanel(engine, 's', 'list'));
+  expect(says()).toMatch(/People · 1ben@example\.orgOwnerYouCo-ownercleo@example\.org/);
+  expect(says()).not.toMatch(/Stop sharing|Notify/);
+  invite('ben@example.org');
+  expect(says()).toContain('They’re already on this list.');
+});
+
+test('while sharing does not work, its settings say what is missing', async () => {
+  expect(shareSettingsPane(home, vi.fn()).textContent).toBe('Sharing needs you signed in to your account.');
+  const { rest, engine } = await openPanel([makeShare('s', 'l-home')]);
+  const { SupabaseError } = await import('#cloud/backend-error.ts');
+  rest.mockRejectedValueOnce(new SupabaseError('no table', 404));
+  await engine.run();
+  await vi.waitFor(() =>
+    expect(says()).toContain('Sharing isn’t set up on this server yet (run sharing.sql).'),
+  );
+  expect(shareSettingsPane(home, vi.fn()).textContent).toMatch(/^Sharing is not reachable right now\./);
+});

@@ -1,0 +1,22 @@
+import './shared-mark.css';
+import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
+import { buildElement } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import type { SharedKind } from '#plan/sync/share-state.ts';
+
+/** How many others have a part in something of the person's own, or are invited to it. */
+export function sharedWith(kind: SharedKind, id: string): number {
+  const engine = getShareEngine();
+  const share = engine?.shareOf(kind, id);
+  return share ? (engine?.membersOf(share.id).length ?? 0) : 0;
+}
+
+/** Marks what the person shares with others. */
+export function sharedMark(kind: SharedKind, id: string): HTMLElement | null {
+  if (sharedWith(kind, id) === 0) return null;
+  return buildElement(
+    'span',
+    { class: 'shared-mark', title: 'Shared', role: 'img', 'aria-label': 'Shared' },
+    buildIcon(iconPaths.people, 14),
+  );
+}

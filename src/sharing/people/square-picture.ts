@@ -1,0 +1,28 @@
+const jpegQuality = 0.8;
+
+/** The middle of a picture as a small square, written out as an address. Fails when the file is no picture. */
+export async function pictureToAvatar(file: Blob, size = 64): Promise<string> {
+  const picture = await createImageBitmap(file).catch(() => undefined);
+  const canvas = document.createElement('canvas');
+  canvas.width = canvas.height = size;
+  const surface = canvas.getContext('2d');
+  if (!picture || !surface) throw new Error('Not a picture');
+  const side = Math.min(picture.width, picture.height);
+  // What can be seen through would come out black.
+  surface.fillStyle = '#fff';
+  surface.fillRect(0, 0, size, size);
+  surface.imageSmoothingQuality = 'high';
+  surface.drawImage(
+    picture,
+    (picture.width - side) / 2,
+    (picture.height - side) / 2,
+    side,
+    side,
+    0,
+    0,
+    size,
+    size,
+  );
+  picture.close();
+  return canvas.toDataURL('image/jpeg', jpegQuality);
+}

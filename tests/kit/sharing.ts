@@ -1,0 +1,86 @@
+import { onTestFinished, vi } from 'vitest';
+import { shareCacheKey } from '#cloud/share-storage.ts';
+import { setShareEngine } from '#cloud/sharing/current-share-engine.ts';
+import { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import type { Share, ShareMember } from '#plan/sync/share-state.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+export const [me, ben] = ['u-me', 'u-ben'];
+
+const madeAt = '2026-01-05T09:00:00.000Z';
+
+/** Something that the person shares, unless `owner_id` says otherwise. */
+export const makeShare = (id: string, objectId: string, fields: Partial<Share> = {}): Share => ({
+  id,
+  owner_id: me,
+  owner_email: 'me@example.org',
+  kind: 'board',
+  board_kind: 'list',
+  object_id: objectId,
+  name: id,
+  meta: {},
+  notify_completed: false,
+  created_at: madeAt,
+  ...fields,
+});
+
+/** Somebody who has joined a share as a participant. */
+export const makeMember = (
+  shareId: string,
+  email: string,
+  fields: Partial<ShareMember> = {},
+): ShareMember => ({
+  id: `m-${email}`,
+  share_id: shareId,
+  user_id: null,
+  email,
+  role: 'participant',
+  perms: {},
+  status: 'active',
+  emailed_at: null,
+  created_at: madeAt,
+  ...fields,
+});
+
+/**
+ * Sharing as it works for somebody signed in as "me@example.org", with an account that takes every change. `rest` is
+ * what it is asked: a test can have it fail.
+ */
+export async function startSharing(store: PlanStore, shares: Share[], members: ShareMember[] = []) {
+  const tables: Record<string, object[]> = { shares, share_members: members };
+  const rest = vi.fn(async (method: string, path: string, body: object = {}): Promise<unknown> => {
+    const [name = '', query = ''] = path.split('?');
+    const rows = tables[name] ?? [];
+    if (method === 'GET') return structuredClone(rows);
+    if (method === 'POST') {
+      const isShare = name === 'shares';
+      const row = isShare
+        ? makeShare(`s-${rows.length}`, '')
+        : makeMember('', `${rows.length}`, { status: 'invited' });
+      rows.push(Object.assign(row, body));
+      return [structuredClone(row)];
+    }
+    const found = rows.filter((row) => query === `id=eq.${encodeURIComponent((row as Share).id)}`);
+    if (method === 'PATCH') return structuredClone(found.map((row) => Object.assign(row, body)));
+    tables[name] = rows.filter((row) => !found.includes(row));
+    return null;
+  });
+  const engine = new ShareEngine(store, {
+    configured: true,
+    storedUserId: me,
+    storedEmail: 'me@example.org',
+    // So the plan is left as it is.
+    status: { state: 'offline' },
+    run: async () => {},
+    accessToken: async () => undefined,
+    rest,
+    markDirty() {},
+  });
+  onTestFinished(() => {
+    setShareEngine(undefined);
+    localStorage.removeItem(shareCacheKey);
+  });
+  setShareEngine(engine);
+  await engine.run();
+  return { engine, rest };
+}
