@@ -136,22 +136,20 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
   return field;
 }
 
-function headButton(className: string, title: string, onClick: () => void, face: string | Node) {
+/** A button with a sign for its face in the head of a column. */
+export function headButton(className: string, title: string, onClick: () => void, face: string | Node) {
   const button = makeButton(`icon-btn ${className}`, onClick, face);
   button.title = title;
   button.ariaLabel = title;
   return button;
 }
 
-function ruleChip(label: string, rule: string, open: (anchor: HTMLElement) => void): HTMLButtonElement {
-  const chip = makeButton(
-    'bcol-rule',
-    () => open(chip),
-    buildIcon(iconPaths.bolt, 12),
-    rule !== label && makeSpan('bcol-rule-t', rule),
-  );
-  chip.title = `${rule} · Column Settings`;
-  chip.ariaLabel = chip.title;
+/** Says beside the name of a column by what it collects; pressed, it opens the settings where there are any. */
+export function ruleChip(label: string, rule: string, open?: (anchor: HTMLElement) => void): HTMLElement {
+  const face = [buildIcon(iconPaths.bolt, 12), rule !== label && makeSpan('bcol-rule-t', rule)];
+  const chip = open ? makeButton('bcol-rule', () => open(chip), face) : makeSpan('bcol-rule', face);
+  chip.title = open ? `${rule} · Column Settings` : `Smart column: ${rule}`;
+  if (open) chip.ariaLabel = chip.title;
   return chip;
 }
 

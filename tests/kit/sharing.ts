@@ -2,7 +2,7 @@ import { onTestFinished, vi } from 'vitest';
 import { shareCacheKey } from '#cloud/share-storage.ts';
 import { setShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import { ShareEngine } from '#cloud/sharing/share-engine.ts';
-import type { Share, ShareMember } from '#plan/sync/share-state.ts';
+import type { Share, SharedRecord, ShareMember } from '#plan/sync/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 export const [me, ben] = ['u-me', 'u-ben'];
@@ -42,16 +42,56 @@ export const makeMember = (
   ...fields,
 });
 
+/** An open task of a share, or with a `body` a note. */
+export const makeRecord = (
+  shareId: string,
+  title: string,
+  data: Partial<SharedRecord['data']> = {},
+): SharedRecord => {
+  const isNote = 'body' in data;
+  const task = {
+    status: 'open',
+    scheduledFor: null,
+    deadline: null,
+    note: '',
+    repeat: false,
+    assignee: null,
+  };
+  return {
+    share_id: shareId,
+    record_id: `r-${title}`,
+    kind: isNote ? 'note' : 'task',
+    data: { title, laneId: null, order: 0, ...(!isNote && task), ...data },
+    rev: 1,
+    updated_at: madeAt,
+    updated_by: ben,
+    deleted_at: null,
+  } as SharedRecord;
+};
+
 /**
  * Sharing as it works for somebody signed in as "me@example.org", with an account that takes every change. `rest` is
  * what it is asked: a test can have it fail.
  */
-export async function startSharing(store: PlanStore, shares: Share[], members: ShareMember[] = []) {
-  const tables: Record<string, object[]> = { shares, share_members: members };
+export async function startSharing(
+  store: PlanStore,
+  shares: Share[],
+  members: ShareMember[] = [],
+  records: SharedRecord[] = [],
+) {
+  const tables: Record<string, object[]> = { shares, share_members: members, shared_records: records };
   const rest = vi.fn(async (method: string, path: string, body: object = {}): Promise<unknown> => {
     const [name = '', query = ''] = path.split('?');
+    const filters = [...new URLSearchParams(query)].filter(([, value]) => value.startsWith('eq.'));
+    const isMeant = (row: object) =>
+      filters.every(([column, value]) => value === `eq.${Reflect.get(row, column)}`);
     const rows = tables[name] ?? [];
-    if (method === 'GET') return structuredClone(rows);
+    if (method === 'GET') return structuredClone(rows.filter(isMeant));
+    if (method === 'POST' && name === 'shared_records') {
+      const row = { rev: 1, updated_at: madeAt, updated_by: me, deleted_at: null, ...body };
+      rows.push(row);
+      return [structuredClone(row)];
+    }
     if (method === 'POST') {
       const isShare = name === 'shares';
       const row = isShare
@@ -60,8 +100,11 @@ export async function startSharing(store: PlanStore, shares: Share[], members: S
       rows.push(Object.assign(row, body));
       return [structuredClone(row)];
     }
-    const found = rows.filter((row) => query === `id=eq.${encodeURIComponent((row as Share).id)}`);
-    if (method === 'PATCH') return structuredClone(found.map((row) => Object.assign(row, body)));
+    const found = rows.filter(isMeant);
+    if (method === 'PATCH') {
+      const next = (row: object) => ('rev' in row ? { ...body, rev: Number(row.rev) + 1 } : body);
+      return structuredClone(found.map((row) => Object.assign(row, next(row))));
+    }
     tables[name] = rows.filter((row) => !found.includes(row));
     return null;
   });

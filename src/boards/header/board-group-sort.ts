@@ -142,18 +142,16 @@ export function groupSortButton(store: PlanStore, board: BoardRef, rerender: () 
 }
 
 /** Two buttons between which a list is shown as rows or as columns. */
-export function listShapeSwitch(store: PlanStore, listId: string, rerender: () => void): HTMLElement {
-  const current = listShapeOf(store, listId);
+export function shapeButtons(current: ListShape, pick: (shape: ListShape) => void): HTMLElement {
   const group = makeSpan(
     'bar-shapes',
     listShapeChoices.map(({ id, label, icon }) => {
       const isOn = id === current;
-      const pick = () => {
-        if (isOn) return;
-        store.setListShape(listId, id);
-        rerender();
-      };
-      const button = makeButton(isOn ? 'icon-btn on' : 'icon-btn', pick, buildIcon(iconPaths[icon], 14));
+      const button = makeButton(
+        isOn ? 'icon-btn on' : 'icon-btn',
+        () => !isOn && pick(id),
+        buildIcon(iconPaths[icon], 14),
+      );
       button.title = `Show this list as ${label}`;
       button.ariaLabel = button.title;
       button.ariaPressed = String(isOn);
@@ -163,4 +161,12 @@ export function listShapeSwitch(store: PlanStore, listId: string, rerender: () =
   group.role = 'group';
   group.ariaLabel = 'Shape';
   return group;
+}
+
+/** The buttons that choose the shape of a list of the plan. */
+export function listShapeSwitch(store: PlanStore, listId: string, rerender: () => void): HTMLElement {
+  return shapeButtons(listShapeOf(store, listId), (shape) => {
+    store.setListShape(listId, shape);
+    rerender();
+  });
 }

@@ -110,26 +110,38 @@ export abstract class RecordOperations extends ShareBook {
     await this.patchRecord(shareId, recordId, { ...status, laneId });
   }
 
-  /** Moves a task to a column and does what the column asks for; false when that can't be. */
-  async moveTask(shareId: string, recordId: string, laneId: string): Promise<boolean> {
-    const task = this.#task(shareId, recordId);
-    const lane = this.lanesFor(shareId).find(({ id }) => id === laneId);
-    if (!task || !lane || !this.can(shareId, 'complete')) return false;
-    if (lane.done) {
-      await this.setDone(shareId, recordId, true);
-      return true;
-    }
-    const drop = lane.rule ? columnDropPatch(lane.rule, task.data) : {};
-    if (!drop) return false;
+  /** What moving a task to a column that is not for done tasks changes in it; nothing when it can't go there. */
+  #moveTo({ data }: SharedTask, { id: laneId, rule }: LaneSummary): Partial<SharedTaskData> | undefined {
+    const drop = rule ? columnDropPatch(rule, data) : {};
+    if (!drop) return undefined;
     const { scheduledFor, starred } = drop;
-    const asksForMore = scheduledFor !== undefined || starred;
-    if (asksForMore && !this.can(shareId, 'edit')) return false;
-    return this.patchRecord(shareId, recordId, {
+    return {
       laneId,
       ...(scheduledFor !== undefined && { scheduledFor }),
       ...(starred && { starred }),
-      ...(task.data.status === 'done' && { status: 'open', doneAt: null }),
-    });
+      ...(data.status === 'done' && { status: 'open', doneAt: null }),
+    };
+  }
+
+  /** Whether a task can go to a column, and the person may do what the column asks for. */
+  canMove(shareId: string, recordId: string, laneId: string): boolean {
+    const task = this.#task(shareId, recordId);
+    const lane = this.lanesFor(shareId).find(({ id }) => id === laneId);
+    if (!task || !lane || !this.can(shareId, 'complete')) return false;
+    const changes = lane.done ? {} : this.#moveTo(task, lane);
+    if (!changes) return false;
+    const asksForMore = changes.scheduledFor !== undefined || changes.starred;
+    return !asksForMore || this.can(shareId, 'edit');
+  }
+
+  /** Moves a task to a column and does what the column asks for; false when that can't be or failed. */
+  async moveTask(shareId: string, recordId: string, laneId: string): Promise<boolean> {
+    const task = this.#task(shareId, recordId);
+    const lane = this.lanesFor(shareId).find(({ id }) => id === laneId);
+    if (!task || !lane || !this.canMove(shareId, recordId, laneId)) return false;
+    if (!lane.done) return this.patchRecord(shareId, recordId, { ...this.#moveTo(task, lane) });
+    await this.setDone(shareId, recordId, true);
+    return true;
   }
 
   /** Adds a task to a column; on a shared view, to the board that is given as "<kind>:<id>". */

@@ -94,6 +94,8 @@ export function openSheet({ kind, head, body, focus, onClose, isHeld }: SheetOpt
   closers.add(close);
   backReleases.set(backdrop, pushOverlayHistory(close));
   window.addEventListener('keydown', onKey, true);
-  (focus ?? sheet).focus();
+  // A sheet that is taller than the window begins at its top.
+  if (focus) focus.focus();
+  else sheet.focus({ preventScroll: true });
   return close;
 }

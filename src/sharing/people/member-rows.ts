@@ -12,7 +12,7 @@ import type { ShareMember } from '#plan/sync/share-state.ts';
 import { memberRoles, notInvited, sayInvited } from './invite-form.ts';
 
 /** The rights that can be switched for a member, with the few words there is room for. */
-const memberRightChips: readonly (readonly [right: ShareRight, word: string])[] = [
+export const memberRightChips: readonly (readonly [right: ShareRight, word: string])[] = [
   ['complete', 'Mark done'],
   ['create', 'Create'],
   ['edit', 'Edit'],

@@ -1,6 +1,7 @@
 import { getShareEngine, setShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import type { SyncEngine } from '#cloud/sync-engine.ts';
+import { showShareInvitations } from '#device/share-invitations.ts';
 import { setPersonNameResolver } from '#plan/changes/history.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -26,6 +27,7 @@ export async function openSharing(
   engine.onChange(watchMentions(store));
   setPersonNameResolver((id) => engine.personName(id) ?? undefined);
   setShareEngine(engine);
+  showShareInvitations(engine);
   draw();
   return engine;
 }

@@ -11,7 +11,7 @@ const begunKey = 'orvane.comments.begun';
 const begunComments = (): Record<string, string> => readStoredJson(begunKey) ?? {};
 
 /** Keeps what is typed for the next drawing, and for the next visit when the page is closed before it is sent. */
-function keepBegun(item: string, text: string): void {
+export function keepBegun(item: string, text: string): void {
   const { [item]: _, ...others } = begunComments();
   writeStoredJson(begunKey, text ? { ...others, [item]: text } : others);
 }

@@ -1,0 +1,37 @@
+import { localNotices, type ShareInviteSource, setShareInvites } from './notices.ts';
+
+/** Something that somebody offers to share with the person. */
+interface OfferedShare {
+  readonly id: string;
+  readonly name: string;
+  readonly owner_email: string | null;
+  readonly board_kind?: string;
+}
+
+/** What the bell asks of whoever knows the shares. */
+interface ShareOffers {
+  pending(): readonly OfferedShare[];
+  respond(shareId: string, accept: boolean): Promise<void>;
+  onChange(listener: () => void): void;
+}
+
+function invitationText({ name, owner_email: owner, board_kind: kind }: OfferedShare): string {
+  const what = name || (kind === 'notebook' ? 'a notebook' : 'a board');
+  return `${owner || 'Someone'} wants to share “${what}” with you`;
+}
+
+/** Lets the bell ask the person about what others want to share with them. */
+export function showShareInvitations(offers: ShareOffers): void {
+  const list: ShareInviteSource['list'] = () =>
+    offers.pending().map((share) => ({ id: share.id, text: invitationText(share) }));
+  setShareInvites({ list, respond: (id, accept) => offers.respond(id, accept) });
+  let told = '';
+  const tell = () => {
+    const now = JSON.stringify(list());
+    if (now === told) return;
+    told = now;
+    localNotices.tell();
+  };
+  offers.onChange(tell);
+  tell();
+}

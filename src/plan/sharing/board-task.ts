@@ -1,0 +1,74 @@
+import { compareKeys } from '#foundation/ordering.ts';
+import { laneRuleOf } from '#plan/boards/column-rules.ts';
+import { laneOfTask } from '#plan/boards/lane-placement.ts';
+import { mainSlot, sortLanes } from '#plan/boards/lanes.ts';
+import type { Lane } from '#plan/document/board-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import type { LaneSummary, SharedTask } from '#plan/sync/share-state.ts';
+
+/** A task of a share as boards group and sort tasks. What only its owner knows of it is as in a new task. */
+export function sharedRecordToBoardTask({ record_id: id, data, updated_at }: SharedTask): Task {
+  const { title, status, note, order, laneId, repeat, starred, impact } = data;
+  return {
+    id,
+    title,
+    status,
+    note,
+    order,
+    laneId,
+    doneAt: data.doneAt ?? null,
+    scheduledFor: data.scheduledFor ?? null,
+    scheduledStart: data.scheduledStart ?? null,
+    deadline: data.deadline ?? null,
+    ...(repeat && { repeat: { unit: 'day', n: 1, from: 'scheduled' } }),
+    ...(starred && { starred }),
+    ...(impact && { impact }),
+    createdAt: updated_at,
+    kind: 'action',
+    listId: '',
+    goalId: null,
+    pillarId: null,
+    estimateMin: 0,
+    shortlisted: false,
+    releasedAt: null,
+    releasedReason: null,
+    context: 'anytime',
+  };
+}
+
+/** The columns that a share tells of, in their order, as boards have them. */
+export function sharedBoardLanes(lanes: readonly LaneSummary[] = []): Lane[] {
+  return sortLanes(
+    lanes.map(({ done, ...lane }) => ({ ...lane, slot: mainSlot, ...(done && { done: true as const }) })),
+  );
+}
+
+/** A column of a board on a shared view; without an id it holds everything. */
+export interface SharedBoxColumn {
+  id: string | undefined;
+  name: string;
+  rule: string | null;
+}
+
+/** The columns of a board on a shared view, and what tells in which of them a task stands. */
+export function sharedLaneInfo(summaries: readonly LaneSummary[]): {
+  cols: SharedBoxColumn[];
+  laneOf: (task: SharedTask) => string | undefined;
+} {
+  const lanes = sharedBoardLanes(summaries);
+  const [first] = lanes;
+  if (!first) return { cols: [{ id: undefined, name: 'Tasks', rule: null }], laneOf: () => undefined };
+  return {
+    cols: lanes.map((lane) => ({ id: lane.id, name: lane.name, rule: laneRuleOf(lane) })),
+    laneOf: (task) => {
+      const laneId = laneOfTask(sharedRecordToBoardTask(task), lanes);
+      return lanes.some(({ id }) => id === laneId) ? laneId : first.id;
+    },
+  };
+}
+
+/** Records of a share in their order; those without one go last. */
+export function inSharedOrder<Item extends { data: { order?: number } }>(records: readonly Item[]): Item[] {
+  const placeOf = ({ data }: Item) => data.order ?? Number.POSITIVE_INFINITY;
+  return records.toSorted((a, b) => compareKeys(placeOf(a), placeOf(b)));
+}

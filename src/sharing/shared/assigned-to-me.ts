@@ -1,0 +1,61 @@
+import './assigned-to-me.css';
+import type { TaskForMe } from '#cloud/sharing/share-book.ts';
+import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { smallCheckbox } from '#foundation/ui/fields.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+
+interface AssignedOptions {
+  /** How many are shown at most. */
+  limit?: number;
+  /** Leaves out what is for a later day. */
+  day?: DayKey | undefined;
+  /** Whose tasks of a share count. */
+  whose?: (shareId: string) => 'mine' | 'all';
+}
+
+function assignedRow(engine: ShareEngine, { share, rec }: TaskForMe, go: ShellHooks['go']): HTMLElement {
+  const { title, scheduledFor, deadline } = rec.data;
+  const tick = smallCheckbox(false, `Done: ${title}`);
+  tick.disabled = !engine.can(share.id, 'complete');
+  tick.addEventListener('change', () => void engine.setDone(share.id, rec.record_id, tick.checked));
+  const day = deadline ? ` · Due ${deadline}` : scheduledFor && ` · ${scheduledFor}`;
+  return buildElement(
+    'li',
+    { class: 'assigned-row', dataset: { record: `shared-task:${rec.record_id}` } },
+    tick,
+    makeSpan('assigned-title', title),
+    makeButton(
+      'assigned-where',
+      () => go('shared', share.id),
+      buildIcon(iconPaths.people, 12),
+      share.name || 'Shared list',
+    ),
+    day && makeSpan('assigned-day', day),
+  );
+}
+
+/** The open tasks that others gave the person; nothing when there are none. */
+export function renderAssignedToMe(
+  engine: ShareEngine,
+  go: ShellHooks['go'],
+  { limit = Number.POSITIVE_INFINITY, day: lastDay, whose = () => 'mine' }: AssignedOptions = {},
+): HTMLElement | null {
+  const tasks = engine.forMe(whose).filter(({ rec: { data } }) => {
+    const day = data.scheduledFor ?? data.deadline;
+    return !lastDay || !day || day <= lastDay;
+  });
+  if (tasks.length === 0) return null;
+  const left = tasks.length - limit;
+  return makeDiv(
+    'assigned-list',
+    buildElement(
+      'ul',
+      null,
+      tasks.slice(0, limit).map((task) => assignedRow(engine, task, go)),
+    ),
+    left > 0 && makeButton('mini-btn', () => go('shared'), `${left} more`),
+  );
+}

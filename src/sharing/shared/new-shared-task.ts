@@ -1,0 +1,68 @@
+import type { NewSharedTask } from '#cloud/sharing/record-operations.ts';
+import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import { todayKey } from '#foundation/dates.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { showLightToast } from '#foundation/ui/toasts.ts';
+import type { SharedBoardFlags } from './board-flags.ts';
+import { sharedTaskDetails } from './shared-task-fields.ts';
+import { openSharedTaskSheet } from './shared-task-window.ts';
+
+const addedMs = 1_800;
+
+/** What is sent of the details of a new task: only what says more than their absence. */
+function detailsToSend(typed: NewSharedTask): NewSharedTask {
+  const { scheduledFor, scheduledStart, deadline, impact, starred, assignee, note } = typed;
+  return {
+    ...((scheduledFor || scheduledStart) && { scheduledFor: scheduledFor ?? todayKey() }),
+    ...(scheduledStart && { scheduledStart }),
+    ...(deadline && { deadline }),
+    ...(impact && impact !== 'low' && { impact }),
+    ...(starred && { starred }),
+    ...(assignee && { assignee }),
+    ...(note?.trim() && { note }),
+  };
+}
+
+/** Opens the sheet that adds a task to a column; on a shared view, to a column of the board that is given. */
+export function openNewSharedTask(
+  engine: ShareEngine,
+  shareId: string,
+  laneId: string | null,
+  board: string | undefined,
+  { canEdit }: SharedBoardFlags,
+): void {
+  const typed: NewSharedTask = {};
+  const name = textInput('Task name');
+  name.ariaLabel = 'Name';
+  const problem = buildElement('p', { class: 'shared-task-problem', role: 'alert' });
+  const save = () => {
+    const title = name.value.trim();
+    if (!title) {
+      problem.textContent = 'Give it a name.';
+      name.focus();
+      return;
+    }
+    close();
+    void engine.addTask(shareId, title, laneId, board, detailsToSend(typed));
+    showLightToast('Task added', addedMs);
+  };
+  name.addEventListener('input', () => {
+    problem.textContent = '';
+  });
+  name.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    save();
+  });
+  const details = sharedTaskDetails(engine, shareId, {
+    data: {},
+    showsAssignee: canEdit,
+    set: (changes) => Object.assign(typed, changes),
+  });
+  const close = openSharedTaskSheet('New task', [name], name, [
+    details,
+    problem,
+    makeDiv('key-sheet-foot', makeButton('mini-btn is-main', save, 'Save')),
+  ]);
+}

@@ -1,0 +1,82 @@
+import { type ShareArea, sharedAppears, withSharedAppear } from '#plan/navigation/shared-areas.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** Whether the columns of a shared list fit the screen, or keep their width and scroll. */
+export type SharedWidth = 'fit' | 'scroll';
+
+/** Keys of columns, by what the person has chosen for them. */
+interface ColumnChoices {
+  folded: readonly string[];
+  /** Their done tasks are shown. */
+  done: readonly string[];
+}
+
+/** How the person wants to see what others share with them: kept in their own plan, by share. */
+export interface SharedPageHooks {
+  /** Whether it stands among their own lists or views. */
+  on(shareId: string, place: ShareArea): boolean;
+  set(shareId: string, place: ShareArea, on: boolean): void;
+  /** Whose tasks of it count as theirs. */
+  tasks(shareId: string): 'mine' | 'all';
+  setTasks(shareId: string, whose: 'mine' | 'all'): void;
+  width(shareId: string): SharedWidth;
+  setWidth(shareId: string, width: SharedWidth): void;
+  cols(shareId: string): ColumnChoices;
+  setCols(shareId: string, changes: Partial<ColumnChoices>): void;
+  rerender(): void;
+}
+
+const textsIn = (value: unknown): string[] =>
+  Array.isArray(value) ? value.filter((each) => typeof each === 'string') : [];
+
+/** Keeps in a plan how its owner wants to see what others share with them. */
+export function sharedPageHooks(store: PlanStore, rerender: () => void): SharedPageHooks {
+  const lookKey = (shareId: string) => `shared:${shareId}`;
+  const lookOf = (shareId: string) => store.data.settings.listLook?.[lookKey(shareId)] ?? {};
+  const setLook = (shareId: string, look: Record<string, unknown>) => {
+    store.setListLook(lookKey(shareId), look);
+    rerender();
+  };
+  return {
+    on: (shareId, place) => sharedAppears(store.data.settings, shareId, place),
+    set(shareId, place, on) {
+      store.updateSettings({ sharedAppear: withSharedAppear(store.data.settings, shareId, place, on) });
+      rerender();
+    },
+    tasks: (shareId) => store.data.settings.sharedTasks?.[shareId] ?? 'mine',
+    setTasks(shareId, whose) {
+      const { sharedTasks } = store.data.settings;
+      store.updateSettings({ sharedTasks: { ...sharedTasks, [shareId]: whose } });
+      rerender();
+    },
+    width: (shareId) => (lookOf(shareId).width === 'scroll' ? 'scroll' : 'fit'),
+    setWidth: (shareId, width) => setLook(shareId, { width }),
+    cols(shareId) {
+      const { folded, done } = lookOf(shareId);
+      return { folded: textsIn(folded), done: textsIn(done) };
+    },
+    setCols: setLook,
+    rerender,
+  };
+}
+
+/** Which columns of a share are folded, and which show their done tasks. */
+export interface SharedColumnMemory {
+  has(choice: keyof ColumnChoices, column: string): boolean;
+  flip(choice: keyof ColumnChoices, column: string): void;
+}
+
+export function sharedColumnMemory(hooks: SharedPageHooks, shareId: string): SharedColumnMemory {
+  const isChosen = (choice: keyof ColumnChoices, column: string) =>
+    hooks.cols(shareId)[choice].includes(column);
+  return {
+    has: isChosen,
+    flip(choice, column) {
+      const chosen = hooks.cols(shareId)[choice];
+      const next = isChosen(choice, column)
+        ? chosen.filter((other) => other !== column)
+        : [...chosen, column];
+      hooks.setCols(shareId, { [choice]: next });
+    },
+  };
+}

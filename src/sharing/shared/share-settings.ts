@@ -1,0 +1,187 @@
+import './share-settings.css';
+import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
+import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import { buildSwitchSelect } from '#foundation/ui/choices.ts';
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import {
+  buildElement,
+  type Child,
+  makeButton,
+  makeDiv,
+  makeSpan,
+  setChildren,
+} from '#foundation/ui/element.ts';
+import { keepFocus } from '#foundation/ui/focus.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { configSectionHead, selectRow } from '#foundation/ui/setting-rows.ts';
+import { openSheet } from '#foundation/ui/sheet.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import { showPlainToast } from '#foundation/ui/toasts.ts';
+import type { ShareArea } from '#plan/navigation/shared-areas.ts';
+import { roleLabels } from '#plan/sharing/rights.ts';
+import type { ShareMember } from '#plan/sync/share-state.ts';
+import { memberRightChips } from '#sharing/people/member-rows.ts';
+import { shareAssigneeSection } from '#sharing/people/share-assignees.ts';
+import { sharePeoplePanel } from '#sharing/people/share-panel.ts';
+import type { SharedPageHooks } from './page-hooks.ts';
+
+/** What can be set of a share of somebody else, and what follows. */
+export interface ShareSheetOptions {
+  noun: 'list' | 'view' | 'notebook';
+  /** Where it can stand among the person's own things. */
+  place?: ShareArea;
+  places: SharedPageHooks;
+  /** Copies it to the person's own plan. */
+  copy?: (() => void) | undefined;
+  /** Runs once the person has left it. */
+  left: () => void;
+}
+
+/** Leaves a share for good. */
+export async function leaveShare(engine: ShareEngine, shareId: string, left: () => void): Promise<void> {
+  try {
+    await engine.leave(shareId);
+    left();
+  } catch (failure) {
+    showPlainToast(wordFailure(failure, [outOfReach]));
+  }
+}
+
+function rightsRow(engine: ShareEngine, shareId: string, { role }: ShareMember): HTMLElement {
+  if (role === 'coowner') return settingsRow('You can', 'Everything but delete it');
+  const rights = memberRightChips.map(([right, word]) =>
+    engine.can(shareId, right)
+      ? buildElement('li', null, buildIcon(iconPaths.check, 12), word)
+      : buildElement('li', { class: 'is-off' }, buildElement('s', null, word)),
+  );
+  return settingsRow('You can', buildElement('ul', { class: 'shared-rights' }, rights));
+}
+
+function displayRows(shareId: string, options: ShareSheetOptions, redraw: () => void): Child {
+  const { noun, place, places } = options;
+  const set = (change: () => void) => {
+    change();
+    redraw();
+  };
+  const appears = place === 'views' ? 'Appear in Views' : 'Appear in Lists';
+  const isShown = place !== undefined && places.on(shareId, place);
+  return [
+    place &&
+      settingsRow(
+        appears,
+        buildSwitchSelect({
+          label: appears,
+          on: isShown,
+          flip: () => set(() => places.set(shareId, place, !isShown)),
+        }),
+      ),
+    noun === 'list' && [
+      selectRow(
+        'In my Today and All tasks',
+        places.tasks(shareId),
+        [
+          { id: 'all', label: 'All its tasks' },
+          { id: 'mine', label: 'Only mine' },
+        ],
+        (whose) => set(() => places.setTasks(shareId, whose)),
+      ),
+      selectRow(
+        'Column width',
+        places.width(shareId),
+        [
+          { id: 'fit', label: 'Fit to the screen' },
+          { id: 'scroll', label: 'Fixed width, scroll sideways' },
+        ],
+        (width) => set(() => places.setWidth(shareId, width)),
+      ),
+    ],
+  ];
+}
+
+/** The custom assignees of a share, as they are by now. */
+function assigneePanel(engine: ShareEngine, shareId: string): HTMLElement {
+  const panel = makeDiv('shared-assignees');
+  let shown = engine.assigneesOf(shareId);
+  const draw = () => setChildren(panel, shareAssigneeSection(engine, shareId));
+  draw();
+  const stop = engine.onChange(() => {
+    const assignees = engine.assigneesOf(shareId);
+    if (!panel.isConnected) stop();
+    else if (assignees !== shown) {
+      shown = assignees;
+      keepFocus(panel, draw);
+    }
+  });
+  return panel;
+}
+
+/** Opens the settings of something that another person shares. */
+export function openSharedSettings(engine: ShareEngine, shareId: string, options: ShareSheetOptions): void {
+  const share = engine.share(shareId);
+  if (!share) return;
+  const { noun, copy, left } = options;
+  const member = engine.myMembership(shareId);
+  const isCoowner = member?.role === 'coowner' && member.status === 'active';
+  const people = isCoowner && sharePeoplePanel(engine, shareId, noun);
+  const assignees = isCoowner && noun === 'list' && assigneePanel(engine, shareId);
+
+  const leaveButton = () =>
+    confirmButton({
+      label: `Leave this ${noun}`,
+      confirm: 'Yes, leave',
+      title: `Removes this ${noun} from your Shared. The owner can invite you again.`,
+      key: `leave:${shareId}`,
+      onConfirm() {
+        close();
+        void leaveShare(engine, shareId, left);
+      },
+    });
+  const copyButton = (run: () => void) =>
+    makeButton(
+      'mini-btn',
+      () => {
+        close();
+        run();
+      },
+      'Copy to my Orvane',
+    );
+  const body = makeDiv('shared-settings');
+  const redraw = () => keepFocus(body, draw);
+  const draw = () =>
+    setChildren(
+      body,
+      configSectionHead('Sharing'),
+      makeDiv(
+        'sw-rows',
+        settingsRow('Shared by', share.owner_email || 'someone'),
+        member && [settingsRow('Your role', roleLabels[member.role]), rightsRow(engine, shareId, member)],
+        displayRows(shareId, options, redraw),
+        copy && settingsRow('Copy', copyButton(copy)),
+      ),
+      people,
+      assignees,
+      member && makeDiv('key-sheet-foot', leaveButton()),
+    );
+  draw();
+  const close = openSheet({
+    kind: 'shared-settings-back',
+    head: buildElement('h2', null, `${share.name || 'Shared'} Settings`),
+    body,
+  });
+}
+
+/** What stands in the head of every page of a share: whose it is, and the way to its settings. */
+export function sharedHeaderPieces(
+  engine: ShareEngine,
+  shareId: string,
+  options: ShareSheetOptions,
+): [pill: HTMLElement, gear: HTMLElement] {
+  const { owner_email: owner, name } = engine.share(shareId) ?? {};
+  const gear = makeButton(
+    'icon-btn',
+    () => openSharedSettings(engine, shareId, options),
+    buildIcon(iconPaths.gear, 16),
+  );
+  gear.title = gear.ariaLabel = `${name || 'Shared'} Settings`;
+  return [makeSpan('shared-by', buildIcon(iconPaths.people, 12), `Shared by ${owner || 'someone'}`), gear];
+}

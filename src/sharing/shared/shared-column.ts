@@ -1,0 +1,99 @@
+import '#boards/board-column.css';
+import '#boards/strip/list-columns.css';
+import { headAddButton, headButton, ruleChip } from '#boards/board-column.ts';
+import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { showLightToast } from '#foundation/ui/toasts.ts';
+import { columnRuleLabel } from '#plan/boards/column-rules.ts';
+import type { SharedColumnMemory } from './page-hooks.ts';
+import { sharedTaskDrag } from './shared-task-row.ts';
+
+const refusalMs = 2_600;
+
+/** A column of a shared board; what the person can't do there is absent. */
+export interface SharedColumn {
+  key: string;
+  label: string;
+  rule: string | null;
+  rows: readonly HTMLElement[];
+  /** Columns stand one under the other. */
+  down?: boolean;
+  /** Lets the column be folded. */
+  mem?: SharedColumnMemory;
+  /** Begins a new task here. */
+  create?: (() => void) | undefined;
+  settings?: ((anchor: HTMLElement) => void) | undefined;
+  move?: ((step: -1 | 1) => void) | undefined;
+  remove?: (() => void) | undefined;
+}
+
+function foldButton({ key, label }: SharedColumn, memory: SharedColumnMemory): HTMLElement {
+  const isFolded = memory.has('folded', key);
+  const says = isFolded ? 'Open' : 'Fold';
+  const fold = makeButton('icon-btn bcol-fold', () => memory.flip('folded', key), isFolded ? '▸' : '▾');
+  fold.title = says;
+  fold.ariaLabel = `${says} ${label}`;
+  fold.ariaExpanded = String(!isFolded);
+  return fold;
+}
+
+function columnActions({ label, down, settings, move, remove }: SharedColumn): HTMLElement | undefined {
+  if (!settings && !move && !remove) return undefined;
+  const gear = headButton(
+    'bcol-gear',
+    `${label} Column Settings`,
+    () => settings?.(gear),
+    buildIcon(iconPaths.gear, 14),
+  );
+  const [back, on] = down
+    ? (['Move this section up', 'Move this section down'] as const)
+    : (['Move this column left', 'Move this column right'] as const);
+  return makeDiv(
+    'bcol-acts',
+    settings && gear,
+    move && [
+      headButton('bcol-move', back, () => move(-1), down ? '↑' : '‹'),
+      headButton('bcol-move', on, () => move(1), down ? '↓' : '›'),
+    ],
+    remove && headButton('bcol-remove', `Remove ${label}. Nothing in it is deleted.`, remove, '×'),
+  );
+}
+
+/** One column of a shared board. */
+export function renderSharedColumn(column: SharedColumn): HTMLElement {
+  const { key, label, rule, rows, mem, create, settings } = column;
+  const marks = ['bcol', rows.length === 0 && 'is-empty', mem?.has('folded', key) && 'is-folded'];
+  return buildElement(
+    'section',
+    {
+      class: marks.filter(Boolean).join(' '),
+      dataset: { column: key, record: `column:${key}` },
+      'aria-label': label,
+    },
+    buildElement(
+      'header',
+      { class: 'bcol-head' },
+      mem && foldButton(column, mem),
+      buildElement('h2', { class: 'bcol-label' }, label),
+      create && headAddButton('Task', create),
+      rule && ruleChip(label, columnRuleLabel(rule), settings),
+      columnActions(column),
+    ),
+    makeDiv('bcol-body', makeDiv('bcol-rows task-rows', rows)),
+  );
+}
+
+/** Lets tasks of the share be dropped on a column; `take` answers no when the person may not do what it asks for. */
+export function sharedDropTarget(
+  column: HTMLElement,
+  take: (recordId: string) => boolean,
+  label: string,
+): void {
+  bindDropTarget(column, {
+    kind: sharedTaskDrag,
+    drop: ({ id }) => {
+      if (!take(id)) showLightToast(`Only people who can edit can move a task to ${label}.`, refusalMs);
+    },
+  });
+}

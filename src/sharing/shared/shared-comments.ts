@@ -1,0 +1,89 @@
+import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
+import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import type { IsoTime } from '#foundation/basic-types.ts';
+import { showPlainToast } from '#foundation/ui/toasts.ts';
+import { mentionsIn } from '#plan/changes/comments.ts';
+import type { ActorRef, Comment } from '#plan/document/history-types.ts';
+import { randomId } from '#plan/document/ids.ts';
+import type { SharedTaskData } from '#plan/sharing/shared-data.ts';
+import { keepBegun } from '#tasks/window/comment-box.ts';
+import type { ItemThread } from '#tasks/window/thread-access.ts';
+
+const tries = 3;
+
+const nameIn = (email: string): string => email.split('@', 1)[0] ?? '';
+const now = (): IsoTime => new Date().toISOString();
+
+/** E-mail addresses of the others on a share. */
+function addressesOn(engine: ShareEngine, shareId: string): string[] {
+  return engine.people(shareId).flatMap(({ label }) => (label.includes('@') ? label : []));
+}
+
+/** Whom a comment on a shared task can mention. */
+export function sharedMentionNames(engine: ShareEngine, shareId: string): string[] {
+  return [
+    ...addressesOn(engine, shareId).map(nameIn),
+    ...engine.assigneesOf(shareId).map(({ name }) => name),
+  ];
+}
+
+/** Those whom a text mentions: people by their address, others by their name. */
+function mentionsOn(engine: ShareEngine, shareId: string, text: string): string[] {
+  const addresses = addressesOn(engine, shareId).map((address) => address.toLowerCase());
+  return mentionsIn(text, sharedMentionNames(engine, shareId)).map(
+    (name) => addresses.find((address) => nameIn(address) === name) ?? name,
+  );
+}
+
+function writerOf({ me, myEmail }: ShareEngine): ActorRef {
+  return {
+    ...(me && { uid: me }),
+    ...(myEmail && { email: myEmail }),
+    name: nameIn(myEmail ?? '') || 'Me',
+  };
+}
+
+/** What was said about a shared task and what happened to it, as it is now, with the ways to say more. */
+export function sharedTaskThread(
+  engine: ShareEngine,
+  shareId: string,
+  recordId: string,
+  data: () => SharedTaskData,
+): ItemThread {
+  const key = `shared:${shareId}:${recordId}`;
+  const comments = () => data().comments ?? [];
+  const write = (changed: Comment[]) => engine.editTask(shareId, recordId, { comments: changed });
+  const change = (id: string, changeOne: (comment: Comment) => Comment) =>
+    void write(comments().map((comment) => (comment.id === id ? changeOne(comment) : comment)));
+
+  const add = async (comment: Comment) => {
+    for (let tried = 0; tried < tries; tried += 1) {
+      await write([...comments(), comment]);
+      if (comments().some(({ id }) => id === comment.id)) return;
+      // Somebody else has changed the task meanwhile: the comment goes to what they made of it.
+      await engine.run();
+    }
+    keepBegun(key, comment.text);
+    showPlainToast(wordFailure(engine.lastError, [outOfReach]));
+  };
+  return {
+    key,
+    comments: comments(),
+    history: data().history,
+    me: writerOf(engine),
+    add(typed) {
+      const text = typed.trim();
+      const mentions = mentionsOn(engine, shareId, text);
+      void add({
+        id: randomId('cm'),
+        at: now(),
+        by: writerOf(engine),
+        text,
+        ...(mentions.length > 0 && { mentions }),
+      });
+    },
+    edit: (id, text) => change(id, (comment) => ({ ...comment, text: text.trim(), editedAt: now() })),
+    remove: (id) => change(id, ({ at, by }) => ({ id, at, by, text: '', deletedAt: now() })),
+    canDelete: () => engine.manages(shareId),
+  };
+}

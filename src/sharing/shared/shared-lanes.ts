@@ -1,0 +1,62 @@
+import { openColumnSettings } from '#boards/column-settings.ts';
+import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import { recordById } from '#foundation/records.ts';
+import { laneRuleOf } from '#plan/boards/column-rules.ts';
+import { laneWordTitle, stepLaneIn } from '#plan/boards/lanes.ts';
+import type { Lane } from '#plan/document/board-types.ts';
+import { sharedBoardLanes } from '#plan/sharing/board-task.ts';
+import { laneSummaries } from '#plan/sync/share-state.ts';
+
+/** Reads and changes the columns of a shared list. */
+export function sharedLaneEditor(engine: ShareEngine, shareId: string) {
+  const lanes = () => sharedBoardLanes(engine.share(shareId)?.meta?.lanes);
+  const set = (changed: readonly Lane[]) => {
+    const summaries = laneSummaries(changed).map((lane, order) => ({ ...lane, order }));
+    void engine.setLook(shareId, { lanes: summaries });
+  };
+  return {
+    lanes,
+    set,
+    /** One place back with -1, on with 1. */
+    move(laneId: string, step: -1 | 1) {
+      const known = lanes();
+      const moved = stepLaneIn(known, laneId, step);
+      if (moved.some((lane, at) => lane.id !== known[at]?.id)) set(moved);
+    },
+    /** Its tasks stay on the list. */
+    remove: (laneId: string) => set(lanes().filter(({ id }) => id !== laneId)),
+  };
+}
+
+/** A column with another rule, or with none. */
+function withRule({ rule: _rule, done: _done, ...lane }: Lane, rule: string | null): Lane {
+  if (rule === 'done') return { ...lane, done: true };
+  return rule ? { ...lane, rule } : lane;
+}
+
+/** Opens the settings of a column of a shared list beside a control. */
+export function openSharedColumnSettings(
+  engine: ShareEngine,
+  shareId: string,
+  laneId: string,
+  anchor: HTMLElement,
+): void {
+  const { lanes, set, remove } = sharedLaneEditor(engine, shareId);
+  const lane = recordById(lanes(), laneId);
+  if (!lane) return;
+  const change = (changed: (lane: Lane) => Lane) =>
+    set(lanes().map((each) => (each.id === laneId ? changed(each) : each)));
+  openColumnSettings(
+    anchor,
+    {
+      name: lane.name,
+      rule: laneRuleOf(lane),
+      word: laneWordTitle(engine.share(shareId)?.meta?.look?.shape),
+      rename: (name) => change((each) => ({ ...each, name })),
+      setRule: (rule) => change((each) => withRule(each, rule)),
+      remove: () => remove(laneId),
+    },
+    // The page follows the share by itself.
+    () => {},
+  );
+}

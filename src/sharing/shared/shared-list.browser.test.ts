@@ -1,0 +1,153 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page as browser } from 'vitest/browser';
+import { addDays, todayKey } from '#foundation/dates.ts';
+import { drag } from '#kit/drag.ts';
+import { openRoomPage } from '#kit/room-page.ts';
+import { button, buttonsNamed, choose, field, press, toastText, write } from '#kit/screen.ts';
+import { ben, makeMember, makeRecord, makeShare, me, startSharing } from '#kit/sharing.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { SharedRecord, ShareMember } from '#plan/sync/share-state.ts';
+import './shared-page.ts';
+
+beforeEach(() => browser.viewport(1100, 900));
+
+const lanes = [
+  { id: 'buy', name: 'To buy', order: 0 },
+  { id: 'now', name: 'Now', order: 1, rule: 'today' },
+  { id: 'done', name: 'Done', order: 2, done: true },
+];
+
+/** The page of a list that Ben shares with the person. */
+async function openList(member: Partial<ShareMember>, records: SharedRecord[] = []) {
+  const store = makeStore();
+  const share = makeShare('s', 'l', {
+    owner_id: ben,
+    owner_email: 'ben@example.org',
+    name: 'Trip',
+    meta: { lanes },
+  });
+  const sharing = await startSharing(
+    store,
+    [share],
+    [makeMember('s', 'me@example.org', { user_id: me, ...member })],
+    records,
+  );
+  const page = openRoomPage(store, 'shared', 's');
+  sharing.engine.onChange(page.rerender);
+  const find = (title: string) =>
+    sharing.engine.recordsOf('s').find(({ data }) => data.title === title)?.data;
+  return { ...sharing, store, page, find };
+}
+
+const nextMonth = addDays(todayKey(), 30);
+const says = () => document.body.textContent ?? '';
+const row = (title: string) => button(title).closest('.task') as HTMLElement;
+const column = (name: string) => document.querySelector(`section[aria-label="${name}"]`) as HTMLElement;
+/** The picture of what was dragged is gone, and the page is drawn. */
+const settled = () => new Promise((done) => setTimeout(done, 50));
+
+test('whoever may only look can change nothing, and is told why', async () => {
+  await openList({ role: 'viewer' }, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
+  expect(says()).toContain('You can view this list. The owner can change that.');
+  expect(button('Mark done')).toHaveProperty('disabled', true);
+  expect(button('Only people who can edit can pin')).toHaveProperty('disabled', true);
+  expect([row('Tent').draggable, buttonsNamed('+ Task').length]).toEqual([false, 0]);
+  press('Tent');
+  for (const name of ['Done', 'Name', 'Scheduled', 'Notes']) expect(field(name).disabled, name).toBe(true);
+  expect(says()).toContain('You can view this task. The owner can let you edit.');
+  press('Comments');
+  expect(document.querySelector('[aria-label="Comment"]')).toBeNull();
+});
+
+test('a participant ticks, moves and adds tasks, and learns what takes more than that', async () => {
+  const { find } = await openList({}, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
+  drag(row('Tent'), column('Now'));
+  expect(toastText()).toBe('Only people who can edit can move a task to Now.');
+  await settled();
+  drag(row('Tent'), column('Done'));
+  await expect.poll(() => column('Done').textContent).toContain('Tent');
+  expect(find('Tent')).toMatchObject({ status: 'done', laneId: 'done' });
+
+  press('+ Task', column('To buy'));
+  press('Save');
+  expect(says()).toContain('Give it a name.');
+  expect(document.querySelector('[aria-label^="Assigned to"]')).toBeNull();
+  write('Name', ' Ferry ');
+  write('Start time', '09:30');
+  press('Save');
+  await expect.poll(() => column('To buy').textContent).toContain('Ferry');
+  expect(find('Ferry')).toMatchObject({ laneId: 'buy', scheduledFor: todayKey(), scheduledStart: '09:30' });
+  expect(Object.keys(find('Ferry') ?? {})).not.toContain('starred');
+});
+
+test('a co-owner arranges the list for everybody', async () => {
+  const { engine, find } = await openList({ role: 'coowner' }, [
+    makeRecord('s', 'Tent', { laneId: 'buy', scheduledFor: nextMonth }),
+  ]);
+  const names = () => engine.share('s')?.meta.lanes?.map(({ name }) => name);
+  press('Move this column left', column('To buy'));
+  expect(names()).toEqual(['To buy', 'Now', 'Done']);
+  press('Move this column right', column('To buy'));
+  expect(names()).toEqual(['Now', 'To buy', 'Done']);
+  await settled();
+  press('To buy Column Settings');
+  write('Name', 'Shopping').dispatchEvent(new Event('change'));
+  await expect.poll(names).toEqual(['Now', 'Shopping', 'Done']);
+  press('Delete column');
+  expect(names()).toEqual(['Now', 'Done']);
+  await settled();
+
+  press('Group & Sort');
+  press('Scheduled date');
+  await expect.poll(() => column('Today')).not.toBeNull();
+  drag(row('Tent'), column('Later'));
+  expect(find('Tent')).toMatchObject({ scheduledFor: nextMonth });
+  await settled();
+  drag(row('Tent'), column('Today'));
+  expect(find('Tent')).toMatchObject({ scheduledFor: todayKey() });
+});
+
+test('columns stay folded and done tasks shown, as the person left them', async () => {
+  const done = ['Bread', 'Milk'].map((title) => makeRecord('s', title, { laneId: 'buy', status: 'done' }));
+  const { store, page } = await openList({}, done);
+  store.updateSettings({ listLook: { 'shared:s': { width: 'scroll' } } });
+  // Without a column for them, done tasks stay where they were.
+  page.rerender();
+  expect(column('Done').textContent).toContain('Bread');
+  press('Fold Done');
+  expect(column('Done').className).toContain('is-folded');
+  expect(store.data.settings.listLook).toEqual({ 'shared:s': { width: 'scroll', folded: ['done'] } });
+  press('Trip Settings');
+  choose('Appear in Lists', 'Yes');
+  choose('In my Today and All tasks', 'All its tasks');
+  expect(store.data.settings).toMatchObject({ sharedAppear: { s: ['lists'] }, sharedTasks: { s: 'all' } });
+  press('Copy to my Orvane');
+  expect(page.at).toBe(`list?${store.data.lists?.at(-1)?.id}`);
+});
+
+test('a comment calls people by their address, and is not lost when somebody else was quicker', async () => {
+  const { rest, find } = await openList({ perms: { edit: true } }, [makeRecord('s', 'Tent')]);
+  press('Tent');
+  press('Comments');
+  // Nothing was written: the task is of another revision by now.
+  rest.mockImplementationOnce(async () => []);
+  write('Comment', '@ben, which one?');
+  press('Comment');
+  await expect
+    .poll(() => find('Tent'))
+    .toMatchObject({
+      comments: [{ text: '@ben, which one?', mentions: ['ben@example.org'], by: { uid: me } }],
+    });
+});
+
+test('leaving a share ends at what is left, and what its owner deleted says so', async () => {
+  const { engine, page } = await openList({});
+  engine.changeShare('s', { meta: { gone: true } });
+  await expect
+    .poll(says)
+    .toContain('ben@example.org deleted this list. If they restore it, it comes back here.');
+  press('Leave this list');
+  press('Yes, leave');
+  await expect.poll(() => page.at).toBe('shared?');
+  expect(says()).toContain('Nothing has been shared with you yet.');
+});

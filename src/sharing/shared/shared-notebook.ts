@@ -1,0 +1,113 @@
+import './shared-notebook.css';
+import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import { recordById } from '#foundation/records.ts';
+import { appendChildren, buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
+import { renameableLabel, textInput } from '#foundation/ui/fields.ts';
+import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { emptyText } from '#foundation/ui/page-text.ts';
+import { configNote } from '#foundation/ui/setting-rows.ts';
+import { createRichEditor } from '#notes/editor/rich-editor.ts';
+import { renderRichView } from '#notes/rich-view.ts';
+import { noteHtml } from '#plan/notes/markup.ts';
+import { inSharedOrder } from '#plan/sharing/board-task.ts';
+import type { LaneSummary, Share, SharedNote } from '#plan/sync/share-state.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
+import type { SharedPageHooks } from './page-hooks.ts';
+import { sharedHeaderPieces } from './share-settings.ts';
+
+/** One page of a shared notebook. */
+function noteCard(
+  engine: ShareEngine,
+  { share_id, record_id: id, data }: SharedNote,
+  canEdit: boolean,
+): HTMLElement {
+  const markup = noteHtml(data);
+  const card = buildElement('article', {
+    class: 'shared-page-card',
+    dataset: { record: `shared-note:${id}` },
+    'aria-label': data.title || 'Untitled',
+  });
+  if (!canEdit) {
+    appendChildren(card, [
+      data.title && makeDiv('shared-page-title', data.title),
+      markup && renderRichView(markup),
+    ]);
+    return card;
+  }
+  appendChildren(card, [
+    renameableLabel(
+      data.title,
+      'shared-page-title',
+      (typed) => {
+        const title = typed.trim();
+        if (title !== data.title) void engine.editNote(share_id, id, { title });
+      },
+      'Untitled',
+    ),
+    createRichEditor({
+      key: `shared:${share_id}:${id}`,
+      html: markup,
+      placeholder: 'Write…',
+      toolsWhenLarge: true,
+      save: (html, body) => void engine.editNote(share_id, id, { html, body }),
+    }),
+  ]);
+  return card;
+}
+
+/** The line in which a page is added to a section. */
+function addField(engine: ShareEngine, shareId: string, sectionId: string | null): HTMLElement {
+  const field = textInput('+ Add a note');
+  field.ariaLabel = 'Add a note';
+  field.classList.add('shared-note-add');
+  field.addEventListener('keydown', (event) => {
+    const title = field.value.trim();
+    if (event.key !== 'Enter' || event.isComposing || !title) return;
+    event.preventDefault();
+    field.value = '';
+    void engine.addNote(shareId, title, sectionId);
+  });
+  return field;
+}
+
+/** The page of a shared notebook. */
+export function renderSharedNotebook(
+  engine: ShareEngine,
+  { id: shareId, name, meta }: Share,
+  go: ShellHooks['go'],
+  hooks: SharedPageHooks,
+): HTMLElement {
+  const canAdd = engine.can(shareId, 'create');
+  const canEdit = engine.can(shareId, 'edit');
+  const notes = inSharedOrder(
+    engine.recordsOf(shareId).filter((record): record is SharedNote => record.kind === 'note'),
+  );
+  const sections = (meta?.lanes ?? []).toSorted((a, b) => a.order - b.order);
+  const sectionOf = ({ data }: SharedNote) => (recordById(sections, data.laneId) ?? sections[0])?.id;
+  const drawSection = (section: LaneSummary | undefined): Child => {
+    const held = notes.filter((note) => sectionOf(note) === section?.id);
+    return buildElement(
+      'section',
+      { 'aria-label': section?.name },
+      sections.length > 1 && buildElement('h2', { class: 'shared-part' }, section?.name),
+      makeDiv(
+        'shared-pages',
+        held.map((note) => noteCard(engine, note, canEdit)),
+      ),
+      canAdd && addField(engine, shareId, section?.id ?? null),
+    );
+  };
+  return makeDiv(
+    'view shared-page is-wide',
+    makeDiv(
+      'shared-bar',
+      renderGlyph(meta?.glyph || '📓', null, 20),
+      buildElement('h1', { class: 'page-title' }, name || 'Notebook'),
+      sharedHeaderPieces(engine, shareId, { noun: 'notebook', places: hooks, left: () => go('notes') }),
+    ),
+    notes.length === 0 && !canAdd
+      ? emptyText('None')
+      : (sections.length > 0 ? sections : [undefined]).map(drawSection),
+    !canAdd && !canEdit && configNote('You can view this notebook. The owner can change that.'),
+  );
+}

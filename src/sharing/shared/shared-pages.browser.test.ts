@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest';
+import { openRoomPage } from '#kit/room-page.ts';
+import { button, field, press } from '#kit/screen.ts';
+import { ben, makeMember, makeRecord, makeShare, me, startSharing } from '#kit/sharing.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { Share, SharedRecord, ShareMember } from '#plan/sync/share-state.ts';
+import { renderAssignedToMe } from './assigned-to-me.ts';
+import './shared-page.ts';
+
+async function openShare(fields: Partial<Share>, records: SharedRecord[], member: Partial<ShareMember> = {}) {
+  const store = makeStore();
+  const share = makeShare('s', 'x', { owner_id: ben, owner_email: 'ben@example.org', ...fields });
+  const joined = makeMember('s', 'me@example.org', { user_id: me, ...member });
+  const { engine } = await startSharing(store, [share], [joined], records);
+  const page = openRoomPage(store, 'shared', 's');
+  engine.onChange(page.rerender);
+  return { engine, page };
+}
+
+const textOf = (name: string) => document.querySelector(`section[aria-label="${name}"]`)?.textContent;
+
+test('a notebook shows its pages under their sections, and no markup that does harm', async () => {
+  const meta = {
+    lanes: [
+      { id: 'b', name: 'Soups', order: 1 },
+      { id: 'a', name: 'Bread', order: 0 },
+    ],
+  };
+  const { engine } = await openShare(
+    { board_kind: 'notebook', meta },
+    [
+      makeRecord('s', 'Leek', { laneId: 'b', body: '1 < 2\nleeks' }),
+      makeRecord('s', 'Rye', { laneId: 'gone', body: '', html: '<b>Rye</b><img src=x onerror="alert(1)">' }),
+    ],
+    { perms: { edit: true } },
+  );
+  expect([...document.querySelectorAll('h2')].map(({ textContent }) => textContent)).toEqual([
+    'Bread',
+    'Soups',
+  ]);
+  expect(textOf('Soups')).toContain('1 < 2');
+  expect(textOf('Bread')).toContain('Rye');
+  expect(document.querySelector('[onerror]')).toBeNull();
+
+  const [add] = document.querySelectorAll<HTMLInputElement>('[aria-label="Add a note"]');
+  if (!add) throw new Error('Nothing can be added.');
+  add.value = 'Spelt';
+  add.focus();
+  add.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  add.blur();
+  await expect.poll(() => textOf('Bread')).toContain('Spelt');
+  press('Leek');
+  field('Name').value = 'Leek soup';
+  field('Name').blur();
+  const titles = () => engine.recordsOf('s').map(({ data }) => data.title);
+  await expect.poll(titles).toEqual(['Leek soup', 'Rye', 'Spelt']);
+});
+
+test('a view shows each board with what is on it, also what stands in no column', async () => {
+  const box = (board: string, name: string, ids: string[]) => ({
+    kind: 'list' as const,
+    board,
+    name,
+    lanes: ids.map((id, order) => ({ id, name: id, order })),
+  });
+  const blocks = [{ kind: 'text' as const, html: '<p>Hello</p>' }, box('list:a', 'House', ['One', 'Two'])];
+  const rows = [
+    {
+      columns: [
+        { span: 2, blocks },
+        { span: 1, blocks: [box('list:b', 'Car', [])] },
+      ],
+    },
+  ];
+  await openShare({ board_kind: 'view', meta: { view: { rows } } }, [
+    makeRecord('s', 'Paint', { board: 'list:a', laneId: 'Two' }),
+    makeRecord('s', 'Sweep', { board: 'list:a' }),
+    makeRecord('s', 'Colours', { board: 'list:a', laneId: 'Two', body: 'Blue' }),
+    makeRecord('s', 'Wash', { board: 'list:b' }),
+  ]);
+  expect(['One', 'Two', 'Car'].map(textOf)).toEqual([
+    expect.stringContaining('Sweep'),
+    expect.stringMatching(/Paint.*Colours.*Blue/),
+    expect.stringContaining('Wash'),
+  ]);
+  expect(document.querySelector('main')?.textContent).toContain('Hello');
+});
+
+test('the tasks that others gave the person are those that are due, and say how many are left out', async () => {
+  const gives = { assignee: me };
+  const { engine } = await openShare({ name: 'Trip' }, [
+    makeRecord('s', 'Later', { ...gives, scheduledFor: '2026-04-01' }),
+    makeRecord('s', 'Of nobody'),
+    makeRecord('s', 'Now', { ...gives, scheduledFor: '2026-03-01', deadline: '2026-05-01' }),
+    makeRecord('s', 'Whenever', gives),
+    makeRecord('s', 'Due', { ...gives, deadline: '2026-03-02' }),
+  ]);
+  const went: string[] = [];
+  const list = (options: Parameters<typeof renderAssignedToMe>[2]) =>
+    renderAssignedToMe(engine, (page, query = '') => went.push(`${page}?${query}`), options);
+  const due = list({ day: '2026-03-02', limit: 2 });
+  expect([...(due?.querySelectorAll('li') ?? [])].map(({ textContent }) => textContent)).toEqual([
+    'NowTrip · Due 2026-05-01',
+    'WheneverTrip',
+  ]);
+  if (due) document.body.append(due);
+  press('1 more', due ?? document);
+  button('Trip', due ?? document).click();
+  expect(went).toEqual(['shared?', 'shared?s']);
+  expect(list({ whose: () => 'all' })?.querySelectorAll('li')).toHaveLength(5);
+
+  field('Done: Now', due ?? document).click();
+  await expect.poll(() => list({})?.textContent).not.toContain('Now');
+});

@@ -1,0 +1,103 @@
+import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { selectControl } from '#foundation/ui/setting-rows.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import type { SharedTaskData } from '#plan/sharing/shared-data.ts';
+import { impactLevels } from '#plan/tasks/impact.ts';
+import { sharedTaskAssigneeField } from '#sharing/people/assignee-fields.ts';
+import { settledField } from '#tasks/settled-field.ts';
+
+/** What a person can say of a shared task beside its name. */
+type SharedTaskDetails = Pick<
+  SharedTaskData,
+  'scheduledFor' | 'scheduledStart' | 'deadline' | 'impact' | 'starred' | 'assignee' | 'note'
+>;
+
+interface DetailOptions {
+  data: Partial<SharedTaskDetails>;
+  readOnly?: boolean;
+  /** Whether it can be said to whom the task is given. */
+  showsAssignee: boolean;
+  /** Told as soon as the person is done with a field. */
+  set: (changes: Partial<SharedTaskDetails>) => void;
+}
+
+const yesOrNo = [
+  { id: 'no', label: 'No' },
+  { id: 'yes', label: 'Yes' },
+] as const;
+
+/** Shows to whom a shared task is given by now. */
+function assigneeControl(
+  engine: ShareEngine,
+  shareId: string,
+  { data, readOnly = false, set }: DetailOptions,
+): HTMLElement {
+  const place = makeDiv('shared-assignee');
+  const draw = (ref: string | null | undefined) =>
+    setChildren(
+      place,
+      sharedTaskAssigneeField(engine, shareId, {
+        ref,
+        editable: !readOnly,
+        set(picked) {
+          set({ assignee: picked ?? null });
+          draw(picked);
+          place.querySelector('button')?.focus();
+        },
+      }),
+    );
+  draw(data.assignee);
+  return place;
+}
+
+/** The fields of a shared task beside its name. */
+export function sharedTaskDetails(engine: ShareEngine, shareId: string, options: DetailOptions): HTMLElement {
+  const { data, readOnly = false, showsAssignee, set } = options;
+  let note = data.note ?? '';
+  const notes = buildElement('textarea', {
+    class: 'cmp-input',
+    rows: 4,
+    placeholder: !readOnly && 'Notes',
+    'aria-label': 'Notes',
+    value: note,
+    onBlur() {
+      if (notes.value === note) return;
+      note = notes.value;
+      set({ note });
+    },
+  });
+  const rows = makeDiv(
+    'sw-rows',
+    settingsRow(
+      'Scheduled',
+      makeDiv(
+        'shared-when',
+        settledField('date', data.scheduledFor, 'Scheduled', (scheduledFor) => set({ scheduledFor })),
+        settledField('time', data.scheduledStart, 'Start time', (scheduledStart) => set({ scheduledStart })),
+      ),
+    ),
+    settingsRow(
+      'Deadline',
+      settledField('date', data.deadline, 'Deadline', (deadline) => set({ deadline })),
+    ),
+    settingsRow(
+      'Impact',
+      selectControl('Impact', data.impact ?? 'low', impactLevels.toReversed(), (impact) => set({ impact })),
+    ),
+    settingsRow(
+      'Priority Pin',
+      selectControl('Priority Pin', data.starred ? 'yes' : 'no', yesOrNo, (picked) =>
+        set({ starred: picked === 'yes' }),
+      ),
+    ),
+    showsAssignee && settingsRow('Assigned to', assigneeControl(engine, shareId, options)),
+    settingsRow('Notes', notes, { wide: true }),
+  );
+  if (readOnly) {
+    for (const field of rows.querySelectorAll<HTMLInputElement>('input, select, textarea')) {
+      field.disabled = true;
+    }
+  }
+  return rows;
+}

@@ -1,0 +1,100 @@
+import '#tasks/row/task-row.css';
+import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import { clockText, relativeDay, todayKey } from '#foundation/dates.ts';
+import { makeDraggable } from '#foundation/ui/drag.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { impactChip } from '#foundation/ui/impact.ts';
+import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
+import type { SharedTask } from '#plan/sync/share-state.ts';
+import { assigneeChip } from '#sharing/people/assignee-face.ts';
+import { sharedAssigneeOption } from '#sharing/people/assignee-options.ts';
+import { makeTickMark, priorityPinToggle } from '#tasks/row/task-marks.ts';
+import type { SharedBoardFlags } from './board-flags.ts';
+import { openSharedTaskWindow } from './shared-task-window.ts';
+
+/** What is dragged when it is a task of a share. */
+export const sharedTaskDrag = 'shared-task';
+
+const chip = (className: string, title: string, text: string) =>
+  buildElement('span', { class: `chip ${className}`, title }, text);
+
+/** The line that says when a shared task is, how much it brings forward, and whose it is. */
+function sharedTaskFacts(engine: ShareEngine, shareId: string, { data }: SharedTask): HTMLElement {
+  const { scheduledStart, scheduledFor, deadline, impact, assignee, status } = data;
+  const lateOn = (day: string) => (status === 'open' && day < todayKey() ? ' is-late' : '');
+  const further = [
+    deadline && chip(`m-due${lateOn(deadline)}`, `Due ${deadline}`, `due ${relativeDay(deadline)}`),
+    assigneeChip(sharedAssigneeOption(engine, shareId, assignee)),
+  ].filter(Boolean);
+  return makeDiv(
+    'meta',
+    scheduledFor && chip(`m-when${lateOn(scheduledFor)}`, scheduledFor, relativeDay(scheduledFor)),
+    scheduledStart && makeSpan('chip m-time', clockText(scheduledStart)),
+    impact && impact !== 'low' && impactChip(impact),
+    further.length > 0 && makeDiv('meta-more', further),
+  );
+}
+
+function pinButton(
+  engine: ShareEngine,
+  shareId: string,
+  { record_id: id, data }: SharedTask,
+  canEdit: boolean,
+): HTMLButtonElement {
+  const isPinned = Boolean(data.starred);
+  const pin = priorityPinToggle(isPinned, () => void engine.editTask(shareId, id, { starred: !isPinned }));
+  if (!canEdit) {
+    pin.disabled = true;
+    pin.title = isPinned ? 'Priority Pin' : 'Only people who can edit can pin';
+    pin.ariaLabel = pin.title;
+  }
+  return pin;
+}
+
+/** A task of a share as one row of its board. */
+export function renderSharedTaskRow(
+  engine: ShareEngine,
+  shareId: string,
+  record: SharedTask,
+  flags: SharedBoardFlags,
+): HTMLElement {
+  const { record_id: id, data } = record;
+  const { title, note, starred } = data;
+  const { canDone, canEdit, canDelete } = flags;
+  const isDone = data.status === 'done';
+  const open = () => openSharedTaskWindow(engine, shareId, id, flags);
+
+  const says = isDone ? 'Mark not done' : 'Mark done';
+  const tick = makeButton('tick', () => void engine.setDone(shareId, id, !isDone), isDone && makeTickMark());
+  tick.disabled = !canDone;
+  tick.ariaLabel = says;
+  tick.title = canDone ? says : 'You can view this task';
+
+  const titleButton = makeButton('title', open, makeSpan('title-t', title));
+  titleButton.title = 'Open';
+  const remove = makeButton(
+    'icon-btn danger',
+    () => void engine.deleteTask(shareId, id),
+    buildIcon(iconPaths.release, 13),
+  );
+  remove.title = 'Delete';
+  remove.ariaLabel = `Delete: ${title}`;
+  const grip = buildElement('span', { class: 'task-grip', 'aria-hidden': 'true' }, '⠿');
+
+  const row = makeDiv(
+    ['task', isDone && 'done', starred && 'is-starred'].filter(Boolean).join(' '),
+    canDone && grip,
+    tick,
+    makeDiv(
+      'task-body',
+      titleButton,
+      note && makeDiv('task-note', note),
+      sharedTaskFacts(engine, shareId, record),
+    ),
+    canDelete && makeDiv('task-actions', remove),
+    pinButton(engine, shareId, record, canEdit),
+  );
+  wholeCardOpener(row, open);
+  return canDone ? makeDraggable(row, id, sharedTaskDrag) : row;
+}

@@ -1,0 +1,94 @@
+import './shared-task.css';
+import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
+import { type Child, makeDiv } from '#foundation/ui/element.ts';
+import { smallCheckbox, textInput } from '#foundation/ui/fields.ts';
+import { configNote } from '#foundation/ui/setting-rows.ts';
+import { openSheet } from '#foundation/ui/sheet.ts';
+import type { SharedTask } from '#plan/sync/share-state.ts';
+import { renderThreadTabs } from '#tasks/window/thread-tabs.ts';
+import type { SharedBoardFlags } from './board-flags.ts';
+import { sharedMentionNames, sharedTaskThread } from './shared-comments.ts';
+import { sharedTaskDetails } from './shared-task-fields.ts';
+
+/** Opens a sheet about one shared task, in the place of another such sheet; the name has the focus. */
+export function openSharedTaskSheet(label: string, head: readonly Child[], name: HTMLElement, body: Child) {
+  const close = openSheet({
+    kind: 'shared-task-back',
+    head: makeDiv('shared-task-head', head),
+    body,
+    focus: name,
+  });
+  const sheet = name.closest<HTMLElement>('[role="dialog"]');
+  if (sheet) sheet.ariaLabel = label;
+  // A field that can't be changed does not take the focus.
+  if (!sheet?.contains(document.activeElement)) sheet?.focus();
+  return close;
+}
+
+function nameField(title: string, onChange: (title: string) => void): HTMLInputElement {
+  const field = textInput('', title);
+  field.ariaLabel = 'Name';
+  let known = title;
+  field.addEventListener('blur', () => {
+    const typed = field.value.trim();
+    if (typed && typed !== known) {
+      known = typed;
+      onChange(typed);
+    }
+    field.value = known;
+  });
+  field.addEventListener('keydown', (event) => {
+    if (event.key === 'Enter' && !event.isComposing) field.blur();
+  });
+  return field;
+}
+
+/** Opens the window of a shared task, as the task is now; what others change meanwhile shows the next time. */
+export function openSharedTaskWindow(
+  engine: ShareEngine,
+  shareId: string,
+  recordId: string,
+  { canDone, canEdit, canDelete }: SharedBoardFlags,
+): void {
+  const find = () =>
+    engine
+      .recordsOf(shareId)
+      .find((record): record is SharedTask => record.record_id === recordId && record.kind === 'task');
+  const task = find();
+  if (!task) return;
+  const { data } = task;
+
+  const done = smallCheckbox(data.status === 'done', 'Done');
+  done.disabled = !canDone;
+  done.addEventListener('change', () => void engine.setDone(shareId, recordId, done.checked));
+  const name = nameField(data.title, (title) => void engine.editTask(shareId, recordId, { title }));
+  name.disabled = !canEdit;
+
+  const details = sharedTaskDetails(engine, shareId, {
+    data,
+    readOnly: !canEdit,
+    showsAssignee: true,
+    set: (changes) => void engine.editTask(shareId, recordId, changes),
+  });
+  const tabs = renderThreadTabs(
+    [details],
+    () => sharedTaskThread(engine, shareId, recordId, () => find()?.data ?? data),
+    { cls: 'shared-task-tabs', names: sharedMentionNames(engine, shareId), readOnly: !canEdit },
+  );
+  const remove = confirmButton({
+    label: 'Delete task',
+    confirm: 'Yes, delete',
+    className: 'confirm-arm is-danger',
+    key: `delete-shared:${shareId}:${recordId}`,
+    onConfirm() {
+      close();
+      void engine.deleteTask(shareId, recordId);
+    },
+  });
+  const close = openSharedTaskSheet(data.title, [done, name], name, [
+    tabs,
+    !canEdit && configNote('You can view this task. The owner can let you edit.'),
+    canDelete && makeDiv('key-sheet-foot', remove),
+  ]);
+}
