@@ -1,4 +1,10 @@
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import {
+  type AssigneeOption,
+  customAssigneeOptions,
+  findAssigneeOption,
+  sharePeopleOptions,
+} from '#sharing/people/assignee-options.ts';
 import { type SharedColumnMemory, type SharedPageHooks, sharedColumnMemory } from './page-hooks.ts';
 
 /** What the person may do on a share, as its page and all that opens from it go by. */
@@ -10,6 +16,8 @@ export interface SharedBoardFlags {
   /** Arranges the share together with its owner. */
   coowner: boolean;
   columns: SharedColumnMemory;
+  /** To whom a task is given, by what it holds in `assignee`. */
+  assignee: (ref: string | null | undefined) => AssigneeOption | undefined;
 }
 
 export function sharedBoardFlags(
@@ -18,6 +26,8 @@ export function sharedBoardFlags(
   hooks: SharedPageHooks,
 ): SharedBoardFlags {
   const member = engine.myMembership(shareId);
+  const people = sharePeopleOptions(engine, shareId);
+  const customs = customAssigneeOptions(engine.assigneesOf(shareId));
   return {
     canDone: engine.can(shareId, 'complete'),
     canAdd: engine.can(shareId, 'create'),
@@ -25,5 +35,6 @@ export function sharedBoardFlags(
     canDelete: engine.can(shareId, 'delete'),
     coowner: member?.role === 'coowner' && member.status === 'active',
     columns: sharedColumnMemory(hooks, shareId),
+    assignee: (ref) => findAssigneeOption(ref, people, customs),
   };
 }

@@ -1,6 +1,7 @@
 import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import type { IsoTime } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { mentionsIn } from '#plan/changes/comments.ts';
 import type { ActorRef, Comment } from '#plan/document/history-types.ts';
@@ -52,19 +53,29 @@ export function sharedTaskThread(
 ): ItemThread {
   const key = `shared:${shareId}:${recordId}`;
   const comments = () => data().comments ?? [];
-  const write = (changed: Comment[]) => engine.editTask(shareId, recordId, { comments: changed });
-  const change = (id: string, changeOne: (comment: Comment) => Comment) =>
-    void write(comments().map((comment) => (comment.id === id ? changeOne(comment) : comment)));
 
-  const add = async (comment: Comment) => {
+  /** Writes a comment among the others, and tells whether it got through. */
+  const write = async (comment: Comment): Promise<boolean> => {
+    const isIt = ({ id }: Comment) => id === comment.id;
     for (let tried = 0; tried < tries; tried += 1) {
-      await write([...comments(), comment]);
-      if (comments().some(({ id }) => id === comment.id)) return;
+      const others = comments();
+      const changed = others.some(isIt)
+        ? others.map((other) => (isIt(other) ? comment : other))
+        : [...others, comment];
+      await engine.editTask(shareId, recordId, { comments: changed });
+      if (comments().find(isIt)?.text === comment.text) return true;
       // Somebody else has changed the task meanwhile: the comment goes to what they made of it.
       await engine.run();
     }
-    keepBegun(key, comment.text);
     showPlainToast(wordFailure(engine.lastError, [outOfReach]));
+    return false;
+  };
+  const change = (id: string, changeOne: (comment: Comment) => Comment) => {
+    const comment = recordById(comments(), id);
+    if (comment) void write(changeOne(comment));
+  };
+  const add = async (comment: Comment) => {
+    if (!(await write(comment))) keepBegun(key, comment.text);
   };
   return {
     key,

@@ -140,6 +140,11 @@ test('a comment calls people by their address, and is not lost when somebody els
     });
 });
 
+test('whoever is invited and has not joined sees nothing of the list yet', async () => {
+  await openList({ status: 'invited' }, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
+  expect(says()).toContain('This list isn’t shared with you, or it’s still loading.');
+});
+
 test('leaving a share ends at what is left, and what its owner deleted says so', async () => {
   const { engine, page } = await openList({});
   engine.changeShare('s', { meta: { gone: true } });

@@ -47,9 +47,12 @@ function sharedColumnsModel(
   };
   const add = (lane: Pick<Lane, 'name' | 'rule' | 'done'>) =>
     set([...lanes, { id: randomId('ln'), order: lanes.length, slot: mainSlot, ...lane }]);
+  const custom = lanes.filter((lane) => !laneRuleOf(lane)).map(rowOf);
   return {
     word: laneWordTitle(shape),
-    custom: lanes.filter((lane) => !laneRuleOf(lane)).map(rowOf),
+    custom,
+    customNote:
+      isGrouped && custom.length > 0 ? `Dimmed ${laneWord(shape)}s come back when you pick None.` : undefined,
     smart: lanes.filter(laneRuleOf).map(rowOf),
     autos: sharedGroupOptions.filter(({ id }) => id !== ownColumns),
     auto: isGrouped ? group : '',

@@ -134,7 +134,8 @@ export function renderSharedPage(query: string, go: Go, hooks: SharedPageHooks):
   const engine = getShareEngine();
   if (!engine) return makeDiv('view shared-page');
   if (!query) return overview(engine, go);
-  const share = engine.share(query);
+  // Whoever is only invited has yet to join.
+  const share = engine.can(query, 'see') ? engine.share(query) : undefined;
   if (!share) {
     return makeDiv(
       'view shared-page',

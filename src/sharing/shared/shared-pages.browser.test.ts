@@ -54,6 +54,11 @@ test('a notebook shows its pages under their sections, and no markup that does h
   field('Name').blur();
   const titles = () => engine.recordsOf('s').map(({ data }) => data.title);
   await expect.poll(titles).toEqual(['Leek soup', 'Rye', 'Spelt']);
+
+  // What others write shows as well.
+  engine.takeRows('s', [{ ...makeRecord('s', 'Rye', { body: 'Rye and water', laneId: 'a' }), rev: 5 }]);
+  engine.emit();
+  await expect.poll(() => textOf('Bread')).toContain('Rye and water');
 });
 
 test('a view shows each board with what is on it, also what stands in no column', async () => {

@@ -5,10 +5,11 @@ import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { impactChip } from '#foundation/ui/impact.ts';
+import { settledPart } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { SharedTask } from '#plan/sync/share-state.ts';
 import { assigneeChip } from '#sharing/people/assignee-face.ts';
-import { sharedAssigneeOption } from '#sharing/people/assignee-options.ts';
+import type { AssigneeOption } from '#sharing/people/assignee-options.ts';
 import { makeTickMark, priorityPinToggle } from '#tasks/row/task-marks.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
 import { openSharedTaskWindow } from './shared-task-window.ts';
@@ -20,12 +21,12 @@ const chip = (className: string, title: string, text: string) =>
   buildElement('span', { class: `chip ${className}`, title }, text);
 
 /** The line that says when a shared task is, how much it brings forward, and whose it is. */
-function sharedTaskFacts(engine: ShareEngine, shareId: string, { data }: SharedTask): HTMLElement {
-  const { scheduledStart, scheduledFor, deadline, impact, assignee, status } = data;
+function sharedTaskFacts({ data }: SharedTask, assignee: AssigneeOption | undefined): HTMLElement {
+  const { scheduledStart, scheduledFor, deadline, impact, status } = data;
   const lateOn = (day: string) => (status === 'open' && day < todayKey() ? ' is-late' : '');
   const further = [
     deadline && chip(`m-due${lateOn(deadline)}`, `Due ${deadline}`, `due ${relativeDay(deadline)}`),
-    assigneeChip(sharedAssigneeOption(engine, shareId, assignee)),
+    assigneeChip(assignee),
   ].filter(Boolean);
   return makeDiv(
     'meta',
@@ -52,12 +53,12 @@ function pinButton(
   return pin;
 }
 
-/** A task of a share as one row of its board. */
-export function renderSharedTaskRow(
+function drawSharedTaskRow(
   engine: ShareEngine,
   shareId: string,
   record: SharedTask,
   flags: SharedBoardFlags,
+  assignee: AssigneeOption | undefined,
 ): HTMLElement {
   const { record_id: id, data } = record;
   const { title, note, starred } = data;
@@ -86,15 +87,24 @@ export function renderSharedTaskRow(
     ['task', isDone && 'done', starred && 'is-starred'].filter(Boolean).join(' '),
     canDone && grip,
     tick,
-    makeDiv(
-      'task-body',
-      titleButton,
-      note && makeDiv('task-note', note),
-      sharedTaskFacts(engine, shareId, record),
-    ),
+    makeDiv('task-body', titleButton, note && makeDiv('task-note', note), sharedTaskFacts(record, assignee)),
     canDelete && makeDiv('task-actions', remove),
     pinButton(engine, shareId, record, canEdit),
   );
   wholeCardOpener(row, open);
   return canDone ? makeDraggable(row, id, sharedTaskDrag) : row;
+}
+
+/** A task of a share as one row of its board. It stays as it is while nothing about it changes. */
+export function renderSharedTaskRow(
+  engine: ShareEngine,
+  shareId: string,
+  record: SharedTask,
+  flags: SharedBoardFlags,
+): HTMLElement {
+  const { canDone, canEdit, canDelete } = flags;
+  const assignee = flags.assignee(record.data.assignee);
+  return settledPart(`task ${record.record_id}`, [record.data, assignee, canDone, canEdit, canDelete], () =>
+    drawSharedTaskRow(engine, shareId, record, flags, assignee),
+  );
 }
