@@ -70,14 +70,14 @@ export const googleTasksGroup: SettingsGroup = {
   body(context) {
     const { store } = context;
     const linked = store.linkedGtaskBoards().map(({ id }) => id);
+    const another = linkAnother(context, new Set(linked));
+    const nothingYet = another
+      ? 'No list is linked to Google Tasks yet. Pick one below to keep it in step with a Google Tasks list.'
+      : 'Nothing to link yet. Make a list, then come back here to point it at a Google Tasks list.';
     return settingsCard(
-      linked.length > 0
-        ? state(context)
-        : cardBlurb(
-            'No list is linked to Google Tasks yet. Pick one below to keep it in step with a Google Tasks list.',
-          ),
+      linked.length > 0 ? state(context) : cardBlurb(nothingYet),
       linked.map((id) => linkedList(context, id)),
-      linkAnother(context, new Set(linked)),
+      another,
     );
   },
 };
