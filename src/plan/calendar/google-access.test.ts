@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { calendarErrorText, missingGoogleScopes, ScopeError, tasksErrorText } from './google-access.ts';
+import {
+  calendarErrorText,
+  googleErrorText,
+  missingGoogleScopes,
+  ScopeError,
+  tasksErrorText,
+} from './google-access.ts';
 
 test('a grant without every permission names those that the person has to tick', () => {
   const missing = missingGoogleScopes('openid https://www.googleapis.com/auth/tasks');
@@ -20,4 +26,10 @@ test.each([
 
 test('a refusal of the calendar names the calendar', async () => {
   expect(await calendarErrorText(new Response('', { status: 403 }))).toContain('Calendar API');
+});
+
+test('what a browser says of a broken answer is not for the person', async () => {
+  const unreadable = await new Response('<p>Sign in to this network</p>').json().catch(googleErrorText);
+  expect(unreadable).toBe('Google would not answer.');
+  expect(googleErrorText(new TypeError('Failed to fetch'))).toContain('Check your connection');
 });

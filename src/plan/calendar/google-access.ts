@@ -130,7 +130,9 @@ export async function calendarWriteErrorText(response: Response): Promise<string
 export function googleErrorText(error: unknown): string {
   // A browser's own words for a broken connection help nobody.
   if (error instanceof TypeError) return 'Google can’t be reached. Check your connection.';
-  return error instanceof Error ? error.message : 'Google would not answer.';
+  // Nor does what is wrong with an answer that is not Google's, but that of a network which wants a password first.
+  const isReadable = error instanceof Error && !(error instanceof SyntaxError);
+  return isReadable ? error.message : 'Google would not answer.';
 }
 
 /** Whether a call failed because there is no network. */
