@@ -20,10 +20,14 @@ export function tellOfMentions({ data, me }: Pick<PlanStore, 'data' | 'me'>): vo
 
 /** Tells of mentions from now on. Gives what has them looked for when the plan has changed without a word. */
 export function watchMentions(store: PlanStore): () => void {
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  let isDue = false;
   const look = () => {
-    clearTimeout(timer);
-    timer = setTimeout(() => tellOfMentions(store), lookAfterMs);
+    if (isDue) return;
+    isDue = true;
+    setTimeout(() => {
+      isDue = false;
+      tellOfMentions(store);
+    }, lookAfterMs);
   };
   store.subscribe(look);
   look();

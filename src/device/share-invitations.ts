@@ -1,4 +1,4 @@
-import { localNotices, type ShareInviteSource, setShareInvites } from './notices.ts';
+import { localNotices, refreshNotices, type ShareInviteSource, setShareInvites } from './notices.ts';
 
 /** Something that somebody offers to share with the person. */
 interface OfferedShare {
@@ -24,7 +24,12 @@ function invitationText({ name, owner_email: owner, board_kind: kind }: OfferedS
 export function showShareInvitations(offers: ShareOffers): void {
   const list: ShareInviteSource['list'] = () =>
     offers.pending().map((share) => ({ id: share.id, text: invitationText(share) }));
-  setShareInvites({ list, respond: (id, accept) => offers.respond(id, accept) });
+  const respond = async (id: string, accept: boolean) => {
+    await offers.respond(id, accept);
+    // The account's own notice of the invitation is read now, or gone.
+    refreshNotices();
+  };
+  setShareInvites({ list, respond });
   let told = '';
   const tell = () => {
     const now = JSON.stringify(list());

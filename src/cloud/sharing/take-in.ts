@@ -92,8 +92,10 @@ export function applyToPlan(book: ShareBook, share: Share, row: SharedTask, base
     if (!taken) return;
     const { comments, history } = taken;
     store.mergeComments('task', id, data.comments, data.history);
-    // Nobody is told of that change, so that it would not get to the owner's other devices.
-    if (taken.comments !== comments || taken.history !== history) sync.markDirty();
+    if (taken.comments === comments && taken.history === history) return;
+    // The store tells nobody of that change: it would neither get to the owner's other devices nor show on this one.
+    sync.markDirty();
+    book.emit();
   });
 }
 

@@ -1,0 +1,89 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { signedIn } from './kit/account.ts';
+import { makeList, makePlan, makeTask } from './kit/plans.ts';
+import { expectAccessible, press, type, visit } from './kit/visit.ts';
+
+/** Somebody's device, with a plan of their own behind the welcome. */
+async function deviceOf(email: string, path: string, plan = makePlan()): Promise<Page> {
+  Object.assign(plan.settings, { betaNoticeSeen: true, calendarInviteSeen: true });
+  const stored = { ...(await signedIn(email)), 'orvane.data.v1': JSON.stringify(plan) };
+  return visit(path, { stored });
+}
+
+const bell = (page: Page) => page.getByRole('button', { name: /^Notifications — / });
+
+/** Comes back to the page, as people do, until something is there, or no longer. */
+async function waitToSee(page: Page, text: string, isThere = true): Promise<void> {
+  const look = async () => {
+    await page.evaluate(() => dispatchEvent(new Event('focus')));
+    return page.getByText(text, { exact: true }).first().isVisible();
+  };
+  await expect.poll(look, { interval: 500, message: text }).toBe(isThere);
+}
+
+async function waitForBell(page: Page, says: string): Promise<void> {
+  const look = async () => {
+    await page.evaluate(() => dispatchEvent(new Event('focus')));
+    return bell(page).getAttribute('aria-label');
+  };
+  await expect.poll(look, { interval: 500 }).toBe(`Notifications — ${says}`);
+}
+
+test('two people keep a list together, each seeing what the other does, until one is taken off it', async () => {
+  const groceries = makeList('Groceries');
+  const tasks = ['Milk', 'Bread'].map((title, order) => makeTask(title, { listId: groceries.id, order }));
+  const plan = makePlan({ tasks });
+  plan.lists?.push(groceries);
+  const ann = await deviceOf('ann@example.org', `/#list?q=${groceries.id}`, plan);
+  const ben = await deviceOf('ben@example.org', '/#today');
+
+  await press(ann, 'Groceries Settings');
+  await press(ann, 'Sharing');
+  await ann.getByLabel('Email', { exact: true }).fill(' Ben@example.org');
+  await press(ann, 'Invite');
+  await ann.getByText('Invite sent to ben@example.org').waitFor();
+  await press(ann, 'Edit');
+  await ann.getByRole('button', { name: 'Edit', pressed: true }).waitFor();
+  await expectAccessible(ann, 'people');
+  await ann.keyboard.press('Escape');
+
+  await waitForBell(ben, '1 unread');
+  await bell(ben).click();
+  await ben.getByText('ann@example.org wants to share “Groceries” with you').waitFor();
+  await press(ben, 'Accept');
+  await waitForBell(ben, 'nothing new');
+  await press(ben, 'Groceries');
+  await ben.getByText('Shared by ann@example.org').waitFor();
+  await waitToSee(ben, 'Milk');
+  await expectAccessible(ben, 'shared list');
+
+  await ben.getByRole('button', { name: 'Mark done' }).first().click();
+  await waitToSee(ann, 'Milk', false);
+
+  await press(ben, 'Bread');
+  await ben.getByRole('tab', { name: 'Comments' }).click();
+  await ben.getByLabel('Comment', { exact: true }).click();
+  await type(ben, '@ann the dark one?');
+  await press(ben, 'Comment');
+  await ben.getByRole('tab', { name: 'Comments 1' }).waitFor();
+  await expectAccessible(ben, 'shared task');
+  await ben.keyboard.press('Escape');
+  await waitForBell(ann, '1 unread');
+  await bell(ann).click();
+  await ann.getByText('ben mentioned you on “Bread”: @ann the dark one?').click();
+
+  await press(ann, 'Assigned to: Nobody');
+  await ann.getByRole('button', { name: /^ben@example.org/ }).click();
+  await ann.keyboard.press('Escape');
+  await ben.goto('/#shared');
+  await waitToSee(ben, 'Assigned to me');
+  await bell(ben).click();
+  await ben.getByText('ann assigned you “Bread”').waitFor();
+  await ben.keyboard.press('Escape');
+
+  await press(ann, 'Groceries Settings');
+  await press(ann, 'Sharing');
+  await press(ann, 'Remove ben@example.org');
+  await waitToSee(ben, 'Nothing has been shared with you yet.');
+}, 120_000);
