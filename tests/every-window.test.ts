@@ -45,6 +45,7 @@ const ways = {
   ],
   phone: [
     ['tasks', 'Walk after dinner', 'Pick'],
+    ['tasks', 'Walk after dinner', 'Assigned to'],
     ['habits', 'Eat a real breakfast'],
     ['today', 'New'],
     ['today', 'Find'],

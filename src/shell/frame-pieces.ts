@@ -3,6 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { surroundings } from '#foundation/reads.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { SearchResult } from '#plan/search/search.ts';
+import type { SharedKind } from '#plan/sync/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { HeaderBarOptions } from './page-builders.ts';
 
@@ -50,7 +51,7 @@ export interface FramePieces {
   /** What others share with the person, while sharing works. */
   sharing(store: PlanStore): Sharing | undefined;
   /** Tells that something of the person's own is shared with others. */
-  sharedMark(kind: string, id: string): HTMLElement | SVGElement | null;
+  sharedMark(kind: SharedKind, id: string): HTMLElement | null;
   /** The open tasks that others gave the person; by share it is told whose tasks count. */
   renderAssignedToMe(options: {
     go: (page: string, query?: string) => void;

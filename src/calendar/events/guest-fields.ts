@@ -1,3 +1,4 @@
+import { isEmailAddress } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
@@ -6,14 +7,12 @@ import { meetLinkOf } from '#plan/calendar/google-event-fields.ts';
 import { windowRow } from '#tasks/window/item-window.ts';
 import { type EventFieldsView, namedCheck } from './fields-view.ts';
 
-const address = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
-
 /** The guests of an event with those whose addresses were typed. */
 export function withTypedGuests(guests: readonly EventGuest[], typed: string): EventGuest[] {
   const all = [...guests];
   for (const email of typed.split(/[\s,;]+/)) {
     const isThere = all.some((guest) => guest.email.toLowerCase() === email.toLowerCase());
-    if (address.test(email) && !isThere) all.push({ email });
+    if (isEmailAddress(email) && !isThere) all.push({ email });
   }
   return all;
 }

@@ -1,4 +1,5 @@
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import { isEmailAddress } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
@@ -19,11 +20,6 @@ export const notInvited = 'Couldn’t invite them. Please try again.';
 
 /** What people are told of an invitation. */
 export const sayInvited = (text: string): void => showLightToast(text, saysMs);
-
-/** Whether a text has the form of an e-mail address. */
-export function isEmailAddress(text: string): boolean {
-  return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim());
-}
 
 /** The next invitation. It outlasts the drawings of a panel, until one for something else opens. */
 interface InviteDraft {
@@ -93,6 +89,7 @@ export function inviteForm(target: InviteTarget, redraw: () => void): HTMLElemen
   email.ariaLabel = 'Email';
   email.addEventListener('input', () => {
     invitation.email = email.value;
+    invitation.problem = '';
   });
   const role = selectControl('Role', invitation.role, memberRoles, (picked) => {
     invitation.role = picked;
@@ -107,7 +104,9 @@ export function inviteForm(target: InviteTarget, redraw: () => void): HTMLElemen
       redraw();
       invitation.problem = await send(address, invitation.role, target);
       invitation.isOnItsWay = false;
-      if (!invitation.problem) invitation.email = '';
+      // The next address may be there by now.
+      const isStillThere = invitation.email.trim().toLowerCase() === address;
+      if (!invitation.problem && isStillThere) invitation.email = '';
     }
     redraw();
   };

@@ -1,6 +1,5 @@
 import { registerBoardPieces } from '#boards/board-pieces.ts';
 import { registerNotebookPieces } from '#notes/notebook/notebook-pieces.ts';
-import type { SharedKind } from '#plan/sync/share-state.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { registerTaskParts } from '#tasks/task-parts.ts';
 import { assigneeChip } from './assignee-face.ts';
@@ -22,4 +21,4 @@ registerBoardPieces({
 registerNotebookPieces({
   sharingPane: (_store, { id, name }, redraw) => shareSettingsPane({ kind: 'notebook', id, name }, redraw),
 });
-registerFramePieces({ sharedMark: (kind, id) => sharedMark(kind as SharedKind, id) });
+registerFramePieces({ sharedMark });

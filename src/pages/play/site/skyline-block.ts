@@ -5,7 +5,7 @@ import { type RenderScene, registerPlayScenes } from '#pages/play/play-scenes.ts
 import { playStates } from '#pages/play/play-states.ts';
 import { openPlayPopOut } from '#pages/play/pop-out.ts';
 import { siteContents } from '#plan/play/site-contents.ts';
-import { openTaskWindow } from '#tasks/window/task-window.ts';
+import { openScreen } from '#shell/openers.ts';
 import { dropBrick } from './brick-physics.ts';
 import { drawSite } from './draw-site.ts';
 import { siteControls } from './site-controls.ts';
@@ -55,7 +55,7 @@ export const renderSkylineBlock: RenderScene = (
       drawSite(context, { palette, contents, screen, isRoomy, isQuiet }, state, ground);
     },
     sitePointer(state, {
-      openTask: (id) => openTaskWindow(store, id, rerender),
+      openTask: (id) => openScreen('openTaskWindow', store, id, rerender),
       onDrag: showMode,
     }),
   );
