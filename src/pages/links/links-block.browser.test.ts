@@ -78,11 +78,12 @@ test('each link leads to its target, and what is gone or no website leads nowher
   expect(presetNotebookPage).toHaveBeenCalledWith('np', 'ns', 'n-monday');
 });
 
-test('links are added to the block whose form is open, of which there is one', () => {
+test('links are added to the block whose form is open, of which there is one', async () => {
   const page = open([], { lists: [makeList('Home')] });
   press('+ Add link', page.page.querySelector('[data-block-id="two"]') ?? document);
   press('+ Add link', page.page.querySelector('[data-block-id="one"]') ?? document);
   expect(page.page.querySelectorAll('.launch-panel')).toHaveLength(1);
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe('What the link leads to');
 
   choose('What the link leads to', 'Home');
   press('+ Add link', page.page.querySelector('[data-block-id="one"]') ?? document);
@@ -97,6 +98,7 @@ test('links are added to the block whose form is open, of which there is one', (
     { type: 'board', target: 'list:l-home' },
     { type: 'link', target: 'https://example.org/', label: null },
   ]);
+  await expect.poll(() => document.activeElement?.textContent).toBe('+ Add link');
 });
 
 test('a link is renamed, moved and removed at its tile', () => {

@@ -58,6 +58,12 @@ function renderTile(store: PlanStore, link: PageLink): HTMLElement {
   );
 }
 
+/** Moves the focus to a control that the redraw before has brought into a block. */
+function focusWithin(blockId: string, control: string): void {
+  const place = `[data-block-id="${CSS.escape(blockId)}"] ${control}`;
+  queueMicrotask(() => document.querySelector<HTMLElement>(place)?.focus());
+}
+
 function writerOf(saveConfig: ConfigWriter, rerender: () => void): LinksWriter {
   return (change) => {
     saveConfig((stored) => ({ links: change(linksOfBlock(stored)) }));
@@ -67,27 +73,29 @@ function writerOf(saveConfig: ConfigWriter, rerender: () => void): LinksWriter {
 }
 
 function editableTile(
-  store: PlanStore,
+  { store, block, rerender }: BlockContext,
   link: PageLink,
   write: LinksWriter,
-  rerender: () => void,
 ): HTMLElement[] {
   const isOpen = linkEditOpenId.value === link.id;
   const show = (id: string | undefined) => {
     linkEditOpenId.value = id;
     rerender();
+    if (!id) focusWithin(block.id, `[data-link="${CSS.escape(link.id)}"]`);
   };
   const { name } = linkTileInfo(store, link);
   const edit = makeButton('icon-btn launch-edit', () => show(isOpen ? undefined : link.id), '⋯');
   edit.title = 'Rename, recolor or remove';
   edit.ariaLabel = `Rename, recolor or remove ${name}`;
   edit.ariaExpanded = String(isOpen);
+  edit.dataset.link = link.id;
   const tile = makeDiv(isOpen ? 'launch-tile is-open' : 'launch-tile', renderTile(store, link), edit);
   return isOpen ? [tile, renderLinkEditRow(link, write, () => show(undefined))] : [tile];
 }
 
 /** The links of a block itself: tiles that open something in one press. */
-function renderLinksBlock({ store, block, rerender, saveConfig }: BlockContext): HTMLElement {
+function renderLinksBlock(context: BlockContext): HTMLElement {
+  const { store, block, rerender, saveConfig } = context;
   const links = linksOfBlock(block.config);
   const className = `launch is-${styleOf(block.config.style)}`;
   if (!saveConfig) {
@@ -102,12 +110,13 @@ function renderLinksBlock({ store, block, rerender, saveConfig }: BlockContext):
   const showForm = (isOpen: boolean) => {
     linkAddOpenFor.value = isOpen ? block.id : undefined;
     rerender();
+    focusWithin(block.id, isOpen ? '.launch-panel > select' : '.launch-add');
   };
   return makeDiv(
     '',
     makeDiv(
       className,
-      links.map((link) => editableTile(store, link, write, rerender)),
+      links.map((link) => editableTile(context, link, write)),
       !isAdding && makeButton('launch-add', () => showForm(true), '+ Add link'),
     ),
     isAdding &&
@@ -116,6 +125,7 @@ function renderLinksBlock({ store, block, rerender, saveConfig }: BlockContext):
         add(link) {
           linkAddOpenFor.value = undefined;
           write((stored) => [...stored, link]);
+          focusWithin(block.id, '.launch-add');
         },
         close: () => showForm(false),
       }),
