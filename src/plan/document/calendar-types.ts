@@ -80,6 +80,8 @@ export interface CalendarEvent {
 export interface CalendarState {
   connectedAs: string | null;
   sources: CalendarSource[];
+  /** Google calendars that are not connected any more, as the person had set them up. */
+  disconnected?: CalendarSource[];
   lastSyncedAt: IsoTime | null;
   lastError: string | null;
 }

@@ -82,12 +82,19 @@ test('only news of a fetch are told, and a failed one does not count as the last
   expect(store.calendar).toMatchObject({ lastSyncedAt: '2026-03-04T10:05:00.000Z', lastError: 'No answer' });
 });
 
-test('disconnecting Google leaves the events that are not from there', () => {
-  const store = makeStore({ calendar: withSources(google('home')) });
+test('disconnecting Google leaves the events that are not from there, and what was chosen for its calendars', () => {
+  const home = google('home', { nickname: 'Us', pillarId: 'p-family', enabled: false });
+  const store = makeStore({ calendar: withSources(home) });
   const feed = store.addIcsSource('Feed', 'https://feed');
   const sourceIds = ['home', feed.id, 'orvane-local'];
   store.events.push(...sourceIds.map((sourceId) => makeEvent(sourceId, '2026-03-04', { sourceId })));
   store.disconnectCalendar();
   expect(store.events.map(({ sourceId }) => sourceId)).toEqual([feed.id, 'orvane-local']);
   expect(store.calendar).toMatchObject({ connectedAs: null, sources: [{ id: feed.id }] });
+
+  // Meanwhile, another account was connected.
+  store.setCalendarSources([google('office')]);
+  store.disconnectCalendar();
+  store.setCalendarSources([google('home')]);
+  expect(store.calendar.sources[0]).toEqual(home);
 });

@@ -36,7 +36,7 @@ export const calendarSourceOperations = {
     const google = incoming
       .filter((source) => !isLocalCalendarId(source.id))
       .map((source) => {
-        const old = recordById(known, source.id);
+        const old = recordById(known, source.id) ?? recordById(this.calendar.disconnected, source.id);
         if (!old) return source;
         const { name, writable, defaultReminders } = source;
         const fresh = { name, writable, ...(defaultReminders && { defaultReminders }) };
@@ -124,13 +124,19 @@ export const calendarSourceOperations = {
     this.commitQuiet([]);
   },
 
-  /** Lets go of the Google calendars; the own and the subscribed ones stay with their events. */
+  /**
+   * Lets go of the Google calendars; the own and the subscribed ones stay with their events. What the person chose for
+   * each is there again once they reconnect.
+   */
   disconnectCalendar(this: PlanStore): void {
-    const google = new Set(googleSources(this.data).map((source) => source.id));
+    const left = googleSources(this.data);
+    const google = new Set(left.map((source) => source.id));
     const sources = this.calendar.sources.filter((source) => !google.has(source.id));
+    const before = this.calendar.disconnected?.filter((source) => !google.has(source.id)) ?? [];
     const kept = new Set([localCalendarId, ...sources.map((source) => source.id)]);
     this.data.events = this.events.filter((event) => kept.has(event.sourceId));
-    this.data.calendar = { connectedAs: null, sources, lastSyncedAt: null, lastError: null };
+    const disconnected = [...left, ...before];
+    this.data.calendar = { connectedAs: null, sources, disconnected, lastSyncedAt: null, lastError: null };
     this.commit();
   },
 };
