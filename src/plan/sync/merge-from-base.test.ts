@@ -50,6 +50,11 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
   const open = [...contested(old, own, other), ...contested(old, other, own)];
   const paths = [...new Set([...old.keys(), ...own.keys(), ...other.keys()])];
   const removed = paths.filter((path) => !own.has(path) || !other.has(path) || !found.has(path));
+  // A link in the sidebar goes with what it leads to.
+  const goneAlong = paths
+    .filter((path) => /^\.shortcuts\/[^.]+\.targetId$/.test(path))
+    .filter((path) => !found.has(path) && namesOneOf(own.get(path) ?? other.get(path), removed))
+    .map((path) => path.slice(0, path.lastIndexOf('.')));
   const isContested = (path: string) => new Set([old, own, other].map((words) => words.get(path))).size === 3;
   return paths.flatMap((path) => {
     const [before, here, there] = [old.get(path), own.get(path), other.get(path)];
@@ -58,7 +63,8 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
     // Both sides have written there, and both texts are found in it.
     if (/\.(html|body|note)$/.test(path) && here !== before && there !== before) return [];
     const right = here === before ? [there] : there === before ? [here] : [here, there];
-    if (right.includes(found.get(path)) || open.some((record) => isWithin(record, path))) return [];
+    if (right.includes(found.get(path)) || [...open, ...goneAlong].some((record) => isWithin(record, path)))
+      return [];
     if (right.some((word) => namesOneOf(word, removed)) || isContested(leadOf(path) ?? '')) return [];
     if (before === undefined && buried.some((id) => path.includes(`/${id}`))) return [];
     return [`${path} is ${found.get(path)}, not ${right.join(' or ')}`];
