@@ -27,13 +27,11 @@ const shapes = [
 
 function hoursRow({ block, write }: BlockSettingsContext): HTMLElement {
   const { startHour, endHour } = normalizeScheduleConfig(block.config);
-  // In the person's clock, which may have changed.
-  const hours = Array.from({ length: 24 }, (_, hour) => ({
-    id: String(hour),
-    label: clockTextOfHours(hour),
-  }));
+  const hoursTo = (last: number) =>
+    Array.from({ length: last + 1 }, (_, hour) => ({ id: String(hour), label: clockTextOfHours(hour) }));
+  // The midnight after the day comes of a late first hour; it is offered while it holds.
   const pick = (name: string, hour: number, key: string) =>
-    selectControl(name, String(hour), hours, (id) => write({ [key]: Number(id) }));
+    selectControl(name, String(hour), hoursTo(Math.max(23, hour)), (id) => write({ [key]: Number(id) }));
   return settingsRow(
     'Hours',
     makeDiv(
