@@ -44,7 +44,7 @@ test('each page is offered what suits it', () => {
   pressKey('Escape');
 
   openPalette({ target: 'vision' }, 'vision');
-  expect(cards()).toEqual(['Feed Box — Visions', 'Text']);
+  expect(cards()).toEqual(['Feed Box — Visions', 'Text', 'Picture']);
 });
 
 test('blocks are found by what they are like, and the search stays until arranging ends', () => {
@@ -53,7 +53,7 @@ test('blocks are found by what they are like, and the search stays until arrangi
   expect(cards()).toEqual([]);
   expect(document.querySelector('.pal-nothing')?.checkVisibility()).toBe(true);
   write('Find a block', 'quote');
-  expect(cards()).toEqual(['Text']);
+  expect(cards()).toEqual(['Text', 'Quotes']);
   pressKey('Escape');
   open.rerender();
   press('+ Add a block');
