@@ -1,6 +1,7 @@
 import './shared-page.css';
 import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import { openInvites } from '#device/notices.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
@@ -10,6 +11,7 @@ import { configNote } from '#foundation/ui/setting-rows.ts';
 import { renderRichView } from '#notes/rich-view.ts';
 import type { RowPart } from '#plan/document/layout-types.ts';
 import type { Share } from '#plan/sync/share-state.ts';
+import { inviteRow } from '#shell/bell/notice-rows.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
 import { renderAssignedToMe } from './assigned-to-me.ts';
@@ -32,10 +34,12 @@ function backButton(go: Go): HTMLElement {
   return button;
 }
 
-/** Everything that others share with the person, and what they gave them to do. */
+/** Everything that others share with the person or offer to, and what they gave them to do. */
 function overview(engine: ShareEngine, go: Go): HTMLElement {
   const assigned = renderAssignedToMe(engine, go);
   const shares = engine.incoming();
+  // The e-mail about an invitation leads here.
+  const invites = openInvites();
   const row = ({ id, name, owner_email: owner }: Share) =>
     buildElement(
       'li',
@@ -52,14 +56,15 @@ function overview(engine: ShareEngine, go: Go): HTMLElement {
     'view shared-page',
     makeDiv('shared-kicker', 'Do'),
     pageTitle('Shared'),
+    invites.length > 0 &&
+      buildElement('ul', { class: 'shared-invites', ariaLabel: 'Invitations' }, invites.map(inviteRow)),
     assigned && [
       buildElement('h2', { class: 'shared-part' }, 'Assigned to me'),
       assigned,
       buildElement('h2', { class: 'shared-part' }, 'Lists'),
     ],
-    shares.length > 0
-      ? buildElement('ul', { class: 'shared-links' }, shares.map(row))
-      : emptyText('Nothing has been shared with you yet.'),
+    shares.length > 0 && buildElement('ul', { class: 'shared-links' }, shares.map(row)),
+    shares.length + invites.length === 0 && emptyText('Nothing has been shared with you yet.'),
   );
 }
 

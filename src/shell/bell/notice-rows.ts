@@ -1,3 +1,4 @@
+import './bell-panel.css';
 import {
   isOwnNotice,
   type LocalNotice,
