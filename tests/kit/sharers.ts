@@ -18,8 +18,9 @@ export function accountOf(visitor: Visitor): ShareAccount {
     accessToken: async () => undefined,
     markDirty: vi.fn(),
     async rest(method, path, body, prefer) {
-      const { status, body: answer } = await visitor.ask(method, `/rest/v1/${path}`, body, {
-        ...(prefer && { prefer }),
+      const request = visitor.ask(method, `/rest/v1/${path}`, body, { ...(prefer && { prefer }) });
+      const { status, body: answer } = await request.catch(() => {
+        throw new SupabaseError('Failed to fetch', 0);
       });
       if (status >= 400) throw new SupabaseError(answer?.message ?? 'refused', status);
       return answer || null;

@@ -1,3 +1,4 @@
+import { SupabaseError } from '#cloud/backend-error.ts';
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { columnDropPatch } from '#plan/boards/column-rules.ts';
 import { isCustomAssigneeRef } from '#plan/document/assignees.ts';
@@ -5,6 +6,14 @@ import { memberRecordId, type SharedNoteData, type SharedTaskData } from '#plan/
 import type { LaneSummary, SharedRecord, SharedTask } from '#plan/sync/share-state.ts';
 import type { RecordChange } from './record-writes.ts';
 import { ShareBook } from './share-book.ts';
+import {
+  forgetUnsent,
+  holds,
+  keepUnsent,
+  type UnsentChange,
+  unsentOf,
+  untilAnswered,
+} from './unsent-changes.ts';
 
 const refusedPassMs = 200;
 const failedPassMs = 5_000;
@@ -37,10 +46,15 @@ export function recordPath(shareId: string, recordId: string): string {
 }
 
 /**
- * What a person does to the tasks and notes of a share. It shows at once; what the account refuses, or what fails, is
- * taken back. Whoever lacks the right changes nothing.
+ * What a person does to the tasks and notes of a share. It shows at once, and waits on the device until the account can
+ * be reached; what the account refuses is taken back. Whoever lacks the right changes nothing.
  */
 export abstract class RecordOperations extends ShareBook {
+  /** Told of what was taken back. */
+  onRefused: ((unsent: UnsentChange) => void) | undefined;
+  /** What this page is sending, by the ids under which the device keeps it. */
+  readonly #sending = new Set<string>();
+
   /** Has the account looked at again in a while. */
   abstract schedule(delayMs?: number): void;
   /** Asks for an e-mail; false when none went out. Never fails. */
@@ -61,40 +75,97 @@ export abstract class RecordOperations extends ShareBook {
   }
 
   /**
-   * Shows a change of a record's data, and writes it on the revision that this device knows. False when somebody else
-   * was quicker or it failed; it is taken back then. Never fails.
+   * Shows a change of a record's data, and sends it until the account has answered. False when somebody else has changed
+   * the same fields meanwhile, or it was refused; it is taken back then. Never fails.
    */
   async patchRecord(shareId: string, recordId: string, changes: Record<string, unknown>): Promise<boolean> {
-    const path = recordPath(shareId, recordId);
-    const send = ({ data, rev }: SharedRecord) =>
-      this.sync.rest('PATCH', `${path}&rev=eq.${rev}`, { data: { ...data, ...changes } }, wantsRows);
-    return this.#write(shareId, recordId, { data: changes }, send);
+    return this.#change(shareId, recordId, { data: changes });
   }
 
-  async #write(
-    shareId: string,
-    recordId: string,
-    change: RecordChange,
-    send: (record: SharedRecord) => Promise<unknown>,
-  ): Promise<boolean> {
-    const { me } = this;
-    const written = this.writes.change({ share_id: shareId, record_id: recordId }, change, async () => {
-      const record = this.st.records[shareId]?.find((each) => each.record_id === recordId);
-      // It may never have been added, and somebody else may have signed in.
-      if (!record || this.me !== me) return false;
-      const rows = ((await send(record)) ?? []) as SharedRecord[];
-      this.takeRows(shareId, rows);
-      if (rows.length === 0) this.schedule(refusedPassMs);
-      return rows.length > 0;
-    });
+  #change(shareId: string, recordId: string, change: RecordChange): Promise<boolean> {
+    const shown: object = this.#record(shareId, recordId)?.data ?? {};
+    const fields = Object.keys(change.data ?? {});
+    const over = Object.fromEntries(fields.map((field) => [field, Reflect.get(shown, field) ?? null]));
+    return this.#send({ userId: this.me, shareId, recordId, change, over });
+  }
+
+  /** Goes on with what earlier pages of the person could not send. */
+  protected resumeUnsent(): void {
+    for (const [keptAs, unsent] of this.me ? unsentOf(this.me) : []) {
+      if (!this.#sending.has(keptAs)) void this.#send(unsent, keptAs);
+    }
+  }
+
+  async #send(unsent: UnsentChange, resumed?: string): Promise<boolean> {
+    const { userId, shareId, recordId, change, added } = unsent;
+    const keptAs = resumed ?? keepUnsent(unsent);
+    this.#sending.add(keptAs);
+    const isMine = () => this.me === userId;
+    const write = () =>
+      untilAnswered(
+        (isAgain) => (added ? this.#askToAdd(added) : this.#askToChange(unsent, isAgain || Boolean(resumed))),
+        isMine,
+      );
+    const written = added
+      ? this.writes.add(added, write)
+      : this.writes.change({ share_id: shareId, record_id: recordId }, change, write);
     this.emit();
     const isWritten = await written.catch((error) => {
       this.noteFailure(error);
       this.schedule(failedPassMs);
       return false;
     });
+    this.#sending.delete(keptAs);
+    // Whoever has signed out meanwhile finds it when they come back.
+    if (isMine()) forgetUnsent(keptAs);
+    if (isMine() && !isWritten) this.onRefused?.(unsent);
     this.emit();
     return isWritten;
+  }
+
+  async #askToAdd({ share_id: shareId, record_id: recordId, kind, data }: SharedRecord): Promise<boolean> {
+    const sent = { share_id: shareId, record_id: recordId, kind, data };
+    const rows = await this.sync.rest('POST', 'shared_records', sent, wantsRows).catch((error) => {
+      // It was added before, and the answer was lost.
+      if (error instanceof SupabaseError && error.status === 409) return this.#ask('GET', shareId, recordId);
+      throw error;
+    });
+    this.takeRows(shareId, (rows ?? []) as SharedRecord[]);
+    return true;
+  }
+
+  async #ask(method: string, shareId: string, recordId: string, rev = '', body?: object) {
+    const path = recordPath(shareId, recordId) + rev;
+    const rows = ((await this.sync.rest(method, path, body, wantsRows)) ?? []) as SharedRecord[];
+    this.takeRows(shareId, rows);
+    return rows;
+  }
+
+  /** Writes a change on the revision that this device knows; `isLate` when others had time to change the same. */
+  async #askToChange(unsent: UnsentChange, isLate: boolean): Promise<boolean> {
+    const { userId, shareId, recordId, change, over } = unsent;
+    const { data, deletedAt } = change;
+    if (this.me !== userId) return false;
+    const known = this.st.records[shareId]?.find((each) => each.record_id === recordId);
+    const record = known ?? (await this.#ask('GET', shareId, recordId))[0];
+    // It may never have been added.
+    if (!record) return false;
+    if (data && isLate) {
+      if (holds(record.data, data)) return true;
+      if (!holds(record.data, over)) return false;
+    }
+    const rows = deletedAt
+      ? await this.#ask('PATCH', shareId, recordId, '', { deleted_at: deletedAt })
+      : await this.#ask('PATCH', shareId, recordId, `&rev=eq.${record.rev}`, {
+          data: { ...record.data, ...data },
+        });
+    if (rows.length > 0) return true;
+    // Somebody else was quicker, an earlier answer was lost, or the person may not do it any more.
+    const [current] = await this.#ask('GET', shareId, recordId);
+    if (deletedAt && current?.deleted_at) return true;
+    if (!deletedAt && current && current.rev > record.rev) return this.#askToChange(unsent, true);
+    this.schedule(refusedPassMs);
+    return false;
   }
 
   /** Marks a task as done or open; it moves to the column for done tasks, or out of it. */
@@ -179,15 +250,18 @@ export abstract class RecordOperations extends ShareBook {
   }
 
   async #add(shareId: string, kind: SharedRecord['kind'], data: SharedRecord['data']): Promise<void> {
-    const sent = { share_id: shareId, record_id: memberRecordId(), kind, data };
-    const added = { rev: 1, updated_at: now(), updated_by: this.me, deleted_at: null };
-    const written = this.writes.add({ ...sent, ...added } as SharedRecord, async () => {
-      const rows = await this.sync.rest('POST', 'shared_records', sent, wantsRows);
-      this.takeRows(shareId, (rows ?? []) as SharedRecord[]);
-    });
-    this.emit();
-    await written.catch((error) => this.noteFailure(error));
-    this.emit();
+    const recordId = memberRecordId();
+    const added = {
+      share_id: shareId,
+      record_id: recordId,
+      kind,
+      data,
+      rev: 1,
+      updated_at: now(),
+      updated_by: this.me,
+      deleted_at: null,
+    } as SharedRecord;
+    await this.#send({ userId: this.me, shareId, recordId, change: {}, over: {}, added });
   }
 
   async editTask(shareId: string, recordId: string, changes: DataChanges<SharedTaskData>): Promise<void> {
@@ -210,10 +284,7 @@ export abstract class RecordOperations extends ShareBook {
 
   async deleteTask(shareId: string, recordId: string): Promise<void> {
     if (!this.#task(shareId, recordId) || !this.can(shareId, 'delete')) return;
-    const deletedAt = now();
-    const send = () =>
-      this.sync.rest('PATCH', recordPath(shareId, recordId), { deleted_at: deletedAt }, wantsRows);
-    await this.#write(shareId, recordId, { deletedAt }, send);
+    await this.#change(shareId, recordId, { deletedAt: now() });
   }
 
   /** Copies the tasks of a share into a new list of the person's own plan; gives the list's id. */

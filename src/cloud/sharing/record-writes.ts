@@ -65,10 +65,10 @@ export class RecordWrites {
   }
 
   /** Shows a new record from now on, until `write` has run. */
-  async add(record: SharedRecord, write: () => Promise<void>): Promise<void> {
+  async add<Result>(record: SharedRecord, write: () => Promise<Result>): Promise<Result> {
     this.#added.push(record);
     try {
-      await this.change(record, {}, write);
+      return await this.change(record, {}, write);
     } finally {
       this.#added = this.#added.filter((other) => other !== record);
     }

@@ -57,7 +57,7 @@ test('quick changes of one person all stand; one that fails takes back nothing e
   ]);
   expect(ticketsSeenBy(bob)).toMatchObject({ title: 'Train tickets', note: 'Two seats', laneId: 'ln-done' });
 
-  standIn.faults.add({ fault: 503, at: 'shared_records', method: 'PATCH', times: 1 });
+  standIn.faults.add({ fault: 403, at: 'shared_records', method: 'PATCH', times: 1 });
   const changes = [
     engine.editTask(shareId, 't-tickets', { title: 'Lost' }),
     engine.editTask(shareId, 't-tickets', { note: 'Three seats' }),
@@ -65,16 +65,15 @@ test('quick changes of one person all stand; one that fails takes back nothing e
   expect(ticketsSeenBy(bob)).toMatchObject({ title: 'Lost', note: 'Three seats' });
   await Promise.all(changes);
   expect(ticketsSeenBy(bob)).toMatchObject({ title: 'Train tickets', note: 'Three seats' });
-  expect(engine.lastError).toMatch('503');
+  expect(engine.lastError).toMatch('403');
 });
 
-test('of two people who change the same thing the first is heard, and the other soon sees it', async () => {
+test('of two people who change the same thing the first is heard, and the other sees it', async () => {
   await join('coowner');
   ann.store.updateTask('t-tickets', { title: 'Bus tickets' });
   await ann.engine.run();
   await bob.engine.editTask(shareId, 't-tickets', { title: 'Train tickets' });
-  expect(ticketsSeenBy(bob).title).toBe('Tickets');
-  await vi.waitFor(() => expect(ticketsSeenBy(bob).title).toBe('Bus tickets'));
+  expect(ticketsSeenBy(bob).title).toBe('Bus tickets');
 });
 
 test('a participant marks tasks done, moves and adds them, and does nothing else', async () => {
@@ -100,7 +99,7 @@ test('a participant marks tasks done, moves and adds them, and does nothing else
   await engine.addTask(shareId, '  ', null);
   await engine.addTask(shareId, ' Visa ', 'ln-do');
   expect(engine.recordsOf(shareId).map(({ data }) => data.title)).toEqual(['Tickets', 'Visa']);
-  standIn.faults.add({ fault: 503, at: 'shared_records', method: 'POST', times: 1 });
+  standIn.faults.add({ fault: 403, at: 'shared_records', method: 'POST', times: 1 });
   const adding = engine.addTask(shareId, 'Lost', null);
   expect(engine.recordsOf(shareId)).toHaveLength(3);
   await adding;

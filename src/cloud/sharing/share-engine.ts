@@ -46,6 +46,7 @@ export class ShareEngine extends ShareOperations {
       if (key === shareCacheKey && !this.isRunning) this.follow();
     });
     setInterval(() => document.visibilityState === 'visible' && run(), passEveryMs);
+    this.resumeUnsent();
     run();
   }
 
@@ -89,6 +90,7 @@ export class ShareEngine extends ShareOperations {
     }
     await ask('POST', 'rpc/claim_shares', {});
     await this.#readShares(ask);
+    this.resumeUnsent();
     await this.#mirrorOwned(ask);
     for (const { id } of this.incoming()) {
       const rows = await readChanged(this, ask, id);

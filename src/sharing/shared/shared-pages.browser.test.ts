@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { setShareInvites } from '#device/notices.ts';
+import { showShareInvitations } from '#device/share-invitations.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, field, press } from '#kit/screen.ts';
 import { ben, makeMember, makeRecord, makeShare, me, startSharing } from '#kit/sharing.ts';
@@ -116,4 +118,21 @@ test('the tasks that others gave the person are those that are due, and say how 
 
   field('Done: Now', due ?? document).click();
   await expect.poll(() => list({})?.textContent).not.toContain('Now');
+});
+
+test('an invitation waits on the page to which its e-mail leads, and is answered there', async () => {
+  const store = makeStore();
+  const share = makeShare('s', 'x', { name: 'Trip', owner_id: ben, owner_email: 'ben@example.org' });
+  const invited = makeMember('s', 'me@example.org', { user_id: me, status: 'invited' });
+  const { engine, rest } = await startSharing(store, [share], [invited]);
+  showShareInvitations(engine);
+  onTestFinished(() => setShareInvites(undefined));
+  const page = openRoomPage(store, 'shared');
+  engine.onChange(page.rerender);
+  const main = document.querySelector('main');
+  expect(main?.textContent).toContain('ben@example.org wants to share “Trip” with you');
+  expect(main?.textContent).not.toContain('Nothing has been shared');
+  press('Accept');
+  await expect.poll(() => main?.querySelector('.shared-link')?.textContent).toContain('Trip');
+  expect(rest).toHaveBeenCalledWith('POST', 'rpc/respond_share', { sid: 's', accept: true });
 });

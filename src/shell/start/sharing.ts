@@ -4,6 +4,7 @@ import type { SyncEngine } from '#cloud/sync-engine.ts';
 import { showShareInvitations } from '#device/share-invitations.ts';
 import { setPersonNameResolver } from '#plan/changes/history.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { offerRefusedWords } from './refused-words.ts';
 
 /**
  * Makes what shares the plan with others, in a build with accounts. Screens then show what the device knows of shares;
@@ -22,6 +23,7 @@ export async function openSharing(
   const known = getShareEngine();
   if (known) return known;
   const engine = new engines.ShareEngine(store, sync);
+  engine.onRefused = offerRefusedWords;
   engine.onChange(draw);
   // Comments of others come into the plan without a word.
   engine.onChange(watchMentions(store));

@@ -1,0 +1,95 @@
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { makeList, makeTask } from '#kit/plans.ts';
+import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
+import { makeStore } from '#kit/stores.ts';
+import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
+
+let standIn: RunningStandIn;
+beforeAll(async () => {
+  standIn = await startStandIn();
+}, 60_000);
+afterAll(() => standIn.close());
+
+/** A list with one task that Ann shares and Bob manages with her. */
+async function shareTrip() {
+  const store = makeStore({
+    lists: [makeList('Inbox', { isInbox: true }), makeList('Trip')],
+    tasks: [makeTask('Tickets', { listId: 'l-trip' })],
+  });
+  const [ann, bob] = await Promise.all([newSharer(standIn, 'ann', store), newSharer(standIn, 'bob')]);
+  const { id = '' } = (await ann.engine.shareBoard('list', 'l-trip', 'Trip')) ?? {};
+  await vi.waitFor(() => expect(ann.engine.available).toBe(true));
+  await ann.engine.invite(id, bob.visitor.email, 'coowner');
+  await bob.engine.run();
+  await bob.engine.respond(id, true);
+  const seenBy = ({ engine }: Sharer) => engine.recordsOf(id).map(({ data }) => data);
+  return { ann, bob, id, seenBy };
+}
+
+test('what somebody does on a bad line arrives once, whichever answers are lost', async () => {
+  const { ann, bob, id } = await shareTrip();
+  const { engine } = bob;
+  const refused = vi.fn();
+  engine.onRefused = refused;
+  for (const fault of ['lost-answer', 'no-answer'] as const) {
+    standIn.faults.add({ fault, at: 'shared_records', method: 'POST', times: 1 });
+    standIn.faults.add({ fault, at: 'shared_records', method: 'PATCH', times: 1 });
+    await Promise.all([
+      engine.addTask(id, `Visa ${fault}`, null),
+      engine.editTask(id, 't-tickets', { note: fault }),
+    ]);
+    await ann.engine.run();
+    const tasks = ann.store.data.tasks.map(({ title, note }) => [title, note]);
+    expect(tasks).toContainEqual(['Tickets', fault]);
+    expect(tasks.filter(([title]) => title === `Visa ${fault}`)).toHaveLength(1);
+  }
+  expect(refused).not.toHaveBeenCalled();
+});
+
+test('two people who change different things of a task at once are both heard', async () => {
+  const { ann, bob, id, seenBy } = await shareTrip();
+  ann.store.updateTask('t-tickets', { deadline: '2026-05-01' });
+  await ann.engine.run();
+  await bob.engine.editTask(id, 't-tickets', { title: 'Train tickets' });
+  expect(seenBy(bob)).toMatchObject([{ title: 'Train tickets', deadline: '2026-05-01' }]);
+  const refused = vi.fn();
+  bob.engine.onRefused = refused;
+  await ann.engine.run();
+  ann.store.updateTask('t-tickets', { title: 'Night train' });
+  await ann.engine.run();
+  await bob.engine.editTask(id, 't-tickets', { title: 'Day train' });
+  expect(refused).toHaveBeenCalledWith(expect.objectContaining({ change: { data: { title: 'Day train' } } }));
+});
+
+test('what was done without a network outlives the page, and does not overwrite what others did since', async () => {
+  const stored = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    get length() {
+      return stored.size;
+    },
+    key: (index: number) => [...stored.keys()][index] ?? null,
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+    removeItem: (key: string) => stored.delete(key),
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const { ann, bob, id, seenBy } = await shareTrip();
+  const page = openSharer(bob.visitor);
+  await page.engine.run();
+
+  const rest = vi.spyOn(page.account, 'rest').mockReturnValue(new Promise(() => {}));
+  void page.engine.editTask(id, 't-tickets', { title: 'Train tickets' });
+  void page.engine.editTask(id, 't-tickets', { note: 'Two seats' });
+  void page.engine.addTask(id, 'Visa', null);
+  await vi.waitFor(() => expect(rest).toHaveBeenCalled());
+  ann.store.updateTask('t-tickets', { title: 'Bus tickets' });
+  await ann.engine.run();
+
+  const next = openSharer(bob.visitor);
+  await next.engine.run();
+  await vi.waitFor(() => expect([...stored.keys()].filter((key) => key.includes('unsent'))).toEqual([]));
+  await ann.engine.run();
+  expect(seenBy(next)).toMatchObject([{ title: 'Bus tickets', note: 'Two seats' }, { title: 'Visa' }]);
+  const notes = Object.fromEntries(ann.store.data.tasks.map(({ title, note }) => [title, note]));
+  expect(notes).toEqual({ 'Bus tickets': 'Two seats', Visa: undefined });
+});
