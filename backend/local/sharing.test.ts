@@ -152,7 +152,11 @@ test('nobody changes what is not theirs to manage, whatever they send', async ()
     [cora, 'PATCH', shareAt, { notify_completed: true }],
     [cora, 'PATCH', shareAt, { object_id: 'l-2' }],
     [cora, 'PATCH', shareAt, { meta: { lanes: [{ id: 'ln-1', order: 0 }] } }],
+    [cora, 'PATCH', shareAt, { meta: { lanes: { id: 'ln-1', name: 'Shelf', order: 0 } } }],
+    [cora, 'PATCH', shareAt, { meta: { lanes: [[{ id: 'ln-1', name: 'Shelf', order: 0 }]] } }],
     [cora, 'PATCH', shareAt, { meta: { look: { group: { toString: 1 } } } }],
+    [cora, 'PATCH', shareAt, { meta: { look: { group: ['due'] } } }],
+    [cora, 'PATCH', shareAt, { meta: { assignees: { id: 'as-1', name: 'Dad' } } }],
     // Nobody is made to join.
     [cora, 'PATCH', memberPath(members.ivo ?? ''), { status: 'active' }],
     [ann, 'POST', `${rest}/share_members`, { ...newcomer, status: 'active' }],
@@ -166,6 +170,7 @@ test('nobody changes what is not theirs to manage, whatever they send', async ()
     [cora, 'POST', `${rest}/shared_records`, { ...record, data: { ...milk, board: 'list:l-2' } }],
     [cora, 'PATCH', recordPath('t-milk'), { rev: 99 }],
     [cora, 'PATCH', recordPath('t-milk'), { record_id: 'm1234567' }],
+    [cora, 'PATCH', recordPath('t-milk'), { kind: 'note' }],
     [cora, 'DELETE', recordPath('t-milk')],
   ];
   const answers: Reply[] = [];

@@ -134,10 +134,17 @@ begin
       arranged := arranged || jsonb_build_object(part, new.meta -> part);
     end if;
   end loop;
-  if arranged @? '$.lanes[*] ? (!(@.id.type() == "string" && @.name.type() == "string" && @.order.type() == "number"))'
-    or arranged @? '$.look.* ? (@.type() != "string" && @.type() != "boolean")'
+  -- A strict path takes a list within a list for what it is.
+  if jsonb_typeof(arranged -> 'lanes') <> 'array'
+    or jsonb_typeof(arranged -> 'look') <> 'object'
+    or jsonb_typeof(arranged -> 'assignees') <> 'array'
+    or arranged @? 'strict $.lanes[*] ? (@.type() != "object")'
+    or arranged @? 'strict $.assignees[*] ? (@.type() != "object")'
+    or arranged @? '$.lanes[*] ? (!(@.id.type() == "string" && @.name.type() == "string" && @.order.type() == "number"))'
+    or arranged @? 'strict $.lanes[*].* ? (@.type() == "object" || @.type() == "array")'
+    or arranged @? 'strict $.look.* ? (@.type() != "string" && @.type() != "boolean")'
     or arranged @? '$.assignees[*] ? (!(@.id.type() == "string" && @.name.type() == "string"))'
-    or arranged @? '$.assignees[*].* ? (@.type() != "string")'
+    or arranged @? 'strict $.assignees[*].* ? (@.type() != "string")'
   then
     raise exception 'A plan cannot hold this.' using errcode = '22023';
   end if;

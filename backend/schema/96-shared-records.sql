@@ -99,8 +99,8 @@ begin
   if tg_op = 'UPDATE' then
     new.rev := old.rev + 1;
     was := old.data;
-    if (new.share_id, new.record_id) is distinct from (old.share_id, old.record_id) then
-      raise exception 'A record stays in its share.' using errcode = '42501';
+    if (new.share_id, new.record_id, new.kind) is distinct from (old.share_id, old.record_id, old.kind) then
+      raise exception 'A record stays what it is, in its share.' using errcode = '42501';
     end if;
   end if;
 
@@ -119,7 +119,7 @@ begin
     if new.deleted_at is distinct from old.deleted_at then
       needed := needed || 'delete'::text;
     end if;
-    if new.kind <> old.kind or new.data - ticked <> was - ticked or new.kind = 'note' and new.data <> was then
+    if new.data - ticked <> was - ticked or new.kind = 'note' and new.data <> was then
       needed := needed || 'edit'::text;
     elsif new.data <> was then
       needed := needed || 'complete'::text;

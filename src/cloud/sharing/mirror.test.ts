@@ -3,6 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import { makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
 import { makeStore } from '#kit/stores.ts';
+import { noteHtml } from '#plan/notes/markup.ts';
 import type { MemberRole } from '#plan/sharing/rights.ts';
 import type { Share, SharedKind, SharedTask } from '#plan/sync/share-state.ts';
 import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
@@ -188,6 +189,13 @@ test('pages of a shared notebook come back without anything that could do harm',
   expect(recordById(ann.store.data.notes, page.id)?.html).toMatch(/^<p>Salt/);
   expect(recordById(ann.store.data.notes, page.id)?.html).not.toMatch(/steal/);
   expect(ann.store.notebookPages('nb-1').map(({ title }) => title)).toEqual(['Soup', 'Bread']);
+
+  // A page that was emptied does not get its old words back.
+  await passes(bob);
+  await bob.engine.editNote(id, page.id, { body: '', html: '' });
+  await passes(ann, bob);
+  expect(noteHtml(recordById(ann.store.data.notes, page.id) ?? {})).toBe('');
+  expect(seenBy(bob, { id } as Share)[page.id]).toMatchObject({ title: 'Soup', body: '' });
 });
 
 test('tasks can be added to the boards that a shared view shows, and to no others', async () => {

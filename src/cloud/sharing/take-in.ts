@@ -117,5 +117,6 @@ export function noteToPlan({ store }: ShareBook, share: Share, row: SharedNote, 
   const before = base && cleanPage(base as SharedNoteData);
   const { title, body, html = '' } = mergeSharedFields(before, sharedPageData(page), written);
   if (title === page.title && body === page.body && html === (page.html ?? '')) return;
-  store.updateNote(id, { title, body, ...(html && { html }) });
+  // Without markup the plain words show, also where there are none any more.
+  store.updateNote(id, { title, body, html: html || undefined });
 }
