@@ -73,15 +73,20 @@ export function sharedAssigneeOption(
   return findAssigneeOption(ref, sharePeopleOptions(engine, shareId), customs);
 }
 
+/** What says on which boards a task is. */
+type BoardedTask = Pick<Task, 'listId'> & Partial<Pick<Task, 'goalId'>>;
+
 /** The share through which others see a task of the plan: that of its goal or project, else of its list. */
-export function taskShare(plan: PlanDocument, { listId }: Pick<Task, 'listId'>): Share | undefined {
+export function taskShare(plan: PlanDocument, { listId, goalId }: BoardedTask): Share | undefined {
   const engine = getShareEngine();
+  if (!engine) return undefined;
   const list = recordById(plan.lists, listId);
-  if (!engine || !list) return undefined;
   const boards: [SharedKind, string | null | undefined][] = [
-    ['goal', list.goalId],
-    ['project', list.projectId],
-    ['list', list.id],
+    ['goal', list?.goalId],
+    ['project', list?.projectId],
+    ['list', list?.id],
+    // A goal also has tasks on lists that are not its own.
+    ['goal', goalId],
   ];
   return boards
     .map(([kind, id]) => (id ? engine.shareOf(kind, id) : undefined))
@@ -95,7 +100,7 @@ export interface WorkingShare {
 }
 
 /** The share of a task of the plan, while sharing works. */
-export function workingShare(plan: PlanDocument, task: Pick<Task, 'listId'>): WorkingShare | undefined {
+export function workingShare(plan: PlanDocument, task: BoardedTask): WorkingShare | undefined {
   const engine = isSharingAvailable() ? getShareEngine() : undefined;
   const share = engine && taskShare(plan, task);
   return share && { engine, id: share.id };
@@ -104,7 +109,7 @@ export function workingShare(plan: PlanDocument, task: Pick<Task, 'listId'>): Wo
 /** To whom a task of the plan is assigned: somebody of its share, or one of the person's own custom assignees. */
 export function planTaskAssigneeOption(
   plan: PlanDocument,
-  task: Pick<Task, 'listId' | 'assignee'>,
+  task: BoardedTask & Pick<Task, 'assignee'>,
 ): AssigneeOption | undefined {
   const { assignee } = task;
   if (!assignee) return undefined;

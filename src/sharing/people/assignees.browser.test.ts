@@ -105,6 +105,15 @@ test('on a shared list a task goes to its people, and to a custom assignee once 
   );
 });
 
+test('a task that belongs to a shared goal goes to the people of the goal, whatever list it is on', async () => {
+  const store = makePlanStore();
+  const goal = makeShare('s', 'g', { board_kind: 'goal' });
+  await startSharing(store, [goal], [makeMember('s', 'ben@example.org', { user_id: ben })]);
+  const ofGoal = { listId: 'l-away', goalId: 'g', assignee: ben };
+  expect(planTaskAssigneeOption(store.data, ofGoal)?.name).toBe('ben@example.org');
+  expect(planTaskAssigneeOption(store.data, { ...ofGoal, goalId: null })).toBeUndefined();
+});
+
 test('what others share is assigned by its own people; only who manages it brings in custom assignees', async () => {
   const theirs = { owner_id: ben, owner_email: 'ben@example.org' };
   const { engine } = await startSharing(
