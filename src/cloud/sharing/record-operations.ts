@@ -84,7 +84,8 @@ export abstract class RecordOperations extends ShareBook {
 
   #change(shareId: string, recordId: string, change: RecordChange): Promise<boolean> {
     const shown: object = this.#record(shareId, recordId)?.data ?? {};
-    const fields = Object.keys(change.data ?? {});
+    // The owner's plan has its own moment for a tick that it takes over.
+    const fields = Object.keys(change.data ?? {}).filter((field) => field !== 'doneAt');
     const over = Object.fromEntries(fields.map((field) => [field, Reflect.get(shown, field) ?? null]));
     return this.#send({ userId: this.me, shareId, recordId, change, over });
   }
