@@ -2,6 +2,7 @@ import { SupabaseError } from '#cloud/backend-error.ts';
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { columnDropPatch } from '#plan/boards/column-rules.ts';
 import { isCustomAssigneeRef } from '#plan/document/assignees.ts';
+import { changesSince } from '#plan/sharing/merge-shared-fields.ts';
 import { memberRecordId, type SharedNoteData, type SharedTaskData } from '#plan/sharing/shared-data.ts';
 import type { LaneSummary, SharedRecord, SharedTask } from '#plan/sync/share-state.ts';
 import type { RecordChange } from './record-writes.ts';
@@ -151,14 +152,13 @@ export abstract class RecordOperations extends ShareBook {
     const record = known ?? (await this.#ask('GET', shareId, recordId))[0];
     // It may never have been added.
     if (!record) return false;
-    if (data && isLate) {
-      if (holds(record.data, data)) return true;
-      if (!holds(record.data, over)) return false;
-    }
+    if (data && isLate && holds(record.data, data)) return true;
+    const changes = isLate ? changesSince(over, { ...data }, { ...record.data }) : data;
+    if (data && !changes) return false;
     const rows = deletedAt
       ? await this.#ask('PATCH', shareId, recordId, '', { deleted_at: deletedAt })
       : await this.#ask('PATCH', shareId, recordId, `&rev=eq.${record.rev}`, {
-          data: { ...record.data, ...data },
+          data: { ...record.data, ...changes },
         });
     if (rows.length > 0) return true;
     // Somebody else was quicker, an earlier answer was lost, or the person may not do it any more.

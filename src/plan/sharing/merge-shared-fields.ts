@@ -1,6 +1,9 @@
 import { mergeCommentLists } from '#plan/changes/comments.ts';
 import type { Comment, HistoryEntry } from '#plan/document/history-types.ts';
+import { htmlToPlainText, noteHtml } from '#plan/notes/markup.ts';
+import { textFields } from '#plan/sync/merge-texts.ts';
 import { sharedHistoryLimit } from './shared-data.ts';
+import { stableHash } from './stable-hash.ts';
 
 type Fields = Record<string, unknown>;
 
@@ -9,9 +12,40 @@ interface Talk {
   history?: HistoryEntry[];
 }
 
+const same = (one: unknown, other: unknown) => stableHash(one ?? null) === stableHash(other ?? null);
+
+/** A text as both sides have it to merge. Notes of plain text have no markup yet. */
+const textIn = (data: Fields, field: string): string =>
+  field === 'html' ? noteHtml(data) : String(data[field] ?? '');
+
+const valueIn = (data: Fields, field: string) => (field === 'html' ? textIn(data, field) : data[field]);
+
+/** Both versions of a text that was changed on two sides; nothing for fields that hold one value or the other. */
+function bothTexts(field: string, base: Fields, mine: Fields, theirs: Fields): string | undefined {
+  if (field === 'body' && (mine.html || theirs.html))
+    return htmlToPlainText(bothTexts('html', base, mine, theirs));
+  return textFields[field]?.(textIn(base, field), textIn(mine, field), textIn(theirs, field));
+}
+
+/**
+ * What a change of some fields makes of a record that others may have changed since; `over` is what the fields held
+ * before. Nothing when others gave a field another value.
+ */
+export function changesSince(over: Fields, changes: Fields, current: Fields): Fields | undefined {
+  const result: Fields = {};
+  for (const [field, value] of Object.entries(changes)) {
+    const now = valueIn(current, field);
+    const isFree = same(now, valueIn(over, field)) || same(now, value);
+    result[field] = isFree ? value : bothTexts(field, over, changes, current);
+    if (!isFree && result[field] === undefined) return undefined;
+  }
+  return result;
+}
+
 /**
  * What becomes of something that was changed here and by somebody else, both going on from the same data. Where both
- * changed a field, the other's value stands; where nobody knows what they went on from, all of theirs does.
+ * changed a text, both versions stay; where they changed another field, the other's value does; where nobody knows what
+ * they went on from, all of theirs does.
  */
 export function mergeSharedFields<Data extends object>(
   base: object | undefined,
@@ -20,10 +54,13 @@ export function mergeSharedFields<Data extends object>(
 ): Data {
   if (!base) return incoming;
   const merged = { ...mine } as Fields;
-  const [before, theirs] = [base, incoming] as [Fields, Fields];
+  const [before, own, theirs] = [base, mine, incoming] as [Fields, Fields, Fields];
   for (const key of Object.keys({ ...mine, ...incoming })) {
     if (JSON.stringify(theirs[key]) === JSON.stringify(before[key])) continue;
-    if (theirs[key] === undefined) delete merged[key];
+    const isBoth = [before, theirs].every((other) => !same(valueIn(own, key), valueIn(other, key)));
+    const text = isBoth ? bothTexts(key, before, own, theirs) : undefined;
+    if (text !== undefined) merged[key] = text;
+    else if (theirs[key] === undefined) delete merged[key];
     else merged[key] = theirs[key];
   }
   const [one, other] = [mine, incoming] as [Talk, Talk];

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mergeSharedFields } from './merge-shared-fields.ts';
+import { changesSince, mergeSharedFields } from './merge-shared-fields.ts';
 import { effectivePermissions, type MemberRole, withSwitchedRight } from './rights.ts';
 import { stableHash } from './stable-hash.ts';
 
@@ -30,7 +30,7 @@ test('the fingerprint of shared data does not depend on the order of its keys', 
   expect([stableHash({}), stableHash('abc')]).toEqual(['5864093', '178069455']);
 });
 
-test('what both sides changed is brought together field by field, and the other side wins', () => {
+test('what both sides changed is brought together field by field, and only texts keep both', () => {
   const comment = (id: string) => ({ id, at: `2026-01-0${id}T00:00:00.000Z`, by: { name: 'A' }, text: id });
   const base = { title: 'Old', deadline: null, note: 'Old', starred: true };
   const mine = { ...base, title: 'Mine', note: 'Mine', comments: [comment('1')] };
@@ -43,8 +43,25 @@ test('what both sides changed is brought together field by field, and the other 
   expect(mergeSharedFields<object>(base, mine, theirs)).toEqual({
     title: 'Mine',
     deadline: '2026-02-01',
-    note: 'Theirs',
+    note: 'Mine\nTheirs',
     comments: [comment('1'), comment('2')],
   });
   expect(mergeSharedFields<object>(undefined, mine, theirs)).toBe(theirs);
+});
+
+test('what two people wrote on a page at once stays, also where one of them had plain text', () => {
+  const page = { title: 'Rye', body: 'Flour\nWater' };
+  const mine = { html: '<p>Flour</p><p>Water</p><p>Salt</p>', body: 'Flour\nWater\nSalt' };
+  const theirs = { html: '<p>Rye flour</p><p>Water</p>', body: 'Rye flour\nWater' };
+  const both = { html: '<p>Rye flour</p><p>Water</p><p>Salt</p>', body: 'Rye flour\nWater\nSalt' };
+  expect(changesSince(page, mine, { ...page, ...theirs })).toEqual(both);
+  expect(mergeSharedFields<object>(page, { ...page, ...mine }, { ...page, ...theirs })).toEqual({
+    ...page,
+    ...both,
+  });
+  expect(mergeSharedFields<object>(page, { ...page, body: mine.body }, { ...page, ...theirs })).toEqual({
+    ...page,
+    ...both,
+  });
+  expect(changesSince(page, { title: 'Bread' }, { ...page, title: 'Rolls' })).toBeUndefined();
 });

@@ -12,7 +12,7 @@ import {
   sinceEarlierGoogleSync,
   stampOf,
 } from './merge-records.ts';
-import { mergeMarkup, mergePlainTexts } from './merge-texts.ts';
+import { textFields } from './merge-texts.ts';
 import { alike, type Fields, mergeJsonValues, mergeKeyed } from './merge-values.ts';
 
 /** Fields of which both copies have something to keep, with what becomes of them. */
@@ -24,13 +24,6 @@ const joinedFields: Readonly<Record<string, (one: never, other: never, before: n
   comments: (one: Comment[], other: Comment[], before?: Comment[]) =>
     mergeCommentLists(one, other, 0, before),
   history: (one: HistoryEntry[], other: HistoryEntry[]) => mergeCommentLists(one, other, historyLimit),
-};
-
-/** Texts that people write, of which both sides keep what they wrote. */
-const textFields: Readonly<Record<string, (base: string, one: string, other: string) => string>> = {
-  html: mergeMarkup,
-  body: mergePlainTexts,
-  note: mergePlainTexts,
 };
 
 /**

@@ -102,3 +102,10 @@ const blockEdges = /(?=<(?:p|h[1-6]|li|ul|ol|blockquote|hr|div)\b|<\/(?:ul|ol|bl
 export function mergeMarkup(base: string, one: string, other: string): string {
   return sanitizeRichHtml(merge((text) => (text ? text.split(blockEdges) : []), base, one, other));
 }
+
+/** The fields of records in which people write, with what becomes of two versions of them. */
+export const textFields: Readonly<Record<string, (base: string, one: string, other: string) => string>> = {
+  html: mergeMarkup,
+  body: mergePlainTexts,
+  note: mergePlainTexts,
+};
