@@ -168,6 +168,7 @@ test('columns of its own are only offered to a box of tasks', () => {
     'nodate',
     'today',
   ]);
+  pressKey('Escape');
 });
 
 test('what is added in a column belongs there, and a box tells where a thing went that it does not show', async () => {
