@@ -1,7 +1,14 @@
-import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
+import { readStoredJson, storedKeys, writeStoredJson } from '#foundation/device-storage.ts';
 import type { ShareState } from '#plan/sync/share-state.ts';
 
 export const shareCacheKey = 'orvane.shares.v1';
+
+/** Begins the keys of what the person did to shared things and the account does not have yet. */
+export const unsentPrefix = 'orvane.shares.unsent.';
+
+export function hasUnsentShares(): boolean {
+  return storedKeys(unsentPrefix).length > 0;
+}
 
 /** What the device kept of the person's shares; nothing when it cannot be read. */
 export function readSharesState(): ShareState | undefined {

@@ -5,6 +5,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { AccountSync } from './engines.ts';
+import { hasUnsentShares } from './share-storage.ts';
 
 type SignOutSync = Pick<AccountSync, 'hasUnsynced' | 'run' | 'signOut' | 'status'>;
 
@@ -20,7 +21,7 @@ export function confirmUnsyncedSignOut(sync: SignOutSync, proceed: () => void): 
     await sync.run();
     // Closed meanwhile: the person has thought better of it.
     if (!text.isConnected) return;
-    if (!sync.hasUnsynced) leave();
+    if (!sync.hasUnsynced && !hasUnsentShares()) leave();
     else {
       syncButton.textContent = 'Sync now';
       text.textContent = `Still not synced — ${sync.status.detail}`;
@@ -79,6 +80,6 @@ export function signOutChecked(sync: SignOutSync, store: PlanStore, done: () => 
     done();
   };
   const isAtRisk = sync.hasUnsynced && !isStarterPlan(store.data, upgradePlan(emptyPlan()));
-  if (isAtRisk) confirmUnsyncedSignOut(sync, signOut);
+  if (isAtRisk || hasUnsentShares()) confirmUnsyncedSignOut(sync, signOut);
   else signOut();
 }

@@ -125,7 +125,12 @@ test('a page that was left before a sign-out shows nothing of the plan when some
 test('a sign-out leaves the next person nothing to read: neither on the device nor with the old session', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
-  const drafts = ['orvane.capture.draft', 'orvane.quickadd.draft'];
+  const drafts = [
+    'orvane.capture.draft',
+    'orvane.quickadd.draft',
+    'orvane.shares.v1',
+    'orvane.shares.unsent.1',
+  ];
   const write = () => laptop.do(() => drafts.map((key) => localStorage.setItem(key, '{"title":"Secret"}')));
   const { stored } = laptop.tab.browser;
   write();

@@ -7,6 +7,7 @@ import { shortlyBefore } from '#plan/document/stamps.ts';
 import type { PlanOrigin, StoredState } from '#store/stored-plan.ts';
 import type { PlanWrites } from './backend-client.ts';
 import { sessionKey, storedSession } from './session.ts';
+import { shareCacheKey, unsentPrefix } from './share-storage.ts';
 
 /** How the plan on this device stands to the one in the account. All tabs share it. */
 export interface SyncMeta {
@@ -45,6 +46,7 @@ const personalKeys: readonly string[] = [
   'orvane.photos.released.v1',
   'orvane.photos.sent.v1',
   'orvane.quickadd.draft',
+  shareCacheKey,
 ];
 
 /** How a device stands to an account that it knows nothing of. */
@@ -151,7 +153,7 @@ export function pruneKeptCopies(keep: number): void {
 
 /** Removes what the device keeps of a person beside the plan, so that the next one does not find it. */
 export function forgetPerson(): void {
-  for (const key of personalKeys) removeStoredKey(key);
+  for (const key of [...personalKeys, ...storedKeys(unsentPrefix)]) removeStoredKey(key);
   pruneKeptCopies(0);
 }
 

@@ -85,8 +85,7 @@ export abstract class RecordOperations extends ShareBook {
 
   #change(shareId: string, recordId: string, change: RecordChange): Promise<boolean> {
     const shown: object = this.#record(shareId, recordId)?.data ?? {};
-    // The owner's plan has its own moment for a tick that it takes over.
-    const fields = Object.keys(change.data ?? {}).filter((field) => field !== 'doneAt');
+    const fields = Object.keys(change.data ?? {});
     const over = Object.fromEntries(fields.map((field) => [field, Reflect.get(shown, field) ?? null]));
     return this.#send({ userId: this.me, shareId, recordId, change, over });
   }
@@ -118,7 +117,7 @@ export abstract class RecordOperations extends ShareBook {
       return false;
     });
     this.#sending.delete(keptAs);
-    // Whoever has signed out meanwhile finds it when they come back.
+    // When the session has ended by itself, it goes on with the next one.
     if (isMine()) forgetUnsent(keptAs);
     if (isMine() && !isWritten) this.onRefused?.(unsent);
     this.emit();

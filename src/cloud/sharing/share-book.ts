@@ -110,10 +110,10 @@ export class ShareBook {
     for (const listener of [...this.#listeners]) listener();
   }
 
-  /** Keeps on the device what is known now. */
+  /** Keeps on the device what is known now, unless whoever may see it has signed out. */
   protected keep(): void {
     this.#isKept = true;
-    writeSharesState(this.#state);
+    if (this.#state.userId === this.me) writeSharesState(this.#state);
   }
 
   /** Takes over what another tab has found out. */

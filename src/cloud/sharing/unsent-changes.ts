@@ -1,4 +1,5 @@
 import { SupabaseError } from '#cloud/backend-error.ts';
+import { unsentPrefix } from '#cloud/share-storage.ts';
 import { readStoredJson, removeStoredKey, storedKeys, writeStoredJson } from '#foundation/device-storage.ts';
 import { randomId } from '#plan/document/ids.ts';
 import { stableHash } from '#plan/sharing/stable-hash.ts';
@@ -7,7 +8,6 @@ import type { RecordChange } from './record-writes.ts';
 
 const firstWaitMs = 1_000;
 const longestWaitMs = 15_000;
-const prefix = 'orvane.shares.unsent.';
 
 /** What a person did to a shared record, for as long as the account has not answered. */
 export interface UnsentChange {
@@ -32,21 +32,24 @@ export function keepUnsent(unsent: UnsentChange): string {
   const kept =
     data && Object.fromEntries(Object.entries(data).map(([field, value]) => [field, value ?? null]));
   const id = `${Date.now()}.${String(++count).padStart(6, '0')}.${randomId('u')}`;
-  writeStoredJson(prefix + id, { ...unsent, change: { ...unsent.change, ...(kept && { data: kept }) } });
+  writeStoredJson(unsentPrefix + id, {
+    ...unsent,
+    change: { ...unsent.change, ...(kept && { data: kept }) },
+  });
   return id;
 }
 
 export function forgetUnsent(id: string): void {
-  removeStoredKey(prefix + id);
+  removeStoredKey(unsentPrefix + id);
 }
 
 /** What earlier pages of somebody could not send, by the ids under which it is kept, oldest first. */
 export function unsentOf(userId: string): [string, UnsentChange][] {
-  return storedKeys(prefix)
+  return storedKeys(unsentPrefix)
     .sort()
     .flatMap((key) => {
       const unsent = readStoredJson<UnsentChange>(key);
-      return unsent?.userId === userId ? [[key.slice(prefix.length), unsent]] : [];
+      return unsent?.userId === userId ? [[key.slice(unsentPrefix.length), unsent]] : [];
     });
 }
 

@@ -35,7 +35,8 @@ export function changesSince(over: Fields, changes: Fields, current: Fields): Fi
   const result: Fields = {};
   for (const [field, value] of Object.entries(changes)) {
     const now = valueIn(current, field);
-    const isFree = same(now, valueIn(over, field)) || same(now, value);
+    // The owner's plan has its own moment for a tick that it takes over.
+    const isFree = field === 'doneAt' || same(now, valueIn(over, field)) || same(now, value);
     result[field] = isFree ? value : bothTexts(field, over, changes, current);
     if (!isFree && result[field] === undefined) return undefined;
   }
