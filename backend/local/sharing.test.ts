@@ -131,6 +131,23 @@ test('a share is seen by its people alone, and its description by who was invite
   expect([await bellOf(people.vera), await bellOf(people.paul)]).toEqual([[], []]);
 });
 
+test('whoever is asked later does not read what was gone by then', async () => {
+  const remove = (id: string) =>
+    ann.ask('PATCH', recordPath(id), { deleted_at: new Date().toISOString() }, written);
+  const readBy = async (person: Visitor) =>
+    (await person.ask('GET', `${rest}/shared_records?order=record_id`)).body.map(
+      (row: { record_id: string }) => row.record_id,
+    );
+  await mirror('t-gift', { ...milk, title: 'Gift for Mallory' });
+  expect((await remove('t-gift')).body).toHaveLength(1);
+  await join(people.mallory, 'coowner');
+  expect(await readBy(people.mallory)).toEqual(['t-milk']);
+  await remove('t-milk');
+  for (const person of [people.mallory, people.paul, ann]) {
+    expect(await readBy(person)).toEqual(person === people.mallory ? ['t-milk'] : ['t-gift', 't-milk']);
+  }
+});
+
 test('nobody changes what is not theirs to manage, whatever they send', async () => {
   const { paul, vera, ivo, mallory, cora } = people;
   const before = (await ann.ask('GET', `${rest}/share_members?order=created_at`)).body;

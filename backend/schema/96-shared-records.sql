@@ -26,6 +26,20 @@ drop policy if exists "of shares that one may see" on public.shared_records;
 create policy "of shares that one may see" on public.shared_records for all to authenticated
   using (share_id in (select id from public.my_shares() where 'see' = any(rights)));
 
+-- The others have to hear what was deleted. Whoever was asked later has no business with it.
+drop policy if exists "nothing that was gone before one was asked" on public.shared_records;
+create policy "nothing that was gone before one was asked" on public.shared_records as restrictive
+  for select to authenticated
+  using (
+    deleted_at is null
+    or share_id in (select id from public.my_shares() where owns)
+    or exists (
+      select from public.share_members member
+      where member.share_id = shared_records.share_id and member.user_id = (select auth.uid())
+        and member.created_at < shared_records.updated_at
+    )
+  );
+
 -- The caller as comments name their writer.
 create or replace function public.my_signature() returns jsonb
 language sql stable set search_path = ''
