@@ -82,14 +82,18 @@ test('what a member does comes into the plan in their name, and goes with what t
   expect(seenBy(bob, { id } as Share)).not.toHaveProperty('t-private');
 });
 
-test('a member can take back a tick that the owner’s plan has taken over', async () => {
-  const made = await share('participant');
+test('a member can take back what the owner’s plan has just taken over', async () => {
+  const made = await share('coowner');
   await bob.engine.setDone(made.id, 't-tickets', true);
   await passes(ann);
   await bob.engine.setDone(made.id, 't-tickets', false);
+  await bob.engine.editTask(made.id, 't-tickets', { starred: false });
+  await passes(ann);
+  await bob.engine.editTask(made.id, 't-tickets', { starred: true });
   await passes(ann, bob);
-  expect(taskOf(ann, 't-tickets')).toMatchObject({ status: 'open', laneId: 'ln-do' });
-  expect(seenBy(bob, made)['t-tickets']).toMatchObject({ status: 'open', laneId: 'ln-do' });
+  const asBefore = { status: 'open', laneId: 'ln-do', starred: true };
+  expect(taskOf(ann, 't-tickets')).toMatchObject(asBefore);
+  expect(seenBy(bob, made)['t-tickets']).toMatchObject(asBefore);
 });
 
 test('a task that a member deleted is set aside, and stays when the owner takes it back', async () => {

@@ -53,11 +53,11 @@ export function unsentOf(userId: string): [string, UnsentChange][] {
     });
 }
 
-/** Whether some fields of a record hold these values. */
+/** Whether some fields of a record hold these values. What is off or empty can also be absent. */
 export function holds(data: object, values: Fields): boolean {
   const now = data as Fields;
   return Object.entries(values).every(
-    ([field, value]) => stableHash(now[field] ?? null) === stableHash(value ?? null),
+    ([field, value]) => stableHash(now[field] || null) === stableHash(value || null),
   );
 }
 

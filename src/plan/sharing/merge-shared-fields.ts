@@ -12,7 +12,8 @@ interface Talk {
   history?: HistoryEntry[];
 }
 
-const same = (one: unknown, other: unknown) => stableHash(one ?? null) === stableHash(other ?? null);
+/** Whether two values say the same: what is off or empty can also be absent. */
+const same = (one: unknown, other: unknown) => stableHash(one || null) === stableHash(other || null);
 
 /** A text as both sides have it to merge. Notes of plain text have no markup yet. */
 const textIn = (data: Fields, field: string): string =>
