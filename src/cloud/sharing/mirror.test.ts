@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { recordById } from '#foundation/records.ts';
 import { makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
@@ -17,6 +17,7 @@ beforeAll(async () => {
   standIn = await startStandIn();
 }, 60_000);
 afterAll(() => standIn.close());
+afterEach(() => standIn.faults.clear());
 beforeEach(async () => {
   const lanes = [
     { id: 'ln-do', name: 'Do', order: 0 },
@@ -153,6 +154,23 @@ test('what one of the owner’s devices did is neither deleted nor undone by ano
   await passes(phone, bob);
   expect(taskOf(phone, newId)).toMatchObject({ status: 'open', listId: 'l-inbox' });
   expect(seenBy(bob, made)).not.toHaveProperty(newId);
+});
+
+test('a device that hears of a member’s change with the plan does not take it in a second time', async () => {
+  const { id } = await share('coowner');
+  const phone = openSharer(ann.visitor);
+  bringPlan(ann, phone);
+  await passes(phone);
+  await bob.engine.editTask(id, 't-tickets', { title: 'Bus tickets' });
+  // The laptop takes it in and loses its line.
+  standIn.faults.add({ fault: 503, at: 'shared_records', method: 'PATCH', times: 1 });
+  await passes(ann);
+  expect(taskOf(ann, 't-tickets')?.title).toBe('Bus tickets');
+  bringPlan(ann, phone);
+  phone.store.updateTask('t-tickets', { title: 'Night train' });
+  await passes(phone, phone, bob);
+  expect(taskOf(phone, 't-tickets')?.title).toBe('Night train');
+  expect(seenBy(bob, { id } as Share)['t-tickets']?.title).toBe('Night train');
 });
 
 test('a list counts as gone when its owner deleted it, not where nobody has heard of it yet', async () => {

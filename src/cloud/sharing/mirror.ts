@@ -1,5 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import { isCustomAssigneeRef } from '#plan/document/assignees.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { stableHash } from '#plan/sharing/stable-hash.ts';
 import { type PushedRecord, type Share, type SharedRecord, shareLookPart } from '#plan/sync/share-state.ts';
 import type { LocalRecord, LocalRecords } from './plan-records.ts';
@@ -77,7 +79,14 @@ export class ShareMirror {
     if (isList) this.#takeLook(share);
     if (isList) unassignOffList(this.#engine, this.#id);
     await this.#writeMeta(share, name);
-    await this.#takeRecords(share);
+    if (await this.#takeRecords(share)) {
+      // What has come into the plan gets to the owner's other devices before they read what is written next.
+      await this.#engine.sync.run();
+      if (this.#engine.sync.status.state !== 'synced') {
+        this.hasLeft = true;
+        return;
+      }
+    }
     const records = this.#engine.localRecords(share);
     for (const [id, record] of records) await this.#write(id, record);
     await this.#deleteOthers(records);
@@ -105,10 +114,12 @@ export class ShareMirror {
     engine.st.metaBase = { ...engine.st.metaBase, [this.#id]: stableHash(shareLookPart(meta)) };
   }
 
-  async #takeRecords(share: Share): Promise<void> {
+  /** Takes in what has changed, and tells whether the plan has. */
+  async #takeRecords(share: Share): Promise<boolean> {
     const engine = this.#engine;
     const rows = await readChanged(engine, this.#ask, this.#id);
     const local = engine.localRecords(share);
+    let hasTaken = false;
     for (const row of rows) {
       const { record_id: id, rev, data, deleted_at } = row;
       const known = this.#pushed[id];
@@ -118,35 +129,47 @@ export class ShareMirror {
       if (row.updated_by === engine.me) {
         const mine = local.get(id);
         if ((mine ? fingerprintOf(mine.data) : deletedMark) !== fp) this.#onItsWay.add(id);
-        if (!deleted_at && !this.#base[id] && !this.#isInPlan(id)) isWaiting = true;
-      } else if (row.updated_by) this.#takeRecord(share, row, local.has(id));
+        if (!deleted_at && !this.#base[id] && !this.#inPlan(id)) isWaiting = true;
+      } else if (row.updated_by && this.#takeRecord(share, row, local.has(id))) hasTaken = true;
       this.#pushed[id] = { fp, rev, ...(isWaiting && { waiting: true }) };
       this.#base[id] = data;
     }
     moveCursor(engine, this.#id, rows);
+    return hasTaken;
   }
 
-  #isInPlan(id: string): boolean {
+  #inPlan(id: string): Task | Note | undefined {
     const { tasks, notes } = this.#engine.store.data;
-    return Boolean(recordById(tasks, id) ?? recordById(notes, id));
+    return recordById(tasks, id) ?? recordById(notes, id);
   }
 
   #isBuried(id: string): boolean {
     return Object.hasOwn(this.#engine.store.data.tombs ?? {}, id);
   }
 
-  /** Takes in what somebody else did, unless the owner has since taken the thing away from what is shared. */
-  #takeRecord(share: Share, row: SharedRecord, isShared: boolean): void {
+  /**
+   * Takes in what somebody else did, unless another device has, or the owner has taken the thing away from what is
+   * shared. Tells whether it did.
+   */
+  #takeRecord(share: Share, row: SharedRecord, isShared: boolean): boolean {
     const engine = this.#engine;
-    const { record_id: id, deleted_at: deletedAt } = row;
+    const { store } = engine;
+    const { record_id: id, rev, deleted_at: deletedAt } = row;
+    const known = this.#inPlan(id);
     const base = this.#base[id];
-    const isNew = !base && !this.#isInPlan(id) && !this.#isBuried(id);
+    const isNew = !base && !known && !this.#isBuried(id) && !deletedAt;
+    const isPage = share.board_kind === 'notebook';
+    const isSeen = (known?.sharedSeen?.[this.#id] ?? 0) >= rev;
+    if (isSeen || !(isShared || isNew) || (row.kind === 'note') !== isPage) return false;
     if (row.kind === 'note') {
-      const isPage = share.board_kind === 'notebook' && !deletedAt;
-      if (isPage && (isShared || isNew)) noteToPlan(engine, share, row, base);
-    } else if (deletedAt) {
-      if (isShared) engine.store.releaseSharedTask(id);
-    } else if (isShared || isNew) applyToPlan(engine, share, row, base);
+      if (deletedAt) return false;
+      noteToPlan(engine, share, row, base);
+    } else if (deletedAt) store.releaseSharedTask(id);
+    else applyToPlan(engine, share, row, base);
+    const sharedSeen = { ...this.#inPlan(id)?.sharedSeen, [this.#id]: rev };
+    if (isPage) store.updateNote(id, { sharedSeen });
+    else store.updateTask(id, { sharedSeen });
+    return true;
   }
 
   async #write(id: string, { kind, data }: LocalRecord): Promise<void> {
@@ -185,7 +208,7 @@ export class ShareMirror {
   /** Deletes what the plan does not share any more. */
   async #deleteOthers(records: LocalRecords): Promise<void> {
     for (const [id, { fp, rev, waiting }] of Object.entries(this.#pushed)) {
-      const isMissed = waiting && !this.#isInPlan(id) && !this.#isBuried(id);
+      const isMissed = waiting && !this.#inPlan(id) && !this.#isBuried(id);
       if (records.has(id) || fp === deletedMark || isMissed) continue;
       if (this.#onItsWay.has(id)) {
         this.hasLeft = true;

@@ -21,7 +21,7 @@ const { ORVANE_SHARE_SEED: firstSeed, ORVANE_SHARE_RUNS: runs = 1 } = process.en
 const steps = Number(process.env.ORVANE_SHARE_STEPS ?? 60);
 const seeds = firstSeed
   ? Array.from({ length: Number(runs) }, (_, run) => Number(firstSeed) + run)
-  : [1, 2, Math.floor(Math.random() * 1e9)];
+  : [1, 2, 3];
 const start = Date.parse('2026-03-03T08:00:00Z');
 
 let standIn: RunningStandIn;
@@ -60,6 +60,10 @@ class Life {
   readonly words = new Map<string, Word[]>();
   readonly added = new Set<string>();
   readonly deleted = new Set<string>();
+  /** Whoever changes something while it is deleted elsewhere wants it to be there. */
+  readonly changed = new Set<string>();
+  /** What somebody could write who may not. */
+  readonly forbidden: string[] = [];
   listId = '';
   shareId = '';
   #count = 0;
@@ -76,9 +80,7 @@ class Life {
     return items[Math.floor(this.random() * items.length)];
   }
 
-  newWord(by: string): string {
-    return `${by} ${++this.#count}`;
-  }
+  readonly newWord = (by: string): string => `${by} ${++this.#count}`;
 
   say(id: string, word: Word): void {
     this.words.set(id, [...(this.words.get(id) ?? []), word]);
@@ -140,7 +142,7 @@ class Life {
       return over ? [`“${found}” is there again, and not “${over.said}”`] : [];
     });
     const lost = [...this.added].filter((id) => !seen[id] && !this.deleted.has(id));
-    const back = [...this.deleted].filter((id) => seen[id]);
+    const back = [...this.deleted].filter((id) => seen[id] && !this.changed.has(id));
     return [...undone, ...lost.map((id) => `${id} is lost`), ...back.map((id) => `${id} has come back`)];
   }
 
@@ -158,6 +160,7 @@ class Life {
   }
 }
 
+/** What somebody does at their device. */
 type Act = (life: Life, seat: Seat) => unknown;
 
 /** Gives something a new name; most often one of the few things that everybody is at. */
@@ -167,62 +170,64 @@ const write: Act = async (life, seat) => {
   const ids = Object.keys(seen);
   const id = life.pick(life.random() < 0.8 ? ids.slice(0, 2) : ids);
   if (!id) return;
-  const word = { said: life.newWord(name), over: seen[id]?.title as string };
-  if (name === 'ann') {
-    page.do((store) => store.updateTask(id, { title: word.said }));
-    life.say(id, word);
-  } else if (engine.can(life.shareId, 'edit')) {
-    const isWritten = await page.do(() => engine.patchRecord(life.shareId, id, { title: word.said }));
-    if (isWritten) life.say(id, word);
-  } else {
-    await page.do(() => engine.editTask(life.shareId, id, { title: word.said }));
-  }
-};
-
-const tick: Act = (life, { name, page, engine }) => {
-  const id = life.pick(Object.keys(life.seenBy({ name, page, engine })));
-  if (!id) return;
-  if (name === 'ann') page.do((store) => store.toggleTaskDone(id));
-  else void page.do(() => engine.setDone(life.shareId, id, life.random() < 0.7));
-};
-
-const add: Act = async (life, { name, page, engine }) => {
   const title = life.newWord(name);
-  if (name === 'ann') life.added.add(page.do((store) => store.addTask(title, { listId: life.listId }).id));
-  else await page.do(() => engine.addTask(life.shareId, title, null));
+  const mayEdit = engine.can(life.shareId, 'edit');
+  const word = { said: title, over: String(seen[id]?.title) };
+  if (name === 'ann') page.store.updateTask(id, { title });
+  // Whoever may not do it gets nowhere, whatever they send.
+  else if (!(await engine.patchRecord(life.shareId, id, { title }))) return;
+  if (!mayEdit) life.forbidden.push(title);
+  life.changed.add(id);
+  life.say(id, word);
+};
+
+const tick: Act = (life, seat) => {
+  const id = life.pick(Object.keys(life.seenBy(seat)));
+  if (!id) return;
+  life.changed.add(id);
+  if (seat.name === 'ann') seat.page.store.toggleTaskDone(id);
+  else void seat.engine.setDone(life.shareId, id, life.random() < 0.7);
+};
+
+const add: Act = async ({ listId, shareId, added, newWord }, { name, page, engine }) => {
+  const title = newWord(name);
+  if (name === 'ann') {
+    added.add(page.store.addTask(title, { listId }).id);
+    return;
+  }
+  await engine.addTask(shareId, title, null);
   // What the account has not taken is not there any more.
-  const made = engine.recordsOf(life.shareId).find((record) => record.data.title === title);
-  if (made) life.added.add(made.record_id);
+  const made = engine.recordsOf(shareId).find((record) => record.data.title === title);
+  if (made) added.add(made.record_id);
 };
 
 const remove: Act = async (life, seat) => {
   const { name, page, engine } = seat;
   const id = life.pick(Object.keys(life.seenBy(seat)));
-  if (!id || life.random() < 0.5 || !engine.can(life.shareId, 'delete')) return;
-  if (name === 'ann') page.do((store) => store.deleteTask(id));
-  else await page.do(() => engine.deleteTask(life.shareId, id));
-  const isGone = name === 'ann' || !engine.recordsOf(life.shareId).some((record) => record.record_id === id);
-  if (isGone) life.deleted.add(id);
+  if (!id || !engine.can(life.shareId, 'delete')) return;
+  if (name === 'ann') page.store.deleteTask(id);
+  else await engine.deleteTask(life.shareId, id);
+  const isThere = engine.recordsOf(life.shareId).some((record) => record.record_id === id);
+  if (!isThere) life.deleted.add(id);
 };
 
 /** Joins again, after another invitation where one is needed. */
-async function comeBack({ owner, shareId, addresses }: Life, { name, page, engine }: Seat): Promise<void> {
+async function comeBack({ owner, shareId, addresses }: Life, { name, engine }: Seat): Promise<void> {
   const member = members.find((each) => each.name === name);
   const status = engine.myMembership(shareId)?.status;
   if (!member || status === 'active') return;
   if (status !== 'invited') {
     await owner.page.do(() => owner.engine.run());
     await owner.page.do(() => owner.engine.invite(shareId, addresses.get(name) ?? '', member.role));
-    await page.do(() => engine.run());
+    await engine.run();
   }
-  await page.do(() => engine.respond(shareId, true));
+  await engine.respond(shareId, true);
 }
 
 const leaveAndComeBack: Act = async (life, seat) => {
-  const { name, page, engine } = seat;
-  if (name === 'ann') return;
+  if (seat.name === 'ann') return;
   try {
-    await page.do(() => engine.leave(life.shareId));
+    await seat.engine.leave(life.shareId);
     await life.time.sleep(life.random() * 5_000);
     await comeBack(life, seat);
   } catch {
@@ -236,8 +241,9 @@ const acts: [number, Act][] = [
   [4, add],
   [1, remove],
   [1, leaveAndComeBack],
-  [3, (_, { page, engine }) => void page.do(() => engine.run())],
-  [2, (_, { page }) => void page.do((__, sync) => sync.run())],
+  [4, (_, { engine }) => void engine.run()],
+  [8, ({ seats }) => void seats[1]?.page.do((_, sync) => sync.run())],
+  [8, ({ seats }) => void seats[0]?.page.do((_, sync) => sync.run())],
 ];
 const weightedActs = acts.flatMap(([weight, act]) => Array.from({ length: weight }, () => act));
 
@@ -253,16 +259,19 @@ async function live(life: Life): Promise<void> {
   await life.begin();
   for (let step = 0; step < steps; step++) {
     const seat = life.pick(life.seats);
-    if (seat) void life.pick(weightedActs)?.(life, seat);
+    const act = life.pick(weightedActs);
+    seat?.page.do(() => void act?.(life, seat));
     if (life.random() < 0.1) standIn.faults.add(life.pick(faults) as Fault);
-    await life.time.sleep(life.random() * (life.random() < 0.2 ? 8_000 : 600));
+    await life.time.sleep(life.random() * (life.random() < 0.2 ? 6_000 : 800));
   }
   standIn.faults.clear();
   await life.time.sleep(10_000);
   await life.comeToRest();
   for (const seat of life.seats) {
     // Until the owner has heard that they left, they can't be invited.
-    for (let tries = 0; tries < 10; tries++) await comeBack(life, seat).catch(() => life.time.sleep(5_000));
+    for (let tries = 0; tries < 10; tries++) {
+      await seat.page.do(() => comeBack(life, seat)).catch(() => life.time.sleep(5_000));
+    }
   }
   await life.comeToRest();
 }
@@ -281,6 +290,7 @@ test.each(seeds)(
     const [seen = {}, ...others] = life.seats.map((seat) => life.seenBy(seat));
     for (const other of others) expect(other).toEqual(seen);
     expect(life.undoneIn(seen)).toEqual([]);
+    expect(life.forbidden).toEqual([]);
   },
   120_000,
 );

@@ -13,10 +13,11 @@ const ownSourceId = 'orvane-local';
 const gtaskFields = ['gtaskId', 'gtaskSeen', 'gtaskList', 'gtaskBase'];
 const gtaskBoardFields = ['gtaskListId', 'gtaskSyncedAt'];
 
-// What a sync with Google wrote since the step is about the Google side, so taking a step back leaves it alone.
+// What a sync wrote since the step is about the other side, so taking a step back leaves it alone.
 const keptFields: Readonly<Record<string, readonly string[]>> = {
   // The next commit stamps what the undo changes; later edits of other fields keep the stamps they have.
-  tasks: [...gtaskFields, 'fieldAt'],
+  tasks: [...gtaskFields, 'fieldAt', 'sharedSeen'],
+  notes: ['sharedSeen'],
   lists: gtaskBoardFields,
   goals: gtaskBoardFields,
   projects: gtaskBoardFields,

@@ -32,6 +32,8 @@ export interface Note {
   attachments?: Attachment[];
   comments?: Comment[];
   history?: HistoryEntry[];
+  /** By share, the last revision of what others did to it there that has come into the plan. */
+  sharedSeen?: Record<string, number>;
   createdBy?: 'coach';
   createdAt: IsoTime;
   updatedAt?: IsoTime;

@@ -169,6 +169,8 @@ export interface Task {
   attachments?: Attachment[];
   comments?: Comment[];
   history?: HistoryEntry[];
+  /** By share, the last revision of what others did to it there that has come into the plan. */
+  sharedSeen?: Record<string, number>;
   /** The Google task that mirrors it, and the list at Google which that one lies in. */
   gtaskId?: string | null;
   gtaskList?: string | null;

@@ -23,6 +23,7 @@ const ownFields = [
   'gtaskList',
   'gtaskBase',
   'fieldAt',
+  'sharedSeen',
 ] as const;
 
 /** An open task as it stands on a copy of its list; `copiedLanes` leads from each lane to its copy. */

@@ -10,7 +10,7 @@ import { isUntouchedNext, nextInSeries, seriesIdOf, seriesOf } from '#plan/tasks
 import type { PlanStore } from '#store/plan-store.ts';
 
 // They belong to the one occurrence, not to the next.
-const ownFields = ['gtaskId', 'gtaskSeen', 'gtaskList', 'gtaskBase', 'fieldAt'] as const;
+const ownFields = ['gtaskId', 'gtaskSeen', 'gtaskList', 'gtaskBase', 'fieldAt', 'sharedSeen'] as const;
 
 /** Repeating tasks: each one stands for one occurrence, and the next is made when it is done or skipped. */
 export const taskRepeatOperations = {
