@@ -12,6 +12,7 @@ import type {
 } from '#plan/sync/share-state.ts';
 import { RecordOperations } from './record-operations.ts';
 import { unassignOffList, unassignOthers } from './unassign.ts';
+import { untilAnswered } from './unsent-changes.ts';
 
 const wantsRows = 'return=representation';
 
@@ -119,9 +120,9 @@ export abstract class ShareOperations extends RecordOperations {
     if (!member) return;
     this.#forgetRecords(shareId);
     this.#changeMember(member.id, { status: accept ? 'active' : 'declined' });
-    await this.sync
-      .rest('POST', 'rpc/respond_share', { sid: shareId, accept })
-      .catch((error) => this.noteFailure(error));
+    const { me } = this;
+    const answer = () => this.sync.rest('POST', 'rpc/respond_share', { sid: shareId, accept });
+    await untilAnswered(answer, () => this.me === me).catch((error) => this.noteFailure(error));
     await this.run();
   }
 

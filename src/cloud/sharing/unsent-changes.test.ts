@@ -21,7 +21,9 @@ async function shareTrip() {
   await vi.waitFor(() => expect(ann.engine.available).toBe(true));
   await ann.engine.invite(id, bob.visitor.email, 'coowner');
   await bob.engine.run();
+  standIn.faults.add({ fault: 'no-answer', at: 'respond_share', times: 1 });
   await bob.engine.respond(id, true);
+  expect(bob.engine.incoming()).toHaveLength(1);
   const seenBy = ({ engine }: Sharer) => engine.recordsOf(id).map(({ data }) => data);
   return { ann, bob, id, seenBy };
 }
