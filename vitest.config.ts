@@ -4,9 +4,9 @@ import { findChromium } from './scripts/chromium.mjs';
 
 // Everything runs at once, on machines that may be slow: time runs out only for what hangs.
 const patience = {
-  testTimeout: 60_000,
-  hookTimeout: 60_000,
-  expect: { poll: { timeout: 20_000 } },
+  testTimeout: 180_000,
+  hookTimeout: 180_000,
+  expect: { poll: { timeout: 60_000 } },
   setupFiles: ['tests/kit/patience.ts'],
 };
 

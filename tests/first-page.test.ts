@@ -33,12 +33,12 @@ test('the terms and the privacy policy lead to each other and back', async () =>
 });
 
 test('a page reaches the backend behind it with the session that the device keeps', async () => {
-  const page = await visit('/', { stored: await signedIn('ann@example.org') });
+  const page = await visit('/', { stored: await signedIn('faye@example.org') });
   const answer = await page.evaluate(async (apikey) => {
     const { accessToken, email } = JSON.parse(localStorage.getItem('orvane.session.v1') ?? '{}');
     const headers = { apikey, authorization: `Bearer ${accessToken}` };
     const user = await (await fetch('/auth/v1/user', { headers })).json();
     return { asked: email, answered: user.email };
   }, standInKey());
-  expect(answer).toEqual({ asked: 'ann@example.org', answered: 'ann@example.org' });
+  expect(answer).toEqual({ asked: 'faye@example.org', answered: 'faye@example.org' });
 });

@@ -35,14 +35,14 @@ test('two people keep a list together, each seeing what the other does, until on
   const tasks = ['Milk', 'Bread'].map((title, order) => makeTask(title, { listId: groceries.id, order }));
   const plan = makePlan({ tasks });
   plan.lists?.push(groceries);
-  const ann = await deviceOf('ann@example.org', `/#list?q=${groceries.id}`, plan);
-  const ben = await deviceOf('ben@example.org', '/#today');
+  const ann = await deviceOf('ann@sharing.example', `/#list?q=${groceries.id}`, plan);
+  const ben = await deviceOf('ben@sharing.example', '/#today');
 
   await press(ann, 'Groceries Settings');
   await press(ann, 'Sharing');
   await ann.getByLabel('Email', { exact: true }).fill(' Ben@example.org');
   await press(ann, 'Invite');
-  await ann.getByText('Invite sent to ben@example.org').waitFor();
+  await ann.getByText('Invite sent to ben@sharing.example').waitFor();
   await press(ann, 'Edit');
   await ann.getByRole('button', { name: 'Edit', pressed: true }).waitFor();
   await expectAccessible(ann, 'people');
@@ -50,11 +50,11 @@ test('two people keep a list together, each seeing what the other does, until on
 
   await waitForBell(ben, '1 unread');
   await bell(ben).click();
-  await ben.getByText('ann@example.org wants to share “Groceries” with you').waitFor();
+  await ben.getByText('ann@sharing.example wants to share “Groceries” with you').waitFor();
   await press(ben, 'Accept');
   await waitForBell(ben, 'nothing new');
   await press(ben, 'Groceries');
-  await ben.getByText('Shared by ann@example.org').waitFor();
+  await ben.getByText('Shared by ann@sharing.example').waitFor();
   await waitToSee(ben, 'Milk');
   await expectAccessible(ben, 'shared list');
 
@@ -74,7 +74,7 @@ test('two people keep a list together, each seeing what the other does, until on
   await ann.getByText('ben mentioned you on “Bread”: @ann the dark one?').click();
 
   await press(ann, 'Assigned to: Nobody');
-  await ann.getByRole('button', { name: /^ben@example.org/ }).click();
+  await ann.getByRole('button', { name: /^ben@sharing.example/ }).click();
   await ann.keyboard.press('Escape');
   await ben.goto('/#shared');
   await waitToSee(ben, 'Assigned to me');
@@ -84,6 +84,6 @@ test('two people keep a list together, each seeing what the other does, until on
 
   await press(ann, 'Groceries Settings');
   await press(ann, 'Sharing');
-  await press(ann, 'Remove ben@example.org');
+  await press(ann, 'Remove ben@sharing.example');
   await waitToSee(ben, 'Nothing has been shared with you yet.');
 }, 120_000);

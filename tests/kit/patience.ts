@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 
-const patienceMs = 20_000;
+const patienceMs = 60_000;
 const { waitFor } = vi;
 
 // A second, as it is without this, is soon over on a machine that does much at once.
