@@ -2,7 +2,8 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findChromium } from './scripts/chromium.mjs';
 
-// Everything runs at once, on machines that may be slow: time runs out only for what hangs.
+// Much runs at once, on machines that may be slow: time runs out only for what hangs. The three kinds of tests follow one
+// another: browsers that have to share a machine with all the others lose focus and frames.
 const patience = {
   testTimeout: 180_000,
   hookTimeout: 180_000,
@@ -17,6 +18,7 @@ export default defineConfig({
         test: {
           ...patience,
           name: 'rules',
+          sequence: { groupOrder: 0 },
           environment: 'node',
           isolate: false,
           setupFiles: [...patience.setupFiles, 'tests/kit/fresh-modules.ts'],
@@ -28,6 +30,7 @@ export default defineConfig({
         test: {
           ...patience,
           name: 'journeys',
+          sequence: { groupOrder: 1 },
           environment: 'node',
           include: ['tests/**/*.test.ts'],
           globalSetup: ['tests/kit/site.ts'],
@@ -37,6 +40,7 @@ export default defineConfig({
         test: {
           ...patience,
           name: 'screens',
+          sequence: { groupOrder: 2 },
           include: ['src/**/*.browser.test.ts'],
           browser: {
             enabled: true,

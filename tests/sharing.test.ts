@@ -40,7 +40,7 @@ test('two people keep a list together, each seeing what the other does, until on
 
   await press(ann, 'Groceries Settings');
   await press(ann, 'Sharing');
-  await ann.getByLabel('Email', { exact: true }).fill(' Ben@example.org');
+  await ann.getByLabel('Email', { exact: true }).fill(' Ben@sharing.example');
   await press(ann, 'Invite');
   await ann.getByText('Invite sent to ben@sharing.example').waitFor();
   await press(ann, 'Edit');

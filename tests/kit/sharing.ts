@@ -87,6 +87,12 @@ export async function startSharing(
       filters.every(([column, value]) => value === `eq.${Reflect.get(row, column)}`);
     const rows = tables[name] ?? [];
     if (method === 'GET') return structuredClone(rows.filter(isMeant));
+    if (name === 'rpc/respond_share') {
+      const { sid, accept } = body as { sid: string; accept: boolean };
+      const own = members.find((member) => member.share_id === sid && member.user_id === me);
+      if (own) own.status = accept ? 'active' : 'declined';
+      return null;
+    }
     if (method === 'POST' && name === 'shared_records') {
       const row = { rev: 1, updated_at: madeAt, updated_by: me, deleted_at: null, ...body };
       rows.push(row);
