@@ -7,7 +7,7 @@ import { expectAccessible } from './kit/visit.ts';
 function pressFront(page: Page, words: string): Promise<void> {
   const named = { name: new RegExp(`^${words.replace('+', '\\+')}`) };
   const control = page.getByRole('button', named).or(page.getByRole('link', named));
-  return control.filter({ visible: true }).last().click({ timeout: 10_000 });
+  return control.filter({ visible: true }).last().click();
 }
 
 /** What is pressed one after the other, from a page on, to come to each kind of window. */

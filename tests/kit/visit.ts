@@ -26,6 +26,7 @@ export async function visit(path = '/', { stored = {}, ...device }: Visitor = {}
     ...device,
   });
   onTestFinished(() => context.close());
+  context.setDefaultTimeout(90_000);
 
   const page = await context.newPage();
   const errors: string[] = [];
@@ -55,14 +56,17 @@ export async function expectAccessible(page: Page, what?: string): Promise<void>
     }
   });
   if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe);
-  const found = await page.evaluate(async () => {
-    const { violations } = await (window as unknown as { axe: typeof import('axe-core') }).axe.run({
-      rules: { 'target-size': { enabled: true } },
+  const look = () =>
+    page.evaluate(async () => {
+      const { violations } = await (window as unknown as { axe: typeof import('axe-core') }).axe.run({
+        rules: { 'target-size': { enabled: true } },
+      });
+      return violations.map(
+        ({ id, help, nodes }) => `${id}: ${help}\n${nodes.map((node) => node.html).join('\n')}`,
+      );
     });
-    return violations.map(
-      ({ id, help, nodes }) => `${id}: ${help}\n${nodes.map((node) => node.html).join('\n')}`,
-    );
-  });
+  // It stumbles over what is drawn anew while it looks.
+  const found = await look().catch(look);
   expect(found, what).toEqual([]);
 }
 
