@@ -22,6 +22,7 @@ async function openPlanner(device: object, email: string): Promise<Page> {
   const page = await visit('/#planner', {
     stored: { ...(await signedIn(email)), 'orvane.data.v1': JSON.stringify(plan) },
     reducedMotion: 'reduce',
+    timezoneId: 'Europe/Berlin',
     ...device,
   });
   await page.clock.setFixedTime(`${today}T19:00:00Z`);

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import { makeStore } from '#kit/stores.ts';
 import { askAboutTimeZone } from './start/time-zone-question.ts';
 import { trackVisualViewport } from './viewport.ts';
@@ -33,6 +34,15 @@ test('a traveller is asked once by which clock the plan should go', async () => 
   expect([zone(), rerender.mock.calls.length, question()]).toEqual(['Europe/London', 1, null]);
   askWith('America/New_York', 'Europe/London');
   expect(question()).toBeNull();
+});
+
+test('the question leaves another toast alone until that has gone', async () => {
+  const step = { lastUndo: undefined, undoThis: vi.fn() };
+  undoToast(step, 'Moved 2 tasks');
+  askWith('America/New_York', 'Europe/London');
+  expect(question()).toBeNull();
+  await page.getByRole('button', { name: 'Undo' }).click();
+  await expect.poll(question).not.toBeNull();
 });
 
 test('the style sheets know what the keyboard covers, and a zoom is no keyboard', () => {

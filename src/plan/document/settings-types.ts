@@ -220,9 +220,44 @@ export interface StoredBeltPrefs {
   seen?: DayKey;
 }
 
-/** How the Assistant may act and speak; its own rules know the keys and check what they find. */
+/** Something of the plan that the Assistant is pointed at. */
+export interface AssistantRef {
+  kind: 'goal' | 'list' | 'pillar' | 'notebook' | 'calendar';
+  id: string;
+}
+
+/** When the Assistant comes by itself, and what it then looks at. */
+export interface AssistantRoutine {
+  id: string;
+  name: string;
+  on: boolean;
+  at: ClockTime;
+  every: 'day' | 'week';
+  /** Of a daily one; none means every day. */
+  days: Weekday[];
+  /** Of a weekly one. */
+  day: Weekday;
+  topics: AssistantRef[];
+}
+
+/** How the Assistant may act and speak. Levels and tones are checked where they are read. */
 export interface CoachPrefs {
-  [key: string]: unknown;
+  /** How far it may go everywhere, or "custom" for a level of each area. */
+  general?: string;
+  kinds?: Partial<Record<string, string>>;
+  /** What it is to keep out of. */
+  privateRefs?: AssistantRef[];
+  name?: string;
+  tone?: string;
+  length?: string;
+  /** What matters most to the person. */
+  focus?: AssistantRef | null;
+  instructions?: string;
+  routinesOn?: boolean;
+  routines?: AssistantRoutine[];
+  quietFrom?: ClockTime;
+  quietTo?: ClockTime;
+  paused?: boolean;
 }
 
 /** Changes that the upgrade makes to a plan once; each is true when it has been made. */

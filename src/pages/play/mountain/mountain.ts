@@ -49,7 +49,10 @@ function stateOf(key: string, goal: Goal, s: number): MountainState {
 /** Moves the climber towards where the goal is, and tells whether there is still some way to go. */
 function walk(state: MountainState, climb: ClimbModel, frames: number): boolean {
   const way = climb.s - state.s;
-  if (Math.abs(way) <= 0.0005) return false;
+  if (Math.abs(way) <= 0.0005) {
+    state.s = climb.s;
+    return false;
+  }
   state.s += Math.sign(way) * Math.min(Math.abs(way), stride * frames);
   return true;
 }
