@@ -1,0 +1,253 @@
+import { type BackendSettings, backendSettings } from '#cloud/backend-settings.ts';
+import { failureMessage } from '#cloud/failure-words.ts';
+import { storedSession } from '#cloud/session.ts';
+import {
+  type AssistantMessage,
+  type Conversation,
+  type LookedAt,
+  readConversation,
+  readStreamRecord,
+} from './chat-answers.ts';
+import { visibleStreamText } from './stream-text.ts';
+
+/** How the conversation stands. */
+export type ChatState = 'idle' | 'loading' | 'sending' | 'error' | 'signed-out';
+
+const notAnswering = 'Assistant is not answering right now. Try again in a minute.';
+
+/** The zone of the device, whatever zone the plan goes by; empty when it can't tell. */
+function deviceZone(): string {
+  try {
+    return new Intl.DateTimeFormat().resolvedOptions().timeZone ?? '';
+  } catch {
+    return '';
+  }
+}
+
+/** Asks the Assistant's service, which a deployment may have under an older name. */
+async function ask({ url, anonKey }: BackendSettings, token: string, message: string): Promise<Response> {
+  const request = {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', apikey: anonKey, Authorization: `Bearer ${token}` },
+    body: JSON.stringify({ message, tz: deviceZone(), ...(message && { stream: true }) }),
+  };
+  const answer = await fetch(`${url}/functions/v1/assistant-chat`, request).catch(() => undefined);
+  return answer && answer.status !== 404 ? answer : fetch(`${url}/functions/v1/coach-chat`, request);
+}
+
+/** What a refusal says to the person. */
+async function refusalText(answer: Response): Promise<string> {
+  if (answer.status === 429) {
+    const { error } = Object(await answer.json().catch(() => undefined)) as { error?: unknown };
+    if (typeof error === 'string' && error) return error;
+  }
+  return answer.status >= 500 ? notAnswering : 'Assistant could not read that. Try again.';
+}
+
+async function* linesOf(body: ReadableStream<Uint8Array>): AsyncGenerator<string> {
+  const reader = body.getReader();
+  const decoder = new TextDecoder();
+  let unfinished = '';
+  try {
+    for (;;) {
+      const { done, value } = await reader.read();
+      if (done) return;
+      const lines = (unfinished + decoder.decode(value, { stream: true })).split('\n');
+      unfinished = lines.pop() ?? '';
+      yield* lines;
+    }
+  } finally {
+    // Whoever stops early wants no more of it.
+    reader.cancel().catch(() => {});
+  }
+}
+
+/**
+ * The conversation with the Assistant, as far as it is known here. It is kept in memory alone, and each run loads it
+ * anew. Who shows it subscribes to its changes.
+ */
+export class AssistantChat {
+  /** The oldest first. What is on its way, there and back, stands at the end with an id of its own. */
+  messages: readonly AssistantMessage[] = [];
+  state: ChatState = 'idle';
+  /** What went wrong, in the state "error". */
+  error = '';
+  /** What the person has typed and not yet sent, wherever that was. */
+  draft = '';
+  /** Whether the conversation has ever come. */
+  loaded = false;
+  /** What the Assistant has looked at for its last answer. */
+  looked: LookedAt = {};
+  /** The answer that came whole and is still to be typed out. */
+  fresh: string | undefined;
+
+  readonly #listeners = new Set<() => void>();
+  #inFlight: Promise<void> | undefined;
+  /** Counts what makes a conversation out of date that is still on its way. */
+  #turn = 0;
+
+  /** Whether there is a backend to talk to. */
+  get available(): boolean {
+    return backendSettings() !== undefined;
+  }
+
+  get signedIn(): boolean {
+    return this.#token !== undefined;
+  }
+
+  // Whoever keeps the session renews the token, and others only read it.
+  get #token(): string | undefined {
+    const token = storedSession()?.accessToken;
+    return typeof token === 'string' && token ? token : undefined;
+  }
+
+  /** Has a listener called after each change; gives what ends that. */
+  subscribe(listener: () => void): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  }
+
+  /** Has everybody draw the conversation anew. */
+  ping(): void {
+    this.#emit();
+  }
+
+  #emit(): void {
+    for (const listener of [...this.#listeners]) listener();
+  }
+
+  #set(state: ChatState, error = ''): void {
+    this.state = state;
+    this.error = error;
+    this.#emit();
+  }
+
+  /** Leaves nothing of the conversation behind: somebody else may sit here now. */
+  forget(): void {
+    this.#turn += 1;
+    this.#inFlight = undefined;
+    this.messages = [];
+    this.draft = '';
+    this.loaded = false;
+    this.looked = {};
+    this.fresh = undefined;
+    this.#set('idle');
+  }
+
+  /** Loads the conversation. */
+  refresh(): Promise<void> {
+    if (this.#inFlight) return this.#inFlight;
+    if (!this.signedIn) {
+      this.#set('signed-out');
+      return Promise.resolve();
+    }
+    this.#set('loading');
+    return this.#run('');
+  }
+
+  /** Sends a message; nothing comes of an empty one, nor of one more while another is being answered. */
+  send(text: string): Promise<void> {
+    const body = text.trim();
+    if (!body || this.state === 'sending') return Promise.resolve();
+    const now = new Date();
+    this.messages = [
+      ...this.messages,
+      { id: `pending-${now.getTime()}`, direction: 'in', body, created_at: now.toISOString() },
+    ];
+    this.draft = '';
+    this.looked = {};
+    this.#turn += 1;
+    this.#set('sending');
+    return this.#run(body);
+  }
+
+  #run(message: string): Promise<void> {
+    const turn = this.#turn;
+    const running = this.#call(message, turn)
+      .catch((failure) => this.#end(turn, 'error', failureMessage(failure)))
+      .finally(() => {
+        if (this.#inFlight === running) this.#inFlight = undefined;
+      });
+    this.#inFlight = running;
+    return running;
+  }
+
+  /** Says how a request has ended, unless the conversation has gone on without it. */
+  #end(turn: number, state: ChatState, error?: string): void {
+    if (turn === this.#turn) this.#set(state, error);
+  }
+
+  async #call(message: string, turn: number): Promise<void> {
+    const settings = backendSettings();
+    if (!settings) return this.#end(turn, 'error', 'Sync is not switched on in this build.');
+    const token = this.#token;
+    if (!token) return this.#end(turn, 'signed-out');
+    const answer = await ask(settings, token, message);
+    if (answer.status === 401) return this.#end(turn, 'signed-out');
+    if (!answer.ok) return this.#end(turn, 'error', await refusalText(answer));
+    const isStreamed = answer.headers.get('content-type')?.includes('ndjson');
+    if (message && answer.body && isStreamed) return this.#readStream(answer.body, turn);
+    const conversation = readConversation(await answer.json());
+    if (turn === this.#turn) {
+      this.#take(conversation);
+      const last = this.messages.at(-1);
+      if (message && last?.direction === 'out') this.fresh = last.id;
+      this.#set('idle');
+    } else if (this.state === 'sending') this.loaded = true;
+  }
+
+  #take({ messages, looked }: Conversation): void {
+    this.messages = messages;
+    this.looked = looked ?? this.looked;
+    this.loaded = true;
+  }
+
+  async #readStream(body: ReadableStream<Uint8Array>, turn: number): Promise<void> {
+    const id = `stream-${Date.now()}`;
+    let text = '';
+    let isDue = false;
+    const withoutIt = () => this.messages.filter((message) => message.id !== id);
+    const repaint = () => {
+      const shown = visibleStreamText(text);
+      isDue = false;
+      if (!shown || turn !== this.#turn) return;
+      const created_at = new Date().toISOString();
+      this.messages = [...withoutIt(), { id, direction: 'out', body: shown, created_at }];
+      this.#emit();
+    };
+    // Pieces may come faster than anybody can see them.
+    const repaintSoon = () => {
+      if (isDue) return;
+      isDue = true;
+      requestAnimationFrame(() => isDue && repaint());
+    };
+    try {
+      for await (const line of linesOf(body)) {
+        if (turn !== this.#turn) return;
+        const record = readStreamRecord(line);
+        if (record?.kind === 'text') {
+          text += record.text;
+          repaintSoon();
+        } else if (record) {
+          isDue = false;
+          if (record.kind === 'error') {
+            this.messages = withoutIt();
+            return this.#end(turn, 'error', notAnswering);
+          }
+          this.#take(record.conversation);
+          this.fresh = undefined;
+          return this.#end(turn, 'idle');
+        }
+      }
+    } finally {
+      // What has arrived stays, however the rest was lost.
+      if (isDue) repaint();
+    }
+    if (!text) return this.#end(turn, 'error', notAnswering);
+    this.loaded = true;
+    this.#end(turn, 'idle');
+  }
+}
+
+/** The one conversation with the Assistant, wherever it is shown. */
+export const assistantChat: AssistantChat = new AssistantChat();

@@ -1,0 +1,72 @@
+// What the Assistant's service sends is outside text: only what has the expected form is taken.
+
+/** A message of the conversation, as the service keeps it. */
+export interface AssistantMessage {
+  readonly id: string;
+  /** "in" is from the person, "out" from the Assistant. */
+  readonly direction: 'in' | 'out';
+  /** The Assistant's may hold proposals between two markers. */
+  readonly body: string;
+  readonly created_at: string;
+}
+
+/** The kinds of records that the Assistant looks at. */
+export const lookedKinds = ['notes', 'tasks', 'events', 'habits', 'goals'] as const;
+
+/** How many records of each kind the Assistant has looked at for its answer. */
+export type LookedAt = Readonly<Partial<Record<(typeof lookedKinds)[number], number>>>;
+
+const isFields = (value: unknown): value is Readonly<Record<string, unknown>> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+function readMessage(value: unknown): AssistantMessage | undefined {
+  if (!isFields(value)) return undefined;
+  const { id, direction, body, created_at: createdAt } = value;
+  if (typeof body !== 'string' || (direction !== 'in' && direction !== 'out')) return undefined;
+  return {
+    id: String(id ?? ''),
+    direction,
+    body,
+    created_at: typeof createdAt === 'string' ? createdAt : '',
+  };
+}
+
+function readLooked(value: unknown): LookedAt | undefined {
+  if (!isFields(value)) return undefined;
+  const counts = lookedKinds.map((kind) => [kind, Math.trunc(Number(value[kind]))] as const);
+  return Object.fromEntries(counts.filter(([, count]) => Number.isFinite(count) && count > 0));
+}
+
+/** The conversation as it is sent whole. */
+export interface Conversation {
+  readonly messages: readonly AssistantMessage[];
+  readonly looked: LookedAt | undefined;
+}
+
+export function readConversation(answer: unknown): Conversation {
+  const { messages, looked } = isFields(answer) ? answer : {};
+  return {
+    messages: Array.isArray(messages) ? messages.flatMap((each) => readMessage(each) ?? []) : [],
+    looked: readLooked(looked),
+  };
+}
+
+/** A line of an answer that comes in pieces. */
+export type StreamRecord =
+  | { readonly kind: 'text'; readonly text: string }
+  | { readonly kind: 'end'; readonly conversation: Conversation }
+  | { readonly kind: 'error' };
+
+/** Reads such a line; nothing for what is none. */
+export function readStreamRecord(line: string): StreamRecord | undefined {
+  let value: unknown;
+  try {
+    value = JSON.parse(line);
+  } catch {
+    return undefined;
+  }
+  if (!isFields(value)) return undefined;
+  if (typeof value.t === 'string') return { kind: 'text', text: value.t };
+  if (Array.isArray(value.messages)) return { kind: 'end', conversation: readConversation(value) };
+  return value.error ? { kind: 'error' } : undefined;
+}
