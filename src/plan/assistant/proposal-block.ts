@@ -1,0 +1,36 @@
+/** What an answer of the Assistant says, and what it offers. */
+export interface SplitAnswer {
+  text: string;
+  /** As it came: nothing of it is sure. */
+  raw: readonly unknown[];
+}
+
+const opening = '<<<ORVANE';
+const closing = 'ORVANE>>>';
+const mostOffered = 200;
+const none: readonly unknown[] = [];
+
+function offeredIn(json: string): readonly unknown[] {
+  try {
+    const block: unknown = JSON.parse(json);
+    const { propose } = (block ?? {}) as { propose?: unknown };
+    return Array.isArray(propose) ? propose.slice(0, mostOffered) : none;
+  } catch {
+    return none;
+  }
+}
+
+/** Parts the body of an answer into its text and the block of proposals that it may hold. */
+export function splitProposals(body: string): SplitAnswer {
+  // Older answers mark the block by the name that the application had then.
+  const answer = body.replace('<<<VINDLE', opening).replace('VINDLE>>>', closing);
+  const start = answer.indexOf(opening);
+  if (start < 0) return { text: body, raw: none };
+  const before = answer.slice(0, start);
+  const end = answer.indexOf(closing, start);
+  if (end < 0) return { text: before.trim(), raw: none };
+  return {
+    text: (before + answer.slice(end + closing.length)).trim(),
+    raw: offeredIn(answer.slice(start + opening.length, end)),
+  };
+}

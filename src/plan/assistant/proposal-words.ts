@@ -1,0 +1,46 @@
+import type { ClockTime, DayKey, Weekday } from '#foundation/basic-types.ts';
+import { addDays, clockText, longDateLabel, todayKey } from '#foundation/dates.ts';
+import type { RepeatRule } from '#plan/document/task-types.ts';
+import { weekdayNames } from '#plan/habits/habit-rules.ts';
+import { workWeek } from '#plan/tasks/repeat-rules.ts';
+
+const weekend: readonly Weekday[] = [0, 6];
+
+const isWorkWeek = (days: readonly Weekday[]) => days.join() === workWeek.join();
+const isWeekend = (days: readonly Weekday[]) => days.join() === weekend.join();
+
+/** Weekdays in words, from Monday on: weekdays, weekends, or Mon, Wed, Sun */
+export function dayListText(days: readonly Weekday[]): string {
+  if (isWorkWeek(days)) return 'weekdays';
+  if (isWeekend(days)) return 'weekends';
+  return weekdayNames(days.toSorted((a, b) => ((a + 6) % 7) - ((b + 6) % 7)));
+}
+
+/** Every weekday, Every weekend, or Every Mon, Wed */
+export function everyDaysText(days: readonly Weekday[]): string {
+  if (isWorkWeek(days)) return 'Every weekday';
+  return isWeekend(days) ? 'Every weekend' : `Every ${dayListText(days)}`;
+}
+
+/** How something repeats, as a sentence. */
+export function repeatSentence({ unit, n, days }: Pick<RepeatRule, 'unit' | 'n' | 'days'>): string {
+  if (unit === 'week' && days?.length) {
+    return n === 1
+      ? `Repeats every ${dayListText(days)}`
+      : `Repeats every ${n} weeks on ${dayListText(days)}`;
+  }
+  return `Repeats every ${n === 1 ? unit : `${n} ${unit}s`}`;
+}
+
+/** Today, Tomorrow, or Monday Jan 5th */
+export function nearDayText(day: DayKey): string {
+  const today = todayKey();
+  if (day === today) return 'Today';
+  return day === addDays(today, 1) ? 'Tomorrow' : longDateLabel(day);
+}
+
+/** When something is: Today 9 AM–10 AM, or Monday Jan 5th, all day */
+export function whenText(day: DayKey, start?: ClockTime | null, end?: ClockTime | null): string {
+  if (!start) return `${nearDayText(day)}, all day`;
+  return `${nearDayText(day)} ${clockText(start)}${end ? `–${clockText(end)}` : ''}`;
+}
