@@ -1,8 +1,9 @@
 import { setClockPrefs } from '#foundation/dates.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
+import { themeForNow } from '#plan/settings/themes.ts';
 import { applyDayTimes } from '#plan/tasks/day-times.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { applyAppIcon, applyTheme, themeForNow } from './themes.ts';
+import { applyAppIcon, applyTheme } from './themes.ts';
 import { drawBetweenTexts } from './typing.ts';
 
 const themeCheckMs = 60_000;

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { appIconUrl, applyAppIcon, applyTheme, currentBrandIcon, themeById, themeForNow } from './themes.ts';
+import { themeById, themeForNow } from '#plan/settings/themes.ts';
+import { appIconUrl, applyAppIcon, applyTheme, currentBrandIcon } from './themes.ts';
 
 beforeEach(() => localStorage.clear());
 afterEach(() => {

@@ -1,54 +1,6 @@
 import { phonePlugin } from '#foundation/phone-shell.ts';
 import { Remembered } from '#foundation/reads.ts';
-import type { AutoThemePrefs, PlanSettings } from '#plan/document/settings-types.ts';
-
-/** A colour theme. Its colours stand in the style sheet under its id. */
-export interface Theme {
-  id: string;
-  name: string;
-  dark: boolean;
-}
-
-export const defaultThemeId = 'draft';
-
-const lightTheme: Theme = { id: defaultThemeId, name: 'Light', dark: false };
-
-/** The themes in the order in which they are offered. */
-export const themes: readonly Theme[] = [
-  lightTheme,
-  { id: 'black', name: 'Dark', dark: true },
-  { id: 'frost', name: 'Frost', dark: false },
-  { id: 'paper', name: 'Paper', dark: false },
-  { id: 'slate', name: 'Slate', dark: true },
-  { id: 'mono', name: 'Mono Black', dark: true },
-  { id: 'executive', name: 'Executive Light', dark: false },
-  { id: 'executive_dark', name: 'Executive Dark', dark: true },
-];
-
-/** When the day's and the night's look begin, and which they are, unless the person says otherwise. */
-export const defaultAutoTheme: Readonly<Required<AutoThemePrefs>> = {
-  on: false,
-  lightFrom: '07:00',
-  darkFrom: '19:00',
-  day: defaultThemeId,
-  night: 'black',
-};
-
-/** Themes that are no longer offered, and the one that stands in for each. */
-export const themeAliases: ReadonlyMap<string, string> = new Map([
-  ['instrument', 'slate'],
-  ['graphite', 'slate'],
-  ['ember', 'slate'],
-  ['deepwater', 'slate'],
-  ['meridian', 'draft'],
-  ['blueprint', 'slate'],
-  ['daylight', 'frost'],
-  ['sky', 'frost'],
-  ['aurora', 'mono'],
-  ['glow', 'mono'],
-  ['steel', 'slate'],
-  ['true_black', 'mono'],
-]);
+import { defaultThemeId, type Theme, themeById } from '#plan/settings/themes.ts';
 
 /** An icon that the application can show in the browser's tab and on the phone's home screen. */
 export interface AppIcon {
@@ -72,35 +24,9 @@ export const appIcons: readonly AppIcon[] = [
 // Read by the start script, so that the first frame of the next start has the right theme.
 const shownThemeKey = 'orvane.theme';
 
-const applied = new Remembered(lightTheme);
+const applied = new Remembered(themeById(defaultThemeId));
 let brandIconId = 'classic';
 let onThemeChange: ((id: string) => void) | undefined;
-
-/** The theme of an id; the Light theme for one that there is not. */
-export function themeById(id: string | null | undefined): Theme {
-  const current = themeAliases.get(id ?? '') ?? id;
-  return themes.find((theme) => theme.id === current) ?? lightTheme;
-}
-
-function minutesOfDay(clock: string | undefined, fallback: number): number {
-  const [, hours, minutes] = /^(\d{1,2}):(\d{2})$/.exec(clock ?? '') ?? [];
-  return hours && minutes ? Number(hours) * 60 + Number(minutes) : fallback;
-}
-
-/** The theme to show at a moment: the chosen one, or the day's or the night's by the device's clock. */
-export function themeForNow(
-  settings: Pick<PlanSettings, 'theme' | 'themeAuto'>,
-  moment: Date = new Date(),
-): string {
-  const auto = settings.themeAuto;
-  if (auto?.on !== true) return themeById(settings.theme).id;
-  const now = moment.getHours() * 60 + moment.getMinutes();
-  const lightFrom = minutesOfDay(auto.lightFrom, 7 * 60);
-  const darkFrom = minutesOfDay(auto.darkFrom, 19 * 60);
-  const isDay =
-    lightFrom <= darkFrom ? now >= lightFrom && now < darkFrom : now >= lightFrom || now < darkFrom;
-  return themeById(isDay ? auto.day : auto.night).id;
-}
 
 /** The theme that the page shows. */
 export function themeOnPage(): Theme {

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, choose, field, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { themeForNow } from '#plan/settings/themes.ts';
 import '#settings/settings-page.ts';
-import { themeForNow } from '#shell/themes.ts';
 
 test('a theme that is chosen stays, whatever day and night would show', () => {
   const store = makeStore();

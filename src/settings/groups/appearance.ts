@@ -6,18 +6,10 @@ import { settingsRow } from '#foundation/ui/side-window.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { AutoThemePrefs } from '#plan/document/settings-types.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
+import { defaultAutoTheme, type Theme, themeById, themeForNow, themes } from '#plan/settings/themes.ts';
 import { cardBlurb, explainedRow, looseOnCard, settingsCard } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsContext, type SettingsGroup } from '#settings/settings-groups.ts';
-import {
-  appIcons,
-  appIconUrl,
-  defaultAutoTheme,
-  pickAppIcon,
-  type Theme,
-  themeById,
-  themeForNow,
-  themes,
-} from '#shell/themes.ts';
+import { appIcons, appIconUrl, pickAppIcon } from '#shell/themes.ts';
 import { settledField } from '#tasks/settled-field.ts';
 
 const iconPicture = (icon: string) => buildElement('img', { src: appIconUrl(icon), alt: '' });

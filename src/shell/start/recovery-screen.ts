@@ -1,6 +1,7 @@
 import './recovery-screen.css';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { applyTheme, defaultThemeId } from '#shell/themes.ts';
+import { defaultThemeId } from '#plan/settings/themes.ts';
+import { applyTheme } from '#shell/themes.ts';
 import type { PlanRepository } from '#store/repository.ts';
 
 /**
