@@ -22,6 +22,7 @@ import '#boards/linked/linked-strips.ts';
 import '#boards/features/board-part-block.ts';
 import '#boards/pages/new-list-draft.ts';
 import '#calendar/enter.ts';
+import '#assistant/enter.ts';
 import '#goals/enter.ts';
 import '#planning/enter.ts';
 import '#settings/enter.ts';
