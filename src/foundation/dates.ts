@@ -284,9 +284,9 @@ export function weekdayOf(day: DayKey): Weekday {
   return utcDateOfKey(day).getUTCDay();
 }
 
-/** The first day of the week that holds a day. */
-export function weekStart(day: DayKey = todayKey()): DayKey {
-  return addDays(day, -((weekdayOf(day) - firstWeekday + 7) % 7));
+/** The first day of the week that holds a day; weeks begin as the person wants it, unless another way is named. */
+export function weekStart(day: DayKey = todayKey(), first: 0 | 1 = firstWeekday): DayKey {
+  return addDays(day, -((weekdayOf(day) - first + 7) % 7));
 }
 
 /** Seven days from a start. */

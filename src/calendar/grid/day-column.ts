@@ -6,7 +6,7 @@ import { makeDiv } from '#foundation/ui/element.ts';
 import { followsEventTime } from '#plan/calendar/event-tasks.ts';
 import { type GridPlacement, layoutOverlaps, type TimeSpan } from '#plan/calendar/overlaps.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
+import { habitMinutes, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { isTaskHiddenInView } from '#plan/lists/placement.ts';
 import { habitInSpace } from '#plan/lists/spaces.ts';
 import { tasksByDay } from '#plan/tasks/task-queries.ts';
@@ -14,7 +14,7 @@ import { bindDrawToCreate } from './draw-to-create.ts';
 import { bindGridDrop } from './drop-on-grid.ts';
 import { renderEventBox } from './event-box.ts';
 import { gridEventsOfDay } from './grid-events.ts';
-import { habitMinutes, leastPlacedMinutes, minuteToY } from './grid-geometry.ts';
+import { leastPlacedMinutes, minuteToY } from './grid-geometry.ts';
 import { renderHabitBox, renderTaskBox } from './item-boxes.ts';
 import type { TimeGridContext } from './time-grid-context.ts';
 

@@ -6,10 +6,11 @@ import { eventMinutes } from '#plan/calendar/event-timing.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { habitMinutes } from '#plan/habits/habit-day-plan.ts';
 import { changeTask, planTask } from '#tasks/change-task.ts';
 import { bindGridDrag } from './drag-box.ts';
 import type { GridBox } from './grid-box.ts';
-import { habitMinutes, leastItemMinutes } from './grid-geometry.ts';
+import { leastItemMinutes } from './grid-geometry.ts';
 import { linkTitle } from './link-target.ts';
 import type { TimeGridContext } from './time-grid-context.ts';
 

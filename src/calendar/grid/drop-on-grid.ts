@@ -4,11 +4,12 @@ import { recordById } from '#foundation/records.ts';
 import { currentDragItem } from '#foundation/ui/drag.ts';
 import { allowDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { habitMinutes } from '#plan/habits/habit-day-plan.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { planTask } from '#tasks/change-task.ts';
 import { linkToEventBox } from './drag-items.ts';
 import { previewBox } from './draw-to-create.ts';
-import { clampSlotStart, floorToSlot, habitMinutes, leastItemMinutes } from './grid-geometry.ts';
+import { clampSlotStart, floorToSlot, leastItemMinutes } from './grid-geometry.ts';
 import { LinkTarget } from './link-target.ts';
 import type { TimeGridContext } from './time-grid-context.ts';
 

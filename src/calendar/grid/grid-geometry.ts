@@ -4,8 +4,6 @@ import type { GridGeometry, TimeGridOptions } from './time-grid-context.ts';
 export const slotMinutes = 30;
 /** What the box of anything covers at least. */
 export const leastItemMinutes = 15;
-/** What a habit takes of its day. */
-export const habitMinutes = 30;
 
 /** How long a finger rests on something to take hold of it. */
 export const touchHoldMs = 320;

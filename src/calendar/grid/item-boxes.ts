@@ -4,13 +4,14 @@ import { playSound } from '#foundation/ui/sounds.ts';
 import type { GridPlacement } from '#plan/calendar/overlaps.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { habitMinutes } from '#plan/habits/habit-day-plan.ts';
 import { habitDayResult } from '#plan/habits/habit-rules.ts';
 import { habitItemColor, taskItemColor } from '#plan/tasks/item-colours.ts';
 import { openScreen } from '#shell/openers.ts';
 import { pressHabit } from '#tasks/habits/mark-habit.ts';
 import { bindHabitBoxDrag, bindTaskBoxDrag } from './drag-items.ts';
 import { gridBox } from './grid-box.ts';
-import { habitMinutes, leastItemMinutes } from './grid-geometry.ts';
+import { leastItemMinutes } from './grid-geometry.ts';
 import { itemTick } from './item-tick.ts';
 import type { TimeGridContext } from './time-grid-context.ts';
 

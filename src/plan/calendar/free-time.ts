@@ -4,7 +4,7 @@ import { recordById } from '#foundation/records.ts';
 import type { TimeBlock } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { SchedulingPreference, Task } from '#plan/document/task-types.ts';
-import { habitPlanDays, habitTime, isHabitPlannable } from '#plan/habits/habit-day-plan.ts';
+import { habitMinutes, habitPlanDays, habitTime, isHabitPlannable } from '#plan/habits/habit-day-plan.ts';
 import { boardRecord, rootOfTask } from '#plan/lists/board-reads.ts';
 import { busyIntervals } from '#plan/planning/day-capacity.ts';
 import { tasksByDay } from '#plan/tasks/task-queries.ts';
@@ -47,7 +47,6 @@ export interface FreeTimeSearch {
 type Windows = SchedulingPreference['windows'];
 
 const shortestTask = 15;
-const habitMinutes = 30;
 const startsEvery = 30;
 const anyTime: Windows = [{ days: [0, 1, 2, 3, 4, 5, 6], from: '00:00', to: '24:00', rank: 'ok' }];
 

@@ -14,6 +14,9 @@ import {
   weekdayNames,
 } from './habit-rules.ts';
 
+/** What a habit takes of its day. */
+export const habitMinutes = 30;
+
 /** The weekdays on which a habit is planned, or null when it may be planned on any. */
 export function habitPlanDays(habit: Habit): Weekday[] | null {
   const rule = habitRule(habit);

@@ -7,9 +7,10 @@ const longestLine = 60;
 export function noteDisplayTitle(
   { title, body }: Pick<Note, 'title' | 'body'>,
   untitled = 'Untitled note',
+  longest = longestLine,
 ): string {
   const [firstLine = ''] = body.trim().split('\n', 1);
-  return title.trim() || cutText(firstLine, longestLine).trim() || untitled;
+  return title.trim() || cutText(firstLine, longest).trim() || untitled;
 }
 
 /** What a page of a notebook is called. */

@@ -6,12 +6,12 @@ import { eventsOnDate, isEventPinned, isEventVisible } from '#plan/calendar/cale
 import { sourceById } from '#plan/calendar/calendar-sources.ts';
 import { eventColor } from '#plan/calendar/google-event-fields.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import { derived, derivedGroups } from '#plan/document/derived.ts';
+import { derived } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { goalCategory } from '#plan/goals/goal-categories.ts';
 import { type GoalDateMark, goalDatesInRange } from '#plan/goals/milestones.ts';
-import { isHiddenForPlace, tasksByDay } from '#plan/tasks/task-queries.ts';
+import { isHiddenForPlace, tasksByDay, tasksByDeadline } from '#plan/tasks/task-queries.ts';
 
 /** Something that a planned day of a week or month holds, as plain facts. */
 export interface DayItem {
@@ -89,10 +89,6 @@ export const plannedTasksOf = derived((plan, day: DayKey): readonly Task[] =>
         compareKeys(a.scheduledStart ?? '', b.scheduledStart ?? ''),
     ),
 );
-
-const tasksByDeadline = derivedGroups('tasks', () => ({ deadline }): (DayKey | null | undefined)[] => [
-  deadline,
-]);
 
 /** The open tasks that must be done on a day. */
 export function tasksDueOn(plan: PlanDocument, day: DayKey): Task[] {

@@ -110,6 +110,11 @@ export const tasksByDay = derivedGroups('tasks', () => ({ scheduledFor }): (DayK
   scheduledFor,
 ]);
 
+/** The tasks that must be done on each day. */
+export const tasksByDeadline = derivedGroups('tasks', () => ({ deadline }): (DayKey | null | undefined)[] => [
+  deadline,
+]);
+
 /** The tasks of a day that a place shows, done and released ones too: by their start, then untimed ones in order. */
 export function tasksOfDay(plan: PlanDocument, day: DayKey, place = 'today'): Task[] {
   // Sorts after every time of day.

@@ -102,11 +102,13 @@ interface FieldsOfKind {
   note: NoteWidgetFields;
 }
 
+type Configs = { [Kind in WidgetKind]: { kind: Kind } & WidgetLookFields & FieldsOfKind[Kind] };
+
 /** The settings of a widget of one kind. */
-export type WidgetConfigOf<Kind extends WidgetKind> = { kind: Kind } & WidgetLookFields & FieldsOfKind[Kind];
+export type WidgetConfigOf<Kind extends WidgetKind> = Configs[Kind];
 
 /** The settings of one widget. The phone keeps them as text. */
-export type WidgetConfig = { [Kind in WidgetKind]: WidgetConfigOf<Kind> }[WidgetKind];
+export type WidgetConfig = Configs[WidgetKind];
 
 const defaultLook: WidgetLookFields = { theme: 'app', opacity: 92, textSize: 'medium' };
 

@@ -1,0 +1,67 @@
+import { recordById } from '#foundation/records.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import { plainTextToHtml } from '#plan/notes/markup.ts';
+import { maxWidgetBody } from '#plan/widgets/widget-notes.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** A note as the person has left it on a widget. */
+export interface NoteEdit {
+  id: string;
+  title?: string | null;
+  body?: string | null;
+  /** The text that the widget had been given. */
+  base?: string | null;
+  /** When it was written, in epoch milliseconds. */
+  at: number;
+}
+
+/** An edit that need not be kept any longer. */
+export type AppliedEdit = Pick<NoteEdit, 'id' | 'at'>;
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
+
+const withoutFirstBreak = (text: string) => text.replace(/^\r?\n/, '');
+
+/** What was written behind a text that the widget or the application knows, or nothing when that was rewritten. */
+function addedText(current: string, base: string, edited: string): string | undefined {
+  if (current && edited.startsWith(current)) return edited.slice(current.length);
+  if (!edited.startsWith(base)) return undefined;
+  const added = edited.slice(base.length);
+  if (current.endsWith(withoutFirstBreak(added))) return '';
+  return added.startsWith('\n') ? added : `\n${added}`;
+}
+
+function withAdded({ body, html }: Note, added: string): Pick<Note, 'body' | 'html'> {
+  const longer = body + added;
+  const isPlain = !html || html === plainTextToHtml(body);
+  return {
+    body: longer,
+    html: isPlain ? plainTextToHtml(longer) : html + plainTextToHtml(withoutFirstBreak(added)),
+  };
+}
+
+/** What an edit changes of the text of a note: nothing when only its title was changed. */
+function changedText(note: Note, edit: NoteEdit): Partial<Pick<Note, 'body' | 'html'>> | undefined {
+  const [body, base] = [textOf(edit.body), textOf(edit.base)];
+  if (body === base || body === note.body) return {};
+  const added = addedText(note.body, base, body);
+  if (added !== undefined) return added ? withAdded(note, added) : {};
+  // A widget has only the beginning of a longer note, and what it says must not take the place of all.
+  return note.body.length > maxWidgetBody ? undefined : { body, html: plainTextToHtml(body) };
+}
+
+/**
+ * Takes what was written on widgets into the plan. What was added there is added to what the note says by now. Gives the
+ * edits that need not be kept any longer.
+ */
+export function mergeNoteEdits(store: PlanStore, edits: readonly NoteEdit[]): AppliedEdit[] {
+  const known = edits.filter(({ id }) => typeof id === 'string');
+  for (const edit of known) {
+    const note = recordById(store.data.notes, edit.id);
+    const text = note && changedText(note, edit);
+    if (!text) continue;
+    const title = textOf(edit.title);
+    if (title !== note.title || 'body' in text) store.updateNote(note.id, { title, ...text });
+  }
+  return known.map(({ id, at }) => ({ id, at }));
+}

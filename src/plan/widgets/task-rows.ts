@@ -1,0 +1,193 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import {
+  addDays,
+  clockText,
+  dayNameShort,
+  daysBetween,
+  shortDateLabel,
+  shortDayLabel,
+} from '#foundation/dates.ts';
+import { groupBy } from '#foundation/grouping.ts';
+import { recordById } from '#foundation/records.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { pillarById, pillarsOfTask, userPillars } from '#plan/goals/pillars.ts';
+import { habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
+import { habitEntryCount, habitEntryState, isHabitSkipped } from '#plan/habits/habit-marks.ts';
+import { dueHabits, habitRule, habitStateForCount, isDoneState } from '#plan/habits/habit-rules.ts';
+import { listBoards } from '#plan/lists/board-reads.ts';
+import { listLabel } from '#plan/lists/owned-lists.ts';
+import { impactLevels, impactOf } from '#plan/tasks/impact.ts';
+import type { WidgetGroupRow, WidgetRow, WidgetTaskRow } from './content-types.ts';
+import type { TasksWidgetFields } from './widget-config.ts';
+import { dueDayOf, inWidgetOrder, taskStartOn, widgetTasks } from './widget-tasks.ts';
+
+/** What stands beside a task, where nothing is late: its list, its day, or at most its time. */
+export type MetaMode = 'list' | 'day' | 'time';
+
+export function groupRow(label: string, tone: WidgetGroupRow['tone'] = 'quiet'): WidgetGroupRow {
+  return { t: 'group', label, tone };
+}
+
+/** What a day is called on a widget of another one. */
+export function dayLabel(day: DayKey, shown: DayKey): string {
+  if (day === shown) return 'Today';
+  return day === addDays(shown, 1) ? 'Tomorrow' : shortDayLabel(day);
+}
+
+const isLate = (task: Task, day: DayKey) => task.status === 'open' && (dueDayOf(task) ?? day) < day;
+
+function listName(plan: PlanDocument, { listId }: Task): string | undefined {
+  const list = recordById(plan.lists, listId);
+  return list && listLabel(plan, list);
+}
+
+function metaOf(plan: PlanDocument, task: Task, day: DayKey, mode: MetaMode): string {
+  const due = dueDayOf(task);
+  if (due && isLate(task, day)) return due === addDays(day, -1) ? 'Yesterday' : shortDayLabel(due);
+  if (mode === 'day' && due && due !== day) {
+    if (due === addDays(day, 1)) return 'Tomorrow';
+    // A weekday alone would be taken for the nearest one.
+    return Math.abs(daysBetween(day, due)) < 7 ? dayNameShort(due) : shortDateLabel(due);
+  }
+  const start = due === day && taskStartOn(task, day);
+  if (start) return clockText(start);
+  return (mode === 'list' && listName(plan, task)) || '';
+}
+
+/** A task as a widget shows it on a day. */
+export function widgetTaskRow(
+  plan: PlanDocument,
+  task: Task,
+  day: DayKey,
+  mode: MetaMode,
+  opens: TasksWidgetFields['taskOpens'] = 'task',
+): WidgetTaskRow {
+  const { id, title, status, starred = false, listId } = task;
+  return {
+    t: 'task',
+    kind: 'task',
+    id,
+    title,
+    meta: metaOf(plan, task, day, mode),
+    metaTone: isLate(task, day) ? 'bad' : 'quiet',
+    ring: impactOf(task),
+    done: status === 'done',
+    pinned: starred,
+    url: opens === 'list' && listId ? `list?q=${encodeURIComponent(listId)}` : `task:${id}`,
+  };
+}
+
+/** The habits that are to be done on a day. */
+export function widgetHabits(plan: PlanDocument, day: DayKey): Habit[] {
+  return dueHabits(plan, day).filter(({ id }) => !isHabitSkipped(plan, id, day));
+}
+
+/** Whether a habit was done on a day, as often as it asks for. */
+export function isHabitDoneOn(plan: PlanDocument, habit: Habit, day: DayKey): boolean {
+  const count = habitEntryCount(plan, habit.id, day);
+  return (
+    isDoneState(habitEntryState(plan, habit.id, day)) ||
+    habitStateForCount(habitRule(habit), count) === 'done'
+  );
+}
+
+/** A habit as a widget shows it on a day. */
+export function widgetHabitRow(plan: PlanDocument, habit: Habit, day: DayKey): WidgetTaskRow {
+  const { id, label, pinned = false } = habit;
+  return {
+    t: 'task',
+    kind: 'habit',
+    id,
+    title: label,
+    meta: clockText(habitTimeOnDay(plan, habit, day)),
+    metaTone: 'quiet',
+    ring: impactOf(habit),
+    done: isHabitDoneOn(plan, habit, day),
+    pinned,
+    url: 'habits',
+  };
+}
+
+/** How tasks are put under headings. */
+interface Headings {
+  of(task: Task): string;
+  /** The headings that come first, in their order; all others follow as their first tasks do. */
+  first: readonly string[];
+  last?: string;
+}
+
+const pinnedHeading = 'Priority Pin';
+
+function headingsOf(plan: PlanDocument, group: string, day: DayKey): Headings | undefined {
+  switch (group) {
+    case 'date':
+      return {
+        of(task) {
+          const due = dueDayOf(task);
+          if (!due) return 'No date';
+          if (isLate(task, day)) return 'Overdue';
+          return due < day ? 'Today' : dayLabel(due, day);
+        },
+        first: ['Overdue', 'Today', 'Tomorrow'],
+        last: 'No date',
+      };
+    case 'list':
+      return {
+        of: (task) => listName(plan, task) || 'No list',
+        first: listBoards(plan, { includeHidden: true }).map(({ name }) => name),
+        last: 'No list',
+      };
+    case 'priority': {
+      const labels = new Map(impactLevels.map(({ id, label }) => [id, label]));
+      return { of: (task) => labels.get(impactOf(task)) ?? 'Low', first: [...labels.values()] };
+    }
+    case 'pinned':
+      return { of: ({ starred }) => (starred ? pinnedHeading : 'Everything else'), first: [pinnedHeading] };
+    case 'pillar':
+      return {
+        of: (task) => pillarById(plan, pillarsOfTask(plan, task)[0])?.name ?? 'No pillar',
+        first: userPillars(plan).map(({ name }) => name),
+        last: 'No pillar',
+      };
+    default:
+      return undefined;
+  }
+}
+
+function inHeadingOrder(groups: ReadonlyMap<string, Task[]>, { first, last }: Headings): [string, Task[]][] {
+  const place = (label: string) => {
+    const known = first.indexOf(label);
+    if (known >= 0) return known;
+    return first.length + Number(label === last);
+  };
+  return [...groups].sort(([a], [b]) => place(a) - place(b));
+}
+
+/** The rows of a list of tasks on a day. */
+export function tasksWidgetRows(plan: PlanDocument, config: TasksWidgetFields, day: DayKey): WidgetRow[] {
+  const { source, group, habits, taskOpens } = config;
+  const habitRows = habits ? widgetHabits(plan, day).map((habit) => widgetHabitRow(plan, habit, day)) : [];
+  const above = habitRows.length > 0 ? [groupRow('Habits'), ...habitRows] : [];
+  const tasks = inWidgetOrder(widgetTasks(plan, config, day), config);
+  const isDated = group === 'date' || source === 'today';
+  const mode: MetaMode = isDated && group !== 'list' ? 'list' : 'day';
+  const rowOf = (task: Task) => widgetTaskRow(plan, task, day, mode, taskOpens);
+  const headings = headingsOf(plan, group, day);
+  if (!headings) {
+    return [
+      ...above,
+      ...(above.length > 0 && tasks.length > 0 ? [groupRow('Tasks')] : []),
+      ...tasks.map(rowOf),
+    ];
+  }
+  const groups = inHeadingOrder(groupBy(tasks, headings.of), headings);
+  return [
+    ...above,
+    ...groups.flatMap(([label, some]) => [
+      groupRow(label, label === 'Overdue' && group === 'date' ? 'bad' : 'quiet'),
+      ...some.map(rowOf),
+    ]),
+  ];
+}

@@ -1,0 +1,32 @@
+import { recordById } from '#foundation/records.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { listLabel } from '#plan/lists/owned-lists.ts';
+
+const titles: ReadonlyMap<string, string> = new Map([
+  ['today', 'Today'],
+  ['week', 'The week'],
+  ['all', 'All tasks'],
+]);
+
+/** What a list of tasks is taken from: a page, a view or a list. */
+export function readTaskSource(source: string): { kind: string; id: string } {
+  const colon = source.indexOf(':');
+  return colon < 0 ? { kind: source, id: '' } : { kind: source.slice(0, colon), id: source.slice(colon + 1) };
+}
+
+/** What a list of tasks is called. */
+export function tasksWidgetTitle(plan: PlanDocument, source: string): string {
+  const { kind, id } = readTaskSource(source);
+  if (kind === 'view') return recordById(plan.dashboards, id)?.name || 'View';
+  if (kind !== 'list') return titles.get(source) ?? 'Tasks';
+  const list = recordById(plan.lists, id);
+  return (list && listLabel(plan, list)) || 'List';
+}
+
+/** The page that shows what a list of tasks is taken from. */
+export function tasksWidgetLink(source: string): string {
+  const { kind, id } = readTaskSource(source);
+  if (kind === 'view') return `views?q=${encodeURIComponent(id)}`;
+  if (titles.has(source)) return source === 'all' ? 'tasks' : source;
+  return `list?q=${encodeURIComponent(id)}`;
+}

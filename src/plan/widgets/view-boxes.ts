@@ -1,0 +1,65 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
+import type { Block, Dashboard } from '#plan/document/layout-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { evaluateFeed } from '#plan/feeds/feed.ts';
+import { normalizeFeedSpec } from '#plan/feeds/feed-spec.ts';
+import { openTasksByList } from '#plan/lists/board-reads.ts';
+import { listLabel } from '#plan/lists/owned-lists.ts';
+import { placeOfPage } from '#plan/lists/placement.ts';
+import { allLayoutBlocks, blockBoardRef } from '#plan/pages/layout-model.ts';
+import { convertLegacyListBlock } from '#plan/pages/legacy-blocks.ts';
+import { isEmptyRule } from '#plan/rules/rules.ts';
+
+function listOfBlock(block: Block): string | undefined {
+  const board = block.kind === 'feed' ? undefined : blockBoardRef(block);
+  return board?.kind === 'list' ? board.id : undefined;
+}
+
+/** The blocks of a view that hold tasks: lists and Feed Boxes. */
+function taskBlocks(plan: PlanDocument, view: Dashboard): Block[] {
+  const inbox = plan.lists?.find((list) => list.isInbox);
+  return allLayoutBlocks(view).flatMap((block) => {
+    if (block.kind === 'feed' || listOfBlock(block) !== undefined) return [block];
+    return convertLegacyListBlock(block, inbox?.id) ?? [];
+  });
+}
+
+/** The boxes of a view from which a widget can take its tasks. */
+export function viewBoxes(plan: PlanDocument, viewId: string): { id: string; name: string }[] {
+  const view = recordById(plan.dashboards, viewId);
+  const blocks = view ? taskBlocks(plan, view) : [];
+  return blocks.map((block, index) => {
+    const list = recordById(plan.lists, listOfBlock(block));
+    return { id: block.id, name: block.title || (list && listLabel(plan, list)) || `Box ${index + 1}` };
+  });
+}
+
+function feedTasks(plan: PlanDocument, view: Dashboard, { config }: Block, day: DayKey): Task[] {
+  const spec = normalizeFeedSpec(config);
+  // Until it is said what it pulls in, it shows nothing on its page either.
+  if (isEmptyRule(spec.rules) && !spec.all) return [];
+  const wrap = config.followsPreset === false ? undefined : view.lens;
+  const { columns } = evaluateFeed(plan, spec, { when: day, wrap, place: placeOfPage('views', view.id) });
+  const tasks = columns.flatMap(({ items }) =>
+    items.flatMap((item) => (item.kind === 'task' ? item.task : [])),
+  );
+  return [...new Set(tasks)];
+}
+
+/** The tasks that a box of a view shows on a day; without that box, those of the view's first one. */
+export function tasksOfViewBox(
+  plan: PlanDocument,
+  viewId: string,
+  boxId: string,
+  day: DayKey,
+): readonly Task[] {
+  const view = recordById(plan.dashboards, viewId);
+  if (!view) return [];
+  const blocks = taskBlocks(plan, view);
+  const block = recordById(blocks, boxId) ?? blocks[0];
+  if (!block) return [];
+  const listId = listOfBlock(block);
+  return listId === undefined ? feedTasks(plan, view, block, day) : (openTasksByList(plan).get(listId) ?? []);
+}

@@ -1,0 +1,72 @@
+import { compareKeys, sortedBy } from '#foundation/ordering.ts';
+import { recordById } from '#foundation/records.ts';
+import { cutText } from '#foundation/text.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { secludedNotebookIds } from '#plan/lists/placement.ts';
+import { noteDisplayTitle } from '#plan/notes/note-title.ts';
+import type { WidgetLineRow, WidgetNote } from './content-types.ts';
+import type { NoteWidgetFields } from './widget-config.ts';
+
+/** The most characters of a note that a widget is given. */
+export const maxWidgetBody = 6_000;
+
+const maxLines = 300;
+const maxLineLength = 500;
+const longestLabel = 40;
+
+const isPinned = ({ pinned, starred }: Note) => pinned === true || starred === true;
+
+function latestFirst(notes: readonly Note[]): Note[] {
+  return sortedBy(
+    notes,
+    ({ updatedAt, createdAt }) => updatedAt ?? createdAt,
+    (a, b) => compareKeys(b, a),
+  );
+}
+
+/** The note that a widget shows: the chosen one, else the latest with a Priority Pin, else the latest of all. */
+export function widgetNote(
+  plan: PlanDocument,
+  { noteId }: Pick<NoteWidgetFields, 'noteId'>,
+): Note | undefined {
+  if (noteId) return recordById(plan.notes, noteId);
+  // Pages of a notebook that is kept to itself get onto the home screen only when they are chosen.
+  const secluded = secludedNotebookIds(plan);
+  const notes = latestFirst(plan.notes.filter(({ notebookId }) => !secluded.has(notebookId ?? '')));
+  return notes.find(isPinned) ?? notes[0];
+}
+
+/** The part of a note that a widget is given. */
+export function noteOnWidget({ id, title, body }: Note): WidgetNote {
+  const start = cutText(body, maxWidgetBody);
+  return { id, title, body: start, ...(start !== body && { cut: true }) };
+}
+
+/** The lines of a note as a widget shows them. */
+export function noteLines({ body }: Pick<Note, 'body'>): WidgetLineRow[] {
+  const lines = cutText(body, maxWidgetBody).replaceAll('\r', '').split('\n');
+  const last = lines.findLastIndex((line) => line.trim() !== '');
+  return lines
+    .slice(0, Math.min(last + 1, maxLines))
+    .map((line) => ({ t: 'line', text: cutText(line, maxLineLength) }));
+}
+
+/** A note that can be chosen for a widget. */
+export interface NoteChoice {
+  id: string;
+  label: string;
+}
+
+/** The notes that can be chosen for a widget, the latest first, those with a Priority Pin apart. */
+export function noteChoices(plan: PlanDocument): { pinned: NoteChoice[]; rest: NoteChoice[] } {
+  const notes = latestFirst(plan.notes);
+  const choiceOf = (note: Note) => ({
+    id: note.id,
+    label: noteDisplayTitle(note, 'Untitled', longestLabel),
+  });
+  return {
+    pinned: notes.filter(isPinned).map(choiceOf),
+    rest: notes.filter((note) => !isPinned(note)).map(choiceOf),
+  };
+}
