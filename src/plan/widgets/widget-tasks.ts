@@ -92,7 +92,7 @@ type Compare = (a: Task, b: Task) => number;
 
 // Sort after every day and every time.
 const dayOrLast = (task: Task) => dueDayOf(task) ?? '~';
-const startOrLast = (task: Task) => task.scheduledStart || '~';
+const startOrLast = (task: Task) => taskStartOn(task, dayOrLast(task)) ?? '~';
 
 const comparisons: Readonly<Record<WidgetTaskSort, Compare>> = {
   date: (a, b) => compareKeys(dayOrLast(a), dayOrLast(b)) || compareKeys(startOrLast(a), startOrLast(b)),

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { makeNote } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import { mergeNoteEdits, type NoteEdit } from './note-edits.ts';
+
+/** What a note says after an edit of "Milk" on a widget. */
+function merged(now: string, edited: string, { html, ...edit }: Partial<NoteEdit & { html: string }> = {}) {
+  const store = makeStore({ notes: [makeNote('Shop', { body: now, ...(html && { html }) })] });
+  const given = { id: 'n-shop', title: 'Shop', body: edited, base: 'Milk', at: 5, ...edit };
+  expect(mergeNoteEdits(store, [given])).toEqual([{ id: 'n-shop', at: 5 }]);
+  const [note] = store.data.notes;
+  return { title: note?.title, body: note?.body, html: note?.html };
+}
+
+const long = `Milk${'x'.repeat(6_000)}`;
+
+test.each([
+  ['a line is added', 'Milk', 'Milk\nEggs', 'Milk\nEggs'],
+  ['a line is added to what the application has added to', 'Milk\nBread', 'Milk\nEggs', 'Milk\nBread\nEggs'],
+  ['words are added behind a line that has gone', 'Bread', 'Milk and honey', 'Bread\n and honey'],
+  ['what was added is there already', 'Milk\nBread\nEggs', 'Milk\nEggs', 'Milk\nBread\nEggs'],
+  ['the text was rewritten', 'Milk', 'Eggs', 'Eggs'],
+  ['the beginning of a long text was rewritten', long, 'Eggs', long],
+  ['a long text is added to', long, 'Milk\nEggs', `${long}\nEggs`],
+])('%s', (_, now, edited, body) => {
+  expect(merged(now, edited).body).toBe(body);
+});
+
+test('an edit changes the title, and keeps how the text was written', () => {
+  const html = '<p><b>Milk</b></p>';
+  expect(merged('Milk\nBread', 'Milk', { title: 'Food', html })).toEqual({
+    title: 'Food',
+    body: 'Milk\nBread',
+    html,
+  });
+  expect(merged('Milk', 'Milk\nEggs', { html }).html).toBe(`${html}<p>Eggs</p>`);
+  expect(merged('Milk', 'Milk\n<Eggs>', { html: '<p>Milk</p>' }).html).toBe('<p>Milk</p><p>&lt;Eggs&gt;</p>');
+});
+
+test('an edit of a note that has gone is done with, and one of nothing is passed over', () => {
+  const store = makeStore({});
+  const edits = [{ id: 'n-gone', body: 'Eggs', at: 3 }, { body: 'Eggs', at: 4 } as NoteEdit];
+  expect(mergeNoteEdits(store, edits)).toEqual([{ id: 'n-gone', at: 3 }]);
+});
