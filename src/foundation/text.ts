@@ -22,6 +22,11 @@ export function firstCharacter(text: string): string {
   return String.fromCodePoint(...[text.codePointAt(0)].filter((code) => code !== undefined));
 }
 
+/** A text with a capital at its beginning. */
+export function withCapital(text: string): string {
+  return text.slice(0, 1).toUpperCase() + text.slice(1);
+}
+
 /** A text without white space at its ends and with single blanks inside. */
 export function foldSpaces(text: string): string {
   return text.trim().replace(/\s+/g, ' ');

@@ -1,6 +1,7 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { shortDayLabel } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { withCapital } from '#foundation/text.ts';
 import type { ActorRef, HistoryEntry } from '#plan/document/history-types.ts';
 import type { IdMaker } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -27,10 +28,7 @@ const text = (value: unknown) => (isBlank(value) ? '' : String(value));
 const onOff = (value: unknown) => (value ? 'On' : 'Off');
 const minutes = (value: unknown) => (value ? `${value} min` : '');
 
-function capitalised(value: unknown): string {
-  const words = text(value);
-  return words.slice(0, 1).toUpperCase() + words.slice(1);
-}
+const capitalised = (value: unknown) => withCapital(text(value));
 
 function day(value: unknown): string {
   const words = text(value);

@@ -1,0 +1,38 @@
+import { expect, test, vi } from 'vitest';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import { setClock } from '#kit/clock.ts';
+import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
+import { makeEvent } from '#kit/plans.ts';
+import { toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { changeDone, validateChange } from '#plan/assistant/read-change.ts';
+import { applyChange } from './apply-change.ts';
+
+test('an event shows its change at once, and no longer when its calendar does not take it', async () => {
+  setClock('2026-03-04T10:00:00Z');
+  standInForGoogle();
+  const updateEvent = vi.spyOn(googleClient(), 'updateEvent');
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const calendar = { connectedAs: null, sources: [workCalendar], lastSyncedAt: null, lastError: null };
+  const store = makeStore({ calendar, events: [makeEvent('Lunch', '2026-03-04', { sourceId: 'work' })] });
+  const change = validateChange(store, {
+    kind: 'event',
+    id: 'ev-lunch',
+    set: { title: 'Tea', start: '15:00' },
+  });
+  if (!change) throw new Error('Nothing is offered.');
+  const apply = () => store.batch('Made the change', () => applyChange(store, change));
+
+  updateEvent.mockRejectedValueOnce(new Error('No.'));
+  apply();
+  expect(changeDone(store, change)).toBe(true);
+  await expect.poll(toastText).toBe('Couldn’t save that. Please try again.');
+  expect(store.events).toMatchObject([{ title: 'Lunch', start: '09:00', end: '10:00' }]);
+  expect(changeDone(store, change)).toBe(false);
+
+  updateEvent.mockResolvedValueOnce({ id: 'ev-lunch' });
+  apply();
+  const told = { title: 'Tea', date: '2026-03-04', start: '15:00', end: '16:00' };
+  expect(updateEvent).toHaveBeenLastCalledWith('work', 'ev-lunch', told);
+  expect(changeDone(store, change)).toBe(true);
+});

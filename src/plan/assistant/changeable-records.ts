@@ -1,0 +1,417 @@
+import type { Weekday } from '#foundation/basic-types.ts';
+import { durationLabel } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { withCapital } from '#foundation/text.ts';
+import { sourceById } from '#plan/calendar/calendar-sources.ts';
+import { groupZoneWindows, type ZoneHours } from '#plan/calendar/zone-hours.ts';
+import { isOvernight } from '#plan/calendar/zones.ts';
+import type { CalendarEvent, TimeBlock } from '#plan/document/calendar-types.ts';
+import type { Goal, GoalMeasure, Pillar, PillarVision, Project, Stance } from '#plan/document/goal-types.ts';
+import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { RepeatRule, Task } from '#plan/document/task-types.ts';
+import { goalCategoryLabels } from '#plan/goals/goal-categories.ts';
+import { stanceLabels } from '#plan/goals/pillar-words.ts';
+import {
+  type ChangeableField,
+  dayWords,
+  endAsAsked,
+  flag,
+  namesIn,
+  orNone,
+  pillarField,
+  pillarFieldsOf,
+  plainWords,
+  textOf,
+  timeWords,
+  wholeNumber,
+  yesOrNo,
+} from './changeable-fields.ts';
+import {
+  dayText,
+  idOf,
+  numberInRange,
+  numberOf,
+  readRepeat,
+  timeText,
+  weekdayList,
+} from './proposal-fields.ts';
+import { dayListText, repeatSentence } from './proposal-words.ts';
+import type { ChangedKind } from './proposals.ts';
+
+/** What the Assistant can change of one record. */
+export interface ChangeableRecord {
+  /** What the record is called now. */
+  title: string;
+  fields: readonly ChangeableField[];
+}
+
+type Word = Readonly<Record<string, string>>;
+
+/** Reads a value that an answer gives by a word of its own. */
+const wordOf =
+  (values: Word): ChangeableField['read'] =>
+  (value) => {
+    const word = typeof value === 'string' ? value.toLowerCase() : '';
+    return Object.hasOwn(values, word) ? values[word] : undefined;
+  };
+
+const stances: Word = { growing: 'improving', steady: 'maintaining', resting: 'deferred' };
+
+const pillarFields = (pillar: Pillar): ChangeableField[] => [
+  { asked: 'name', label: 'Name', now: pillar.name, read: textOf(80) },
+  { asked: 'satisfaction', label: 'Satisfaction', now: pillar.satisfaction, read: wholeNumber(1, 5) },
+  {
+    asked: 'desiredSatisfaction',
+    label: 'Wanted',
+    now: pillar.desiredSatisfaction,
+    read: wholeNumber(1, 5),
+  },
+  {
+    asked: 'stance',
+    label: 'Stance',
+    now: pillar.stance,
+    read: wordOf(stances),
+    words: (stance) => stanceLabels[stance as Stance] ?? plainWords(stance),
+  },
+  {
+    asked: 'targetHoursPerWeek',
+    label: 'Hours a week',
+    now: pillar.targetHoursPerWeek,
+    read: orNone(wholeNumber(0, 100)),
+  },
+  { asked: 'goingWell', label: 'Going well', now: pillar.goingWell ?? '', read: textOf(400) },
+  { asked: 'couldImprove', label: 'Could improve', now: pillar.couldImprove ?? '', read: textOf(400) },
+];
+
+const visionFields = (vision: PillarVision, plan: PlanDocument): ChangeableField[] => {
+  const shown = (asked: 'showTitle' | 'showDescription' | 'showOnBoard', label: string) => ({
+    asked,
+    label,
+    now: vision[asked] !== false,
+    read: flag,
+    words: yesOrNo,
+  });
+  return [
+    { asked: 'title', label: 'Title', now: vision.title, read: textOf(200) },
+    { asked: 'description', label: 'Description', now: vision.description, read: textOf(1000) },
+    shown('showTitle', 'Show title'),
+    shown('showDescription', 'Show description'),
+    shown('showOnBoard', 'Show on Vision board'),
+    pillarField(plan, vision),
+  ];
+};
+
+const goalStages: Word = {
+  goal: 'active',
+  active: 'active',
+  standard: 'active',
+  someday: 'dormant',
+  dream: 'dormant',
+  achieved: 'achieved',
+};
+
+const stageLabels: Word = {
+  active: goalCategoryLabels.goal,
+  dormant: goalCategoryLabels.dream,
+  someday: goalCategoryLabels.dream,
+  achieved: goalCategoryLabels.achieved,
+  released: 'Deleted',
+};
+
+const goalFields = (goal: Goal, plan: PlanDocument): ChangeableField[] => [
+  { asked: 'title', label: 'Title', now: goal.title, read: textOf(200) },
+  {
+    asked: 'stage',
+    field: 'status',
+    label: 'Stage',
+    // A goal that is kept up is an active one, too.
+    now: goal.status === 'maintaining' ? 'active' : goal.status,
+    read: wordOf(goalStages),
+    words: (status) => stageLabels[String(status)] ?? plainWords(status),
+  },
+  { asked: 'why', label: 'Why', now: goal.why ?? '', read: textOf(600) },
+  { asked: 'showOnBoard', label: 'Show on Vision board', now: goal.showOnBoard !== false, read: flag },
+  { asked: 'targetDate', label: 'Target date', now: goal.targetDate, read: orNone(dayText) },
+  pillarField(plan, goal),
+  ...measureFields(goal.measure),
+];
+
+const farthest = 1_000_000_000;
+
+function measureFields(measure: GoalMeasure): ChangeableField[] {
+  if (measure.kind === 'criteria') return [];
+  if (measure.kind === 'binary') {
+    const { done } = measure;
+    return [{ asked: 'done', field: 'measureNow', label: 'Done', now: done, read: flag, words: yesOrNo }];
+  }
+  const { current, target } = measure;
+  const now = { asked: 'now', field: 'measureNow', label: 'Now', now: current };
+  const aim = { asked: 'target', field: 'measureTarget', now: target };
+  if (measure.kind === 'state') {
+    const rating = { read: wholeNumber(1, 5), words: (value: unknown) => `${value} of 5` };
+    return [
+      { ...now, ...rating },
+      { ...aim, ...rating, label: 'Aiming for' },
+    ];
+  }
+  const amount = {
+    read: (value: unknown) => numberOf(value, -farthest, farthest),
+    words: (value: unknown) => [value, measure.unit].filter((part) => part !== '').join(' '),
+  };
+  return [
+    { ...now, ...amount },
+    { ...aim, ...amount, label: 'Target' },
+  ];
+}
+
+/** How a task repeats, as far as an answer can tell. */
+const shownRepeat = ({ repeat }: Task): RepeatRule | null =>
+  repeat
+    ? {
+        unit: repeat.unit,
+        n: repeat.n,
+        from: 'scheduled',
+        ...(repeat.days?.length && { days: repeat.days }),
+      }
+    : null;
+
+const taskFields = (task: Task, plan: PlanDocument): ChangeableField[] => [
+  { asked: 'title', label: 'Title', now: task.title, read: textOf(200) },
+  {
+    asked: 'scheduledFor',
+    label: 'Day',
+    now: task.scheduledFor,
+    read: orNone(dayText),
+    words: dayWords,
+  },
+  {
+    asked: 'time',
+    field: 'scheduledStart',
+    label: 'Time',
+    now: task.scheduledStart,
+    read: orNone((value, { scheduledFor, repeat }) => {
+      const day = scheduledFor === null ? null : (dayText(scheduledFor) ?? task.scheduledFor);
+      // There is no time without a day, which a task gets when it begins to repeat.
+      return day || (scheduledFor !== null && readRepeat(repeat)) ? timeText(value) : undefined;
+    }),
+    words: timeWords,
+  },
+  { asked: 'notify', label: 'Notification', now: Boolean(task.notify), read: flag },
+  { asked: 'starred', label: 'Priority Pin', now: Boolean(task.starred), read: flag },
+  {
+    asked: 'estimateMin',
+    label: 'Duration',
+    now: task.estimateMin,
+    read: wholeNumber(5, 480),
+    words: (minutes) => durationLabel(Number(minutes)),
+  },
+  ...pillarFieldsOf(plan, task),
+  {
+    asked: 'eventId',
+    label: 'Linked to',
+    now: task.eventId,
+    read: orNone((value) => idOf(plan.events, value, 200)),
+    words: namesIn(plan.events),
+  },
+  {
+    asked: 'goalId',
+    label: 'Vision',
+    now: task.goalId,
+    read: (value) => idOf(plan.goals, value),
+    words: namesIn(plan.goals),
+  },
+  {
+    asked: 'repeat',
+    label: 'Repeat',
+    now: shownRepeat(task),
+    read: orNone(readRepeat),
+    words: (rule) => (rule ? withCapital(repeatSentence(rule as RepeatRule).replace('Repeats ', '')) : 'No'),
+  },
+  {
+    asked: 'done',
+    label: 'Done',
+    now: task.status === 'done',
+    read: (value) => value === true || undefined,
+    line: 'Mark done',
+  },
+];
+
+const everyDay: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
+
+/** When a habit is due from now on; the very rule that it has when that says the same. */
+function askedRecurrence(habit: Habit, days: unknown, times: unknown): HabitRecurrence | undefined {
+  const rule = habit.recurrence;
+  const onADay = rule && 'timesPerDay' in rule && { timesPerDay: rule.timesPerDay };
+  const chosen = weekdayList(days);
+  const number = numberInRange(times, 1, 7);
+  if (chosen.length || number === 7) {
+    const fixed = chosen.length ? chosen : [...everyDay];
+    const isSame = rule?.kind === 'fixed' && rule.days.join() === fixed.join();
+    return isSame ? rule : { kind: 'fixed', days: fixed, ...onADay };
+  }
+  if (!number) return undefined;
+  const isSame = rule?.kind === 'quota' && rule.times === number && rule.per === 'week';
+  return isSame ? rule : { kind: 'quota', times: number, per: 'week', ...onADay };
+}
+
+function recurrenceWords(habit: Habit, rule: HabitRecurrence | null): string {
+  if (rule?.kind === 'quota') return `${rule.times}× a ${rule.per}`;
+  if (rule?.kind !== 'fixed') return `${habit.timesPerWeek || 7}× a week`;
+  return rule.days.length === 7 ? 'Every day' : dayListText(rule.days);
+}
+
+const habitFields = (habit: Habit, plan: PlanDocument): ChangeableField[] => [
+  { asked: 'label', label: 'Name', now: habit.label, read: textOf(200) },
+  {
+    asked: 'days',
+    field: 'recurrence',
+    label: 'Days',
+    now: habit.recurrence,
+    read: (days, { timesPerWeek }) => askedRecurrence(habit, days, timesPerWeek),
+    words: (rule) => recurrenceWords(habit, rule as HabitRecurrence | null),
+  },
+  { asked: 'time', field: 'at', label: 'Time', now: habit.at, read: orNone(timeText), words: timeWords },
+  { asked: 'remind', label: 'Reminder', now: Boolean(habit.remind), read: flag },
+  ...pillarFieldsOf(plan, habit),
+];
+
+const projectFields = (project: Project): ChangeableField[] => [
+  { asked: 'title', label: 'Title', now: project.title, read: textOf(200) },
+  { asked: 'targetDate', label: 'Target date', now: project.targetDate, read: orNone(dayText) },
+  {
+    asked: 'definitionOfDone',
+    label: 'Done means',
+    now: project.definitionOfDone ?? '',
+    read: textOf(400),
+  },
+];
+
+const eventFields = (event: CalendarEvent, plan: PlanDocument): ChangeableField[] => {
+  const calendar = sourceById(plan, event.sourceId);
+  if (!calendar?.local && !calendar?.writable) return [];
+  return [
+    { asked: 'title', label: 'Title', now: event.title, read: textOf(200) },
+    { asked: 'date', label: 'Day', now: event.date, read: dayText, words: dayWords },
+    {
+      asked: 'start',
+      label: 'Start',
+      now: event.start,
+      read: timeText,
+      words: (start) => (start ? timeWords(start) : 'all day'),
+    },
+    {
+      asked: 'end',
+      label: 'End',
+      now: event.end,
+      read: (_, asked) => endAsAsked(event, asked, true),
+      words: timeWords,
+    },
+    { asked: 'location', label: 'Place', now: event.location ?? '', read: textOf(200) },
+  ];
+};
+
+/** The days and hours of a zone, when it has the same on all its days. */
+export function zoneHoursOf({ windows, repeat = [], start, end }: TimeBlock): ZoneHours | undefined {
+  if (!windows) return { days: repeat, start, end };
+  const [hours, ...others] = groupZoneWindows(windows);
+  return others.length ? undefined : hours;
+}
+
+const zoneFields = (zone: TimeBlock): ChangeableField[] => {
+  const name = { asked: 'name', label: 'Name', now: zone.name, read: textOf(80) };
+  const named = zone.dns ? [] : [name];
+  const hours = zoneHoursOf(zone);
+  if (!hours) return named;
+  // Hours of every week have no first day, and may run past midnight.
+  const isWeekly = Boolean(zone.windows);
+  const runsOver = isWeekly && isOvernight(hours);
+  return [
+    ...named,
+    {
+      asked: 'date',
+      label: 'Day',
+      now: isWeekly ? null : zone.date,
+      read: (value, { days }) => (isWeekly && !isNoDay(days) ? undefined : dayText(value)),
+      words: dayWords,
+    },
+    { asked: 'start', label: 'Start', now: hours.start, read: timeText, words: timeWords },
+    {
+      asked: 'end',
+      label: 'End',
+      now: hours.end,
+      read: (end, asked) => (runsOver ? timeText(end) : endAsAsked(hours, asked, false)),
+      words: timeWords,
+    },
+    {
+      asked: 'days',
+      field: 'repeat',
+      label: 'Repeats',
+      now: hours.days,
+      read: (days) => {
+        const chosen = weekdayList(days);
+        return chosen.length || (isNoDay(days) && !zone.dns) ? chosen : undefined;
+      },
+      words: (days) => withCapital(dayListText(days as Weekday[])) || 'No',
+    },
+  ];
+};
+
+const isNoDay = (days: unknown) => Array.isArray(days) && !days.length;
+
+function changeable<Kind extends { id: string }>(
+  recordsOf: (plan: PlanDocument) => readonly Kind[] | undefined,
+  titleOf: (record: Kind) => string,
+  fieldsOf: (record: Kind, plan: PlanDocument) => ChangeableField[],
+): (plan: PlanDocument, id: string) => ChangeableRecord | undefined {
+  return (plan, id) => {
+    const record = recordById(recordsOf(plan), id);
+    return record && { title: titleOf(record), fields: fieldsOf(record, plan) };
+  };
+}
+
+/** Finds a record by its id, with what can be changed of it. */
+export const changeableRecords: Readonly<
+  Record<ChangedKind, (plan: PlanDocument, id: string) => ChangeableRecord | undefined>
+> = {
+  pillar: changeable(
+    (plan) => plan.pillars,
+    ({ name }) => name,
+    pillarFields,
+  ),
+  vision: changeable(
+    (plan) => plan.pillarVisions,
+    ({ title }) => title || 'Vision',
+    visionFields,
+  ),
+  goal: changeable(
+    (plan) => plan.goals,
+    ({ title }) => title,
+    goalFields,
+  ),
+  task: changeable(
+    (plan) => plan.tasks,
+    ({ title }) => title,
+    taskFields,
+  ),
+  habit: changeable(
+    (plan) => plan.habits,
+    ({ label }) => label,
+    habitFields,
+  ),
+  project: changeable(
+    (plan) => plan.projects,
+    ({ title }) => title,
+    projectFields,
+  ),
+  event: changeable(
+    (plan) => plan.events,
+    ({ title }) => title,
+    eventFields,
+  ),
+  block: changeable(
+    (plan) => plan.timeBlocks,
+    ({ name }) => name || 'Dedicated zone',
+    zoneFields,
+  ),
+};

@@ -1,0 +1,58 @@
+import { recordById } from '#foundation/records.ts';
+import { isPlainObject, sameJson } from '#plan/changes/change-lists.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { assistantMay } from './assistant-access.ts';
+import { plainWords } from './changeable-fields.ts';
+import { changeableRecords } from './changeable-records.ts';
+import { cleanText } from './proposal-fields.ts';
+import type { ChangedKind, ChangeProposal, RawProposal } from './proposals.ts';
+
+interface PlanHolder {
+  readonly data: PlanDocument;
+}
+
+const longestId = 200;
+
+const isChangedKind = (kind: unknown): kind is ChangedKind =>
+  typeof kind === 'string' && Object.hasOwn(changeableRecords, kind);
+
+/** The kind of record that an answer means; it also calls goals visions, but gets at them only where it may. */
+function meantKind(plan: PlanDocument, kind: unknown, id: string): ChangedKind | undefined {
+  if (!isChangedKind(kind)) return undefined;
+  if (kind !== 'vision' || !recordById(plan.goals, id)) return kind;
+  return assistantMay(plan.settings.coach, 'goals', 'create') ? 'goal' : undefined;
+}
+
+/** What of the changes that an answer offers would really change its record; undefined when nothing would. */
+export function validateChange({ data }: PlanHolder, raw: RawProposal): ChangeProposal | undefined {
+  const targetId = cleanText(raw.id, longestId);
+  const kind = targetId && meantKind(data, raw.kind, targetId);
+  const record = kind && changeableRecords[kind](data, targetId);
+  if (!record) return undefined;
+  const asked = isPlainObject(raw.set) ? raw.set : {};
+  const patch: Record<string, unknown> = {};
+  const lines: string[] = [];
+  for (const {
+    asked: name,
+    field = name,
+    label,
+    now = null,
+    read,
+    words = plainWords,
+    line,
+  } of record.fields) {
+    const value = read(asked[name], asked);
+    if (value === undefined || sameJson(value, now)) continue;
+    patch[field] = value;
+    lines.push(line ?? `${label}: ${words(now)} → ${words(value)}`);
+  }
+  return lines.length ? { type: 'change', title: record.title, kind, targetId, patch, lines } : undefined;
+}
+
+/** Whether a record already says all that a change would make it say, or is not there any more. */
+export function changeDone({ data }: PlanHolder, { kind, targetId, patch }: ChangeProposal): boolean {
+  const fields = changeableRecords[kind](data, targetId)?.fields ?? [];
+  return fields.every(({ asked, field = asked, now = null }) => {
+    return !(field in patch) || sameJson(patch[field], now);
+  });
+}
