@@ -1,4 +1,6 @@
+import { redrawAfterAssistant } from '#assistant/redraw.ts';
 import { afterWrite } from '#calendar/events/calendar-sync.ts';
+import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { type GoogleCalendarClient, googleClient } from '#cloud/google/calendar-client.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -14,22 +16,32 @@ export interface CalendarWrite {
   takeBack?: () => void;
 }
 
+/** Has everything drawn that shows what the Assistant offers. */
+export function redrawOffers(): void {
+  redrawAfterAssistant();
+  assistantChat.ping();
+}
+
 /**
  * Writes to a calendar what the person has agreed to, and shows what it holds then; tells whether that went well. If not,
- * the person is told, and can try again.
+ * the person is told, and can try again. What is written to the application's own calendar is there when this returns,
+ * and belongs to the step that is open then.
  */
 export async function writeToCalendar(store: PlanStore, wanted: CalendarWrite): Promise<boolean> {
+  const { calendarId, failure, takeBack } = wanted;
   try {
     await wanted.write(googleClient());
   } catch (error) {
-    console.error(wanted.failure, error);
-    wanted.takeBack?.();
+    console.error(failure, error);
+    takeBack?.();
     showLightToast('Couldn’t save that. Please try again.');
+    redrawOffers();
     return false;
   }
-  // What changes in the plan is drawn by whoever shows it.
-  await afterWrite(store, () => {}, wanted.calendarId).catch((error: unknown) => {
-    console.error(wanted.failure, error);
-  });
+  try {
+    await afterWrite(store, redrawAfterAssistant, calendarId);
+  } catch (error) {
+    console.error(failure, error);
+  }
   return true;
 }

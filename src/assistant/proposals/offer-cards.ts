@@ -1,8 +1,138 @@
-import { makeDiv } from '#foundation/ui/element.ts';
+import './offer-cards.css';
+import { redrawAfterAssistant } from '#assistant/redraw.ts';
+import { plural } from '#foundation/text.ts';
+import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { redrawPart } from '#foundation/ui/focus.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
+import { describeProposal } from '#plan/assistant/describe-proposal.ts';
+import { addedStep, offerWords } from '#plan/assistant/offer-words.ts';
 import type { AssistantProposal } from '#plan/assistant/proposals.ts';
+import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { applyProposal } from './apply-proposal.ts';
+import { proposalDone } from './made-already.ts';
+
+/** From so many on, the cards of an answer are rows. */
+const compactFrom = 6;
+
+/** Whether doing this changes nothing in the plan itself, so that no undo takes it back. */
+const isElsewhere = (item: AssistantProposal) => item.type === 'event' && !isLocalCalendarId(item.calendarId);
+
+/** The cards of what one answer offers, and what pressing them does. */
+class OfferCards {
+  readonly element: HTMLElement;
+  readonly #store: PlanStore;
+  readonly #group: readonly AssistantProposal[];
+  readonly #isCompact: boolean;
+  readonly #leftOut = new Set<AssistantProposal>();
+
+  constructor(store: PlanStore, group: readonly AssistantProposal[]) {
+    this.#store = store;
+    this.#group = group;
+    this.#isCompact = group.length >= compactFrom;
+    this.element = makeDiv(this.#isCompact ? 'coach-offers is-compact' : 'coach-offers');
+    this.#draw();
+  }
+
+  #draw(): void {
+    const shown = this.#group.filter((item) => !this.#leftOut.has(item));
+    const open = shown.filter((item) => !proposalDone(this.#store, item));
+    // What is deleted is said yes to one by one.
+    const addable = open.filter(({ type }) => type !== 'delete');
+    setChildren(
+      this.element,
+      shown.map((item) => this.#card(item, !open.includes(item))),
+      addable.length > 1 &&
+        makeButton(
+          'mini-btn coach-offer-all',
+          () => this.#apply(addable, addedStep),
+          `Add all (${addable.length})`,
+        ),
+    );
+    if (shown.length === 0) this.element.remove();
+  }
+
+  #card(item: AssistantProposal, isDone: boolean): HTMLElement {
+    const { kind, result } = offerWords(item);
+    const detail =
+      item.type === 'change' ? item.lines : [describeProposal(this.#store.data, item, this.#group)];
+    const marks = [item.type === 'change' && 'is-change', this.#isCompact && 'is-row', isDone && 'is-done'];
+    return buildElement(
+      'div',
+      {
+        class: ['coach-offer', ...marks].filter(Boolean).join(' '),
+        role: 'group',
+        ariaLabel: `${kind}: ${item.title}`,
+        dataset: { record: `offer:${this.#group.indexOf(item)}` },
+      },
+      makeDiv(
+        'coach-offer-text',
+        makeSpan('coach-offer-kind', kind),
+        makeSpan('coach-offer-title', item.title),
+        detail.map((line) => line !== '' && makeSpan('coach-offer-detail', line)),
+      ),
+      makeDiv(
+        'coach-offer-acts',
+        isDone
+          ? makeSpan('coach-offer-result', buildIcon(iconPaths.check, 14), result)
+          : this.#controls(item),
+      ),
+    );
+  }
+
+  #controls(item: AssistantProposal): HTMLElement[] {
+    const { button, step } = offerWords(item);
+    const isDeletion = item.type === 'delete';
+    const act = makeButton(
+      isDeletion ? 'mini-btn is-danger' : 'mini-btn is-main',
+      () => this.#apply([item], step),
+      button,
+    );
+    const leaveOut = () => {
+      this.#leftOut.add(item);
+      this.#redraw();
+    };
+    if (!this.#isCompact) return [act, makeButton('coach-offer-no', leaveOut, 'No thanks')];
+    const no = makeButton('icon-btn', leaveOut, '×');
+    no.title = no.ariaLabel = 'Leave this one out';
+    return [act, no];
+  }
+
+  /** Draws the cards as they are now, and gives the focus to what took the place of the control that had it. */
+  #redraw(): void {
+    redrawPart(this.element, () => this.#draw());
+  }
+
+  /** Does what some proposals say, as one step. */
+  #apply(items: readonly AssistantProposal[], step: string): void {
+    const store = this.#store;
+    const isOpen = (item: AssistantProposal) => !proposalDone(store, item);
+    store.batch(step, () => {
+      // One may have been made with another that belongs to it.
+      for (const item of items) if (isOpen(item)) applyProposal(store, item, this.#group);
+    });
+    const done = items.filter((item) => !isOpen(item));
+    this.#follow();
+    const undoable = done.filter((item) => !isElsewhere(item));
+    const [first] = undoable;
+    if (done.length === 0)
+      showPlainToast('A goal needs a pillar, and there is none yet. Add a pillar first.');
+    else if (first) {
+      const { result } = offerWords(first);
+      const what = undoable.length > 1 ? plural(undoable.length, 'suggestion') : `“${first.title}”`;
+      undoToast(store, `${result} ${what}`, () => this.#follow());
+    }
+  }
+
+  /** Shows what the plan has become, here and wherever else. */
+  #follow(): void {
+    this.#redraw();
+    redrawAfterAssistant();
+  }
+}
 
 /** The cards of what one answer offers. */
-export function renderOfferCards(_store: PlanStore, _group: readonly AssistantProposal[]): HTMLElement {
-  return makeDiv('coach-offers');
+export function renderOfferCards(store: PlanStore, group: readonly AssistantProposal[]): HTMLElement {
+  return new OfferCards(store, group).element;
 }

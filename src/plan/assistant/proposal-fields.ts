@@ -1,6 +1,7 @@
 import type { ClockTime, DayKey, Weekday } from '#foundation/basic-types.ts';
 import { addDays, keyOfUtcDate, todayKey, utcDateOfKey, weekdayOf } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { sourceById } from '#plan/calendar/calendar-sources.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
 import { normalizeTag } from '#plan/tasks/tag-paths.ts';
@@ -8,6 +9,7 @@ import { normalizeTag } from '#plan/tasks/tag-paths.ts';
 // What the Assistant sends is outside text: each value is checked, and one that fails counts as absent.
 
 const longestId = 64;
+const longestCalendarId = 300;
 
 /** A text without the blanks around it; none when it is empty or longer than allowed. */
 export function cleanText(value: unknown, most: number): string | undefined {
@@ -40,10 +42,12 @@ export function timeText(value: unknown): ClockTime | undefined {
   return typeof value === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(value) ? value : undefined;
 }
 
+const isWeekday = (day: number | undefined): day is Weekday => Number.isInteger(day);
+
 /** The weekdays of a list, ascending and each once; none when there is no list. */
 export function weekdayList(value: unknown): Weekday[] {
-  const days = Array.isArray(value) ? value.map(Number) : [];
-  return [...new Set(days.filter((day) => Number.isInteger(day) && day >= 0 && day <= 6))].sort();
+  const days = Array.isArray(value) ? value.map((day) => numberOf(day, 0, 6)) : [];
+  return [...new Set(days.filter(isWeekday))].sort();
 }
 
 /** How something repeats. */
@@ -79,6 +83,12 @@ export function idOf(
   most: number = longestId,
 ): string | undefined {
   return recordById(records, cleanText(value, most))?.id;
+}
+
+/** A calendar in which events can be made and changed. */
+export function writableCalendarId(plan: PlanDocument, value: unknown): string | undefined {
+  const source = sourceById(plan, cleanText(value, longestCalendarId));
+  return source?.local || source?.writable ? source.id : undefined;
 }
 
 /** Pillars that there are, the leading one first. */

@@ -33,6 +33,7 @@ export interface Habit {
   status?: HabitStatus;
   graduatedAt: IsoTime | null;
   gradSnoozedAt?: DayKey;
+  createdBy?: 'coach';
   createdAt: DayKey;
   order: number;
   at?: ClockTime | null;

@@ -1,0 +1,78 @@
+import { recordById } from '#foundation/records.ts';
+import { foldSpaces, sameName } from '#foundation/text.ts';
+import type { AssistantProposal } from '#plan/assistant/proposals.ts';
+import type { ContainerProposal } from '#plan/assistant/siblings.ts';
+import { derived } from '#plan/document/derived.ts';
+import { nameTaken } from '#plan/document/names.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { isEventMade } from './event-write.ts';
+
+const nameKey = (name: string) => foldSpaces(name).toLowerCase();
+
+const madeByAssistant = ({ createdBy }: { createdBy?: string }) => createdBy === 'coach';
+const taskTitles = derived(
+  ({ tasks }) => new Set(tasks.filter(madeByAssistant).map(({ title }) => nameKey(title))),
+);
+const habitLabels = derived(
+  ({ habits }) => new Set(habits.filter(madeByAssistant).map(({ label }) => nameKey(label))),
+);
+const noteTitles = derived(
+  ({ notes }) => new Set(notes.filter(madeByAssistant).map(({ title }) => nameKey(title))),
+);
+
+/** The list that was made by a name; there is a number behind that when something else had it already. */
+function listNamed(plan: PlanDocument, title: string): string | undefined {
+  const find = (name: string) =>
+    (plan.lists ?? []).find((list) => !list.archivedAt && sameName(list.name, name))?.id;
+  let name = title;
+  for (let n = 2; !find(name) && nameTaken(plan, 'board', name); n += 1) name = `${title} ${n}`;
+  return find(name);
+}
+
+/** The goal, pillar, list or notebook that a proposal has made, or that was there by its name. */
+export function createdRecordId({ data: plan }: PlanStore, item: ContainerProposal): string | undefined {
+  const isNamed = (name: string) => sameName(name, item.title);
+  switch (item.type) {
+    case 'goal':
+      return plan.goals.findLast((goal) => !goal.archivedAt && isNamed(goal.title))?.id;
+    case 'pillar':
+      return plan.pillars.find(({ name }) => isNamed(name))?.id;
+    case 'list':
+      return listNamed(plan, item.title);
+    case 'notebook':
+      return plan.notepads?.find(({ name }) => isNamed(name))?.id;
+  }
+}
+
+/** Whether the plan is already as a proposal would make it. */
+export function proposalDone(store: PlanStore, item: AssistantProposal): boolean {
+  const { data: plan } = store;
+  switch (item.type) {
+    case 'task':
+      return taskTitles(plan).has(nameKey(item.title));
+    case 'habit':
+      return habitLabels(plan).has(nameKey(item.title));
+    case 'note':
+      return noteTitles(plan).has(nameKey(item.title));
+    case 'event':
+      return isEventMade(store, item);
+    case 'block':
+      return (plan.timeBlocks ?? []).some(
+        ({ name, date, start }) =>
+          sameName(name, item.title) && start === item.time && date === item.scheduledFor,
+      );
+    case 'vision':
+      return (plan.pillarVisions ?? []).some(
+        ({ pillarId, title }) => pillarId === item.pillarId && sameName(title, item.title),
+      );
+    case 'delete': {
+      const places = { task: plan.tasks, habit: plan.habits, note: plan.notes };
+      return !recordById<{ id: string }>(places[item.kind], item.targetId);
+    }
+    case 'change':
+      return false;
+    default:
+      return createdRecordId(store, item) !== undefined;
+  }
+}
