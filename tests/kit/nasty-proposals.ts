@@ -56,15 +56,18 @@ const members = [
 /** What an answer offers that was made up, or written by somebody who means harm; some of it can be added. */
 export function nastyProposals(ids: readonly string[]): fc.Arbitrary<unknown[]> {
   const value = anyValue(ids);
-  const proposal = fc
-    .tuple(
-      fc.record({
-        type: fc.constantFrom(...kinds),
-        title: fc.oneof({ weight: 3, arbitrary: fc.constantFrom('One', 'Two', 'Three') }, value),
-        ref: fc.constantFrom(...refs, 7),
-      }),
-      fc.dictionary(fc.constantFrom(...members), value, { maxKeys: 10 }),
-    )
-    .map(([first, others]) => ({ ...others, ...first }));
-  return fc.array(fc.oneof({ weight: 9, arbitrary: proposal }, value), { maxLength: 8 });
+  const some = fc.dictionary(fc.constantFrom(...members), value, { maxKeys: 10 });
+  const title = fc.oneof({ weight: 3, arbitrary: fc.constantFrom('One', 'Two', 'Three') }, value);
+  const addition = fc
+    .tuple(some, fc.record({ type: fc.constantFrom(...kinds), title, ref: fc.constantFrom(...refs, 7) }))
+    .map(([others, first]) => ({ ...others, ...first }));
+  const change = fc.record({
+    type: fc.constantFrom('change', 'delete'),
+    kind: fc.constantFrom(...kinds),
+    id: fc.constantFrom(...ids),
+    set: fc.oneof({ weight: 9, arbitrary: some }, value),
+  });
+  return fc.array(fc.oneof({ weight: 6, arbitrary: addition }, { weight: 3, arbitrary: change }, value), {
+    maxLength: 8,
+  });
 }

@@ -1,3 +1,4 @@
+import { applyChange } from '#assistant/changes/apply-change.ts';
 import { recordById } from '#foundation/records.ts';
 import type {
   AssistantProposal,
@@ -166,7 +167,7 @@ const appliers: Appliers = {
   list: addList,
   notebook: (store, { title }) => store.addNotepad(title),
   delete: deleteTarget,
-  change: () => {},
+  change: applyChange,
 };
 
 /**

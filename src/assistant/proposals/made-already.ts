@@ -1,6 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import { foldSpaces, sameName } from '#foundation/text.ts';
 import type { AssistantProposal } from '#plan/assistant/proposals.ts';
+import { changeDone } from '#plan/assistant/read-change.ts';
 import type { ContainerProposal } from '#plan/assistant/siblings.ts';
 import { derived } from '#plan/document/derived.ts';
 import { nameTaken } from '#plan/document/names.ts';
@@ -71,7 +72,7 @@ export function proposalDone(store: PlanStore, item: AssistantProposal): boolean
       return !recordById<{ id: string }>(places[item.kind], item.targetId);
     }
     case 'change':
-      return false;
+      return changeDone(store, item);
     default:
       return createdRecordId(store, item) !== undefined;
   }

@@ -3,6 +3,7 @@ import { Reads } from '#foundation/reads.ts';
 import { writableCalendarId } from '#plan/assistant/proposal-fields.ts';
 import { proposalAllowed } from '#plan/assistant/proposal-permission.ts';
 import type { AssistantProposal, RawProposal } from '#plan/assistant/proposals.ts';
+import { validateChange } from '#plan/assistant/read-change.ts';
 import { type ProposalReading, readProposal } from '#plan/assistant/read-proposal.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -34,7 +35,11 @@ function readAll(store: PlanStore, raw: readonly unknown[]): AssistantProposal[]
   };
   return proposals
     .filter((proposal) => proposalAllowed(reading.plan, proposal))
-    .flatMap((proposal) => readProposal(proposal, reading) ?? []);
+    .flatMap((proposal) => {
+      const read =
+        proposal.type === 'change' ? validateChange(store, proposal) : readProposal(proposal, reading);
+      return read ?? [];
+    });
 }
 
 /** What was read of an answer's proposals. */
