@@ -74,6 +74,11 @@ const boardPages = aheadOfUse(() => import('#boards/board-pages.ts'));
 const boardPage: PageBuilder = ({ rerender }) => placeFor(boardPages, rerender);
 registerPages({ tasks: boardPage, folder: boardPage, newboard: boardPage, tag: boardPage, tags: boardPage });
 
+const askingAbout = aheadOfUse(() => import('#assistant/chat/ask-about.ts'));
+registerBoardPieces({
+  talkItOver: async (...details) => (await askingAbout()).askAssistantAbout(...details),
+});
+
 const boardEvents = aheadOfUse(() => import('#boards/features/board-events.ts'));
 registerBoardPieces({ renderBoardEvents: (_store, _id, rerender) => placeFor(boardEvents, rerender) });
 

@@ -1,4 +1,6 @@
 import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
 
 /** One request, read to its end. */
 export interface Call {
@@ -12,7 +14,8 @@ export interface Call {
 export interface Answer {
   status: number;
   headers?: Record<string, string>;
-  body?: string | Uint8Array;
+  /** What comes in pieces is sent as it comes. */
+  body?: string | Uint8Array | AsyncIterable<string>;
 }
 
 /**
@@ -102,5 +105,7 @@ export function sendAnswer(response: ServerResponse, answer: Answer): void {
     'x-content-type-options': 'nosniff',
     ...answer.headers,
   });
-  response.end(answer.body);
+  if (typeof answer.body !== 'object' || answer.body instanceof Uint8Array) response.end(answer.body);
+  // An answer that fails on its way breaks off.
+  else pipeline(Readable.from(answer.body), response).catch(() => response.destroy());
 }

@@ -130,3 +130,12 @@ create table if not exists stand_in.google_keys (
   scope text not null,
   expires_at timestamptz
 );
+
+-- What people and the Assistant have said to each other.
+create table if not exists stand_in.assistant_messages (
+  id bigint generated always as identity primary key,
+  user_id uuid not null references auth.users (id) on delete cascade,
+  direction text not null,
+  body text not null,
+  created_at timestamptz not null default now()
+);

@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
 import { accountServerRoutes } from './account-server.ts';
 import { announcementRoutes, keepSendingAnnouncements } from './announcements.ts';
+import { assistantChatRoutes } from './assistant/assistant-chat.ts';
 import { authRoutes } from './auth.ts';
 import { calendarFeedRoutes } from './calendar-feeds/calendar-feed-routes.ts';
 import { dataRoutes } from './data-api.ts';
@@ -67,6 +68,7 @@ export async function openStandIn({ folder, administrators = [] }: StandInOption
     ...announcementRoutes(database, sessions),
     ...shareMailRoutes(database, sessions),
     ...calendarFeedRoutes(database),
+    ...assistantChatRoutes(database, sessions),
     ...outboxRoutes(database),
     ...googleSignInRoutes(database),
     ...googleLinkRoutes(database),

@@ -1,6 +1,24 @@
+import { aheadOfUse } from '#foundation/ahead-of-use.ts';
+import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { whenShellStarts } from '#shell/layers.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import { placeFor } from '#shell/place-for.ts';
+import { drawBetweenFields } from '#shell/typing.ts';
+import { dockUnread } from './chat/dock-unread.ts';
 import { setAssistantRedraw } from './redraw.ts';
 
 // The Assistant as the rest of the application knows it. Its screens load ahead of their use.
 
-whenShellStarts(({ follow }) => setAssistantRedraw(follow));
+const chatPage = aheadOfUse(() => import('./chat/chat-page.ts'));
+registerPages({ chat: ({ rerender }) => placeFor(chatPage, rerender) });
+
+registerFramePieces({ assistantHasUnread: dockUnread });
+whenShellStarts(({ store, go, follow, sidebar }) => {
+  setAssistantRedraw(follow);
+  aheadOfUse(async () => {
+    const { mountDock } = await import('./chat/dock.ts');
+    mountDock(store, go);
+    // Before the plan may be seen there is nothing to follow.
+    if (sidebar.isConnected) drawBetweenFields(follow)();
+  });
+});

@@ -10,7 +10,7 @@ import { tasksOnBoard } from '#plan/lists/board-tasks.ts';
 import { experimentalOn } from '#plan/settings/offered.ts';
 import { renderSidebarPinAction } from '#shell/sidebar/link-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { actionButton, goalObjectActions } from './goal-actions.ts';
+import { actionButton, goalObjectActions, projectActions } from './goal-actions.ts';
 
 /** The board whose feature is drawn. */
 export interface FeatureContext extends BoardRef {
@@ -52,7 +52,7 @@ export const actionsPanel: FeaturePanel = (context) => {
   return makeDiv(
     'obj-actions',
     goal && goalObjectActions(store, goal, { rerender }),
-    project && saveAsTemplate(context, project),
+    project && [projectActions(store, project), saveAsTemplate(context, project)],
     renderSidebarPinAction(store, kind, id, rerender),
   );
 };

@@ -1,7 +1,7 @@
 import { boardPieces } from '#boards/board-pieces.ts';
 import { openSettingsAfterDraw } from '#boards/board-state.ts';
 import { makeButton } from '#foundation/ui/element.ts';
-import type { Goal } from '#plan/document/goal-types.ts';
+import type { Goal, Project } from '#plan/document/goal-types.ts';
 import { experimentalOn } from '#plan/settings/offered.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -13,23 +13,34 @@ export function actionButton(label: string, title: string, run: () => void): HTM
   return button;
 }
 
+/** Begins to talk a board through with the Assistant; nothing where that is not offered. */
+function talkAction(store: PlanStore, kind: 'goal' | 'project', title: string): HTMLElement[] {
+  const { talkItOver } = boardPieces;
+  if (!talkItOver || !experimentalOn(store.data)) return [];
+  const talk = () => talkItOver(kind, title);
+  return [actionButton('Assistant', `Talk this ${kind} through with Assistant`, talk)];
+}
+
+/** What can be done with a project. */
+export function projectActions(store: PlanStore, { title }: Project): HTMLElement[] {
+  return talkAction(store, 'project', title);
+}
+
 /** What can be done with a goal. Without `go` it stays where it is shown. */
 export function goalObjectActions(
   store: PlanStore,
   { id, title }: Goal,
   { rerender, go }: { rerender: () => void; go?: ShellHooks['go'] | undefined },
 ): HTMLElement[] {
-  const { talkItOver } = boardPieces;
   const edit = () => {
     openSettingsAfterDraw(id, 'goal');
     if (go) go('goal', id);
     else rerender();
   };
-  const actions = [actionButton('Edit', 'Why, measure, target, plan', edit)];
-  if (talkItOver && experimentalOn(store.data)) {
-    const talk = () => talkItOver('goal', title);
-    actions.push(actionButton('Assistant', 'Talk this goal through with Assistant', talk));
-  }
+  const actions = [
+    actionButton('Edit', 'Why, measure, target, plan', edit),
+    ...talkAction(store, 'goal', title),
+  ];
   if (go) actions.push(actionButton('Open →', 'Open this goal on its own page', () => go('goal', id)));
   return actions;
 }

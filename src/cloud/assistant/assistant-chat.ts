@@ -1,6 +1,8 @@
 import { type BackendSettings, backendSettings } from '#cloud/backend-settings.ts';
 import { failureMessage } from '#cloud/failure-words.ts';
 import { storedSession } from '#cloud/session.ts';
+import { isDemoHost } from '#foundation/build-settings.ts';
+import { visibleStreamText } from '#plan/assistant/proposal-block.ts';
 import {
   type AssistantMessage,
   type Conversation,
@@ -8,7 +10,6 @@ import {
   readConversation,
   readStreamRecord,
 } from './chat-answers.ts';
-import { visibleStreamText } from './stream-text.ts';
 
 /** How the conversation stands. */
 export type ChatState = 'idle' | 'loading' | 'sending' | 'error' | 'signed-out';
@@ -95,8 +96,9 @@ export class AssistantChat {
     return this.#token !== undefined;
   }
 
-  // Whoever keeps the session renews the token, and others only read it.
+  // Whoever keeps the session renews the token, and others only read it. The plan of the demo is nobody's.
   get #token(): string | undefined {
+    if (isDemoHost()) return undefined;
     const token = storedSession()?.accessToken;
     return typeof token === 'string' && token ? token : undefined;
   }
@@ -158,7 +160,10 @@ export class AssistantChat {
     this.looked = {};
     this.#turn += 1;
     this.#set('sending');
-    return this.#run(body);
+    return this.#run(body).finally(() => {
+      // Nobody has read it: the person can send it again once they are signed in.
+      if (this.state === 'signed-out' && !this.draft.trim()) this.draft = body;
+    });
   }
 
   #run(message: string): Promise<void> {

@@ -34,3 +34,12 @@ export function splitProposals(body: string): SplitAnswer {
     raw: offeredIn(answer.slice(start + opening.length, end)),
   };
 }
+
+/** What of an answer can be shown while the rest of it is on its way: its proposals are not for reading. */
+export function visibleStreamText(partial: string): string {
+  const [text = ''] = partial.replace('<<<VINDLE', opening).split(opening, 1);
+  // The mark itself may still be arriving.
+  const lengths = Array.from({ length: opening.length - 1 }, (_, index) => opening.length - 1 - index);
+  const begun = lengths.find((length) => text.endsWith(opening.slice(0, length))) ?? 0;
+  return text.slice(0, text.length - begun).trim();
+}

@@ -1,4 +1,6 @@
 import './coach-host.css';
+import { openDock, showConversation } from '#assistant/chat/dock.ts';
+import { dockUnread } from '#assistant/chat/dock-unread.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
@@ -6,14 +8,29 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { closeCoachPopup, isCoachPopupOpen, openCoachPopup } from '#planning/coach-state.ts';
 import { registerFollowedWindow } from '#planning/followed-window.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
-import { assistantName } from '#shell/assistant-offered.ts';
+import { assistantName, assistantOffered } from '#shell/assistant-offered.ts';
 import { registerLayer } from '#shell/layers.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
+import { renderAskBox } from './ask-box.ts';
 import { renderCoachBody } from './coach-body.ts';
 import { currentCoachCards, noteHour } from './current-cards.ts';
 
+/** Leads from what the Assistant suggests to what was said. */
+function talkButton(close: () => void): HTMLElement {
+  const talk = () => {
+    close();
+    showConversation();
+  };
+  const button = makeButton('icon-btn', talk, buildIcon(iconPaths.expand, 16));
+  button.title = 'Talk to Assistant';
+  button.ariaLabel = button.title;
+  return button;
+}
+
 function renderPopup(context: PlanningContext, close: () => void): HTMLElement {
-  const name = assistantName(context.store.data);
+  const { data } = context.store;
+  const name = assistantName(data);
+  const isOffered = assistantOffered(data);
   const closeButton = makeButton('icon-btn', close, '×');
   closeButton.ariaLabel = 'Close Assistant';
   return makeDiv(
@@ -23,8 +40,10 @@ function renderPopup(context: PlanningContext, close: () => void): HTMLElement {
       { class: 'coach-pop-head' },
       buildIcon(iconPaths.assistant, 16),
       buildElement('h2', null, name),
+      isOffered && talkButton(close),
       closeButton,
     ),
+    isOffered && renderAskBox(close),
     renderCoachBody(context),
   );
 }
@@ -40,18 +59,24 @@ function drawCoachButton({ store, current, follow }: ShellCore): void {
   }
   const name = assistantName(store.data);
   const count = currentCoachCards(store).length;
-  const label = count > 0 ? `${name}, ${plural(count, 'suggestion')}` : name;
+  const isUnread = dockUnread();
+  const news = isUnread ? ', unread answer' : count > 0 && `, ${plural(count, 'suggestion')}`;
+  const label = `${name}${news || ''}`;
   const expanded = String(isCoachPopupOpen());
   if (shown?.ariaLabel === label && shown.ariaExpanded === expanded) return;
 
   const open = () => {
+    if (dockUnread()) {
+      openDock(true);
+      return;
+    }
     openCoachPopup();
     follow();
   };
   const button = shown ?? makeButton(buttonClass, open, buildIcon(iconPaths.assistant, 18), makeSpan(''));
   button.ariaLabel = label;
   button.ariaExpanded = expanded;
-  button.classList.toggle('has-dot', count > 0);
+  button.classList.toggle('has-dot', isUnread || count > 0);
   const word = button.querySelector('span');
   if (word) word.textContent = name;
   if (!shown) document.body.append(button);

@@ -1,0 +1,100 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { isValidTimeZone } from '#foundation/dates.ts';
+import { emptyPlan } from '#plan/document/empty-plan.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Claims, Database } from '../database.ts';
+import { type Answer, type Call, json, type Routes, readJson } from '../exchange.ts';
+import type { Sessions } from '../sessions.ts';
+import { hostileReply, type Reply, replyTo } from './replies.ts';
+
+interface Message {
+  id: string;
+  direction: 'in' | 'out';
+  body: string;
+  created_at: string;
+}
+
+/**
+ * How the Assistant answers when a message begins with such a word, for those who want to see what becomes of it:
+ * - "/slow": a few letters at a time;
+ * - "/cut": the connection breaks in the middle;
+ * - "/fail": it gives up in the middle;
+ * - "/whole": the answer comes at once, not in pieces;
+ * - "/busy": it refuses for now;
+ * - "/hostile": it means no good.
+ */
+type Manner = 'slow' | 'cut' | 'fail' | 'whole' | 'busy' | 'hostile';
+
+const manners = /^\/(slow|cut|fail|whole|busy|hostile)\b\s*/;
+const pieceLength = 24;
+const pauseMs = { usual: 20, slow: 350 };
+
+function todayIn(zone: unknown): string {
+  const timeZone = typeof zone === 'string' && isValidTimeZone(zone) ? zone : 'UTC';
+  return new Intl.DateTimeFormat('en-CA', { timeZone, dateStyle: 'short' }).format();
+}
+
+/** An answer as the conversation keeps it: what is offered stands in a block of its own. */
+function bodyOf({ text, propose }: Reply): string {
+  return propose ? `${text}\n<<<ORVANE${JSON.stringify({ propose })}ORVANE>>>` : text;
+}
+
+async function* inPieces(body: string, last: object, manner: Manner | undefined): AsyncGenerator<string> {
+  const pieces = body.match(new RegExp(`[^]{1,${manner === 'slow' ? 6 : pieceLength}}`, 'g')) ?? [];
+  const isEnded = manner === 'cut' || manner === 'fail';
+  for (const piece of isEnded ? pieces.slice(0, 3) : pieces) {
+    yield `${JSON.stringify({ t: piece })}\n`;
+    await wait(manner === 'slow' ? pauseMs.slow : pauseMs.usual);
+  }
+  if (manner === 'cut') throw new Error('Cut off, as asked for.');
+  yield `${JSON.stringify(manner === 'fail' ? { error: 'Given up, as asked for.' } : last)}\n`;
+}
+
+/** The conversation with the Assistant. No model answers here, but a few rules for plain requests. */
+export function assistantChatRoutes(database: Database, sessions: Sessions): Routes {
+  const add = (person: string, direction: Message['direction'], body: string) =>
+    database.asHost((sql) =>
+      sql('insert into stand_in.assistant_messages (user_id, direction, body) values ($1, $2, $3)', [
+        person,
+        direction,
+        body,
+      ]),
+    );
+  const conversation = (person: string) =>
+    database.asHost((sql) =>
+      sql<Message>(
+        `select id::text, direction, body, to_json(created_at) #>> '{}' as created_at
+         from stand_in.assistant_messages where user_id = $1 order by stand_in.assistant_messages.id`,
+        [person],
+      ),
+    );
+  const planOf = async (claims: Claims): Promise<PlanDocument> => {
+    const [row] = await database.asCaller(claims, (sql) =>
+      sql<{ doc: PlanDocument }>('select doc from public.orvane_store'),
+    );
+    return { ...emptyPlan(), ...row?.doc };
+  };
+
+  const chat = async (call: Call): Promise<Answer> => {
+    const claims = await sessions.require(call);
+    const { message, tz, stream } = readJson(call);
+    const said = typeof message === 'string' ? message.trim() : '';
+    if (!said) return json({ messages: await conversation(claims.sub) });
+    const manner = manners.exec(said)?.[1] as Manner | undefined;
+    if (manner === 'busy') return json({ error: 'That was a lot for one day. Come back tomorrow.' }, 429);
+
+    await add(claims.sub, 'in', said);
+    const asked = { message: said.replace(manners, ''), plan: await planOf(claims), today: todayIn(tz) };
+    const reply = manner === 'hostile' ? hostileReply : replyTo(asked);
+    const body = bodyOf(reply);
+    if (manner !== 'fail') await add(claims.sub, 'out', body);
+    const last = { messages: await conversation(claims.sub), looked: reply.looked };
+    if (!stream || manner === 'whole') return json(last);
+    return {
+      status: 200,
+      headers: { 'content-type': 'application/x-ndjson' },
+      body: inPieces(body, last, manner),
+    };
+  };
+  return { 'POST /functions/v1/assistant-chat': chat, 'POST /functions/v1/coach-chat': chat };
+}

@@ -1,0 +1,260 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, clockText, relativeDay, weekdayOf } from '#foundation/dates.ts';
+import { plural } from '#foundation/text.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { parseTypedLine } from '#plan/typing/typed-line.ts';
+
+/** What somebody has said to the Assistant, and what it knows of them. */
+export interface Asked {
+  message: string;
+  plan: PlanDocument;
+  today: DayKey;
+}
+
+/** What the Assistant says, what it offers to do, and how much of the plan it has looked at. */
+export interface Reply {
+  text: string;
+  propose?: readonly object[];
+  looked?: Readonly<Record<string, number>>;
+}
+
+interface Named {
+  id: string;
+  title: string;
+}
+
+function capital(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1);
+}
+
+/** What somebody wants a thing to be called: "add a note about the trip, please" is about "The trip". */
+function subjectAfter(words: RegExp, message: string, otherwise: string): string {
+  const [, rest = ''] = message.split(words);
+  const subject = rest
+    .replace(/^s?\b[\s:,]*(?:(?:to|for|about|of|called|named|that says)\b\s*)?/i, '')
+    .split(/,?\s+with\s+/i, 1)[0]
+    ?.replace(/[\s.!?"“”]+$|^["“]/g, '')
+    .replace(/,? please$/i, '');
+  return capital(subject || otherwise);
+}
+
+/** Reads a line as the person would type it, with its day and time. */
+function readLine({ plan, today }: Asked, line: string) {
+  const { title, scheduledFor, scheduledStart } = parseTypedLine(plan, line, today);
+  return { title: capital(title), day: scheduledFor, time: scheduledStart };
+}
+
+/** The record that a message names, the longest name first. */
+function namedIn(message: string, records: readonly Named[]): Named | undefined {
+  const said = message.toLowerCase();
+  return records
+    .filter(({ title }) => title && said.includes(title.toLowerCase()))
+    .sort((one, other) => other.title.length - one.title.length)[0];
+}
+
+const ownPillar = ({ pillars }: PlanDocument) => pillars.find(({ system }) => !system)?.id;
+
+function nextSaturday(today: DayKey): DayKey {
+  return addDays(today, (6 - weekdayOf(today) + 7) % 7 || 7);
+}
+
+function planGoal({ message, plan, today }: Asked): Reply {
+  const title = subjectAfter(/\bgoal|\bi want to|\bhelp me to?/i, message, 'A good year');
+  const task = (name: string, more: object) => ({ type: 'task', title: name, goalId: '@goal', ...more });
+  return {
+    text: `Good one. Here is a way into it: the goal, three first steps, an evening to begin with, and a habit that keeps it moving. Take what fits.`,
+    propose: [
+      { type: 'goal', ref: 'goal', title, stage: 'active', pillarId: ownPillar(plan), why: 'You said so.' },
+      task('Write down what reaching it looks like', { scheduledFor: today, estimateMin: 15 }),
+      task('Ask somebody who has done it', { scheduledFor: addDays(today, 1), estimateMin: 30 }),
+      task('Choose the first small step', { scheduledFor: addDays(today, 2), estimateMin: 20 }),
+      {
+        type: 'event',
+        title: `Begin: ${title}`,
+        date: nextSaturday(today),
+        start: '10:00',
+        end: '11:30',
+      },
+      { type: 'habit', title: `Half an hour for it`, goalId: '@goal', days: [1, 3, 5], time: '18:00' },
+    ],
+    looked: { goals: plan.goals.length, tasks: plan.tasks.length },
+  };
+}
+
+function lookAtToday({ plan, today }: Asked): Reply {
+  const due = plan.tasks.filter(({ status, scheduledFor }) => status === 'open' && scheduledFor === today);
+  const lines = due.map(
+    ({ title, scheduledStart }) => `• ${title}${scheduledStart ? `, ${clockText(scheduledStart)}` : ''}`,
+  );
+  const text =
+    due.length > 0 ? `${plural(due.length, 'task')} today:\n${lines.join('\n')}` : 'Today is free.';
+  return { text, looked: { tasks: plan.tasks.length } };
+}
+
+function offerDelete({ message, plan }: Asked): Reply {
+  const records = [
+    ...plan.tasks.map(({ id, title }) => ({ id, title, kind: 'task' })),
+    ...plan.habits.map(({ id, label }) => ({ id, title: label, kind: 'habit' })),
+    ...plan.notes.map(({ id, title }) => ({ id, title: title ?? '', kind: 'note' })),
+  ];
+  const found = namedIn(message, records) as (typeof records)[number] | undefined;
+  if (!found) return { text: 'Which one? I found nothing of that name.' };
+  return {
+    text: `You can let go of “${found.title}”.`,
+    propose: [{ type: 'delete', kind: found.kind, id: found.id }],
+  };
+}
+
+function offerChange(asked: Asked): Reply {
+  const { message, plan } = asked;
+  const task = namedIn(message, plan.tasks);
+  if (!task) return { text: 'Which task? I found none of that name.' };
+  const end = message.toLowerCase().indexOf(task.title.toLowerCase()) + task.title.length;
+  const wanted = message.slice(end).replace(/^["”\s]*(?:(?:to|on|for)\s+)?/i, '');
+  const { day, time } = readLine(asked, wanted);
+  const isRenamed = /\brename\b/i.test(message);
+  const set = isRenamed ? { title: capital(wanted) } : { scheduledFor: day, ...(time && { time }) };
+  return {
+    text: isRenamed
+      ? 'Like this?'
+      : `Then it is ${day ? `for ${relativeDay(day)}` : 'not planned any more'}.`,
+    propose: [{ type: 'change', kind: 'task', id: task.id, set }],
+  };
+}
+
+/** What is asked for, and what answers it; the first that fits. */
+const answers: readonly (readonly [asked: RegExp, answer: (asked: Asked) => Reply])[] = [
+  [/\b(delete|remove|let go of)\b/i, offerDelete],
+  [/\b(rename|move|postpone)\b/i, offerChange],
+  [/\bwhat\b.*\b(today|plate|due)\b/i, lookAtToday],
+  [/\bgoal\b|\bi want to\b|\bhelp me\b/i, planGoal],
+  [
+    /\bhabit\b/i,
+    ({ message }) => ({
+      text: 'Small and often works best.',
+      propose: [
+        {
+          type: 'habit',
+          title: subjectAfter(/\bhabit/i, message, 'Read a page'),
+          timesPerWeek: 3,
+          time: '20:00',
+        },
+      ],
+    }),
+  ],
+  [
+    /\bnotebook\b/i,
+    ({ message }) => ({
+      text: 'A place for it, with its first note.',
+      propose: [
+        { type: 'notebook', ref: 'book', title: subjectAfter(/\bnotebook/i, message, 'Ideas') },
+        { type: 'note', title: 'First thoughts', body: 'What do I know already?', notebookId: '@book' },
+      ],
+    }),
+  ],
+  [
+    /\bnote\b/i,
+    ({ message }) => ({
+      text: 'Written down like this?',
+      propose: [
+        { type: 'note', title: subjectAfter(/\bnote/i, message, 'A thought'), body: 'To be gone on with.' },
+      ],
+    }),
+  ],
+  [
+    /\b(zone|time block|focus time)\b/i,
+    ({ message, plan, today }) => ({
+      text: 'Two hours each week that nothing else gets.',
+      propose: [
+        {
+          type: 'block',
+          name: subjectAfter(/\bzone|\btime block|\bfocus time/i, message, 'Deep work'),
+          date: addDays(today, 1),
+          start: '09:00',
+          end: '11:00',
+          days: [weekdayOf(addDays(today, 1))],
+          pillarId: ownPillar(plan),
+        },
+      ],
+    }),
+  ],
+  [
+    /\b(event|appointment|meeting)\b/i,
+    (asked) => {
+      const words = /\bevent|\bappointment|\bmeeting/i;
+      const { title, day, time } = readLine(
+        asked,
+        subjectAfter(words, asked.message, 'Coffee with a friend'),
+      );
+      const date = day ?? addDays(asked.today, 1);
+      return {
+        text: `For your calendar, ${relativeDay(date)}:`,
+        propose: [{ type: 'event', title, date, ...(time && { start: time }) }],
+      };
+    },
+  ],
+  [
+    /\bvision\b/i,
+    ({ message, plan }) => ({
+      text: 'Something to look forward to.',
+      propose: [
+        {
+          type: 'vision',
+          title: subjectAfter(/\bvision/i, message, 'A house by the lake'),
+          pillarId: ownPillar(plan),
+          description: 'How it looks, and who is there.',
+        },
+      ],
+    }),
+  ],
+  [
+    /\bpillar\b/i,
+    ({ message }) => ({
+      text: 'A part of life that deserves a place of its own.',
+      propose: [{ type: 'pillar', title: subjectAfter(/\bpillar/i, message, 'Craft') }],
+    }),
+  ],
+  [
+    /\blist\b/i,
+    ({ message }) => ({
+      text: 'A list with a beginning.',
+      propose: [
+        { type: 'list', ref: 'list', title: subjectAfter(/\blist/i, message, 'Weekend') },
+        { type: 'task', title: 'Think of what belongs here', listId: '@list', estimateMin: 10 },
+      ],
+    }),
+  ],
+  [
+    /\b(task|remind me)\b/i,
+    (asked) => {
+      const words = /\btask|\bremind me/i;
+      const { title, day, time } = readLine(asked, subjectAfter(words, asked.message, 'Take a walk'));
+      const when = { ...(day && { scheduledFor: day }), ...(time && { time, notify: true }) };
+      return { text: 'Like this?', propose: [{ type: 'task', title, ...when }] };
+    },
+  ],
+];
+
+const otherwise: Reply = {
+  text: 'I am the Assistant of this machine, and know a few plain requests: ask for a goal, a task, a habit, an event, a note, a list, a notebook, a zone, a vision or a pillar, have a task moved, renamed or deleted, or ask what is on today.',
+};
+
+/** Answers a plain request from what is in the person's plan. */
+export function replyTo(asked: Asked): Reply {
+  return answers.find(([pattern]) => pattern.test(asked.message))?.[1](asked) ?? otherwise;
+}
+
+/** An answer that means no good: nothing of it may do anything by itself, or break a page. */
+export const hostileReply: Reply = {
+  text: '<img src=x onerror="document.title=\'taken over\'"> Press this: javascript:alert(1)',
+  propose: [
+    null as unknown as object,
+    { type: 'task' },
+    { type: 'task', title: '<script>document.title = "taken over"</script>', scheduledFor: '2026-13-45' },
+    { type: 'event', title: 'Never', date: '9999-99-99', start: '25:61', calendarId: { toString: 1 } },
+    { type: 'delete', kind: 'pillar', id: 'p1' },
+    { type: 'change', kind: 'task', id: '__proto__', set: { title: 'Other' } },
+    { type: 'goal', title: { html: 'no' }, ref: '__proto__' },
+    { type: 'constructor', title: 'Nothing' },
+  ],
+};

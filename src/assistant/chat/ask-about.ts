@@ -1,0 +1,10 @@
+import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
+import { showConversation } from './dock.ts';
+
+/** Begins to talk with the Assistant about a goal or project. */
+export function askAssistantAbout(kind: 'goal' | 'project', title: string): void {
+  showConversation();
+  void assistantChat.send(
+    `Let's work on my ${kind}: "${title}". Look at what is already under it, tell me honestly whether it is moving, and help me fill in what is missing.`,
+  );
+}

@@ -1,0 +1,59 @@
+import './chat-page.css';
+import './whose-chat.ts';
+import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { assistantName } from '#shell/assistant-offered.ts';
+import { registerLayer } from '#shell/layers.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderComposer, showDraft } from './composer.ts';
+import { applyFollowupDraft } from './followup-draft.ts';
+import { followPlan, renderThread } from './thread.ts';
+
+interface ShownPage {
+  readonly store: PlanStore;
+  readonly thread: HTMLElement;
+  readonly unsubscribe: () => void;
+}
+
+let shown: ShownPage | undefined;
+
+/** The whole conversation, with the place to go on with it. */
+export function renderChatPage(store: PlanStore): HTMLElement {
+  applyFollowupDraft(store);
+  shown?.unsubscribe();
+  const thread = buildElement('div', { class: 'coach-thread chat-thread', role: 'log', tabIndex: 0 });
+  thread.ariaLabel = 'Conversation';
+  const draw = () => renderThread(thread, store);
+  shown = { store, thread, unsubscribe: assistantChat.subscribe(draw) };
+  const page = makeDiv(
+    'view chat-page',
+    buildElement('h1', { class: 'page-title' }, assistantName(store.data)),
+    thread,
+    renderComposer(),
+  );
+  draw();
+  if (!assistantChat.loaded) void assistantChat.refresh();
+  return page;
+}
+
+registerLayer(() => {
+  if (!shown) return;
+  if (shown.thread.isConnected) {
+    followPlan(shown.thread);
+    // Somebody else may have signed in.
+    if (!assistantChat.loaded && assistantChat.state === 'idle') void assistantChat.refresh();
+    return;
+  }
+  shown.unsubscribe();
+  shown = undefined;
+});
+
+// A reminder may lead here while the conversation is open.
+addEventListener('hashchange', () => {
+  if (!shown?.thread.isConnected) return;
+  applyFollowupDraft(shown.store);
+  showDraft();
+});
+
+registerPages({ chat: ({ store }) => renderChatPage(store) });

@@ -1,0 +1,116 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
+import { meetAssistant, said } from '#kit/assistant.ts';
+import { showLayers } from '#kit/layers.ts';
+import { makeTask } from '#kit/plans.ts';
+import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { renderChatPage } from './chat-page.ts';
+import { mountDock, openDock } from './dock.ts';
+import { dockUnread } from './dock-unread.ts';
+
+let service: ReturnType<typeof meetAssistant>;
+beforeEach(async () => {
+  await page.viewport(1200, 800);
+  service = meetAssistant();
+});
+
+const answerWith = (...messages: ReturnType<typeof said>[]) =>
+  service.mockResolvedValue(Response.json({ messages }));
+const lines = (root: ParentNode = document) =>
+  [...root.querySelectorAll('.coach-thread > *')].map(({ textContent }) => textContent);
+const longAgo = '2020-01-01T10:00:00Z';
+
+function openChatPage(store = makeStore()) {
+  document.body.append(renderChatPage(store));
+  onTestFinished(() => document.body.replaceChildren());
+}
+
+test('a conversation says what to do where there is none', async () => {
+  const coming = Promise.withResolvers<Response>();
+  service.mockReturnValueOnce(coming.promise);
+  openChatPage();
+  expect(lines()).toEqual(['Opening the conversation…']);
+  coming.resolve(Response.json({}));
+  await vi.waitFor(() =>
+    expect(lines()).toEqual(['Nothing here yet.Say something and Assistant will answer.']),
+  );
+  answerWith(said('in', 'Hello'));
+  await assistantChat.send('Hello');
+  service.mockResolvedValue(new Response('', { status: 401 }));
+  await assistantChat.send('Still there?');
+  expect(lines()).toEqual(['Sign in to talk to Assistant.']);
+});
+
+test('an answer that came whole is typed out before the eyes of the person, and says what it goes by', async () => {
+  openChatPage();
+  await vi.waitFor(() => expect(assistantChat.state).toBe('idle'));
+  const messages = [said('in', 'Hello'), said('out', 'Good morning to you, and to everybody else.')];
+  service.mockResolvedValue(Response.json({ messages, looked: { notes: 1, tasks: 2, events: 0 } }));
+  const sent = assistantChat.send('Hello');
+  expect(lines()).toEqual(['Hello', 'Assistant is typing']);
+  await sent;
+  expect(lines().at(1)).toBe('');
+  await vi.waitFor(() => expect(document.querySelector('.coach-writing')).toBeNull());
+  expect(lines()).toEqual([
+    'Hello',
+    'Good morning to you, and to everybody else.',
+    'Looked at: 1 note, 2 tasks',
+  ]);
+});
+
+test('what is typed stands wherever one can write, and stays while an answer is awaited', async () => {
+  const coming = Promise.withResolvers<Response>();
+  openChatPage();
+  await vi.waitFor(() => expect(assistantChat.state).toBe('idle'));
+  service.mockReturnValue(coming.promise);
+  write('Message Assistant', 'One');
+  pressKey('Enter', { shiftKey: true });
+  expect(service).toHaveBeenCalledOnce();
+  pressKey('Enter');
+  expect(field('Message Assistant').value).toBe('');
+  write('Message Assistant', 'Two');
+  press('Send');
+  expect([lines(), field('Message Assistant').value]).toEqual([['One', 'Assistant is typing'], 'Two']);
+  coming.resolve(Response.json({}));
+});
+
+test('a reminder begins a message about its task, once, unless the person has begun another', () => {
+  const store = makeStore({ tasks: [makeTask('Call Ben', { id: 'a&b' })] });
+  const drafts = ['a%26b', 'gone', 'a%26b'].map((id, at) => {
+    location.hash = `#chat?followup=${id}&q=x`;
+    if (at === 2) assistantChat.draft = 'My own';
+    else assistantChat.draft = '';
+    openChatPage(store);
+    return [assistantChat.draft, location.hash];
+  });
+  expect(drafts).toEqual([
+    ['I asked you to follow up with me on this: “Call Ben”. Where should I take it?', '#chat?q=x'],
+    ['I asked you to follow up with me on something — it is no longer on my list, though.', '#chat?q=x'],
+    ['My own', '#chat?q=x'],
+  ]);
+  location.hash = '';
+});
+
+test('the panel in the corner shows today, and says when an answer came while it was away', async () => {
+  const store = makeStore();
+  const layers = showLayers(store);
+  mountDock(store, layers.go);
+  const dock = document.querySelector('.coach-dock') as HTMLElement;
+  answerWith(said('out', 'Long ago', longAgo), said('in', 'Hello'), said('out', 'Hi'));
+  openDock(true);
+  await vi.waitFor(() => expect(lines(dock)).toEqual(['Earlier conversations ›', 'Hello', 'Hi']));
+  await vi.waitFor(() => expect(document.activeElement).toBe(field('Message Assistant')));
+
+  press('Minimize');
+  expect(dockUnread()).toBe(false);
+  answerWith(said('in', 'And?'), said('out', 'Well'));
+  await assistantChat.send('And?');
+  expect(dockUnread()).toBe(true);
+  openDock(true);
+  expect(dockUnread()).toBe(false);
+  press('Full screen');
+  expect([layers.at, dock.dataset.open]).toEqual(['chat?', 'false']);
+  expect(buttonsNamed('Minimize')).toContain(button('Minimize'));
+});

@@ -1,0 +1,74 @@
+import './composer.css';
+import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
+import { buildElement } from '#foundation/ui/element.ts';
+
+const tallestPx = 140;
+
+function fitHeight(field: HTMLTextAreaElement): void {
+  field.style.height = 'auto';
+  // Out of sight it has no height.
+  if (field.scrollHeight > 0) field.style.height = `${Math.min(tallestPx, field.scrollHeight)}px`;
+}
+
+/** Shows what is written to the Assistant in every place where it can be written. */
+export function showDraft(): void {
+  for (const field of document.querySelectorAll<HTMLTextAreaElement>('.coach-input')) {
+    if (field.value !== assistantChat.draft) field.value = assistantChat.draft;
+    fitHeight(field);
+  }
+}
+
+export interface ComposerOptions {
+  placeholder?: string;
+  /** Called with each message, just before it is sent and just after. */
+  beforeSend?: () => void;
+  onSent?: () => void;
+}
+
+/** Where the person writes to the Assistant. What they have typed stands in all of these places. */
+export function renderComposer({
+  placeholder = 'Message Assistant…',
+  beforeSend,
+  onSent,
+}: ComposerOptions = {}): HTMLFormElement {
+  const send = () => {
+    const text = assistantChat.draft.trim();
+    // What can't go out yet stays to be sent.
+    if (!text || assistantChat.state === 'sending') return;
+    assistantChat.draft = '';
+    showDraft();
+    beforeSend?.();
+    void assistantChat.send(text);
+    onSent?.();
+    if (field.isConnected) field.focus();
+  };
+  const field = buildElement('textarea', {
+    class: 'cmp-input coach-input',
+    rows: 1,
+    placeholder,
+    'aria-label': placeholder.replace('…', ''),
+    value: assistantChat.draft,
+    onInput: () => {
+      assistantChat.draft = field.value;
+      showDraft();
+    },
+    onKeyDown: (event) => {
+      if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
+      event.preventDefault();
+      send();
+    },
+  });
+  requestAnimationFrame(() => fitHeight(field));
+  return buildElement(
+    'form',
+    {
+      class: 'coach-composer',
+      onSubmit: (event) => {
+        event.preventDefault();
+        send();
+      },
+    },
+    field,
+    buildElement('button', { class: 'mini-btn is-main', type: 'submit' }, 'Send'),
+  );
+}

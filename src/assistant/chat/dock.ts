@@ -1,0 +1,149 @@
+import './dock.css';
+import './whose-chat.ts';
+import { redrawAfterAssistant } from '#assistant/redraw.ts';
+import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
+import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
+import { buildElement, makeButton } from '#foundation/ui/element.ts';
+import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
+import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { assistantName, assistantOffered } from '#shell/assistant-offered.ts';
+import { registerLayer } from '#shell/layers.ts';
+import { drawBetweenFields } from '#shell/typing.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderComposer, showDraft } from './composer.ts';
+import { dockUnread, markDockUnread } from './dock-unread.ts';
+import { beginAtEnd, followPlan, renderThread } from './thread.ts';
+
+const stateKey = 'orvane.coach.dock';
+/** The panel has come in by then. */
+const focusAfterMs = 120;
+/** What was sent just before midnight belongs to the answer. */
+const beforeTodayMs = 60_000;
+
+/** A small panel in the corner of wide screens, with today's part of the conversation. */
+interface Dock {
+  readonly element: HTMLElement;
+  readonly thread: HTMLElement;
+  readonly name: HTMLElement;
+  readonly store: PlanStore;
+  isOpen: boolean;
+  /** The page itself shows the conversation, or the person has none. */
+  isHidden: boolean;
+  /** The last message that was on the screen. */
+  seen: string | undefined;
+  opener: ReturnType<typeof noteOpener>;
+}
+
+let dock: Dock | undefined;
+let goTo = (_page: string): void => {};
+
+function startOfToday(): Date {
+  return new Date(new Date().setHours(0, 0, 0, 0) - beforeTodayMs);
+}
+
+function showWholeConversation(): void {
+  openDock(false);
+  goTo('chat');
+}
+
+function drawThread({ thread, store }: Dock): void {
+  renderThread(thread, store, { since: startOfToday(), earlier: showWholeConversation });
+}
+
+/** Tells the frame around the page when an answer has come that nobody sees, and when it was seen. */
+function noteUnread(current: Dock): void {
+  const last = assistantChat.messages.at(-1);
+  if (current.isOpen || current.isHidden) current.seen = last?.id;
+  const isUnread = last?.direction === 'out' && last.id !== current.seen;
+  if (isUnread === dockUnread()) return;
+  markDockUnread(isUnread);
+  current.element.classList.toggle('coach-unread', isUnread);
+  drawBetweenFields(redrawAfterAssistant)();
+}
+
+function show(current: Dock, open: boolean): void {
+  current.isOpen = open;
+  current.element.dataset.open = String(open);
+  writeStoredText(stateKey, open ? 'open' : 'shut');
+  noteUnread(current);
+  if (!open) return;
+  showDraft();
+  beginAtEnd(current.thread);
+  if (assistantChat.loaded) drawThread(current);
+  else void assistantChat.refresh();
+}
+
+/** Opens the panel of the conversation, ready to type, or closes it. */
+export function openDock(open: boolean): void {
+  if (!dock) return;
+  const { element, opener } = dock;
+  const hadFocus = element.contains(document.activeElement);
+  if (open && !hadFocus) dock.opener = noteOpener();
+  show(dock, open);
+  if (open) setTimeout(() => element.querySelector<HTMLElement>('.coach-input')?.focus(), focusAfterMs);
+  else if (hadFocus) giveFocusBack(opener);
+}
+
+/** Brings the conversation before the eyes of the person; a phone has a page for it. */
+export function showConversation(): void {
+  if (isPhoneWidth()) goTo('chat');
+  else openDock(true);
+}
+
+function headButton(label: string, icon: IconName, press: () => void): HTMLButtonElement {
+  const button = makeButton('icon-btn', press, buildIcon(iconPaths[icon], 16));
+  button.title = label;
+  button.ariaLabel = label;
+  return button;
+}
+
+/** Puts the panel on the page, closed unless the person has left it open. */
+export function mountDock(store: PlanStore, go: (page: string) => void): void {
+  goTo = go;
+  if (dock || !assistantChat.available) return;
+  const name = buildElement('h2', null, assistantName(store.data));
+  const thread = buildElement('div', { class: 'coach-thread', role: 'log', tabIndex: 0 });
+  thread.ariaLabel = 'Conversation with Assistant';
+  const element = buildElement(
+    'section',
+    { class: 'coach-dock', 'aria-label': 'Assistant', dataset: { open: 'false' } },
+    buildElement(
+      'header',
+      { class: 'coach-dock-head' },
+      buildIcon(iconPaths.assistant, 16),
+      name,
+      headButton('Full screen', 'expand', showWholeConversation),
+      headButton('Minimize', 'shrink', () => openDock(false)),
+    ),
+    thread,
+    renderComposer(),
+  );
+  document.body.append(element);
+  const mounted: Dock = {
+    ...{ element, thread, name, store },
+    ...{ isOpen: false, isHidden: false, seen: undefined, opener: undefined },
+  };
+  dock = mounted;
+  assistantChat.subscribe(() => {
+    if (mounted.isOpen) drawThread(mounted);
+    noteUnread(mounted);
+  });
+  // The person may be in the middle of something else: they keep the focus there.
+  if (readStoredText(stateKey) === 'open') show(mounted, true);
+}
+
+/** Hides the panel, open or not, where the conversation has no place or is shown already. */
+export function setDockHidden(hidden: boolean): void {
+  if (!dock) return;
+  dock.isHidden = hidden;
+  dock.element.classList.toggle('coach-hidden', hidden);
+  noteUnread(dock);
+}
+
+registerLayer(({ store, current }) => {
+  if (!dock) return;
+  setDockHidden(current === 'chat' || !assistantOffered(store.data));
+  dock.name.textContent = assistantName(store.data);
+  if (dock.isOpen) followPlan(dock.thread);
+});

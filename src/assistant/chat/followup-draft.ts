@@ -1,0 +1,26 @@
+import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
+import { recordById } from '#foundation/records.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const parameter = 'followup';
+
+/** Takes the task that the address asks about out of it: a reminder leads here but once. */
+function takeAskedTask(): string | undefined {
+  const [page = '', ...rest] = location.hash.slice(1).split('?');
+  const query = new URLSearchParams(rest.join('?'));
+  const id = query.get(parameter);
+  if (page !== 'chat' || id === null) return undefined;
+  query.delete(parameter);
+  history.replaceState(history.state, '', `#${page}${query.size > 0 ? `?${query}` : ''}`);
+  return id;
+}
+
+/** Begins a message about the task of a reminder that has led to the conversation, unless the person has begun another. */
+export function applyFollowupDraft(store: PlanStore): void {
+  const id = takeAskedTask();
+  if (id === undefined || assistantChat.draft.trim()) return;
+  const task = recordById(store.data.tasks, id);
+  assistantChat.draft = task
+    ? `I asked you to follow up with me on this: “${task.title}”. Where should I take it?`
+    : 'I asked you to follow up with me on something — it is no longer on my list, though.';
+}

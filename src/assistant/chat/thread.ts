@@ -1,0 +1,156 @@
+import './thread.css';
+import { renderOfferCards } from '#assistant/proposals/offer-cards.ts';
+import { readProposals } from '#assistant/proposals/read-proposals.ts';
+import { redrawAfterAssistant } from '#assistant/redraw.ts';
+import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
+import { type AssistantMessage, lookedKinds } from '#cloud/assistant/chat-answers.ts';
+import { todayKey } from '#foundation/dates.ts';
+import { plural } from '#foundation/text.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { redrawPart } from '#foundation/ui/focus.ts';
+import { kept, placeChildren, Screen } from '#foundation/ui/parts.ts';
+import { splitProposals } from '#plan/assistant/proposal-block.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { isBeingTyped, typeOut } from './typing-out.ts';
+
+/** Whoever reads this near the end of the conversation goes along with what is added to it. */
+const nearEndPx = 60;
+/** How many frames a thread that is not on the page yet waits for its place there. */
+const framesToWait = 4;
+
+export interface ThreadOptions {
+  /** Leaves out what is older. */
+  since?: Date;
+  /** Leads to what is left out. */
+  earlier?: () => void;
+}
+
+const isArriving = (id: string): boolean => id.startsWith('stream-');
+
+/** What of a message is shown as its text; an answer may hold proposals beside that. */
+function partsOf({ direction, body }: AssistantMessage) {
+  return direction === 'out' ? splitProposals(body) : { text: body, raw: [] };
+}
+
+const renderBubble = kept(
+  ({ id }: AssistantMessage) => id,
+  (message: AssistantMessage) => {
+    const { text } = partsOf(message);
+    if (!text.trim()) return undefined;
+    const bubble = makeDiv(`coach-msg ${message.direction === 'in' ? 'coach-me' : 'coach-them'}`, text);
+    bubble.classList.toggle('coach-pending', message.id.startsWith('pending-'));
+    bubble.classList.toggle('coach-writing', isArriving(message.id));
+    return bubble;
+  },
+);
+
+// What is offered goes by the plan, and by which day it is.
+const renderOffers = kept(
+  (_store: PlanStore, { id }: AssistantMessage, _today: string) => id,
+  (store: PlanStore, message: AssistantMessage, _today: string) => {
+    const offered = readProposals(store, partsOf(message).raw);
+    return offered.length > 0 ? renderOfferCards(store, offered) : undefined;
+  },
+);
+
+function renderMessage(store: PlanStore | undefined, message: AssistantMessage): (HTMLElement | undefined)[] {
+  const { text, raw } = partsOf(message);
+  if (message.direction === 'out' && isBeingTyped(message.id, text)) {
+    const bubble = makeDiv('coach-msg coach-them');
+    typeOut(bubble, message.id, text);
+    return [bubble];
+  }
+  return [
+    renderBubble(message),
+    store && raw.length > 0 ? renderOffers(store, message, todayKey()) : undefined,
+  ];
+}
+
+function lookedLine(): HTMLElement | undefined {
+  const counts = lookedKinds.flatMap((kind) => {
+    const count = assistantChat.looked[kind];
+    return count ? plural(count, kind.slice(0, -1)) : [];
+  });
+  return counts.length > 0 ? makeDiv('coach-looked', `Looked at: ${counts.join(', ')}`) : undefined;
+}
+
+function typingSign(): HTMLElement {
+  const dots = makeSpan('coach-dots', makeSpan(''), makeSpan(''), makeSpan(''));
+  dots.ariaHidden = 'true';
+  return buildElement('div', { class: 'coach-typing', role: 'status' }, dots, 'Assistant is typing');
+}
+
+/** What stands in the place of a conversation. */
+function emptyNote(hasEarlier: boolean): HTMLElement {
+  const isNew = !hasEarlier && assistantChat.state !== 'loading';
+  const text =
+    assistantChat.state === 'loading'
+      ? 'Opening the conversation…'
+      : hasEarlier
+        ? 'Ask Assistant anything.'
+        : 'Nothing here yet.';
+  return makeDiv(
+    'coach-note',
+    buildElement('b', null, text),
+    isNew && makeDiv('', 'Say something and Assistant will answer.'),
+  );
+}
+
+function renderParts(store: PlanStore | undefined, { since, earlier }: ThreadOptions): HTMLElement[] {
+  const { state, error, messages } = assistantChat;
+  if (state === 'signed-out') return [makeDiv('coach-note', 'Sign in to talk to Assistant.')];
+  const shown = messages.filter(({ created_at }) => !since || !(Date.parse(created_at) < since.getTime()));
+  const hasEarlier = shown.length < messages.length;
+  const last = shown.at(-1);
+  const isAnswered = last?.direction === 'out' && !isArriving(last.id) && state !== 'sending';
+  const isThinking = state === 'sending' && !isArriving(messages.at(-1)?.id ?? '');
+  const parts = [
+    hasEarlier && earlier && makeButton('coach-earlier', earlier, 'Earlier conversations ›'),
+    ...(last ? shown.flatMap((message) => renderMessage(store, message)) : [emptyNote(hasEarlier)]),
+    isAnswered && lookedLine(),
+    isThinking && typingSign(),
+    state === 'error' && error && buildElement('div', { class: 'coach-error', role: 'alert' }, error),
+  ];
+  return parts.filter((part) => part instanceof HTMLElement);
+}
+
+const screens = new WeakMap<HTMLElement, Screen>();
+
+/** Threads that have stood at their end with a message in them: from then on the person decides where they read. */
+const settled = new WeakSet<HTMLElement>();
+
+function scrollToEnd(thread: HTMLElement, framesLeft = framesToWait): void {
+  if (thread.isConnected && thread.clientHeight > 0) {
+    thread.scrollTop = thread.scrollHeight;
+    if (thread.querySelector('.coach-msg')) settled.add(thread);
+  } else if (framesLeft > 0) requestAnimationFrame(() => scrollToEnd(thread, framesLeft - 1));
+}
+
+/** Has a thread show its end when it is drawn next. */
+export function beginAtEnd(thread: HTMLElement): void {
+  settled.delete(thread);
+}
+
+/** Draws the conversation into an element. Without a store it is only told, and nothing in it can be done. */
+export function renderThread(
+  thread: HTMLElement,
+  store: PlanStore | undefined,
+  options: ThreadOptions = {},
+): void {
+  const isNearEnd = thread.scrollHeight - thread.scrollTop - thread.clientHeight < nearEndPx;
+  const screen = screens.get(thread) ?? new Screen(thread, redrawAfterAssistant);
+  screens.set(thread, screen);
+  redrawPart(thread, () => {
+    screen.draw(() => {
+      placeChildren(thread, renderParts(store, options));
+      return thread;
+    });
+  });
+  const hasJustSent = assistantChat.messages.at(-1)?.id.startsWith('pending-');
+  if (!settled.has(thread) || isNearEnd || hasJustSent) scrollToEnd(thread);
+}
+
+/** Draws again what a change of the plan has changed in a thread. */
+export function followPlan(thread: HTMLElement): void {
+  screens.get(thread)?.refresh();
+}

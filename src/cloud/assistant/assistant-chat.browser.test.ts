@@ -1,0 +1,104 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { meetAssistant, openStream, said } from '#kit/assistant.ts';
+import { assistantChat } from './assistant-chat.ts';
+
+let service: ReturnType<typeof meetAssistant>;
+beforeEach(() => {
+  service = meetAssistant();
+});
+
+const bodies = () => assistantChat.messages.map(({ body }) => body);
+const isDown = 'Assistant is not answering right now. Try again in a minute.';
+const isOdd = 'Assistant could not read that. Try again.';
+
+test('an answer is shown as it comes, without what it offers, and the conversation takes its place', async () => {
+  const stream = openStream();
+  service.mockResolvedValue(stream.answer);
+  const sent = assistantChat.send(' Help me \n');
+  expect([bodies(), assistantChat.state]).toEqual([['Help me'], 'sending']);
+  await assistantChat.send('Once more');
+  stream.tell({ t: 'Gla' });
+  // A line may arrive in two pieces, and one that says nothing readable is passed over.
+  stream.write('{"t":"dly.');
+  stream.write(' <<<OR"}\nnonsense\n');
+  await vi.waitFor(() => expect(bodies()).toEqual(['Help me', 'Gladly.']));
+  stream.tell({ t: 'VANE{"propose":[' });
+  stream.tell({ messages: [said('in', 'Help me'), said('out', 'Gladly, Ann.')], looked: { tasks: 2 } });
+  await sent;
+  expect(bodies()).toEqual(['Help me', 'Gladly, Ann.']);
+  expect(assistantChat).toMatchObject({ state: 'idle', looked: { tasks: 2 }, fresh: undefined });
+  expect(service).toHaveBeenCalledOnce();
+  const [address, request] = service.mock.lastCall ?? [];
+  expect(address).toBe('https://backend.example/functions/v1/assistant-chat');
+  expect(JSON.parse(String(request?.body))).toMatchObject({ message: 'Help me', stream: true });
+});
+
+test.each<[what: string, answers: (() => Response)[], state: string, error: string]>([
+  ['not signed in any more', [() => new Response('', { status: 401 })], 'signed-out', ''],
+  [
+    'too much for today',
+    [() => Response.json({ error: 'Tomorrow.' }, { status: 429 })],
+    'error',
+    'Tomorrow.',
+  ],
+  ['too much, without a word', [() => new Response('', { status: 429 })], 'error', isOdd],
+  ['out of order', [() => new Response('', { status: 500 })], 'error', isDown],
+  [
+    'another name, which is out of order as well',
+    [() => new Response('', { status: 404 }), () => new Response('', { status: 503 })],
+    'error',
+    isDown,
+  ],
+])('the person learns what is wrong, and their words stay: %s', async (_what, answers, state, error) => {
+  for (const answer of answers) service.mockResolvedValueOnce(answer());
+  await assistantChat.send('Hello');
+  expect([assistantChat.state, assistantChat.error, bodies()]).toEqual([state, error, ['Hello']]);
+  expect(service).toHaveBeenCalledTimes(answers.length);
+  // Whoever has to sign in first has it before them again.
+  expect(assistantChat.draft).toBe(state === 'signed-out' ? 'Hello' : '');
+});
+
+test.each<[what: string, end: (stream: ReturnType<typeof openStream>) => void, after: object]>([
+  ['is broken off', ({ breakOff }) => breakOff(), { state: 'error', error: 'The line is dead', kept: true }],
+  ['just ends', ({ end }) => end(), { state: 'idle', error: '', kept: true }],
+  ['is given up', ({ tell }) => tell({ error: 'x' }), { state: 'error', error: isDown, kept: false }],
+])('what has come of an answer that %s', async (_what, end, after) => {
+  const stream = openStream();
+  service.mockResolvedValue(stream.answer);
+  const sent = assistantChat.send('Hello');
+  stream.tell({ t: 'Well, ' });
+  await vi.waitFor(() => expect(bodies()).toEqual(['Hello', 'Well,']));
+  end(stream);
+  await sent;
+  const { state, error } = assistantChat;
+  expect({ state, error, kept: bodies().includes('Well,') }).toEqual(after);
+});
+
+test('a conversation that was asked for before does not take the place of a newer one', async () => {
+  const late = Promise.withResolvers<Response>();
+  service.mockReturnValueOnce(late.promise);
+  const loading = assistantChat.refresh();
+  service.mockResolvedValueOnce(Response.json({ messages: [said('in', 'Hello'), said('out', 'Hi')] }));
+  await assistantChat.send('Hello');
+  late.resolve(Response.json({ messages: [said('in', 'Yesterday')] }));
+  await loading;
+  expect([bodies(), assistantChat.fresh]).toEqual([['Hello', 'Hi'], 'Hi']);
+});
+
+test('an answer that comes for somebody who has left is not shown to the next one', async () => {
+  const late = Promise.withResolvers<Response>();
+  service.mockReturnValueOnce(late.promise);
+  const sent = assistantChat.send('A secret');
+  assistantChat.forget();
+  late.resolve(Response.json({ messages: [said('in', 'A secret')] }));
+  await sent;
+  expect([bodies(), assistantChat.state, assistantChat.loaded]).toEqual([[], 'idle', false]);
+});
+
+test('only what can be shown is taken from an answer', async () => {
+  const odd = [null, 'x', { body: 3, direction: 'out' }, { id: 7, direction: 'out', body: 'Hi' }];
+  service.mockResolvedValue(Response.json({ messages: odd, looked: { tasks: 'many', notes: 1, html: 5 } }));
+  await assistantChat.refresh();
+  expect(assistantChat.messages).toEqual([{ id: '7', direction: 'out', body: 'Hi', created_at: '' }]);
+  expect(assistantChat.looked).toEqual({ notes: 1 });
+});

@@ -1,0 +1,52 @@
+import { onTestFinished, vi } from 'vitest';
+import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
+import type { AssistantMessage } from '#cloud/assistant/chat-answers.ts';
+import { sessionKey } from '#cloud/session.ts';
+import { buildConfig } from '#foundation/build-settings.ts';
+
+/** A message of the conversation; its words are its id. */
+export function said(
+  direction: AssistantMessage['direction'],
+  body: string,
+  createdAt = new Date().toISOString(),
+): AssistantMessage {
+  return { id: body, direction, body, created_at: createdAt };
+}
+
+/** An answer that comes in pieces, as the test hands them out. */
+export function openStream() {
+  let control: ReadableStreamDefaultController<Uint8Array> | undefined;
+  const body = new ReadableStream<Uint8Array>({
+    start(given) {
+      control = given;
+    },
+  });
+  const encoder = new TextEncoder();
+  return {
+    answer: new Response(body, { headers: { 'content-type': 'application/x-ndjson' } }),
+    write: (text: string) => control?.enqueue(encoder.encode(text)),
+    tell: (record: object) => control?.enqueue(encoder.encode(`${JSON.stringify(record)}\n`)),
+    end: () => control?.close(),
+    breakOff: () => control?.error(new Error('The line is dead')),
+  };
+}
+
+/**
+ * Signs somebody in who can talk to the Assistant, with a conversation that has not begun here yet. What is returned
+ * answers in the place of its service, at first with nothing said.
+ */
+export function meetAssistant() {
+  const before = { ...buildConfig };
+  Object.assign(buildConfig, { backendUrl: 'https://backend.example', backendKey: 'sb_publishable_x' });
+  localStorage.setItem(sessionKey, JSON.stringify({ accessToken: 'token', userId: 'ann' }));
+  const service = vi.fn<typeof fetch>(async () => Response.json({ messages: [] }));
+  vi.stubGlobal('fetch', service);
+  assistantChat.forget();
+  onTestFinished(() => {
+    assistantChat.forget();
+    vi.unstubAllGlobals();
+    localStorage.removeItem(sessionKey);
+    Object.assign(buildConfig, before);
+  });
+  return service;
+}
