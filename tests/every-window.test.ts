@@ -39,8 +39,9 @@ const ways = {
     ['goals', 'Be at home', 'Open full goal page', 'Be at home in this town Settings', 'Goal'],
     ['vision', 'Vision: Up the mountain', 'Add a photo'],
     ['vision', 'Vision board Settings', 'Custom columns'],
-    ['tasks', 'Assistant'],
-    ['tasks', 'Assistant', 'Focus mode', 'Start Focus'],
+    ['tasks', 'AI Assistant'],
+    ['tasks', 'AI Assistant', 'Talk to Assistant'],
+    ['tasks', 'AI Assistant', 'Focus mode', 'Start Focus'],
     ['planhome', 'Review my day'],
   ],
   phone: [

@@ -62,7 +62,7 @@ function planGoal({ message, plan, today }: Asked): Reply {
   const title = subjectAfter(/\bgoal|\bi want to|\bhelp me to?/i, message, 'A good year');
   const task = (name: string, more: object) => ({ type: 'task', title: name, goalId: '@goal', ...more });
   return {
-    text: `Good one. Here is a way into it: the goal, three first steps, an evening to begin with, and a habit that keeps it moving. Take what fits.`,
+    text: `Good one. Here is a way into it: the goal, three first steps, a morning to begin with, and a habit that keeps it moving. Take what fits.`,
     propose: [
       { type: 'goal', ref: 'goal', title, stage: 'active', pillarId: ownPillar(plan), why: 'You said so.' },
       task('Write down what reaching it looks like', { scheduledFor: today, estimateMin: 15 }),

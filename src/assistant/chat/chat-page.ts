@@ -2,6 +2,7 @@ import './chat-page.css';
 import './whose-chat.ts';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { assistantName } from '#shell/assistant-offered.ts';
 import { registerLayer } from '#shell/layers.ts';
 import { registerPages } from '#shell/page-builders.ts';
@@ -28,7 +29,12 @@ export function renderChatPage(store: PlanStore): HTMLElement {
   shown = { store, thread, unsubscribe: assistantChat.subscribe(draw) };
   const page = makeDiv(
     'view chat-page',
-    buildElement('h1', { class: 'page-title' }, assistantName(store.data)),
+    // On a phone the bar above says it.
+    buildElement(
+      'h1',
+      { class: `page-title ${isPhoneWidth() ? 'is-dup-title' : ''}` },
+      assistantName(store.data),
+    ),
     thread,
     renderComposer(),
   );
