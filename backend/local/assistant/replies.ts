@@ -60,11 +60,14 @@ function nextSaturday(today: DayKey): DayKey {
 
 function planGoal({ message, plan, today }: Asked): Reply {
   const title = subjectAfter(/\bgoal|\bi want to|\bhelp me to?/i, message, 'A good year');
+  const pillar = ownPillar(plan);
   const task = (name: string, more: object) => ({ type: 'task', title: name, goalId: '@goal', ...more });
   return {
     text: `Good one. Here is a way into it: the goal, three first steps, a morning to begin with, and a habit that keeps it moving. Take what fits.`,
     propose: [
-      { type: 'goal', ref: 'goal', title, stage: 'active', pillarId: ownPillar(plan), why: 'You said so.' },
+      // A goal belongs to a part of life, and a new plan has none yet.
+      ...(pillar ? [] : [{ type: 'pillar', ref: 'pillar', title: 'What I care about' }]),
+      { type: 'goal', ref: 'goal', title, stage: 'active', pillarId: pillar ?? '@pillar' },
       task('Write down what reaching it looks like', { scheduledFor: today, estimateMin: 15 }),
       task('Ask somebody who has done it', { scheduledFor: addDays(today, 1), estimateMin: 30 }),
       task('Choose the first small step', { scheduledFor: addDays(today, 2), estimateMin: 20 }),
