@@ -82,6 +82,12 @@ registerBoardPieces({
 const boardEvents = aheadOfUse(() => import('#boards/features/board-events.ts'));
 registerBoardPieces({ renderBoardEvents: (_store, _id, rerender) => placeFor(boardEvents, rerender) });
 
+const followUps = aheadOfUse(async () => {
+  const { renderFollowUpControl } = await import('#assistant/check-ins/follow-up-control.ts');
+  registerBoardPieces({ checkInControl: renderFollowUpControl });
+});
+registerBoardPieces({ checkInControl: (_store, _kind, _id, redraw) => placeFor(followUps, redraw) });
+
 if (buildConfig.googleClientId && !isDemoHost()) {
   const googleTasks = aheadOfUse(() => import('#boards/google/link-control.ts'));
   const control = (redraw: () => void) => placeFor(googleTasks, redraw);

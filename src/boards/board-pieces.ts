@@ -65,7 +65,12 @@ export interface BoardPieces {
   /** Makes a goal a someday goal or an achieved one, or deletes it. */
   renderGoalVerbs(store: PlanStore, goal: Goal, redraw: () => void, afterDelete: () => void): HTMLElement;
   /** When the Assistant comes back to the person about a board. */
-  checkInControl(store: PlanStore, kind: BoardKind, id: string): HTMLElement;
+  checkInControl(
+    store: PlanStore,
+    kind: Exclude<BoardKind, 'list'>,
+    id: string,
+    redraw: () => void,
+  ): HTMLElement;
   /** Begins to talk with the Assistant about a goal or project. */
   talkItOver(kind: 'goal' | 'project', title: string): void;
   /** How many others a board is shared with. */

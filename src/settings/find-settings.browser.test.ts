@@ -1,7 +1,11 @@
 import { expect, test, vi } from 'vitest';
+import { page as screen } from 'vitest/browser';
 import { openRoomPage } from '#kit/room-page.ts';
+import { press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { checkInDefaults } from '#plan/document/plan-constants.ts';
 import { openScreen } from '#shell/openers.ts';
+import { registerPages } from '#shell/page-builders.ts';
 import { findSettings } from './find-settings.ts';
 import { settingsGroups } from './group-table.ts';
 import './settings-page.ts';
@@ -15,22 +19,29 @@ const reminders = {
   quietAfter: 21,
 };
 
-test('every row of settings is found by its name', () => {
-  const store = makeStore({ settings: { reminders } });
-  const page = openRoomPage(store, 'settings', 'time');
-  const missing: string[] = [];
-  for (const { id, section, label, rows } of settingsGroups) {
-    if (!rows) continue;
-    page.go('settings', section);
-    const group = document.querySelector(`section[aria-label="${label}"]`);
-    const names = [...(group?.querySelectorAll('.sw-row-name') ?? [])].map(({ textContent }) => textContent);
-    for (const name of names) {
-      const found = findSettings(store, name ?? '').map((result) => result.id);
-      if (!found.includes([section, id, name].join('/'))) missing.push(`${label}: ${name}`);
+test.each(['before the Assistant can be asked anything', 'once it can be asked'])(
+  'every row of settings is found by its name, %s',
+  async (when) => {
+    await screen.viewport(1280, 900);
+    if (when.startsWith('once')) registerPages({ chat: () => document.createElement('div') });
+    const store = makeStore({ settings: { reminders, checkIns: { ...checkInDefaults, enabled: true } } });
+    const page = openRoomPage(store, 'settings', 'time');
+    const missing: string[] = [];
+    for (const { id, section, label, rows } of settingsGroups) {
+      if (!rows) continue;
+      page.go('settings', section);
+      const group = document.querySelector(`section[aria-label="${label}"]`);
+      const names = [...(group?.querySelectorAll('.sw-row-name') ?? [])].map(
+        ({ textContent }) => textContent,
+      );
+      for (const name of names) {
+        const found = findSettings(store, name ?? '').map((result) => result.id);
+        if (!found.includes([section, id, name].join('/'))) missing.push(`${label}: ${name}`);
+      }
     }
-  }
-  expect(missing).toEqual([]);
-});
+    expect(missing).toEqual([]);
+  },
+);
 
 test.each([
   ['dark mode', 'Dark'],
@@ -53,4 +64,17 @@ test('a setting that was found is in sight, marked and in focus, also in a group
   expect(fold()?.ariaExpanded).toBe('true');
   expect(document.querySelector('.is-sought .sw-row-name')?.textContent).toBe('Days');
   await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Mon'));
+});
+
+test('a phone shows the part of the Assistant’s settings that was looked for, and stays there', async () => {
+  await screen.viewport(390, 844);
+  registerPages({ chat: () => document.createElement('div') });
+  const page = openRoomPage(makeStore(), 'settings', 'coach');
+  const shown = () => document.querySelector('.gs-panel')?.ariaLabel;
+  expect(shown()).toBe('Usage and instructions');
+  openScreen('seekSetting', 'coach/routines/Quiet hours');
+  page.rerender();
+  expect(shown()).toBe('Check-ins');
+  press('Suggestions');
+  expect(shown()).toBe('Suggestions');
 });

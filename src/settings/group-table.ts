@@ -5,6 +5,13 @@ import { legalGroup } from './groups/about.ts';
 import { appIconGroup, dayAndNightGroup, themeGroup } from './groups/appearance.ts';
 import { assigneesGroup } from './groups/assignees.ts';
 import { assistantButtonGroup, suggestionsGroup } from './groups/assistant.ts';
+import {
+  accessPanel,
+  checkInTimesGroup,
+  routinesPanel,
+  suggestionsPanel,
+  usagePanel,
+} from './groups/assistant-panels.ts';
 import { bellGroup } from './groups/bell.ts';
 import { calendarLinksGroup } from './groups/calendar-links.ts';
 import { googleCalendarGroup } from './groups/connections.ts';
@@ -70,6 +77,11 @@ export const settingsGroups: readonly SettingsGroup[] = [
   // Assistant
   assistantButtonGroup,
   suggestionsGroup,
+  usagePanel,
+  accessPanel,
+  routinesPanel,
+  suggestionsPanel,
+  checkInTimesGroup,
   // Mobile app
   mobileAppGroup,
   // About

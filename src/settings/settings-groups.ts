@@ -22,6 +22,11 @@ export interface SettingsGroup {
   /** What is chosen now, in a few words. Without it the group stands without a heading, and can't be folded. */
   summary?(context: SettingsContext): string;
   body(context: SettingsContext): Child;
+  /**
+   * The word for it where it is a panel: those of a section stand side by side, each under its name, and a phone shows
+   * the one whose word was pressed.
+   */
+  readonly panel?: string;
   /** Whether there is such a group here; there is unless this says otherwise. */
   isOffered?(plan: PlanDocument): boolean;
   /**

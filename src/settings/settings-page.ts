@@ -9,6 +9,7 @@ import './find-settings.ts';
 import { groupsOf } from './group-table.ts';
 import type { SettingsContext, SettingsGroup } from './settings-groups.ts';
 import { settingsIndex } from './settings-index.ts';
+import { renderPanels } from './settings-panels.ts';
 import { bringToSight, isSought } from './sought-setting.ts';
 
 /** The groups that the person has closed; all are open again after a reload. */
@@ -64,13 +65,16 @@ function renderSection(page: PageContext): HTMLElement {
   const section = sectionOf(page);
   const { store, go, sync, googleSync, rerender: redraw } = page;
   const context: SettingsContext = { store, go, sync, googleSync, redraw, pages: page.settingsPages() };
-  const groups = groupsOf(store.data, section?.id);
+  const all = groupsOf(store.data, section?.id);
+  const panels = all.filter(({ panel }) => panel);
+  const groups = all.filter(({ panel }) => !panel);
   // A group that is all there is under a title of the same name needs no heading.
-  const hasHeads = groups.length > 1 || groups[0]?.label !== section?.label;
+  const hasHeads = all.length > 1 || groups[0]?.label !== section?.label;
   return makeDiv(
     'view gs-page',
     overTitle(page),
     buildElement('h1', { class: 'page-title' }, section?.label),
+    panels.length > 0 && renderPanels(panels, context),
     groups.map((group) => part(group.id, () => renderGroup(group, context, hasHeads))),
   );
 }

@@ -17,9 +17,9 @@ export function seekSetting(group: string, row: string): void {
   sought = { group, row, isInSight: false };
 }
 
-/** Whether the person looks for something in a group. */
+/** Whether the person looks for something in a group that was not shown to them yet. */
 export function isSought(group: SettingsGroup): boolean {
-  return sought?.group === group.id;
+  return sought?.group === group.id && !sought.isInSight;
 }
 
 /** Marks what the person looks for in a group that was drawn, and scrolls there once. */
@@ -29,7 +29,7 @@ export function bringToSight(group: SettingsGroup, element: HTMLElement): void {
   const names = [...element.querySelectorAll<HTMLElement>('.sw-row-name')];
   const row = names.find(({ textContent }) => textContent === asked.row)?.closest<HTMLElement>('.sw-row');
   // What only shows with other choices is found at its group.
-  const target = row ?? element.querySelector<HTMLElement>('.gs-fold');
+  const target = row ?? element.querySelector<HTMLElement>('.gs-fold, .gs-panel-name');
   target?.classList.add('is-sought');
   if (asked.isInSight) return;
   asked.isInSight = true;

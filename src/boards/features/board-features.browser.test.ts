@@ -109,3 +109,19 @@ test('actions put a board in the sidebar; history tells the last 80 things, note
   expect(textOf(store, goal, 'notes')).not.toContain('In a column');
   if (!before.boardHistoryEntries) delete boardPieces.boardHistoryEntries;
 });
+
+test('what the Assistant knows about a goal, and when it comes back, show with test features only', () => {
+  const before = { ...boardPieces };
+  registerBoardPieces({
+    checkInControl: () => Object.assign(document.createElement('p'), { textContent: 'Soon' }),
+  });
+  const parts = (experimental: boolean, board: BoardRef) => {
+    const goals = [{ ...learn, context: ' Oma lives in Breda. ' }];
+    const store = makeStore({ lists: [home], goals, settings: { experimental } });
+    return ['coach', 'checkin'].map((feature) => textOf(store, board, feature));
+  };
+  expect(parts(true, goal)).toEqual(['Oma lives in Breda.', 'Soon']);
+  expect(parts(true, list)).toEqual([undefined, undefined]);
+  expect(parts(false, goal)).toEqual([undefined, undefined]);
+  if (!before.checkInControl) delete boardPieces.checkInControl;
+});

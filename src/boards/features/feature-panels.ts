@@ -67,8 +67,10 @@ export const assistantPanel: FeaturePanel = (context) => {
   return known && experimentalOn(context.store.data) ? makeDiv('feature-words', known) : undefined;
 };
 
-export const checkInPanel: FeaturePanel = ({ store, kind, id }) =>
-  kind !== 'list' && experimentalOn(store.data) ? boardPieces.checkInControl?.(store, kind, id) : undefined;
+export const checkInPanel: FeaturePanel = ({ store, kind, id, rerender }) =>
+  kind !== 'list' && experimentalOn(store.data)
+    ? boardPieces.checkInControl?.(store, kind, id, rerender)
+    : undefined;
 
 export const measurePanel: FeaturePanel = (context) => {
   const { store, id, rerender } = context;

@@ -242,7 +242,7 @@ function assistantRows({ store, goal, redraw }: BoardSettings): Rows {
   };
   return [
     checkInControl &&
-      settingsRow('Check-in', checkInControl(store, 'goal', goal.id), {
+      settingsRow('Check-in', checkInControl(store, 'goal', goal.id, redraw), {
         wide: true,
         blurb: 'When Assistant should come back to you about this.',
       }),

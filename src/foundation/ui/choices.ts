@@ -34,19 +34,20 @@ export function buildSwitchSelect(options: SwitchOptions): HTMLSelectElement {
 /** Buttons side by side of which one is chosen; pressing that one again does nothing. */
 export function buildSegments<Id extends string>(
   label: string,
-  choices: readonly { readonly id: Id; readonly label: string }[],
+  choices: readonly { readonly id: Id; readonly label: string; readonly title?: string }[],
   chosen: Id,
   pick: (id: Id) => void,
 ): HTMLDivElement {
   return buildElement(
     'div',
     { class: 'seg-toggle', role: 'group', 'aria-label': label },
-    choices.map(({ id, label: text }) =>
+    choices.map(({ id, label: text, title }) =>
       buildElement(
         'button',
         {
           class: id === chosen ? 'seg-b on' : 'seg-b',
           type: 'button',
+          title,
           'aria-pressed': String(id === chosen),
           onClick: () => {
             if (id !== chosen) pick(id);

@@ -32,11 +32,15 @@ export interface LinkChipsEditor {
 }
 
 /** A chip for something linked, with a button that takes the link off when there is a way to. */
-export function linkChip({ label, kind, open }: Omit<LinkChip, 'key'>, unlink?: () => void): HTMLElement {
+export function linkChip(
+  { label, kind, open }: Omit<LinkChip, 'key'>,
+  unlink?: () => void,
+  verb = 'Unlink',
+): HTMLElement {
   const cross = unlink && makeButton('pillar-chip-x', unlink, '×');
   if (cross) {
-    cross.title = 'Unlink';
-    cross.ariaLabel = `Unlink ${label}`;
+    cross.title = verb;
+    cross.ariaLabel = `${verb} ${label}`;
   }
   return makeSpan(
     'pillar-chip',

@@ -99,7 +99,8 @@ export function describeHabitRule(rule: HabitRecurrence): string {
   }
 }
 
-function weekdayWords(days: readonly Weekday[]): string {
+/** Weekdays in words: "weekdays", "weekends", or their names. */
+export function weekdayWords(days: readonly Weekday[]): string {
   const sorted = sortedWeekdays(days);
   const wellKnown: Record<string, string> = { '0123456': 'every day', '12345': 'weekdays', '06': 'weekends' };
   return wellKnown[sorted.join('')] ?? weekdayNames(sorted);

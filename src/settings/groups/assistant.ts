@@ -8,20 +8,27 @@ import { coachKinds, isHabitKind } from '#plan/planning/coach-cards.ts';
 import { isKindPossible } from '#planning/coach/current-cards.ts';
 import { settingsCard } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsContext, type SettingsGroup } from '#settings/settings-groups.ts';
+import { assistantOffered } from '#shell/assistant-offered.ts';
+
+/** What the row of the button is called, with other words for it. */
+export const buttonRows = { 'Show the Assistant button, bottom right': 'hide corner suggestions coach' };
 
 /** Whether the Assistant has a button in the corner of the page; a phone has a tab for it. */
+export function buttonCard(context: SettingsContext): HTMLElement {
+  const on = !context.store.data.settings.coachButtonHidden;
+  const flip = () => changeSettings(context, { coachButtonHidden: on });
+  return settingsCard(switchRow({ label: 'Show the Assistant button, bottom right', on, flip }));
+}
+
+/** The button, where nobody can ask the Assistant anything. */
 export const assistantButtonGroup: SettingsGroup = {
   id: 'coachbutton',
   section: 'coach',
   label: 'Assistant button',
-  isOffered: () => !isPhoneWidth(),
-  rows: { 'Show the Assistant button, bottom right': 'hide corner suggestions coach' },
+  isOffered: (plan) => !isPhoneWidth() && !assistantOffered(plan),
+  rows: buttonRows,
   summary: ({ store }) => (store.data.settings.coachButtonHidden ? 'Hidden' : 'Shown'),
-  body(context) {
-    const on = !context.store.data.settings.coachButtonHidden;
-    const flip = () => changeSettings(context, { coachButtonHidden: on });
-    return settingsCard(switchRow({ label: 'Show the Assistant button, bottom right', on, flip }));
-  },
+  body: buttonCard,
 };
 
 function switchKind(context: SettingsContext, kind: string, on: boolean): void {
@@ -51,27 +58,35 @@ function hiddenOnes(context: SettingsContext): HTMLElement | undefined {
 
 const offeredKinds = () => coachKinds.filter(({ kind }) => isKindPossible(kind));
 
+/** What the suggestions are called, each with other words for it. */
+export const suggestionRows = (): Record<string, string> =>
+  Object.fromEntries(offeredKinds().map(({ label }) => [label, 'suggestion recommendation coach']));
+
 /** What the Assistant may suggest by itself. */
+export function suggestionsCard(context: SettingsContext): HTMLElement {
+  const { coachNever = [] } = context.store.data.settings;
+  return settingsCard(
+    offeredKinds().map(({ kind, label }) => {
+      const on = !coachNever.includes(kind);
+      return switchRow({ label, on, flip: () => switchKind(context, kind, !on) });
+    }),
+    hiddenOnes(context),
+  );
+}
+
+/** The suggestions, where nobody can ask the Assistant anything. */
 export const suggestionsGroup: SettingsGroup = {
   id: 'suggestions',
   section: 'coach',
   label: 'Suggestions Assistant makes',
+  isOffered: (plan) => !assistantOffered(plan),
   get rows() {
-    return Object.fromEntries(offeredKinds().map(({ label }) => [label, 'suggestion recommendation coach']));
+    return suggestionRows();
   },
   summary({ store }) {
     const { coachNever = [] } = store.data.settings;
     const off = offeredKinds().filter(({ kind }) => coachNever.includes(kind)).length;
     return off > 0 ? `${off} off` : 'All on';
   },
-  body(context) {
-    const { coachNever = [] } = context.store.data.settings;
-    return settingsCard(
-      offeredKinds().map(({ kind, label }) => {
-        const on = !coachNever.includes(kind);
-        return switchRow({ label, on, flip: () => switchKind(context, kind, !on) });
-      }),
-      hiddenOnes(context),
-    );
-  },
+  body: suggestionsCard,
 };

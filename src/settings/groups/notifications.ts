@@ -6,6 +6,7 @@ import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { ReminderPrefs } from '#plan/document/settings-types.ts';
 import {
   reminderDevices,
@@ -17,6 +18,7 @@ import {
 import { experimentalOn } from '#plan/settings/offered.ts';
 import { explainedRow, settingsCard } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsContext, type SettingsGroup } from '#settings/settings-groups.ts';
+import { assistantOffered } from '#shell/assistant-offered.ts';
 import { pushRow } from './push-row.ts';
 
 const leads = [0, 5, 10, 15, 30].map((minutes) => ({
@@ -116,7 +118,8 @@ export const remindersGroup: SettingsGroup = {
 const devices = reminderDevices.filter(({ id }) => id !== 'watch');
 
 /** The kinds of reminder that there can be. */
-const groups = reminderGroups.filter(({ id }) => id !== 'assistant');
+const groupsIn = (plan: PlanDocument) =>
+  reminderGroups.filter(({ id }) => id !== 'assistant' || assistantOffered(plan));
 
 /** Which reminders show on which device. */
 export const reminderPlacesGroup: SettingsGroup = {
@@ -125,14 +128,14 @@ export const reminderPlacesGroup: SettingsGroup = {
   label: 'Where they show',
   rows: { 'Where they show': 'notifications tasks habits events phone computer device' },
   summary({ store: { data } }) {
-    const isEverywhere = groups.every((group) =>
+    const isEverywhere = groupsIn(data).every((group) =>
       devices.every((device) => reminderOnDevice(data, group.id, device.id)),
     );
     return isEverywhere ? 'Everywhere' : 'Custom';
   },
   body(context) {
     const { data } = context.store;
-    const rows = groups.map((group) =>
+    const rows = groupsIn(data).map((group) =>
       buildElement(
         'tr',
         null,

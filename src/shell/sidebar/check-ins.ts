@@ -1,6 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { checkInSlotText } from '#plan/assistant/check-in-words.ts';
 import type { CheckIn } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
@@ -25,11 +26,6 @@ export function checkInTargetName(plan: PlanDocument, type: CheckIn['targetType'
   }
 }
 
-/** When a check-in comes. */
-export function checkInSlotLabel({ slot, at }: Pick<CheckIn, 'slot' | 'at'>): string {
-  return slot === 'own' ? `on its own at ${at ?? '18:00'}` : slot;
-}
-
 /** The page on which one finds what a check-in is about. */
 function checkInTargetPage(type: CheckIn['targetType']): string {
   return type === 'task' ? 'tasks' : `${type}s`;
@@ -50,7 +46,7 @@ export function renderCheckInsSidebar({ store, go }: ShellCore): HTMLElement {
         navRow({
           mark: buildIcon(iconPaths.clock, 16),
           label: checkInTargetName(store.data, checkIn.targetType, checkIn.targetId),
-          title: checkInSlotLabel(checkIn),
+          title: checkInSlotText(checkIn),
           onClick: () => go(checkInTargetPage(checkIn.targetType)),
         }),
       ),

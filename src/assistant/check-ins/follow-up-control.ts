@@ -1,0 +1,146 @@
+import '#assistant/settings/assistant-settings.css';
+import type { BoardKind, Weekday } from '#foundation/basic-types.ts';
+import { Remembered } from '#foundation/reads.ts';
+import { recordById } from '#foundation/records.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { checkInDaysText, checkInSlots, checkInSlotText } from '#plan/assistant/check-in-words.ts';
+import type { CheckIn } from '#plan/document/habit-types.ts';
+import { sortedWeekdays } from '#plan/habits/habit-rules.ts';
+import { onLeavePage } from '#shell/cells.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
+
+/** The board whose control shows something else than its list, and what: one of its check-ins, or the choice of a time. */
+interface OpenPart {
+  readonly boardId: string;
+  readonly checkInId?: string;
+}
+
+const openPart = new Remembered<OpenPart | undefined>(undefined);
+onLeavePage(() => {
+  openPart.value = undefined;
+});
+
+const everyDay: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
+
+/** What the control of a board is drawn from. */
+interface FollowUps {
+  readonly store: PlanStore;
+  readonly kind: Exclude<BoardKind, 'list'>;
+  readonly boardId: string;
+  /** Shows a check-in, the choice of a time (nothing given), or with `null` the list. */
+  show(checkInId?: string | null): void;
+  redraw(): void;
+}
+
+function checkInRow({ store, show, redraw }: FollowUps, checkIn: CheckIn): HTMLElement {
+  const { id } = checkIn;
+  const ask = checkIn.ask.trim();
+  const days = checkInDaysText(checkIn);
+  const when = [`Assistant asks ${checkInSlotText(checkIn)}`, days !== 'every day' && days];
+  const stop = () => {
+    store.removeCheckIn(id);
+    redraw();
+    undoToast(store, 'Removed the check-in', redraw);
+  };
+  return buildElement(
+    'div',
+    { class: 'follow-up', dataset: { record: `check-in:${id}` } },
+    makeSpan('follow-up-when', when.filter(Boolean).join(' · ')),
+    makeButton('mini-btn', () => show(id), ask ? 'Edit' : 'Say what to ask'),
+    makeButton('mini-btn', stop, 'Stop'),
+    ask && makeDiv('follow-up-ask', `“${ask}”`),
+  );
+}
+
+function checkInList(followUps: FollowUps, checkIns: readonly CheckIn[]): HTMLElement {
+  const add = checkIns.length > 0 ? '+ Another follow-up' : '+ Schedule a coach follow-up';
+  return makeDiv(
+    'follow-ups',
+    checkIns.map((checkIn) => checkInRow(followUps, checkIn)),
+    makeButton('mini-btn', () => followUps.show(), add),
+  );
+}
+
+function checkInDetail({ store, show, redraw }: FollowUps, { id, slot, days, ask }: CheckIn): HTMLElement {
+  const setDays = (picked: Weekday[]) => {
+    const isEveryDay = picked.length === everyDay.length;
+    store.updateCheckIn(id, { days: isEveryDay ? undefined : sortedWeekdays(picked) });
+    redraw();
+  };
+  const field = buildElement('textarea', {
+    class: 'cmp-input',
+    rows: 2,
+    placeholder: 'Leave blank and Assistant works it out from the plan.',
+    defaultValue: ask,
+    'aria-label': 'What should Assistant raise?',
+    onBlur() {
+      const typed = field.value.trim();
+      if (typed !== store.checkIns.find((checkIn) => checkIn.id === id)?.ask) {
+        store.updateCheckIn(id, { ask: typed });
+      }
+    },
+  });
+  return makeDiv(
+    'follow-ups',
+    slot !== 'weekly' && [
+      makeDiv('follow-up-name', 'Which days'),
+      buildElement(
+        'div',
+        { class: 'follow-up-days', role: 'group', 'aria-label': 'Which days' },
+        weekdayButtons(days ?? everyDay, setDays),
+      ),
+      makeDiv('assistant-hint', 'All seven means every day.'),
+    ],
+    makeDiv('follow-up-name', 'What should Assistant raise?'),
+    field,
+    makeButton('mini-btn', () => show(null), 'Save'),
+  );
+}
+
+function slotChoice({ store, kind, boardId, show }: FollowUps, slot: (typeof checkInSlots)[number]) {
+  const { id, label, hint } = slot;
+  const time = id === 'own' ? undefined : store.checkInPrefs[id];
+  const isOff = id !== 'own' && !time;
+  const choose = () => {
+    store.addCheckIn(kind, boardId, id);
+    show(null);
+  };
+  const button = makeButton(
+    'follow-up-slot',
+    choose,
+    makeSpan('', time ? `${label} · ${time}` : label),
+    makeSpan('assistant-hint', isOff ? 'no time set for this — turn it on in Global Settings' : hint),
+  );
+  button.disabled = isOff;
+  return button;
+}
+
+function slotPicker(followUps: FollowUps): HTMLElement {
+  return makeDiv(
+    'follow-ups',
+    makeDiv('follow-up-name', 'When should Assistant bring this up?'),
+    checkInSlots.map((slot) => slotChoice(followUps, slot)),
+    makeButton('mini-btn', () => followUps.show(null), 'Never mind'),
+  );
+}
+
+/** When the Assistant comes back to the person about a goal or project. */
+export function renderFollowUpControl(
+  store: PlanStore,
+  kind: Exclude<BoardKind, 'list'>,
+  boardId: string,
+  redraw: () => void,
+): HTMLElement {
+  const show = (checkInId?: string | null) => {
+    openPart.value = checkInId === null ? undefined : { boardId, ...(checkInId && { checkInId }) };
+    redraw();
+  };
+  const followUps: FollowUps = { store, kind, boardId, show, redraw };
+  const checkIns = store.checkInsFor(kind, boardId);
+  const open = openPart.value?.boardId === boardId ? openPart.value : undefined;
+  if (open && !open.checkInId) return slotPicker(followUps);
+  const checkIn = recordById(checkIns, open?.checkInId);
+  return checkIn ? checkInDetail(followUps, checkIn) : checkInList(followUps, checkIns);
+}

@@ -1,0 +1,184 @@
+import '#assistant/settings/assistant-settings.css';
+import { renderLinkChips, withoutRef } from '#assistant/settings/ref-chips.ts';
+import { timeField } from '#assistant/settings/time-field.ts';
+import type { Weekday } from '#foundation/basic-types.ts';
+import { buildSegments, buildSwitchSelect } from '#foundation/ui/choices.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { textInput } from '#foundation/ui/fields.ts';
+import { switchRow } from '#foundation/ui/setting-rows.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { isPrivateItem } from '#plan/assistant/assistant-access.ts';
+import { routineScheduleText } from '#plan/assistant/check-in-words.ts';
+import { randomId } from '#plan/document/ids.ts';
+import type { AssistantRoutine, CoachPrefs } from '#plan/document/settings-types.ts';
+import { sortedWeekdays } from '#plan/habits/habit-rules.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
+
+const longestName = 60;
+const usualName = 'Check-in';
+const everyDay: readonly Weekday[] = [0, 1, 2, 3, 4, 5, 6];
+
+const rhythms = [
+  { id: 'day', label: 'Every day' },
+  { id: 'week', label: 'Weekly' },
+] as const;
+
+const pauseChoices = [
+  { id: 'paused', label: 'Paused' },
+  { id: 'running', label: 'Running' },
+] as const;
+
+/** A check-in on the mornings of the work week. */
+export function newRoutine(): AssistantRoutine {
+  return {
+    id: randomId('ci'),
+    name: usualName,
+    on: true,
+    at: '08:30',
+    every: 'day',
+    days: [1, 2, 3, 4, 5],
+    day: 5,
+    topics: [],
+  };
+}
+
+const routinesOf = (store: PlanStore): AssistantRoutine[] => store.data.settings.coach?.routines ?? [];
+
+function changeRoutine(store: PlanStore, id: string, changes: Partial<AssistantRoutine>): void {
+  const routines = routinesOf(store).map((routine) =>
+    routine.id === id ? { ...routine, ...changes } : routine,
+  );
+  store.updateCoach({ routines });
+}
+
+function nameField(store: PlanStore, { id, name }: AssistantRoutine): HTMLInputElement {
+  const field = textInput(usualName, name);
+  let known = name;
+  field.maxLength = longestName;
+  field.ariaLabel = 'Check-in name';
+  field.addEventListener('blur', () => {
+    field.value = field.value.trim() || usualName;
+    if (field.value === known) return;
+    known = field.value;
+    changeRoutine(store, id, { name: known });
+  });
+  return field;
+}
+
+/** The weekdays of a routine: at least one of them, or the one of a weekly one. */
+function daysRow(
+  { every, days, day }: AssistantRoutine,
+  change: (changes: Partial<AssistantRoutine>) => void,
+) {
+  if (every === 'week') {
+    // A press gives the day that was chosen with another one, or none when it was on that day itself.
+    const pick = (picked: Weekday[]) => change({ day: picked.find((other) => other !== day) ?? day });
+    return settingsRow('Day', makeDiv('follow-up-days', weekdayButtons([day], pick)));
+  }
+  const pick = (picked: Weekday[]) => {
+    if (picked.length > 0) change({ days: picked.length === everyDay.length ? [] : sortedWeekdays(picked) });
+  };
+  const on = days.length > 0 ? days : everyDay;
+  return settingsRow('Days', makeDiv('follow-up-days', weekdayButtons(on, pick)));
+}
+
+function routineBlock(store: PlanStore, routine: AssistantRoutine, redraw: () => void): HTMLElement {
+  const { id, name, on, at, every, topics } = routine;
+  const change = (changes: Partial<AssistantRoutine>) => {
+    changeRoutine(store, id, changes);
+    redraw();
+  };
+  const remove = () => {
+    const text = 'Deleted the check-in';
+    store.batch(text, () =>
+      store.updateCoach({ routines: routinesOf(store).filter((other) => other.id !== id) }),
+    );
+    redraw();
+    undoToast(store, text, redraw);
+  };
+  const { coach } = store.data.settings;
+  const chips = renderLinkChips(
+    store,
+    {
+      kinds: ['list', 'goal', 'pillar', 'notebook', 'calendar'],
+      refs: topics,
+      isOffered: ({ kind, id: refId }) => !isPrivateItem(coach, kind, refId),
+      add: (ref) => changeRoutine(store, id, { topics: [...topics, ref] }),
+      remove: (ref) => changeRoutine(store, id, { topics: withoutRef(topics, ref) }),
+    },
+    redraw,
+  );
+  return buildElement(
+    'div',
+    { class: on ? 'routine' : 'routine is-off', dataset: { record: `routine:${id}` } },
+    makeDiv(
+      'routine-head',
+      nameField(store, routine),
+      buildSwitchSelect({
+        label: `${name} on`,
+        on,
+        onWord: 'On',
+        offWord: 'Off',
+        flip: () => change({ on: !on }),
+      }),
+    ),
+    settingsRow(
+      'Time',
+      timeField('Time', at, (time) => change({ at: time })),
+    ),
+    settingsRow(
+      'How often',
+      buildSegments('How often', rhythms, every, (picked) => change({ every: picked })),
+    ),
+    daysRow(routine, change),
+    settingsRow('Topics to review', chips, { wide: true }),
+    makeDiv(
+      'routine-foot',
+      makeSpan('assistant-hint', routineScheduleText(routine)),
+      makeButton('mini-btn is-danger', remove, 'Delete check-in'),
+    ),
+  );
+}
+
+/** When the Assistant comes by itself, what it then looks at, and when it keeps quiet. */
+export function renderRoutines(store: PlanStore, redraw: () => void): HTMLElement[] {
+  const { routinesOn, quietFrom = '21:00', quietTo = '07:00', paused } = store.data.settings.coach ?? {};
+  const change = (changes: CoachPrefs) => {
+    store.updateCoach(changes);
+    redraw();
+  };
+  const isOn = routinesOn === true;
+  return [
+    switchRow({
+      label: 'Assistant checks in with me',
+      on: isOn,
+      flip: () => change({ routinesOn: !isOn }),
+    }),
+    ...routinesOf(store).map((routine) => routineBlock(store, routine, redraw)),
+    makeDiv(
+      'routine-new',
+      makeButton(
+        'mini-btn',
+        () => change({ routines: [...routinesOf(store), newRoutine()] }),
+        '+ Add a check-in',
+      ),
+    ),
+    settingsRow(
+      'Quiet hours',
+      makeDiv(
+        'quiet-hours',
+        timeField('Quiet from', quietFrom, (time) => change({ quietFrom: time })),
+        'to',
+        timeField('Quiet until', quietTo, (time) => change({ quietTo: time })),
+      ),
+    ),
+    settingsRow(
+      'Pause check-ins',
+      buildSegments('Pause check-ins', pauseChoices, paused ? 'paused' : 'running', (picked) =>
+        change({ paused: picked === 'paused' }),
+      ),
+    ),
+  ];
+}

@@ -1,0 +1,76 @@
+import './assistant-settings.css';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { linkChip } from '#foundation/ui/link-chips.ts';
+import { type RefCandidate, refCandidates, refDisplayName } from '#plan/assistant/assistant-refs.ts';
+import type { AssistantRef } from '#plan/document/settings-types.ts';
+import { linkKindLabels } from '#plan/links/object-links.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+/** Parts of the plan that the Assistant is pointed at, or kept out of. */
+export interface RefChips {
+  /** What can be added, in the order in which it is offered. */
+  readonly kinds: readonly AssistantRef['kind'][];
+  readonly refs: readonly AssistantRef[];
+  add(ref: AssistantRef): void;
+  remove(ref: AssistantRef): void;
+  /** Whether something may be added; anything may, unless this says otherwise. */
+  isOffered?(ref: AssistantRef): boolean;
+}
+
+const keyOf = ({ kind, id }: AssistantRef): string => `${kind}:${id}`;
+
+/** Shows parts of the plan as chips, with the ways to take them off and to add more. */
+export function renderLinkChips(store: PlanStore, chips: RefChips, redraw: () => void): HTMLElement {
+  const { kinds, refs, add, remove, isOffered = () => true } = chips;
+  const chosen = new Set(refs.map(keyOf));
+  const offered = kinds.map((kind) => ({
+    label: `${linkKindLabels[kind]}s`,
+    candidates: refCandidates(store.data, kind).filter((ref) => !chosen.has(keyOf(ref)) && isOffered(ref)),
+  }));
+  const byKey = new Map<string, RefCandidate>(
+    offered.flatMap(({ candidates }) => candidates.map((ref) => [keyOf(ref), ref] as const)),
+  );
+  const select = buildElement(
+    'select',
+    {
+      class: 'cmp-input ref-pick',
+      'aria-label': 'Link',
+      disabled: byKey.size === 0,
+      // Two or three entries would become buttons.
+      dataset: { keepSelect: '' },
+      onChange() {
+        const picked = byKey.get(select.value);
+        if (!picked) return;
+        add({ kind: picked.kind, id: picked.id });
+        redraw();
+      },
+    },
+    buildElement('option', { value: '' }, '+ Link'),
+    offered.map(
+      ({ label, candidates }) =>
+        candidates.length > 0 &&
+        buildElement(
+          'optgroup',
+          { label },
+          candidates.map((ref) => buildElement('option', { value: keyOf(ref) }, ref.name)),
+        ),
+    ),
+  );
+  return makeDiv(
+    'link-chips',
+    refs.map((ref) => {
+      const takeOff = () => {
+        remove(ref);
+        redraw();
+      };
+      const label = refDisplayName(store.data, ref);
+      return linkChip({ label, kind: linkKindLabels[ref.kind] }, takeOff, 'Remove');
+    }),
+    select,
+  );
+}
+
+/** A list without one of its entries. */
+export function withoutRef(refs: readonly AssistantRef[] | undefined, gone: AssistantRef): AssistantRef[] {
+  return (refs ?? []).filter((ref) => keyOf(ref) !== keyOf(gone));
+}

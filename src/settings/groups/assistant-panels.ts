@@ -1,0 +1,99 @@
+import { renderCheckInSettings } from '#assistant/check-ins/check-in-times.ts';
+import { renderRoutines } from '#assistant/check-ins/routines.ts';
+import { renderAccessLevels, renderPrivateItems } from '#assistant/settings/access-editors.ts';
+import { renderAssistantPersona, renderInstructionsEditor } from '#assistant/settings/manner-editors.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { configSectionHead } from '#foundation/ui/setting-rows.ts';
+import { assistantAreas } from '#plan/assistant/assistant-access.ts';
+import { experimentalOn } from '#plan/settings/offered.ts';
+import { settingsCard } from '#settings/settings-card.ts';
+import type { SettingsGroup } from '#settings/settings-groups.ts';
+import { assistantOffered } from '#shell/assistant-offered.ts';
+import { buttonCard, buttonRows, suggestionRows, suggestionsCard } from './assistant.ts';
+
+// What can be set about the Assistant where the person can ask it something.
+const panel = { section: 'coach', isOffered: assistantOffered };
+
+/** How the Assistant speaks, and what it goes by. */
+export const usagePanel: SettingsGroup = {
+  ...panel,
+  id: 'usage',
+  panel: 'Usage',
+  label: 'Usage and instructions',
+  get rows() {
+    return {
+      'My instructions for Assistant': 'prompt custom ai coach',
+      "Assistant's name": 'ai coach rename call',
+      Tone: 'ai coach gentle balanced direct voice',
+      'Reply length': 'ai coach short normal detailed answers',
+      'Priority focus': 'ai coach goal list pillar most important',
+      ...(isPhoneWidth() ? {} : buttonRows),
+    };
+  },
+  body: (context) => [
+    settingsCard(renderInstructionsEditor(context.store, context.redraw)),
+    settingsCard(renderAssistantPersona(context.store, context.redraw)),
+    !isPhoneWidth() && buttonCard(context),
+  ],
+};
+
+/** What the Assistant may see and change. */
+export const accessPanel: SettingsGroup = {
+  ...panel,
+  id: 'access',
+  panel: 'Access',
+  label: 'Access to content',
+  rows: {
+    'General Assistant capabilities': 'ai permissions rights allow read create delete what assistant can do',
+    ...Object.fromEntries(assistantAreas.map(({ label }) => [label, 'ai assistant permissions access'])),
+    'Private items · Assistant and AI apps': 'privacy hide secret keep out',
+  },
+  body: ({ store, redraw }) => [
+    settingsCard(configSectionHead('What Assistant can do'), renderAccessLevels(store, redraw)),
+    settingsCard(renderPrivateItems(store, redraw)),
+  ],
+};
+
+/** When the Assistant comes by itself. */
+export const routinesPanel: SettingsGroup = {
+  ...panel,
+  id: 'routines',
+  panel: 'Check-ins',
+  label: 'Check-ins',
+  rows: {
+    'Check-ins': 'ai routine schedule topics to review',
+    'Assistant checks in with me': 'ai routine conversation by itself',
+    'Quiet hours': 'ai do not disturb night',
+    'Pause check-ins': 'ai stop holiday vacation',
+  },
+  body: ({ store, redraw }) => settingsCard(renderRoutines(store, redraw)),
+};
+
+/** What the Assistant may suggest by itself. */
+export const suggestionsPanel: SettingsGroup = {
+  ...panel,
+  id: 'suggesting',
+  panel: 'Suggestions',
+  label: 'Suggestions',
+  get rows() {
+    return suggestionRows();
+  },
+  body: suggestionsCard,
+};
+
+/** At which times the Assistant comes back to what it was asked to. */
+export const checkInTimesGroup: SettingsGroup = {
+  id: 'checkins',
+  section: 'coach',
+  label: 'Assistant check-ins',
+  isOffered: (plan) => assistantOffered(plan) && experimentalOn(plan),
+  rows: {
+    'Let Assistant start conversations': 'ai coach follow-up by itself',
+    Morning: 'assistant message time',
+    Midday: 'assistant message time noon',
+    Evening: 'assistant message time',
+    Weekly: 'assistant message time day',
+  },
+  summary: ({ store }) => (store.checkInPrefs.enabled ? 'On' : 'Off'),
+  body: ({ store, redraw }) => settingsCard(renderCheckInSettings(store, redraw)),
+};

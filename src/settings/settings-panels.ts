@@ -1,0 +1,39 @@
+import { buildSegments } from '#foundation/ui/choices.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { part } from '#foundation/ui/parts.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import type { SettingsContext, SettingsGroup } from './settings-groups.ts';
+import { bringToSight, isSought } from './sought-setting.ts';
+
+/** The panel that a phone shows; the first one until another was chosen. */
+let shownPanel: string | undefined;
+
+function renderPanel(group: SettingsGroup, context: SettingsContext): HTMLElement {
+  const element = buildElement(
+    'section',
+    { class: 'gs-panel', 'aria-label': group.label },
+    buildElement('h2', { class: 'gs-panel-name' }, group.label),
+    group.body(context),
+  );
+  bringToSight(group, element);
+  return element;
+}
+
+/** Groups that stand side by side; on a phone one at a time, with their words to choose from. */
+export function renderPanels(panels: readonly SettingsGroup[], context: SettingsContext): HTMLElement {
+  const draw = (group: SettingsGroup) => part(group.id, () => renderPanel(group, context));
+  if (!isPhoneWidth()) return makeDiv('gs-panels', panels.map(draw));
+
+  shownPanel = panels.find(isSought)?.id ?? shownPanel;
+  const shown = panels.find(({ id }) => id === shownPanel) ?? panels[0];
+  const choices = panels.map(({ id, panel = '' }) => ({ id, label: panel }));
+  const choose = (id: string) => {
+    shownPanel = id;
+    context.redraw();
+  };
+  return makeDiv(
+    'gs-panels',
+    buildSegments('Part of the Assistant’s settings', choices, shown?.id ?? '', choose),
+    shown && draw(shown),
+  );
+}
