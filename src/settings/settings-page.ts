@@ -71,7 +71,7 @@ function renderSection(page: PageContext): HTMLElement {
   // A group that is all there is under a title of the same name needs no heading.
   const hasHeads = all.length > 1 || groups[0]?.label !== section?.label;
   return makeDiv(
-    'view gs-page',
+    panels.length > 0 ? 'view gs-page is-wide' : 'view gs-page',
     overTitle(page),
     buildElement('h1', { class: 'page-title' }, section?.label),
     panels.length > 0 && renderPanels(panels, context),

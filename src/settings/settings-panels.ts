@@ -22,7 +22,14 @@ function renderPanel(group: SettingsGroup, context: SettingsContext): HTMLElemen
 /** Groups that stand side by side; on a phone one at a time, with their words to choose from. */
 export function renderPanels(panels: readonly SettingsGroup[], context: SettingsContext): HTMLElement {
   const draw = (group: SettingsGroup) => part(group.id, () => renderPanel(group, context));
-  if (!isPhoneWidth()) return makeDiv('gs-panels', panels.map(draw));
+  if (!isPhoneWidth()) {
+    const half = Math.ceil(panels.length / 2);
+    const halves = [panels.slice(0, half), panels.slice(half)];
+    return makeDiv(
+      'gs-panels',
+      halves.map((some) => makeDiv('gs-panels-half', some.map(draw))),
+    );
+  }
 
   shownPanel = panels.find(isSought)?.id ?? shownPanel;
   const shown = panels.find(({ id }) => id === shownPanel) ?? panels[0];
