@@ -1,10 +1,11 @@
 import { moveCalendarItemToDay } from '#calendar/events/move-to-day.ts';
 import { itemTick } from '#calendar/grid/item-tick.ts';
+import { openAgendaItem } from '#calendar/page/open-item.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayTitle, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
-import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { quietText } from '#pages/blocks/quiet.ts';
 import { type ScheduleItem, scheduleDayItems } from '#plan/calendar/schedule.ts';
@@ -47,13 +48,18 @@ function habitTick({ store, rerender }: DrawnSchedule, item: ScheduleItem, day: 
 }
 
 function agendaRow(schedule: DrawnSchedule, item: ScheduleItem, day: DayKey): HTMLElement {
-  return buildElement(
+  const row = buildElement(
     'li',
     { class: scheduleItemClass('agenda-row', item), style: { '--item': item.colour } },
     item.kind === 'habit' && habitTick(schedule, item, day),
-    makeSpan('agenda-title', item.title),
-    makeSpan('agenda-when', item.when),
+    makeButton(
+      'agenda-open',
+      () => openAgendaItem(schedule.store, item, row, schedule.rerender),
+      makeSpan('agenda-title', item.title),
+      makeSpan('agenda-when', item.when),
+    ),
   );
+  return row;
 }
 
 /** The days of a schedule as a list of what they hold, as far as its limit goes. */

@@ -1,3 +1,4 @@
+import { openAgendaItem } from '#calendar/page/open-item.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, dayNumber, todayKey } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
@@ -20,6 +21,22 @@ interface MonthCell {
   readonly more: number;
 }
 
+function monthChip(store: PlanStore, item: ScheduleItem, rerender: () => void): HTMLElement {
+  const { title, when, colour } = item;
+  const chip = buildElement(
+    'button',
+    {
+      class: scheduleItemClass('agenda-chip', item),
+      type: 'button',
+      title: `${when} · ${title}`,
+      style: { '--item': colour },
+      onClick: () => openAgendaItem(store, item, chip, rerender),
+    },
+    title,
+  );
+  return chip;
+}
+
 const renderCell = kept(
   (_store, { day }) => day,
   (store: PlanStore, cell: MonthCell, rerender: () => void): HTMLElement => {
@@ -27,17 +44,7 @@ const renderCell = kept(
     const element = makeDiv(
       ['agenda-cell', isToday && 'is-today', isOutside && 'is-outside'].filter(Boolean).join(' '),
       makeDiv('agenda-cell-day', dayNumber(day)),
-      chips.map((item) =>
-        buildElement(
-          'div',
-          {
-            class: scheduleItemClass('agenda-chip', item),
-            title: `${item.when} · ${item.title}`,
-            style: { '--item': item.colour },
-          },
-          item.title,
-        ),
-      ),
+      chips.map((item) => monthChip(store, item, rerender)),
       more > 0 && makeDiv('agenda-more', `+${more}`),
     );
     bindDayDrop(element, { store, rerender }, day);

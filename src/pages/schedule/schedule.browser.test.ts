@@ -6,10 +6,12 @@ import { makeDiv } from '#foundation/ui/element.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
-import { makeHabit, makeTask } from '#kit/plans.ts';
+import { makeEvent, makeHabit, makeTask } from '#kit/plans.ts';
 import { buttonsNamed, press } from '#kit/screen.ts';
+import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { Block, BlockConfig, Dashboard } from '#plan/document/layout-types.ts';
 import { leavePage } from '#shell/cells.ts';
+import { registerOpeners } from '#shell/openers.ts';
 import './schedule-block.ts';
 
 const [tuesday, wednesday, thursday, nextMonday] = ['2026-03-03', '2026-03-04', '2026-03-05', '2026-03-09'];
@@ -87,6 +89,30 @@ test('a habit is marked for the day on which it stands', () => {
   buttonsNamed('Run — missed. Press to mark it done.', open.page)[0]?.click();
   expect(open.store.data.habitEntries).toMatchObject([{ date: '2026-03-02', state: 'done' }]);
   expect(buttonsNamed('Run — marked for this day.', open.page)).toHaveLength(1);
+});
+
+test.each(['week', 'month'])('what a %s shows opens when it is pressed', (range) => {
+  const opened: string[] = [];
+  registerOpeners({
+    openTaskWindow: (_, id) => opened.push(id),
+    openHabitWindow: (_, id) => opened.push(id),
+    openEventPopover: (_, { id }) => opened.push(id),
+  });
+  const open = openSchedule(
+    { range, withHabits: true },
+    {
+      tasks: [taskOn(wednesday, 'Call')],
+      habits: [makeHabit('Run', { recurrence: { kind: 'fixed', days: [3] } })],
+      events: [makeEvent('Lunch', wednesday, { sourceId: localCalendarId })],
+    },
+  );
+  for (const title of ['Call', 'Run', 'Lunch']) {
+    const row = [...open.page.querySelectorAll('button')].find(({ textContent }) =>
+      textContent.startsWith(title),
+    );
+    row?.click();
+  }
+  expect(opened).toEqual(['t-call', 'hb-run', 'ev-lunch']);
 });
 
 test('a month has a cell for each day, which names three things and counts the others', () => {
