@@ -1,5 +1,7 @@
 import { googleSyncLoaded } from '#cloud/google/engine-loading.ts';
 import { googleSync } from '#cloud/google/sync-engine.ts';
+import { longDayNames } from '#foundation/dates.ts';
+import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -12,8 +14,8 @@ export async function syncCalendars(_store: PlanStore, rerender: () => void): Pr
 }
 
 /**
- * Shows what a calendar holds after it was written to. What was tied to events that moved there goes on with those that
- * took their places, which are known only now.
+ * Shows what a calendar holds after it was written to, and says so when a series could not move. What was tied to events
+ * that moved there goes on with those that took their places, which are known only now.
  */
 export async function afterWrite(
   store: PlanStore,
@@ -21,6 +23,9 @@ export async function afterWrite(
   calendarId: string,
   moved?: MovedSeries,
 ): Promise<void> {
+  if (moved?.taken !== undefined) {
+    showPlainToast(`The series is on ${longDayNames[moved.taken]}s already, so it stays on its days.`);
+  }
   if (isLocalCalendarId(calendarId) || !store.calendar.connectedAs) {
     rerender();
     return;

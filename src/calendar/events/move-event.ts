@@ -25,7 +25,7 @@ async function writeTime(
   if (!isShownLater) store.patchEvent(id, { date, start, end });
   const moved = await moveRecurringEvent(before, scope, { date, start, end });
   if (moved && isLocalCalendarId(sourceId)) store.succeedSeries(moved);
-  if (isShownLater && date !== from) {
+  if (isShownLater && date !== from && moved?.taken === undefined) {
     store.noteEvent('moved', { id, sourceId, title, pillarId, from, to: date });
   }
   return moved;

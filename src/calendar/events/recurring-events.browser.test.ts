@@ -1,14 +1,16 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
+import { addDays } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeTask } from '#kit/plans.ts';
-import { press, pressKey } from '#kit/screen.ts';
+import { press, pressKey, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { seriesCopyId } from '#plan/document/ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { moveCalendarItemToDay } from './move-to-day.ts';
 import { askRecurringScope, deleteFollowing, moveRecurringEvent, saveFollowing } from './recurring-events.ts';
 
 const own = localCalendarId;
@@ -73,17 +75,39 @@ describe('an event of a series that moves to Wednesday at eight', () => {
 });
 
 test.each([
-  ['all', ['01-05', '01-09', '01-12', '01-16', '01-19', '01-23']],
-  ['following', ['01-05', '01-08', '01-12', '01-16', '01-19', '01-23']],
-] as const)('of two weekdays, one goes over to another with %s; its tasks go along', async (scope, days) => {
-  const { store, third: monday } = choir('RRULE:FREQ=WEEKLY;BYDAY=MO,TH;COUNT=6');
-  store.linkTaskToEvent('t-learn-the-words', monday.replace('0119', '0122'));
-  const friday = { date: '2026-01-16', start: '19:00', end: '20:00' };
-  const moved = await moveRecurringEvent(eventOf(store, monday.replace('0119', '0115')), scope, friday);
+  ['01-15', '01-16', 'all', ['01-05', '01-09', '01-12', '01-16', '01-19', '01-23']],
+  ['01-15', '01-16', 'following', ['01-05', '01-08', '01-12', '01-16', '01-19', '01-23']],
+  // Past the Thursday of its week.
+  ['01-12', '01-17', 'following', ['01-05', '01-08', '01-15', '01-17', '01-22', '01-24']],
+] as const)('of two weekdays, that of %s goes over to %s with %s', async (from, to, scope, days) => {
+  const { store, third } = choir('RRULE:FREQ=WEEKLY;BYDAY=MO,TH;COUNT=6');
+  const copy = (day: string) => third.replace('0119', day.replace('-', ''));
+  // A week later it has a task, which goes along.
+  const tied = addDays(`2026-${from}`, 7);
+  store.linkTaskToEvent('t-learn-the-words', copy(tied.slice(5)));
+  const time = { date: `2026-${to}`, start: '19:00', end: '20:00' };
+  const moved = await moveRecurringEvent(eventOf(store, copy(from)), scope, time);
   if (moved) store.succeedSeries(moved);
   expect(times(store).slice(0, 6)).toEqual(days.map((day) => `${day} 19:00`));
-  expect(taskEvent(store)?.date).toBe('2026-01-23');
+  expect(taskEvent(store)?.date).toBe(addDays(time.date, 7));
 });
+
+test.each(['all', 'following'] as const)(
+  'an event that goes over to another day of its series with %s moves none, and the person is told',
+  async (scope) => {
+    const { store, third } = choir('RRULE:FREQ=WEEKLY;BYDAY=MO,TH;COUNT=6');
+    const before = times(store);
+    const series = structuredClone(store.localSeries);
+    const move = moveCalendarItemToDay(store, { kind: 'event', id: third }, '2026-01-22', () => {});
+    document.querySelectorAll('input')[scope === 'all' ? 2 : 1]?.click();
+    press('OK');
+    await move;
+    expect(toastText()).toBe('The series is on Thursdays already, so it stays on its days.');
+    expect(times(store)).toEqual(before);
+    expect(store.localSeries).toMatchObject(series.map(({ updatedAt: _, ...each }) => each));
+    expect(store.data.activity ?? []).toEqual([]);
+  },
+);
 
 test('of a series that ends with one event, the tasks of the others stay on their days', async () => {
   const { store, third } = choir();

@@ -20,6 +20,7 @@ import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
 import { endRuleBefore } from '#plan/calendar/repeat-lines.ts';
 import { moveSeries, restOfSeries } from '#plan/calendar/series-moves.ts';
+import { sameJson } from '#plan/changes/change-lists.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
 
@@ -135,14 +136,6 @@ export async function moveRecurringEvent(
   return { from: eventId, to: id, days: daysBetween(event.date, time.date) };
 }
 
-/** The times of an event on the clock of a zone; whole days have none. */
-function timesIn({ start, end }: GoogleEvent, zone: string): GoogleTimes {
-  if (!start?.dateTime) return { ...(start && { start }), ...(end && { end }) };
-  const from = localDateTimeOf(start.dateTime, zone);
-  const to = localDateTimeOf(end?.dateTime ?? start.dateTime, zone);
-  return { start: clockTimeOn(from.date, from.clock, zone), end: clockTimeOn(to.date, to.clock, zone) };
-}
-
 /**
  * Changes an event of a series and all that follow it: they become a series of their own, in another calendar if asked.
  */
@@ -162,13 +155,18 @@ export async function saveFollowing(
     ...(end && { end }),
     ...changes,
   };
-  Object.assign(body, timesIn(body, zone));
   const since = instanceOriginalDate(occurrence, zone);
-  const firstDay = seriesStartDate(body, zone);
   const before = series.recurrence ?? [];
   const oldDay = seriesStartDate(series, zone);
-  const move = moveSeries(rule ? [] : before, since, since, firstDay);
-  const { days, only } = move;
+  const move = moveSeries(rule ? [] : before, since, since, seriesStartDate(body, zone));
+  // Others that stay on their days may come before the one that moved.
+  const { firstDay, days, only, taken } = move;
+  const times = seriesTimes(firstDay, occurrence, changes, zone);
+  if (taken !== undefined && toCalendar === calendarId) {
+    const isAsBefore = sameJson({ ...changes, ...times }, seriesTimes(firstDay, occurrence, {}, zone));
+    if (isAsBefore) return { from: series.id, to: series.id, days, taken };
+  }
+  Object.assign(body, times);
   // Where a series ends is told by the days of this device.
   const firstDayHere = seriesStartDate(body);
   const ahead = daysBetween(firstDay, firstDayHere);
@@ -186,7 +184,7 @@ export async function saveFollowing(
     const to = isLocalCalendarId(calendarId)
       ? await save(toCalendar, await move(series.id))
       : await move(await save(calendarId, series.id));
-    return { from: series.id, to, days, only };
+    return { from: series.id, to, days, only, taken };
   }
   // Where the new one begins earlier, the old one makes room for it.
   const until = earlierDay(firstDayHere, instanceOriginalDate(occurrence));
@@ -224,7 +222,7 @@ export async function saveFollowing(
     if (isWhole) await dropNew(made.id);
     throw error;
   }
-  return { from: series.id, to: made.id, since: until, days, only };
+  return { from: series.id, to: made.id, since: until, days, only, taken };
 }
 
 /** The times of a whole series that begins on a day, of which one event was given others. */
@@ -260,17 +258,18 @@ export async function saveWholeSeries(
   const hasNewTimes = Boolean(changes.start || changes.end);
   const to = hasNewTimes ? seriesStartDate({ ...occurrence, ...changes }, zone) : from;
   const before = rule ? [] : (series.recurrence ?? []);
-  const { firstDay, lines, days, only } = moveSeries(before, seriesStartDate(series, zone), from, to);
+  const move = moveSeries(before, seriesStartDate(series, zone), from, to);
+  const { firstDay, lines, days, only, taken } = move;
   // A rule that was chosen here names days of this device, not those of another zone.
   const isElsewhere = (series.start?.timeZone ?? zone) !== zone;
   if (hasNewTimes || isElsewhere) Object.assign(body, seriesTimes(firstDay, occurrence, changes, zone));
   if (rule || from !== to) Object.assign(body, { recurrence: rule ?? lines });
   const { id } = series;
   // Guests are not told of nothing.
-  if (!Object.keys(body).length) return { from: id, to: id, days, only };
+  if (!Object.keys(body).length) return { from: id, to: id, days, only, taken };
   const options = { notify, withMeet: Boolean(body.conferenceData) };
   const saved = await googleClient().saveRaw(calendarId, id, body, options);
-  return { from: id, to: saved.id, days, only };
+  return { from: id, to: saved.id, days, only, taken };
 }
 
 /** Deletes an event of a series and all that follow it. */

@@ -126,7 +126,7 @@ export async function saveDraft(
     const id = isOccurrence ? stored.id : moved.to;
     const { startDate: from } = opened.form;
     const { title, startDate: to } = form;
-    if (stored && from !== to) {
+    if (stored && from !== to && moved.taken === undefined) {
       const { pillarIds = [sourceById(store.data, calendarId)?.pillarId] } = draft;
       const [pillarId] = pillarIds;
       store.noteEvent('moved', { id, sourceId: calendarId, title, pillarId, from, to });

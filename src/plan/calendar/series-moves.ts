@@ -21,6 +21,8 @@ export interface SeriesMove {
   days: number;
   /** The one weekday whose events moved, when the others stayed. */
   only?: Weekday;
+  /** The weekday to which they were to move, when the series is on it already and stays as it is. */
+  taken?: Weekday;
 }
 
 const codeOf = (day: DayKey) => rruleDays[weekdayOf(day)] ?? '';
@@ -91,7 +93,8 @@ function moveRule(lines: readonly string[], start: DayKey, from: DayKey, to: Day
   const several = severalDays(lines);
   if (several.includes(codeOf(from))) {
     if (several.includes(codeOf(to))) {
-      return { firstDay: earlierDay(to, start), lines: [...lines], days: 0 };
+      const stays = { firstDay: earlierDay(to, start), lines: [...lines], days: 0 };
+      return days ? { ...stays, taken: weekdayOf(to) } : stays;
     }
     const moved = several.map((code) => (code === codeOf(from) ? codeOf(to) : code));
     const byDay = rruleDays.filter((code) => moved.includes(code)).join();

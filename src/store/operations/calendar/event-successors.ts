@@ -19,6 +19,8 @@ export interface MovedSeries {
   days: number;
   /** The one weekday whose events moved, when the others stayed. */
   only?: Weekday | undefined;
+  /** The weekday to which they were to move, when the series is on it already and has kept its days. */
+  taken?: Weekday | undefined;
 }
 
 /** The day that an id stands for among the events of a series, or among the days of one event; none for any other. */
