@@ -2,7 +2,7 @@ import type { Database } from './database.ts';
 import { type Call, json, Refusal, type Routes, readJson } from './exchange.ts';
 import { sendMessage } from './outbox.ts';
 import type { Sessions } from './sessions.ts';
-import { secondStepMissing } from './two-step.ts';
+import { requireBothSteps } from './two-step.ts';
 
 const longestMessage = 5000;
 
@@ -28,10 +28,7 @@ export function accountServerRoutes(database: Database, sessions: Sessions): Rou
     'POST /api/account/delete': async (call) => {
       const claims = await sessions.require(call);
       if (typedEmail(call) !== claims.email) throw new Refusal(400, { error: 'Type your email exactly.' });
-      const [second] = await database.asCaller(claims, (sql) =>
-        sql<{ ok: boolean }>('select public.two_step_ok() as ok'),
-      );
-      if (!second?.ok) throw secondStepMissing();
+      await requireBothSteps(database, claims);
       await database.asHost(async (sql) => {
         await sql('delete from storage.objects where (storage.foldername(name))[1] = $1', [claims.sub]);
         // Every other row of the account hangs on this one.

@@ -77,6 +77,35 @@ test('whoever runs the service sees how it does', async () => {
   expect((await events('nobody@example.com')).body.missing).toBe(true);
 });
 
+test('it is counted what people share, with how many, and who came for that', async () => {
+  const share = async (object_id: string, board_kind: string) => {
+    const row = { kind: 'board', board_kind, object_id, name: '' };
+    const { body } = await ann.ask('POST', '/rest/v1/shares', row, { prefer: 'return=representation' });
+    return body[0].id;
+  };
+  const groceries = await share('l-1', 'list');
+  await share('l-2', 'list');
+  await share('v-1', 'view');
+  for (const email of ['new@example.com', 'boss@example.com', 'nobody@example.com']) {
+    await ann.ask('POST', '/rest/v1/share_members', { share_id: groceries, email, role: 'viewer' });
+  }
+  const newcomer = await Visitor.arrive(standIn, 'new@example.com');
+  await newcomer.call('claim_shares');
+  await newcomer.call('respond_share', { sid: groceries, accept: true });
+
+  const { sharing, parts } = (await boss.call('admin_metrics')).body;
+  expect(sharing).toEqual({
+    by_kind: [
+      { kind: 'list', shared: 2, members: 1, waiting: 2 },
+      { kind: 'view', shared: 1, members: 0, waiting: 0 },
+    ],
+    invites_30: 3,
+    accepted_30: 1,
+  });
+  expect(parts.sharing).toEqual({ n: 3, accounts: 1 });
+  expect((await boss.call('admin_insights')).body.sources.invited).toBe(1);
+});
+
 test('an ordinary account gets nothing from any administration procedure, nor makes itself an administrator', async () => {
   const files = ['80-administration.sql', '85-announcements.sql'].map((name) =>
     readFile(new URL(`../schema/${name}`, import.meta.url), 'utf8'),

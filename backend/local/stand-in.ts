@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
 import { accountServerRoutes } from './account-server.ts';
+import { aiAppRoutes } from './ai-apps.ts';
 import { announcementRoutes, keepSendingAnnouncements } from './announcements.ts';
 import { assistantChatRoutes } from './assistant/assistant-chat.ts';
 import { authRoutes } from './auth.ts';
@@ -69,6 +70,7 @@ export async function openStandIn({ folder, administrators = [] }: StandInOption
     ...shareMailRoutes(database, sessions),
     ...calendarFeedRoutes(database),
     ...assistantChatRoutes(database, sessions),
+    ...aiAppRoutes(database, sessions),
     ...outboxRoutes(database),
     ...googleSignInRoutes(database),
     ...googleLinkRoutes(database),

@@ -26,8 +26,16 @@ export async function requireSecondStep(sql: Sql, claims: Claims): Promise<void>
   if (factors.some(({ status }) => status === 'verified')) throw secondStepMissing();
 }
 
+/** Refuses a session that does not reach what both steps of signing in protect. */
+export async function requireBothSteps(database: Database, claims: Claims): Promise<void> {
+  const [both] = await database.asCaller(claims, (sql) =>
+    sql<{ ok: boolean }>('select public.two_step_ok() as ok'),
+  );
+  if (!both?.ok) throw secondStepMissing();
+}
+
 /** What a session is told that has yet to pass the second step. */
-export function secondStepMissing(): Refusal {
+function secondStepMissing(): Refusal {
   const text = 'Enter the code from your authenticator app first.';
   return new Refusal(403, { error_code: 'insufficient_aal', msg: text, error: text });
 }

@@ -79,6 +79,7 @@ begin
         where doc #>> '{calendar,connectedAs}' <> '' and doc #>> '{calendar,lastError}' <> ''
       union all select user_id, 'calendars' from plan,
         jsonb_path_query(doc, '$.calendar.sources[*] ? (@.enabled == true && !exists(@.local) && !exists(@.ics))')
+      union all select owner_id, 'sharing' from public.shares
     ),
     month as (select (today - 29 + at) as day from generate_series(0, 29) at)
     select json_build_object(
@@ -115,6 +116,26 @@ begin
       'parts', (
         select coalesce(json_object_agg(name, json_build_object('n', n, 'accounts', accounts)), '{}')
         from (select name, count(*) as n, count(distinct user_id) as accounts from part group by name) counted
+      ),
+      'sharing', json_build_object(
+        'by_kind', (
+          select coalesce(json_agg(json_build_object(
+            'kind', kind, 'shared', shared, 'members', members, 'waiting', waiting
+          ) order by shared desc, kind), '[]')
+          from (
+            select share.board_kind as kind, count(distinct share.id) as shared,
+              count(*) filter (where member.status = 'active') as members,
+              count(*) filter (where member.status = 'invited') as waiting
+            from public.shares share left join public.share_members member on member.share_id = share.id
+            group by share.board_kind
+          ) counted
+        ),
+        'invites_30', (select count(*) from public.share_members where created_at > now() - interval '30 days'),
+        -- Whoever has left had said yes before.
+        'accepted_30', (
+          select count(*) from public.share_members
+          where created_at > now() - interval '30 days' and status in ('active', 'left')
+        )
       ),
       'health', (
         select json_build_object('avg_bytes', round(avg(bytes)), 'max_bytes', max(bytes)) from plan
@@ -168,6 +189,13 @@ begin
           from public.account_sources where coalesce(other, '') <> ''
         ),
         'noted', (select count(*) from public.account_sources where first_touch is not null),
+        -- Those who were asked to join a share before they had an account.
+        'invited', (
+          select count(*) from auth.users invited where email_confirmed_at is not null and exists (
+            select from public.share_members member
+            where member.email = lower(invited.email) and member.created_at < invited.created_at
+          )
+        ),
         'direct', (select count(*) from public.account_sources where first_touch ->> 'ref' = ''),
         'refs', (
           select coalesce(json_agg(json_build_object('name', name, 'n', n) order by n desc, name), '[]')

@@ -5,6 +5,7 @@ import { registerPages } from '#shell/page-builders.ts';
 import { placeFor } from '#shell/place-for.ts';
 import { drawBetweenFields } from '#shell/typing.ts';
 import { dockUnread } from './chat/dock-unread.ts';
+import './apps/connect-layer.ts';
 import { setAssistantRedraw } from './redraw.ts';
 
 // The Assistant as the rest of the application knows it. Its screens load ahead of their use.

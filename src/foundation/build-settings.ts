@@ -76,6 +76,12 @@ export function readBuildConfig(env: Record<string, unknown>, pageOrigin: string
 /** The settings of this build. */
 export const buildConfig: BuildConfig = readBuildConfig(import.meta.env, globalThis.location?.origin ?? '');
 
+/** Whether a host is the product's own. */
+export function isOwnDomain(host: string): boolean {
+  const { ownDomain } = buildConfig;
+  return ownDomain !== '' && (host === ownDomain || host.endsWith(`.${ownDomain}`));
+}
+
 /** Whether this copy is for developing: everything runs on it, and its makers' tools are open. */
 export function isDevBuild(): boolean {
   const page = globalThis.location;

@@ -2,7 +2,8 @@ import './calendar-links.css';
 import type { AccountSync } from '#cloud/engines.ts';
 import { refreshIcsSources, testIcsAddress } from '#cloud/ics-sources.ts';
 import { Remembered } from '#foundation/reads.ts';
-import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { connectionRow } from '#foundation/ui/connection-row.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { actionToast, showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import { calendarName, icsSources } from '#plan/calendar/calendar-sources.ts';
@@ -36,21 +37,13 @@ function subscriptionRow(store: PlanStore, redraw: () => void, source: CalendarS
       redraw();
     });
   };
-  return buildElement(
-    'div',
-    { class: 'cal-link-row', role: 'group', 'aria-label': name },
-    makeSpan(icsError ? 'cal-link-dot is-error' : 'cal-link-dot is-ok'),
-    makeDiv(
-      'cal-link-words',
-      makeDiv('cal-link-name', name),
-      buildElement(
-        'div',
-        { class: icsError ? 'cal-link-hint is-error' : 'cal-link-hint', title: ics },
-        icsError || icsHostOf(ics),
-      ),
-    ),
-    makeDiv('cal-link-actions', makeButton('mini-btn', remove, 'Delete')),
-  );
+  return connectionRow({
+    name,
+    state: icsError ? 'error' : 'ok',
+    hint: icsError || icsHostOf(ics),
+    address: ics,
+    actions: makeButton('mini-btn', remove, 'Delete'),
+  });
 }
 
 async function subscribe(store: PlanStore, redraw: () => void, field: HTMLInputElement): Promise<void> {
@@ -120,6 +113,6 @@ export function renderCalendarLinksSection(
     heading('Your Orvane calendar links'),
     sync?.configured
       ? feedScopes(store.data).map((scope) => renderFeedLinkRow(store, sync, redraw, scope))
-      : makeDiv('cal-link-row', makeSpan('cal-link-dot'), makeDiv('cal-link-words', 'Sign in to get a link')),
+      : connectionRow({ name: 'Sign in to get a link', state: 'off', actions: null }),
   );
 }

@@ -1,7 +1,8 @@
 import type { AccountSync } from '#cloud/engines.ts';
 import { requestFeedLink, setCalendarFeed } from '#cloud/feed-links.ts';
 import { Remembered } from '#foundation/reads.ts';
-import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { connectionRow } from '#foundation/ui/connection-row.ts';
+import { type Child, makeButton } from '#foundation/ui/element.ts';
 import { showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import type { FeedScope } from '#plan/calendar/subscribed-calendars.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -67,14 +68,5 @@ export function renderFeedLinkRow(
       makeButton('mini-btn', () => turnOffFeedLink(store, sync, redraw, scope), 'Turn off'),
     ];
   };
-  return buildElement(
-    'div',
-    { class: 'cal-link-row', role: 'group', 'aria-label': scope.label },
-    makeDiv(
-      'cal-link-words',
-      makeDiv('cal-link-name', scope.label),
-      link && buildElement('div', { class: 'cal-link-hint', title: link }, link),
-    ),
-    makeDiv('cal-link-actions', actions()),
-  );
+  return connectionRow({ name: scope.label, hint: link, address: link, actions: actions() });
 }

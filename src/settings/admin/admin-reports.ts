@@ -40,6 +40,17 @@ export interface ServiceNumbers {
   >;
   /** What else is in the plans: how many in all, and in how many accounts. */
   readonly parts: Readonly<Record<string, { readonly n: number; readonly accounts: number }>>;
+  readonly sharing: {
+    /** By what is shared: how many there are, with how many people in them, and how many who have yet to answer. */
+    readonly by_kind: readonly {
+      readonly kind: string;
+      readonly shared: number;
+      readonly members: number;
+      readonly waiting: number;
+    }[];
+    readonly invites_30: number;
+    readonly accepted_30: number;
+  };
   readonly health: { readonly avg_bytes: number | null; readonly max_bytes: number | null };
   readonly series: {
     readonly signups: readonly DayCount[];
@@ -54,6 +65,8 @@ export interface ServiceInsights {
     readonly answers: readonly { readonly source: string; readonly n: number }[];
     /** Answers in people's own words. */
     readonly other: readonly string[];
+    /** How many accounts were asked to join a share before they were made. */
+    readonly invited: number;
     /** Of how many accounts the first visit is known. */
     readonly noted: number;
     /** How many of them no other site has sent. */

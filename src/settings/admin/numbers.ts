@@ -64,7 +64,10 @@ const accountFacts = [
   ['not_seen_30', 'Not seen in 30 days'],
 ] as const;
 
-function sources({ sources: { answers, other, noted, direct, refs, utm } }: ServiceInsights, total: number) {
+function sources(
+  { sources: { answers, other, noted, invited, direct, refs, utm } }: ServiceInsights,
+  total: number,
+) {
   const answered = answers.reduce((sum, { n }) => sum + n, 0);
   return section(
     'Where they come from',
@@ -78,6 +81,7 @@ function sources({ sources: { answers, other, noted, direct, refs, utm } }: Serv
       titledCard(
         'First visit',
         makeDiv('adm-about', `Noted for ${formatCount(noted)} accounts`),
+        factRow('Came from a share invite', formatCount(invited)),
         factRow('Typed it in or no referrer', formatCount(direct)),
         refs.length > 0
           ? refs.map(({ name, n }) => factRow(name, formatCount(n)))
@@ -133,6 +137,7 @@ const features = [
   ['repeating', 'Repeating tasks'],
   ['goals', 'Goals'],
   ['views', 'Custom views'],
+  ['sharing', 'Sharing'],
 ] as const;
 
 function usageSection({ usage, parts }: ServiceNumbers): HTMLElement {
@@ -176,6 +181,36 @@ function googleSection({ parts }: ServiceNumbers): HTMLElement | undefined {
   );
 }
 
+function sharingSection({ sharing, parts }: ServiceNumbers): HTMLElement {
+  const { by_kind: kinds, invites_30: sent, accepted_30: accepted } = sharing;
+  const rows = kinds.map(({ kind, shared, members, waiting }) => [
+    kind.charAt(0).toUpperCase() + kind.slice(1),
+    ...[shared, members, waiting].map(formatCount),
+  ]);
+  return section(
+    'Sharing',
+    pair(
+      titledCard(
+        'What is shared',
+        figureTable(
+          'What is shared',
+          [
+            { head: 'Kind' },
+            ...['Shared', 'People in', 'Invites waiting'].map((head) => ({ head, isNumber: true })),
+          ],
+          rows.length > 0 ? rows : [['Nothing shared yet']],
+        ),
+      ),
+      titledCard(
+        'Invites',
+        factRow('Sent, 30 days', formatCount(sent)),
+        factRow('Accepted', `${formatCount(accepted)} · ${percentOf(accepted, sent)}%`),
+        factRow('Accounts sharing', formatCount(parts.sharing?.accounts ?? 0)),
+      ),
+    ),
+  );
+}
+
 /** Leads to the sections below. */
 function sectionLinks(sections: readonly HTMLElement[]): HTMLElement {
   return buildElement(
@@ -211,6 +246,7 @@ export function renderNumbers(numbers: ServiceNumbers, insights: Report<ServiceI
       : [section('Where they come from', makeDiv('adm-about', insights.error || 'Loading…'))]),
     usageSection(numbers),
     googleSection(numbers) ?? [],
+    sharingSection(numbers),
     section(
       'Health',
       cards(

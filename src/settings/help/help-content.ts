@@ -2,16 +2,8 @@ import { googleClient } from '#cloud/google/calendar-client.ts';
 import { buildConfig } from '#foundation/build-settings.ts';
 import { boxKinds } from '#plan/boards/display-options.ts';
 import { hasScreen } from '#shell/page-builders.ts';
-
-/** One article of the help; `renderHelpText` tells how its text is written. */
-export interface HelpArticle {
-  /** Stands in its address, and is unique among all articles. */
-  readonly id: string;
-  readonly title: string;
-  readonly text: string;
-  /** Whether what it tells of is there; it is unless this says otherwise. */
-  isOffered?(): boolean;
-}
+import { aiAppGuides, connectAiArticle } from './ai-app-guides.ts';
+import type { HelpArticle } from './help-text.ts';
 
 /** Articles under one heading. */
 export interface HelpShelf {
@@ -161,6 +153,7 @@ const gettingStarted: readonly HelpArticle[] = [
 
       **Disconnect** in the same place takes them out of Orvane. Nothing in Google is changed by that.`,
   },
+  connectAiArticle,
 ];
 
 const questions: readonly HelpArticle[] = [
@@ -253,6 +246,7 @@ const questions: readonly HelpArticle[] = [
 /** The whole help, as its first page lists it. */
 export const helpShelves: readonly HelpShelf[] = [
   { label: 'Getting started', articles: gettingStarted },
+  { label: 'Connect an AI app', articles: aiAppGuides },
   { label: 'Questions', articles: questions },
 ];
 

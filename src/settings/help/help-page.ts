@@ -13,8 +13,8 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
 import { feedbackForm, feedbackThanks, type Writer } from './feedback-form.ts';
-import { type HelpArticle, helpArticle, helpShelves, offeredArticles } from './help-content.ts';
-import { renderHelpText } from './help-text.ts';
+import { helpArticle, helpShelves, offeredArticles } from './help-content.ts';
+import { type HelpArticle, renderHelpText } from './help-text.ts';
 
 type Column = 'start' | 'contact';
 

@@ -1,10 +1,22 @@
 import { buildElement, type Child } from '#foundation/ui/element.ts';
 
-const marks = /(\*\*[^*]+\*\*|\[[^\]]+\]\([^)]+\))/;
+/** One article of the help; `renderHelpText` tells how its text is written. */
+export interface HelpArticle {
+  /** Stands in its address, and is unique among all articles. */
+  readonly id: string;
+  readonly title: string;
+  readonly text: string;
+  /** Whether what it tells of is there; it is unless this says otherwise. */
+  isOffered?(): boolean;
+}
+
+const marks = /(\*\*[^*]+\*\*|`[^`]+`|\[[^\]]+\]\([^)]+\))/;
 
 function pieceOf(piece: string): Child {
   const [, strong] = /^\*\*(.+)\*\*$/.exec(piece) ?? [];
   if (strong) return buildElement('strong', null, strong);
+  const [, code] = /^`(.+)`$/.exec(piece) ?? [];
+  if (code) return buildElement('code', null, code);
   const [, words, href] = /^\[(.+)\]\((.+)\)$/.exec(piece) ?? [];
   if (!words || !href) return piece;
   const isOutside = href.startsWith('/');
@@ -15,7 +27,7 @@ const line = (text: string): Child => text.split(marks).map(pieceOf);
 
 /**
  * Draws a text of the help. An empty line begins a new paragraph, and lines that begin with "- " or "1. " are a list;
- * in them, **words** stand out and [words](#today) lead somewhere.
+ * in them, **words** stand out, `words` are to be typed as they are, and [words](#today) lead somewhere.
  */
 export function renderHelpText(text: string): HTMLElement[] {
   return text

@@ -1,4 +1,4 @@
-import { buildConfig } from '#foundation/build-settings.ts';
+import { buildConfig, isOwnDomain } from '#foundation/build-settings.ts';
 import { cutText } from '#foundation/text.ts';
 
 const campaignFields = ['utm_source', 'utm_medium', 'utm_campaign'] as const;
@@ -20,11 +20,6 @@ const loopbackHosts = new Set(['localhost', '127.0.0.1', '[::1]']);
 const refText = (text: unknown) => cutText(String(text ?? '').trim(), 160);
 const landText = (text: unknown) => cutText(String(text ?? '').trim(), 120) || '/';
 const campaignText = (text: unknown) => cutText(String(text ?? '').trim(), 80);
-
-function isOwnDomain(host: string): boolean {
-  const { ownDomain } = buildConfig;
-  return ownDomain !== '' && (host === ownDomain || host.endsWith(`.${ownDomain}`));
-}
 
 /** What is recorded of a visit: the address landed on, and the page that led there. */
 export function buildFirstTouch(

@@ -1,0 +1,161 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { AccountSync } from '#cloud/engines.ts';
+import { removeToasts } from '#foundation/ui/toasts.ts';
+import { makeTask } from '#kit/plans.ts';
+import { button, buttonsNamed, choose, field, press, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { AiAppChange, ConnectedAiApp } from '#plan/assistant/connected-app.ts';
+import { closeAllOverPage } from '#shell/cells.ts';
+import { agentChanges, connectedAiApps } from './ai-app-lists.ts';
+import { aiAppsSummary, renderAiApps } from './ai-apps.ts';
+
+afterEach(() => {
+  removeToasts();
+  document.body.replaceChildren();
+  for (const list of [connectedAiApps, agentChanges]) list.forget();
+});
+
+const now = () => new Date().toISOString();
+
+const ada: ConnectedAiApp = {
+  id: 'a-1',
+  client_name: 'Ada',
+  redirect_host: 'ada.example',
+  created_at: now(),
+  last_used_at: null,
+  scope: 'write',
+  kinds: null,
+};
+
+/** The settings of somebody with these AI apps; the backend answers as it is told, and what it is asked is noted. */
+function open(apps: ConnectedAiApp[], changes: AiAppChange[] = []) {
+  const store = makeStore({ tasks: [makeTask('Oat milk')] });
+  const answers: Record<string, unknown> = {
+    agent_list: apps,
+    agent_activity_list: changes,
+    agent_set_access: true,
+    agent_revoke: true,
+    agent_activity_undone: true,
+  };
+  const told: [string, unknown][] = [];
+  const sync = {
+    configured: true,
+    userId: 'ann',
+    run: vi.fn(async () => {}),
+    async rest(method: string, path: string, body: unknown) {
+      const asked = method === 'POST' ? path.replace('rpc/', '') : path;
+      if (!asked.endsWith('_list')) told.push([asked, body]);
+      if (answers[asked] === undefined) throw new Error('No answer');
+      return answers[asked];
+    },
+  };
+  const account = sync as unknown as AccountSync;
+  const draw = () => {
+    const parts = [renderAiApps(store, account, draw)].flat(4) as (Node | false | null)[];
+    document.body.querySelector('main')?.replaceChildren(...parts.filter((part) => part instanceof Node));
+  };
+  document.body.append(document.createElement('main'));
+  draw();
+  return { store, sync, account, answers, told, draw };
+}
+
+const text = () => document.querySelector('main')?.textContent ?? '';
+
+test('an AI app gets a level for each area, and keeps the one that it had until the backend has agreed', async () => {
+  const { answers, told, account } = open([ada]);
+  await vi.waitFor(() => expect(text()).toContain('Adds and changes tasks'));
+  expect(aiAppsSummary(account)).toBe('Ada');
+  choose('What Ada can do', 'Custom');
+  await vi.waitFor(() => expect(toastText()).toBe('Choose a level for each area of Ada below'));
+  const kinds = {
+    tasks: 'write',
+    habits: 'write',
+    notes: 'write',
+    goals: 'write',
+    pillars: 'read',
+    events: 'read',
+  };
+  choose('Ada: Notes', 'Hidden');
+  await vi.waitFor(() => expect(toastText()).toBe('Notes: Hidden'));
+  expect(text()).toContain('Can’t see notes');
+  expect(told.map(([, body]) => body)).toEqual([
+    { p_id: 'a-1', p_scope: 'custom', p_kinds: kinds },
+    { p_id: 'a-1', p_scope: 'custom', p_kinds: { ...kinds, notes: 'none' } },
+  ]);
+
+  answers.agent_set_access = false;
+  choose('What Ada can do', 'Read');
+  await vi.waitFor(() => expect(toastText()).toBe('Couldn’t change that. Try again.'));
+  expect(field('What Ada can do').value).toBe('custom');
+});
+
+test('an AI app that was disconnected can be connected again', async () => {
+  const { answers, told, account } = open([ada]);
+  await vi.waitFor(() => press('Disconnect'));
+  await vi.waitFor(() => expect(toastText()).toBe('Ada disconnected'));
+  expect([buttonsNamed('Disconnect'), aiAppsSummary(account)]).toEqual([[], 'None connected']);
+  press('Undo');
+  await vi.waitFor(() => button('Disconnect'));
+  expect(told).toEqual([false, true].map((p_on) => ['agent_revoke', { p_id: 'a-1', p_on }]));
+  answers.agent_revoke = undefined;
+  press('Disconnect');
+  await vi.waitFor(() => expect(toastText()).toBe('Couldn’t disconnect. Try again.'));
+  button('Disconnect');
+});
+
+test('what an AI app changed is taken back, in the plan or on the share that it belongs to', async () => {
+  const change = (id: string, undo: AiAppChange['undo']): AiAppChange => ({
+    id,
+    summary: `Changed ${id}`,
+    client_name: 'Ada',
+    at: now(),
+    undone_at: null,
+    undo,
+  });
+  const shared = { share_id: 's/1', record_id: 'r-1' };
+  const { store, sync, answers, told } = open(
+    [ada],
+    [
+      change('own', { before: { tasks: [makeTask('Oat milk', { title: 'Milk' })] } }),
+      change('shared', { shared }),
+      change('lasting', null),
+    ],
+  );
+  const undoIn = (id: string) =>
+    buttonsNamed('Undo', document.querySelector(`[aria-label="Changed ${id}"]`) ?? undefined);
+  await vi.waitFor(() => expect(undoIn('own')).toHaveLength(1));
+  expect(undoIn('lasting')).toEqual([]);
+  // What the app did has to be here before it is taken back.
+  let titleWhileSyncing = '';
+  sync.run.mockImplementation(async () => {
+    titleWhileSyncing = store.data.tasks[0]?.title ?? '';
+  });
+  undoIn('own')[0]?.click();
+  expect(undoIn('own')[0]?.matches(':disabled')).toBe(true);
+  await vi.waitFor(() => expect(toastText()).toBe('Undone'));
+  expect([titleWhileSyncing, store.data.tasks[0]?.title, undoIn('own')]).toEqual(['Oat milk', 'Milk', []]);
+
+  const path = 'shared_records?share_id=eq.s%2F1&record_id=eq.r-1';
+  answers[path] = [];
+  undoIn('shared')[0]?.click();
+  await vi.waitFor(() => expect(toastText()).toContain('your role on the shared list can’t delete'));
+  answers[path] = [{}];
+  await vi.waitFor(() => expect(undoIn('shared')[0]?.matches(':enabled')).toBe(true));
+  undoIn('shared')[0]?.click();
+  await vi.waitFor(() => expect(undoIn('shared')).toEqual([]));
+  expect(told.at(-2)).toEqual([path, { deleted_at: expect.any(String) }]);
+});
+
+test('a list that could not be had is asked for again on the next visit, and is nobody else’s', async () => {
+  const { answers, sync, draw } = open([ada]);
+  await vi.waitFor(() => button('Disconnect'));
+  sync.userId = 'ben';
+  answers.agent_list = undefined;
+  draw();
+  expect([buttonsNamed('Disconnect'), text()]).toEqual([[], expect.stringContaining('Loading…')]);
+  await vi.waitFor(() => expect(text()).toContain('Couldn’t load the AI apps. Try again in a minute.'));
+  answers.agent_list = [];
+  closeAllOverPage();
+  draw();
+  await vi.waitFor(() => expect(text()).not.toContain('Couldn’t load'));
+});

@@ -1,0 +1,187 @@
+import './ai-apps.css';
+import type { AccountSync } from '#cloud/engines.ts';
+import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
+import { mcpAddress } from '#foundation/server-address.ts';
+import { connectionRow } from '#foundation/ui/connection-row.ts';
+import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { selectControl } from '#foundation/ui/setting-rows.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
+import { actionToast, showLightToast } from '#foundation/ui/toasts.ts';
+import {
+  type AiAppArea,
+  type AiAppLevel,
+  aiAppAreas,
+  aiAppLevelNames,
+  levelAtLeast,
+} from '#plan/assistant/ai-app-access.ts';
+import {
+  type AiAppScope,
+  aiAppLevels,
+  aiAppScope,
+  aiAppScopes,
+  type ConnectedAiApp,
+  describeAiAppAccess,
+  nameAiApps,
+  newerConnection,
+} from '#plan/assistant/connected-app.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { renderAgentChanges } from './agent-changes.ts';
+import { connectedAiApps } from './ai-app-lists.ts';
+
+/** The AI apps that the help tells how to connect, each with its article there. */
+const guides = [
+  ['Claude', 'connect-claude'],
+  ['ChatGPT', 'connect-chatgpt'],
+  ['Gemini', 'connect-gemini'],
+  ['Grok', 'connect-grok'],
+  ['Muse', 'connect-muse'],
+  ['Terminal', 'connect-terminal'],
+] as const;
+
+async function copyAddress(): Promise<void> {
+  const address = mcpAddress();
+  try {
+    await navigator.clipboard.writeText(address);
+    showLightToast('Copied');
+  } catch {
+    showLightToast(address, 6_000);
+  }
+}
+
+/** How an AI app is connected: the address that it wants, and the steps in each app. */
+function waysToConnect(): Child {
+  return [
+    settingsRow(
+      'Address',
+      makeDiv(
+        'ai-app-ways',
+        buildElement('code', null, mcpAddress()),
+        makeButton('mini-btn', () => void copyAddress(), 'Copy'),
+      ),
+    ),
+    settingsRow(
+      'How to connect',
+      makeDiv(
+        'ai-app-ways',
+        guides.map(([name, article]) =>
+          buildElement('a', { class: 'mini-btn', href: `#start?q=${article}` }, name),
+        ),
+      ),
+    ),
+  ];
+}
+
+const scopeName = (scope: AiAppScope) => (scope === 'custom' ? 'Custom' : (aiAppLevelNames.get(scope) ?? ''));
+
+/** Gives an AI app another access, and says so once that holds. */
+async function setAccess(
+  sync: AccountSync,
+  redraw: () => void,
+  app: ConnectedAiApp,
+  scope: AiAppScope,
+  levels: Record<AiAppArea, AiAppLevel>,
+  said: string,
+): Promise<void> {
+  const kinds = scope === 'custom' ? levels : null;
+  const body = { p_id: app.id, p_scope: scope, p_kinds: kinds };
+  const isDone = await sync.rest('POST', 'rpc/agent_set_access', body).catch(() => false);
+  if (isDone === true) connectedAiApps.change(sync, app.id, { scope, kinds });
+  showLightToast(isDone === true ? said : 'Couldn’t change that. Try again.');
+  redraw();
+}
+
+async function setConnected(sync: AccountSync, { id }: ConnectedAiApp, isOn: boolean): Promise<boolean> {
+  const body = { p_id: id, p_on: isOn };
+  return (await sync.rest('POST', 'rpc/agent_revoke', body).catch(() => false)) === true;
+}
+
+async function disconnect(sync: AccountSync, redraw: () => void, app: ConnectedAiApp): Promise<void> {
+  if (!(await setConnected(sync, app, false))) {
+    showLightToast('Couldn’t disconnect. Try again.');
+    return;
+  }
+  connectedAiApps.remove(sync, app.id);
+  redraw();
+  actionToast(`${app.client_name} disconnected`, 'Undo', async () => {
+    if (await setConnected(sync, app, true)) await connectedAiApps.load(sync, redraw);
+  });
+}
+
+/** A choice for each area of an AI app with an access of its own making. */
+function areaChoices(sync: AccountSync, redraw: () => void, app: ConnectedAiApp): HTMLElement {
+  const levels = aiAppLevels(app);
+  return makeDiv(
+    'ai-app-areas',
+    aiAppAreas.map(({ id, label, most }) => {
+      const choices = [...aiAppLevelNames]
+        .filter(([level]) => levelAtLeast(most, level))
+        .map(([level, name]) => ({ id: level, label: name }));
+      const pick = (level: AiAppLevel) => {
+        const said = `${label}: ${aiAppLevelNames.get(level)}`;
+        void setAccess(sync, redraw, app, 'custom', { ...levels, [id]: level }, said);
+      };
+      const select = selectControl(`${app.client_name}: ${label}`, levels[id], choices, pick);
+      // The shorter ones would become buttons beside the others.
+      select.dataset.keepSelect = '';
+      return buildElement('label', { class: 'ai-app-area' }, label, select);
+    }),
+  );
+}
+
+function aiAppRow(
+  sync: AccountSync,
+  redraw: () => void,
+  app: ConnectedAiApp,
+  apps: readonly ConnectedAiApp[],
+): HTMLElement {
+  const { client_name: name, created_at: createdAt, last_used_at: usedAt } = app;
+  const when = (at: string) => relativeDay(dateKeyOf(at));
+  const newer = newerConnection(app, apps);
+  const scope = aiAppScope(app);
+  const pickScope = (picked: AiAppScope) => {
+    const said =
+      picked === 'custom' ? `Choose a level for each area of ${name} below` : `${name}: ${scopeName(picked)}`;
+    void setAccess(sync, redraw, app, picked, aiAppLevels(app), said);
+  };
+  const scopes = aiAppScopes.map((id) => ({ id, label: scopeName(id) }));
+  return makeDiv(
+    'ai-app',
+    connectionRow({
+      name: newer ? `${name} (older)` : name,
+      state: newer ? 'off' : 'ok',
+      hint: `connected ${when(createdAt)} · ${usedAt ? `used ${when(usedAt)}` : 'not used yet'}`,
+      actions: [
+        selectControl(`What ${name} can do`, scope, scopes, pickScope),
+        makeButton('mini-btn', () => void disconnect(sync, redraw, app), 'Disconnect'),
+      ],
+    }),
+    newer &&
+      buildElement(
+        'p',
+        null,
+        `${name} connected again ${when(newer.created_at)} and hasn’t used this one since, so it’s probably no longer needed.`,
+      ),
+    scope === 'custom' && areaChoices(sync, redraw, app),
+    buildElement('p', null, describeAiAppAccess(app)),
+  );
+}
+
+/** The names of the connected AI apps, as soon as they are known. */
+export function aiAppsSummary(sync: AccountSync | undefined): string {
+  const apps = sync && connectedAiApps.items(sync);
+  return apps ? nameAiApps(apps) : '';
+}
+
+/** The AI apps that the person has connected, how another is connected, and what they changed last. */
+export function renderAiApps(store: PlanStore, sync: AccountSync | undefined, redraw: () => void): Child {
+  if (!sync?.configured) return makeDiv('ai-app', 'Sign in to connect an AI app');
+  connectedAiApps.need(sync, redraw);
+  const apps = connectedAiApps.items(sync);
+  const hasFailed = connectedAiApps.hasFailed(sync);
+  return [
+    waysToConnect(),
+    hasFailed && makeDiv('ai-app is-problem', 'Couldn’t load the AI apps. Try again in a minute.'),
+    !apps && !hasFailed && makeDiv('ai-app', 'Loading…'),
+    apps && [apps.map((app) => aiAppRow(sync, redraw, app, apps)), renderAgentChanges(store, sync, redraw)],
+  ];
+}

@@ -1,0 +1,136 @@
+import './connect-sheet.css';
+import type { AccountSync } from '#cloud/engines.ts';
+import { safeLink } from '#foundation/safe-link.ts';
+import { apiUrl } from '#foundation/server-address.ts';
+import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { openSheet } from '#foundation/ui/sheet.ts';
+import { type AiAppLevel, aiAppLevelNames } from '#plan/assistant/ai-app-access.ts';
+import { type AskingApp, readConnectAsk, returnAddress } from '#plan/assistant/asking-app.ts';
+import { clearPendingConnect, pendingConnectAsk } from '#shell/start/connect-ask.ts';
+import { connectedAiApps } from './ai-app-lists.ts';
+
+const sheetKind = 'ai-ask-back';
+const tryAgain = 'Couldn’t connect right now. Try again in a minute.';
+
+/** What an AI app can be given at first, each with what that means. */
+const offers: readonly { level: Exclude<AiAppLevel, 'none'>; about: (name: string) => string }[] = [
+  {
+    level: 'read',
+    about: (name) =>
+      `${name} can look at your tasks, habits, notes, goals and pillars. It can’t add or edit anything.`,
+  },
+  {
+    level: 'create',
+    about: (name) =>
+      `${name} can also add new tasks, notes, goals and habits. It can’t edit what’s already there.`,
+  },
+  {
+    level: 'write',
+    about: (name) =>
+      `${name} can also edit and reschedule tasks, mark them done, log habits, update goals and add to notes. ` +
+      'It can cross out words in a note but never erase them. You can undo any change in Settings.',
+  },
+];
+
+/** Tells the server what the person said. Gives where they go on, and fails with words for them. */
+async function sendAnswer(sync: AccountSync, ask: string, allow: boolean, level: AiAppLevel): Promise<URL> {
+  const token = await sync.accessToken();
+  const response = await fetch(apiUrl('/api/oauth/approve'), {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', ...(token && { authorization: `Bearer ${token}` }) },
+    body: JSON.stringify({ ask, allow, level, write: level === 'write' }),
+  });
+  const answer = await response.json();
+  const redirect = response.ok ? returnAddress(answer.redirect) : undefined;
+  if (redirect) return redirect;
+  throw new Refused(typeof answer.error === 'string' && answer.error ? answer.error : tryAgain);
+}
+
+/** The message is for the person. */
+class Refused extends Error {}
+
+/** Sends the person back to the AI app, which may be a page or another program. */
+function goBackTo(address: URL, close: () => void): void {
+  // A sheet that closes steps back in the browser's history, which would keep the page from leaving. It is still
+  // there when the person comes back to the page as they left it, or when another program has opened.
+  addEventListener('pageshow', close, { once: true });
+  if (!safeLink(address.href)) setTimeout(close, 1_000);
+  location.assign(address);
+}
+
+function levelChoice({ name }: AskingApp, pick: (level: AiAppLevel) => void): HTMLElement {
+  return buildElement(
+    'div',
+    { class: 'ai-ask-levels', role: 'radiogroup', 'aria-label': `What ${name} can do` },
+    offers.map(({ level, about }, at) =>
+      buildElement(
+        'label',
+        { class: 'ai-ask-level' },
+        buildElement('input', {
+          type: 'radio',
+          name: 'ai-ask-level',
+          checked: at === 0,
+          onChange: () => pick(level),
+        }),
+        makeDiv('', buildElement('strong', null, aiAppLevelNames.get(level)), makeDiv('', about(name))),
+      ),
+    ),
+  );
+}
+
+/** Asks the person about the AI app that wants to be connected, if one does and is not asked about already. */
+export function openConnectSheet(sync: AccountSync | undefined): void {
+  const ask = pendingConnectAsk();
+  if (!ask || !sync?.configured || document.querySelector(`.${sheetKind}`)) return;
+  const app = readConnectAsk(ask);
+  if (!app) {
+    clearPendingConnect();
+    return;
+  }
+  const { name, host } = app;
+  let level: AiAppLevel = 'read';
+  let isSending = false;
+
+  const answer = async (allow: boolean) => {
+    const hold = (held: boolean) => {
+      isSending = held;
+      cancel.disabled = held;
+      connect.disabled = held;
+    };
+    hold(true);
+    setChildren(problem);
+    try {
+      const address = await sendAnswer(sync, ask, allow, level);
+      clearPendingConnect();
+      connectedAiApps.forget();
+      isSending = false;
+      goBackTo(address, close);
+    } catch (failure) {
+      setChildren(problem, failure instanceof Refused ? failure.message : tryAgain);
+      hold(false);
+    }
+  };
+  const cancel = makeButton('mini-btn', () => void answer(false), 'Cancel');
+  const connect = makeButton('mini-btn is-main', () => void answer(true), `Connect ${name}`);
+  const problem = buildElement('p', { class: 'ai-ask-problem', role: 'alert' });
+  const fine = (text: string) => buildElement('p', { class: 'ai-ask-fine' }, text);
+  const close = openSheet({
+    kind: sheetKind,
+    head: buildElement('h2', null, `Let ${name} use your Orvane?`),
+    body: [
+      levelChoice(app, (picked) => {
+        level = picked;
+      }),
+      fine(`${name} can never delete anything, and never sees your private items or Google Calendar events.`),
+      fine(
+        'Custom settings, a level for each area, are in Global Settings › Connections › AI apps. You can change this there anytime.',
+      ),
+      fine(`Signed in as ${sync.email || sync.storedEmail || ''} · sends you back to ${host}`),
+      problem,
+      makeDiv('key-sheet-foot', cancel, connect),
+    ],
+    focus: connect,
+    isHeld: () => isSending,
+    onClose: clearPendingConnect,
+  });
+}

@@ -1,0 +1,112 @@
+import type { IsoTime } from '#foundation/basic-types.ts';
+import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
+import type { AgentChangeUndo } from '#plan/document/change-types.ts';
+import type { SharedRecord } from '#plan/sync/share-state.ts';
+import {
+  type AiAppAccess,
+  type AiAppArea,
+  type AiAppLevel,
+  aiAppAreaLevel,
+  aiAppAreas,
+} from './ai-app-access.ts';
+
+/** An AI app that the person has connected, as the backend tells of it. */
+export interface ConnectedAiApp extends AiAppAccess {
+  readonly id: string;
+  readonly client_name: string;
+  readonly redirect_host: string;
+  readonly created_at: IsoTime;
+  readonly last_used_at: IsoTime | null;
+}
+
+/** What an AI app changed, as the backend tells of it. */
+export interface AiAppChange {
+  readonly id: string;
+  readonly summary: string;
+  readonly client_name: string;
+  readonly at: IsoTime;
+  readonly undone_at: IsoTime | null;
+  /** What takes it back; none where nothing does. */
+  readonly undo: AgentChangeUndo | { readonly shared: SharedChangeUndo } | null;
+}
+
+/** What takes back a change of something shared: the record as it was, or nothing where the app has added it. */
+export interface SharedChangeUndo extends Pick<SharedRecord, 'share_id' | 'record_id'> {
+  readonly before?: SharedRecord['data'] | null;
+}
+
+/** What an AI app can be given, for all areas at once or for each by itself. */
+export const aiAppScopes = ['read', 'create', 'write', 'custom'] as const;
+export type AiAppScope = (typeof aiAppScopes)[number];
+
+/** What an AI app was given; what is not known counts as the least. */
+export function aiAppScope({ scope }: AiAppAccess): AiAppScope {
+  return aiAppScopes.find((each) => each === scope) ?? 'read';
+}
+
+/** What an AI app may do in each area. */
+export function aiAppLevels(access: AiAppAccess): Record<AiAppArea, AiAppLevel> {
+  const levels = aiAppAreas.map(({ id }) => [id, aiAppAreaLevel(access, id)]);
+  return Object.fromEntries(levels) as Record<AiAppArea, AiAppLevel>;
+}
+
+const areaWords: Readonly<Record<AiAppArea, string>> = {
+  tasks: 'tasks',
+  habits: 'habits',
+  notes: 'notes',
+  goals: 'goals',
+  pillars: 'pillars',
+  events: 'Orvane events',
+};
+
+const inWords = new Intl.ListFormat('en-GB', { type: 'conjunction' });
+
+/** What an AI app may do, in a line. */
+export function describeAiAppAccess(access: AiAppAccess): string {
+  const levels = aiAppLevels(access);
+  const areasAt = (level: AiAppLevel) =>
+    inWords.format(aiAppAreas.filter(({ id }) => levels[id] === level).map(({ id }) => areaWords[id]));
+  const [changes, adds, reads, hidden] = (['write', 'create', 'read', 'none'] as const).map(areasAt);
+  return [
+    changes && `Adds and changes ${changes}`,
+    adds && `Adds ${adds}`,
+    reads && `${changes || adds ? 'Only reads' : 'Reads'} ${reads}`,
+    hidden && `Can’t see ${hidden}`,
+    'Never deletes',
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+/**
+ * The newer connection of the same AI app, where this one was not used since. Apps that are connected anew leave their
+ * old connection behind.
+ */
+export function newerConnection(
+  app: ConnectedAiApp,
+  apps: readonly ConnectedAiApp[],
+): ConnectedAiApp | undefined {
+  const lastUse = app.last_used_at ?? app.created_at;
+  return apps.find(
+    (other) =>
+      other.client_name === app.client_name &&
+      other.redirect_host === app.redirect_host &&
+      other.created_at > app.created_at &&
+      other.created_at >= lastUse,
+  );
+}
+
+/** The names of the connected AI apps, in a few words. */
+export function nameAiApps(apps: readonly ConnectedAiApp[]): string {
+  const names = [...new Set(apps.map(({ client_name }) => client_name))];
+  if (names.length === 0) return 'None connected';
+  return names.slice(0, 2).join(', ') + (names.length > 2 ? ' and more' : '');
+}
+
+/** How long ago an AI app changed something. */
+export function changeAge(at: IsoTime, now: Date = new Date()): string {
+  const minutes = Math.floor((now.getTime() - Date.parse(at)) / 60_000);
+  if (minutes < 1) return 'just now';
+  if (minutes < 60) return `${minutes} min ago`;
+  return minutes < 24 * 60 ? `${Math.round(minutes / 60)} h ago` : relativeDay(dateKeyOf(at));
+}
