@@ -5,8 +5,9 @@ import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
 import { makeEvent } from '#kit/plans.ts';
 import { toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { changeDone, validateChange } from '#plan/assistant/read-change.ts';
+import { validateChange } from '#plan/assistant/read-change.ts';
 import { applyChange } from './apply-change.ts';
+import { isChangeMade } from './change-event.ts';
 
 test('an event shows its change at once, and no longer when its calendar does not take it', async () => {
   setClock('2026-03-04T10:00:00Z');
@@ -25,14 +26,19 @@ test('an event shows its change at once, and no longer when its calendar does no
 
   updateEvent.mockRejectedValueOnce(new Error('No.'));
   apply();
-  expect(changeDone(store, change)).toBe(true);
+  expect(isChangeMade(store, change)).toBe(true);
   await expect.poll(toastText).toBe('Couldn’t save that. Please try again.');
   expect(store.events).toMatchObject([{ title: 'Lunch', start: '09:00', end: '10:00' }]);
-  expect(changeDone(store, change)).toBe(false);
+  expect(isChangeMade(store, change)).toBe(false);
 
   updateEvent.mockResolvedValueOnce({ id: 'ev-lunch' });
   apply();
   const told = { title: 'Tea', date: '2026-03-04', start: '15:00', end: '16:00' };
   expect(updateEvent).toHaveBeenLastCalledWith('work', 'ev-lunch', told);
-  expect(changeDone(store, change)).toBe(true);
+  expect(isChangeMade(store, change)).toBe(true);
+
+  // The plan alone cannot take it back.
+  await expect.poll(() => store.events[0]?.title).toBe('Tea');
+  expect(store.undo()).toBeUndefined();
+  expect(store.events).toMatchObject([{ title: 'Tea', start: '15:00' }]);
 });

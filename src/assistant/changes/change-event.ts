@@ -1,14 +1,18 @@
 import { writeToCalendar } from '#assistant/proposals/calendar-write.ts';
+import { redrawAfterAssistant } from '#assistant/redraw.ts';
 import { moveRecurringEvent } from '#calendar/events/recurring-events.ts';
 import type { GoogleCalendarClient } from '#cloud/google/calendar-client.ts';
 import { recordById } from '#foundation/records.ts';
 import type { ChangeProposal } from '#plan/assistant/proposals.ts';
+import { changeDone } from '#plan/assistant/read-change.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { isShownInPart } from '#plan/calendar/carried-event.ts';
 import type { EventFields } from '#plan/calendar/google-event-body.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+
+const failure = 'Assistant event change not saved';
 
 type EventChanges = Pick<EventFields, 'title' | 'date' | 'start' | 'end' | 'location'>;
 
@@ -30,29 +34,52 @@ async function writeToGoogle(
   if (Object.keys(fields).length) await client.updateEvent(event.sourceId, calendarEventId(event), fields);
 }
 
-/** Changes an event in its calendar; the plan shows that at once, and no longer when the calendar does not take it. */
-export function changeEvent(store: PlanStore, id: string, patch: ChangeProposal['patch']): void {
-  const event = recordById(store.events, id);
-  if (!event) return;
-  const before = { ...event };
-  const { sourceId: calendarId } = event;
-  const changes = patch as EventChanges;
-  const failure = 'Assistant event change not saved';
-  if (isLocalCalendarId(calendarId)) {
-    // It lies in the plan: this is written before the step to undo ends.
-    const write = (client: GoogleCalendarClient) => client.updateEvent(calendarId, id, changes);
-    void writeToCalendar(store, { calendarId, write, failure });
-    return;
-  }
-  const shown = { ...changes, ...(changes.start && { allDay: false }) };
-  store.patchEvent(id, shown);
+type Patch = ChangeProposal['patch'];
+
+/** The changes that were agreed to a moment ago and are about to show in the plan. */
+const aboutToShow = new Set<Patch>();
+
+/** Whether a change holds already, or was just agreed to. */
+export function isChangeMade(store: PlanStore, change: ChangeProposal): boolean {
+  return aboutToShow.has(change.patch) || changeDone(store, change);
+}
+
+/** Whether a change is for an event of a calendar elsewhere: the plan alone cannot take it back. */
+export function isChangedElsewhere(store: PlanStore, { kind, targetId }: ChangeProposal): boolean {
+  return kind === 'event' && !isLocalCalendarId(recordById(store.events, targetId)?.sourceId);
+}
+
+function changeAtGoogle(store: PlanStore, event: CalendarEvent, patch: Patch): void {
+  const changes: EventChanges = patch;
+  const { id, sourceId: calendarId, title, date, start, end, location, allDay } = event;
+  aboutToShow.add(patch);
+  // No part of the step that is open now: undone, it would be back with the next look into the calendar.
+  queueMicrotask(() => {
+    store.patchEvent(id, { ...changes, ...(changes.start && { allDay: false }) });
+    aboutToShow.delete(patch);
+    redrawAfterAssistant();
+  });
   void writeToCalendar(store, {
     calendarId,
-    write: (client) => writeToGoogle(client, before, changes),
+    write: (client) => writeToGoogle(client, event, changes),
     failure,
-    takeBack: () => {
-      const { title, date, start, end, location, allDay } = before;
-      store.patchEvent(id, { title, date, start, end, location, allDay });
-    },
+    takeBack: () => store.patchEvent(id, { title, date, start, end, location, allDay }),
   });
+}
+
+/**
+ * Changes an event in its calendar. The plan shows that at once, and no longer when a calendar elsewhere does not take
+ * it.
+ */
+export function changeEvent(store: PlanStore, id: string, patch: Patch): void {
+  const event = recordById(store.events, id);
+  if (!event) return;
+  const { sourceId: calendarId } = event;
+  if (!isLocalCalendarId(calendarId)) {
+    changeAtGoogle(store, { ...event }, patch);
+    return;
+  }
+  // It lies in the plan: this is written before the step to undo ends.
+  const write = (client: GoogleCalendarClient) => client.updateEvent(calendarId, id, patch);
+  void writeToCalendar(store, { calendarId, write, failure });
 }

@@ -1,7 +1,7 @@
+import { isChangeMade } from '#assistant/changes/change-event.ts';
 import { recordById } from '#foundation/records.ts';
 import { foldSpaces, sameName } from '#foundation/text.ts';
 import type { AssistantProposal } from '#plan/assistant/proposals.ts';
-import { changeDone } from '#plan/assistant/read-change.ts';
 import type { ContainerProposal } from '#plan/assistant/siblings.ts';
 import { derived } from '#plan/document/derived.ts';
 import { nameTaken } from '#plan/document/names.ts';
@@ -72,7 +72,7 @@ export function proposalDone(store: PlanStore, item: AssistantProposal): boolean
       return !recordById<{ id: string }>(places[item.kind], item.targetId);
     }
     case 'change':
-      return changeDone(store, item);
+      return isChangeMade(store, item);
     default:
       return createdRecordId(store, item) !== undefined;
   }

@@ -1,4 +1,5 @@
 import './offer-cards.css';
+import { isChangedElsewhere } from '#assistant/changes/change-event.ts';
 import { redrawAfterAssistant } from '#assistant/redraw.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
@@ -114,7 +115,8 @@ class OfferCards {
     });
     const done = items.filter((item) => !isOpen(item));
     this.#follow();
-    const undoable = done.filter((item) => !isElsewhere(item));
+    const isKept = (item: AssistantProposal) => item.type === 'change' && isChangedElsewhere(store, item);
+    const undoable = done.filter((item) => !isElsewhere(item) && !isKept(item));
     const [first] = undoable;
     if (done.length === 0)
       showPlainToast('A goal needs a pillar, and there is none yet. Add a pillar first.');

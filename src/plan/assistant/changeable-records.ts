@@ -2,7 +2,6 @@ import type { Weekday } from '#foundation/basic-types.ts';
 import { durationLabel } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { withCapital } from '#foundation/text.ts';
-import { sourceById } from '#plan/calendar/calendar-sources.ts';
 import { groupZoneWindows, type ZoneHours } from '#plan/calendar/zone-hours.ts';
 import { isOvernight } from '#plan/calendar/zones.ts';
 import type { CalendarEvent, TimeBlock } from '#plan/document/calendar-types.ts';
@@ -35,6 +34,7 @@ import {
   readRepeat,
   timeText,
   weekdayList,
+  writableCalendarId,
 } from './proposal-fields.ts';
 import { dayListText, repeatSentence } from './proposal-words.ts';
 import type { ChangedKind } from './proposals.ts';
@@ -288,8 +288,7 @@ const projectFields = (project: Project): ChangeableField[] => [
 ];
 
 const eventFields = (event: CalendarEvent, plan: PlanDocument): ChangeableField[] => {
-  const calendar = sourceById(plan, event.sourceId);
-  if (!calendar?.local && !calendar?.writable) return [];
+  if (!writableCalendarId(plan, event.sourceId)) return [];
   return [
     { asked: 'title', label: 'Title', now: event.title, read: textOf(200) },
     { asked: 'date', label: 'Day', now: event.date, read: dayText, words: dayWords },

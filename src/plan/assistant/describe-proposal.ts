@@ -1,7 +1,7 @@
 import type { ClockTime } from '#foundation/basic-types.ts';
 import { clockRange, clockText, longDateLabel } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { cutText, foldSpaces } from '#foundation/text.ts';
+import { cutText, foldSpaces, withCapital } from '#foundation/text.ts';
 import { defaultLaneNames } from '#plan/boards/lanes.ts';
 import { sourceById } from '#plan/calendar/calendar-sources.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -128,7 +128,7 @@ const describers: { readonly [Kind in AssistantProposal['type']]: Describer<Kind
     stage === 'active' ? 'Active goal' : 'Someday goal',
     names.pillar(pillarId),
     targetDate && `by ${longDateLabel(targetDate)}`,
-    impact && `Impact ${impact.charAt(0).toUpperCase()}${impact.slice(1)}`,
+    impact && `Impact ${withCapital(impact)}`,
   ],
   pillar: () => ['A new part of your life'],
   list: ({ goalId, pillarId }, names) => [
