@@ -31,7 +31,7 @@ function capital(text: string): string {
 function subjectAfter(words: RegExp, message: string, otherwise: string): string {
   const [, rest = ''] = message.split(words);
   const subject = rest
-    .replace(/^s?\b[\s:,]*(?:(?:to|for|about|of|called|named|that says)\b\s*)?/i, '')
+    .replace(/^s?[\s:,]+(?:(?:to|for|about|of|called|named|that says)\b\s*)?/i, '')
     .split(/,?\s+with\s+/i, 1)[0]
     ?.replace(/[\s.!?"“”]+$|^["“]/g, '')
     .replace(/,? please$/i, '');

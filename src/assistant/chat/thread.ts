@@ -33,13 +33,13 @@ function partsOf({ direction, body }: AssistantMessage) {
 }
 
 const renderBubble = kept(
-  ({ id }: AssistantMessage) => id,
-  (message: AssistantMessage) => {
+  ({ id }: AssistantMessage, _isWriting: boolean) => id,
+  (message: AssistantMessage, isWriting: boolean) => {
     const { text } = partsOf(message);
     if (!text.trim()) return undefined;
     const bubble = makeDiv(`coach-msg ${message.direction === 'in' ? 'coach-me' : 'coach-them'}`, text);
     bubble.classList.toggle('coach-pending', message.id.startsWith('pending-'));
-    bubble.classList.toggle('coach-writing', isArriving(message.id));
+    bubble.classList.toggle('coach-writing', isWriting);
     return bubble;
   },
 );
@@ -60,8 +60,10 @@ function renderMessage(store: PlanStore | undefined, message: AssistantMessage):
     typeOut(bubble, message.id, text);
     return [bubble];
   }
+  // Of an answer that was broken off, nothing more comes.
+  const isWriting = isArriving(message.id) && assistantChat.state === 'sending';
   return [
-    renderBubble(message),
+    renderBubble(message, isWriting),
     store && raw.length > 0 ? renderOffers(store, message, todayKey()) : undefined,
   ];
 }
