@@ -41,12 +41,13 @@ class OfferCards {
     const open = shown.filter((item) => !proposalDone(this.#store, item));
     // What is deleted is said yes to one by one.
     const addable = open.filter(({ type }) => type !== 'delete');
+    const hasMany = addable.length > 1;
     setChildren(
       this.element,
-      shown.map((item) => this.#card(item, !open.includes(item))),
-      addable.length > 1 &&
+      shown.map((item) => this.#card(item, open.includes(item) && this.#controls(item, !hasMany))),
+      hasMany &&
         makeButton(
-          'mini-btn coach-offer-all',
+          'mini-btn is-main coach-offer-all',
           () => this.#apply(addable, addedStep),
           `Add all (${addable.length})`,
         ),
@@ -54,11 +55,16 @@ class OfferCards {
     if (shown.length === 0) this.element.remove();
   }
 
-  #card(item: AssistantProposal, isDone: boolean): HTMLElement {
+  /** A card with what can be done about it; without that, it says what was done. */
+  #card(item: AssistantProposal, controls: HTMLElement[] | false): HTMLElement {
     const { kind, result } = offerWords(item);
     const detail =
       item.type === 'change' ? item.lines : [describeProposal(this.#store.data, item, this.#group)];
-    const marks = [item.type === 'change' && 'is-change', this.#isCompact && 'is-row', isDone && 'is-done'];
+    const marks = [
+      item.type === 'change' && 'is-change',
+      this.#isCompact && 'is-row',
+      !controls && 'is-done',
+    ];
     return buildElement(
       'div',
       {
@@ -75,21 +81,16 @@ class OfferCards {
       ),
       makeDiv(
         'coach-offer-acts',
-        isDone
-          ? makeSpan('coach-offer-result', buildIcon(iconPaths.check, 14), result)
-          : this.#controls(item),
+        controls || makeSpan('coach-offer-result', buildIcon(iconPaths.check, 14), result),
       ),
     );
   }
 
-  #controls(item: AssistantProposal): HTMLElement[] {
+  #controls(item: AssistantProposal, isMain: boolean): HTMLElement[] {
     const { button, step } = offerWords(item);
-    const isDeletion = item.type === 'delete';
-    const act = makeButton(
-      isDeletion ? 'mini-btn is-danger' : 'mini-btn is-main',
-      () => this.#apply([item], step),
-      button,
-    );
+    const act = makeButton('mini-btn', () => this.#apply([item], step), button);
+    if (item.type === 'delete') act.classList.add('is-danger');
+    else act.classList.toggle('is-main', isMain);
     const leaveOut = () => {
       this.#leftOut.add(item);
       this.#redraw();
@@ -118,9 +119,9 @@ class OfferCards {
     const isKept = (item: AssistantProposal) => item.type === 'change' && isChangedElsewhere(store, item);
     const undoable = done.filter((item) => !isElsewhere(item) && !isKept(item));
     const [first] = undoable;
-    if (done.length === 0)
+    if (store.data.pillars.length === 0 && items.some((item) => item.type === 'goal' && isOpen(item))) {
       showPlainToast('A goal needs a pillar, and there is none yet. Add a pillar first.');
-    else if (first) {
+    } else if (first) {
       const { result } = offerWords(first);
       const what = undoable.length > 1 ? plural(undoable.length, 'suggestion') : `“${first.title}”`;
       undoToast(store, `${result} ${what}`, () => this.#follow());
