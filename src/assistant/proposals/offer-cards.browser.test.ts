@@ -62,9 +62,16 @@ test('many cards are rows; those left out go, by keyboard too, and do not count'
   press('Add all (4)');
   expect(store.data.tasks.map(({ title }) => title).sort()).toEqual(['Five', 'Four', 'One', 'Six']);
 
-  show(store, [task('Seven')]);
+  const answer = [task('Seven')];
+  show(store, answer);
   press('No thanks');
-  expect(document.querySelector('.coach-offers')).toBeNull();
+  expect(document.querySelector('.coach-offers')?.checkVisibility()).toBe(false);
+  store.addNote();
+  show(store, answer);
+  expect(texts('.coach-offer-title')).toEqual([]);
+  document.body.replaceChildren();
+  show(store, answer);
+  expect(texts('.coach-offer-title')).toEqual(['Seven']);
 });
 
 test('a deletion is said yes to by itself', async () => {

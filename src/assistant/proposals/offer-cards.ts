@@ -13,6 +13,7 @@ import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { applyProposal } from './apply-proposal.ts';
 import { proposalDone } from './made-already.ts';
+import { answerOf } from './read-proposals.ts';
 
 /** From so many on, the cards of an answer are rows. */
 const compactFrom = 6;
@@ -20,24 +21,28 @@ const compactFrom = 6;
 /** Whether doing this changes nothing in the plan itself, so that no undo takes it back. */
 const isElsewhere = (item: AssistantProposal) => item.type === 'event' && !isLocalCalendarId(item.calendarId);
 
+const recordOf = ({ type, title }: AssistantProposal) => `offer:${type} ${title}`;
+
 /** The cards of what one answer offers, and what pressing them does. */
 class OfferCards {
   readonly element: HTMLElement;
   readonly #store: PlanStore;
   readonly #group: readonly AssistantProposal[];
   readonly #isCompact: boolean;
-  readonly #leftOut = new Set<AssistantProposal>();
+  readonly #leftOut: Set<string>;
 
-  constructor(store: PlanStore, group: readonly AssistantProposal[]) {
+  /** Cards that take the place of others leave out what was left out there. */
+  constructor(store: PlanStore, group: readonly AssistantProposal[], last: OfferCards | undefined) {
     this.#store = store;
     this.#group = group;
     this.#isCompact = group.length >= compactFrom;
+    this.#leftOut = new Set(last?.element.isConnected ? last.#leftOut : []);
     this.element = makeDiv(this.#isCompact ? 'coach-offers is-compact' : 'coach-offers');
     this.#draw();
   }
 
   #draw(): void {
-    const shown = this.#group.filter((item) => !this.#leftOut.has(item));
+    const shown = this.#group.filter((item) => !this.#leftOut.has(recordOf(item)));
     const open = shown.filter((item) => !proposalDone(this.#store, item));
     // What is deleted is said yes to one by one.
     const addable = open.filter(({ type }) => type !== 'delete');
@@ -52,7 +57,6 @@ class OfferCards {
           `Add all (${addable.length})`,
         ),
     );
-    if (shown.length === 0) this.element.remove();
   }
 
   /** A card with what can be done about it; without that, it says what was done. */
@@ -71,7 +75,7 @@ class OfferCards {
         class: ['coach-offer', ...marks].filter(Boolean).join(' '),
         role: 'group',
         ariaLabel: `${kind}: ${item.title}`,
-        dataset: { record: `offer:${this.#group.indexOf(item)}` },
+        dataset: { record: recordOf(item) },
       },
       makeDiv(
         'coach-offer-text',
@@ -92,7 +96,7 @@ class OfferCards {
     if (item.type === 'delete') act.classList.add('is-danger');
     else act.classList.toggle('is-main', isMain);
     const leaveOut = () => {
-      this.#leftOut.add(item);
+      this.#leftOut.add(recordOf(item));
       this.#redraw();
     };
     if (!this.#isCompact) return [act, makeButton('coach-offer-no', leaveOut, 'No thanks')];
@@ -135,7 +139,12 @@ class OfferCards {
   }
 }
 
+const drawn = new WeakMap<object, OfferCards>();
+
 /** The cards of what one answer offers. */
 export function renderOfferCards(store: PlanStore, group: readonly AssistantProposal[]): HTMLElement {
-  return new OfferCards(store, group).element;
+  const answer = answerOf(group);
+  const cards = new OfferCards(store, group, drawn.get(answer));
+  drawn.set(answer, cards);
+  return cards.element;
 }

@@ -20,8 +20,7 @@ function offeredIn(json: string): readonly unknown[] {
   }
 }
 
-/** Parts the body of an answer into its text and the block of proposals that it may hold. */
-export function splitProposals(body: string): SplitAnswer {
+function splitAnew(body: string): SplitAnswer {
   // Older answers mark the block by the name that the application had then.
   const answer = body.replace('<<<VINDLE', opening).replace('VINDLE>>>', closing);
   const start = answer.indexOf(opening);
@@ -33,6 +32,20 @@ export function splitProposals(body: string): SplitAnswer {
     text: (before + answer.slice(end + closing.length)).trim(),
     raw: offeredIn(answer.slice(start + opening.length, end)),
   };
+}
+
+/** Answers that were split; a conversation is drawn again and again. */
+const known = new Map<string, SplitAnswer>();
+const mostKnown = 1000;
+
+/** Parts the body of an answer into its text and the block of proposals that it may hold: the same ones each time. */
+export function splitProposals(body: string): SplitAnswer {
+  const split = known.get(body) ?? splitAnew(body);
+  if (split.raw === none || known.has(body)) return split;
+  known.set(body, split);
+  const [oldest] = known.keys();
+  if (oldest !== undefined && known.size > mostKnown) known.delete(oldest);
+  return split;
 }
 
 /** What of an answer can be shown while the rest of it is on its way: its proposals are not for reading. */

@@ -1,0 +1,49 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { signedIn } from './kit/account.ts';
+import { expectAccessible, press, visit } from './kit/visit.ts';
+
+const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
+
+const offer = (page: Page, name: string) => page.getByRole('group', { name });
+const allOffers = (page: Page) => page.getByRole('button', { name: /^Add all/ });
+const added = (page: Page) => page.getByText('Added', { exact: true });
+const says = (page: Page, text: string) => page.getByRole('status').getByText(text).waitFor();
+
+/** Asks for a goal, for which the Assistant offers a pillar, the goal, three tasks, an event and a habit. */
+async function askForGoal(page: Page): Promise<void> {
+  await page.getByPlaceholder('Message Assistant…').fill('I want to learn to swim');
+  await press(page, 'Send');
+  await allOffers(page).waitFor();
+}
+
+test('all that the Assistant offers for a goal is added with one press and taken back with another', async () => {
+  const page = await visit('/#chat', { stored: await signedIn('offers@example.com') });
+  await askForGoal(page);
+  await expectAccessible(page, 'the cards');
+  await offer(page, 'Task: Ask somebody who has done it').getByTitle('Leave this one out').press('Enter');
+  await expect.poll(() => allOffers(page).textContent()).toBe('Add all (6)');
+  await allOffers(page).press('Enter');
+  await says(page, 'Added 6 suggestions');
+  await expect.poll(() => added(page).count()).toBe(6);
+  await expectAccessible(page, 'the cards of what was added');
+
+  await page.goto('/#goals');
+  await page.locator('.goal-line', { hasText: 'learn to swim' }).waitFor();
+  await page.goto('/#chat');
+  await page.keyboard.press('Control+z');
+  await offer(page, 'Goal: learn to swim').getByRole('button', { name: 'Add it' }).waitFor();
+  expect(await added(page).count()).toBe(0);
+});
+
+test('on a phone, a task brings its goal along, and the toast takes both back', async () => {
+  const page = await visit('/#chat', { stored: await signedIn('offers-phone@example.com'), ...phone });
+  await askForGoal(page);
+  await offer(page, 'Task: Choose the first small step').getByRole('button', { name: 'Add it' }).tap();
+  await says(page, 'Added “Choose the first small step”');
+  // With the pillar that the goal belongs to.
+  await expect.poll(() => added(page).count()).toBe(3);
+  await expectAccessible(page, 'the cards on a phone');
+  await page.getByRole('button', { name: 'Undo' }).tap();
+  await expect.poll(() => added(page).count()).toBe(0);
+});
