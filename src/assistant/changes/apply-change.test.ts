@@ -162,6 +162,13 @@ test.each<[string, string, object, string[], object]>([
       scheduledStart: '12:00',
     },
   ],
+  [
+    'task',
+    't-water',
+    { pillarIds: ['p-home', 'p-work'], pillarId: 'p-work' },
+    ['Pillar: none → Work', 'Pillars: none → Work, Home'],
+    { pillarId: 'p-work', pillarIds: ['p-work', 'p-home'] },
+  ],
   ['task', 't-water', { repeat: null }, ['Repeat: Every Wed → No'], { repeat: null }],
   [
     'habit',

@@ -35,8 +35,13 @@ export function plainWords(value: unknown): string {
   return value === undefined || value === null || value === '' ? 'none' : String(value);
 }
 
+/** Writes what is so or not. */
 export const yesOrNo = (value: unknown): string => (value ? 'Yes' : 'No');
+
+/** Writes a day. */
 export const dayWords = (day: unknown): string => (day ? longDateLabel(day as DayKey) : 'No date');
+
+/** Writes a time of day. */
 export const timeWords = (time: unknown): string => clockText(time as ClockTime | null) || 'none';
 
 /** Writes ids by the names of their records. */
@@ -49,16 +54,19 @@ export function namesIn(
   };
 }
 
+/** Reads a text that is not too long. */
 export const textOf =
   (most: number): Read =>
   (value) =>
     cleanText(value, most);
 
+/** Reads a whole number between two others. */
 export const wholeNumber =
   (least: number, most: number): Read =>
   (value) =>
     numberInRange(value, least, most);
 
+/** Reads what is so or not. */
 export const flag: Read = (value) => (typeof value === 'boolean' ? value : undefined);
 
 /** Reads a value that can also be taken off. */
@@ -78,9 +86,9 @@ export function pillarFieldsOf(
       asked: 'pillarIds',
       label: 'Pillars',
       now: pillarIdsOf(record),
-      read: (value) => {
+      read: (value, { pillarId }) => {
         if (!Array.isArray(value)) return undefined;
-        const ids = pillarList(plan, value);
+        const ids = pillarList(plan, value, idOf(plan.pillars, pillarId));
         // Who names pillars that there are not does not ask for none.
         return ids.length || !value.length ? ids : undefined;
       },
@@ -89,6 +97,7 @@ export function pillarFieldsOf(
   ];
 }
 
+/** The one pillar of a record, or the main one. */
 export function pillarField(plan: PlanDocument, { pillarId }: { pillarId?: string | null }): ChangeableField {
   return {
     asked: 'pillarId',
