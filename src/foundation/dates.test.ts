@@ -30,6 +30,10 @@ test.each([
   ['America/New_York', '2024-03-10T01:30', '2024-03-10T06:30:00.000Z'],
   ['America/New_York', '2024-03-10T04:00', '2024-03-10T08:00:00.000Z'],
   ['Pacific/Auckland', '2024-04-07T09:00', '2024-04-06T21:00:00.000Z'],
+  // The minute is left out, so the next one is meant; then it comes twice.
+  ['Europe/Berlin', '2024-03-31T02:30', '2024-03-31T01:00:00.000Z'],
+  ['Europe/Berlin', '2024-10-27T02:30', '2024-10-27T00:30:00.000Z'],
+  ['America/New_York', '2024-11-03T01:30', '2024-11-03T05:30:00.000Z'],
   ['Europe/London', 'soon', '2024-06-05T13:00:00.000Z'],
 ])('a clock in %s shows %s at %s', (zone, stamp, moment) => {
   dates.setClockPrefs(zone);

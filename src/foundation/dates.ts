@@ -350,15 +350,39 @@ export function nowStamp(moment: Date = new Date()): MinuteStamp {
   return stampOf(localDateKey(moment), minutesNow(moment));
 }
 
-/** The moment at which the plan's wall clock shows a minute; any other text means now. */
+/**
+ * The moment at which the plan's wall clock shows a minute; any other text means now. Of a minute that the clock shows
+ * twice the first is meant, and in place of one that it leaves out the next that it shows.
+ */
 export function stampToLocalDate(stamp: MinuteStamp): Date {
   const wall = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}$/.test(stamp) ? Date.parse(`${stamp}:00Z`) : Number.NaN;
   if (Number.isNaN(wall)) return new Date();
   const zone = currentTimeZone();
-  const momentAt = (offset: number) => new Date(wall - offset * 60_000);
-  // The clock may change between the first guess and the moment itself.
-  const guess = momentAt(zoneOffsetMinutes(zone, new Date(wall)));
-  return momentAt(zoneOffsetMinutes(zone, guess));
+  // The clock may change in between.
+  const offsets = [-dayMs, dayMs].map((away) => zoneOffsetMinutes(zone, new Date(wall + away)));
+  const moments = offsets.map((offset) => new Date(wall - offset * 60_000));
+  const shown = moments.find((moment) => nowStamp(moment) === stamp);
+  if (shown) return shown;
+  let next = Math.min(...moments.map(Number));
+  while (nowStamp(new Date(next)) < stamp) next += 60_000;
+  return new Date(next);
+}
+
+// Days near which the clock changes, by zone.
+const clockChanges = new Map<string, boolean>();
+
+/** The minute of a day at which the plan's wall clock comes to a minute: a later one where it leaves that out. */
+export function minuteOnClock(day: DayKey, minute: number): number {
+  const zone = currentTimeZone();
+  const name = `${zone} ${day}`;
+  let isNearChange = clockChanges.get(name);
+  if (isNearChange === undefined) {
+    const noon = utcDateOfKey(day).getTime() + dayMs / 2;
+    const [before, after] = [-dayMs, dayMs].map((away) => zoneOffsetMinutes(zone, new Date(noon + away)));
+    isNearChange = before !== after;
+    clockChanges.set(name, isNearChange);
+  }
+  return isNearChange ? minutesNow(stampToLocalDate(stampOf(day, minute))) : minute;
 }
 
 /** A minute of a day; minutes beyond midnight wrap inside the day. */

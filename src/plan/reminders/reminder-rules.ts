@@ -1,5 +1,5 @@
 import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
-import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
+import { addDays, dateKeyOf, minuteOnClock, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { planEvents } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
@@ -44,8 +44,8 @@ export interface ReminderOccurrence {
 function occurrence(
   fields: Omit<ReminderOccurrence, 'key' | 'fireAt'> & { key?: string; fireAt?: number },
 ): ReminderOccurrence {
-  const { kind, objectId, date, atMinutes } = fields;
-  return { key: `${kind}:${objectId}:${date}`, fireAt: atMinutes, ...fields };
+  const { kind, objectId, date, atMinutes, fireAt = atMinutes } = fields;
+  return { key: `${kind}:${objectId}:${date}`, ...fields, fireAt: minuteOnClock(date, fireAt) };
 }
 
 /**
