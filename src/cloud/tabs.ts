@@ -112,7 +112,14 @@ class Tabs implements PlanTabs {
     };
     store.onMoved = (stored) => this.#takeStored(parseStoredPlan(stored));
     store.onSaved = (save) => this.#announce(save);
-    store.catchUp = () => this.hold(async () => {}).catch(() => {});
+    store.catchUp = async (act) => {
+      const work = async (save: () => Promise<boolean>) => {
+        if (!act) return;
+        act();
+        if (Object.keys(store.unsavedChanges).length > 0) await save();
+      };
+      await this.hold(work).catch(() => {});
+    };
     this.#channel?.addEventListener(
       'message',
       ({ data }: MessageEvent<SaveNews | LeavingNews | undefined>) => {

@@ -62,8 +62,11 @@ export class SavedPlan {
   beforeSave: (() => void) | undefined;
   /** Takes in what another tab has saved, by `noteStored` and what follows from it; the save is then tried again. */
   onMoved: ((stored: StoredPlan) => void) | undefined;
-  /** Takes in what other tabs have saved, which a hidden one does not do by itself. */
-  catchUp: (() => Promise<void>) | undefined;
+  /**
+   * Takes in what other tabs have saved, which a hidden one does not do by itself. What `act` then does is saved before
+   * another tab can do the same.
+   */
+  catchUp: ((act?: () => void) => Promise<void>) | undefined;
   /** Runs a save while no other tab saves. */
   saveLock: (<Result>(save: () => Promise<Result>) => Promise<Result>) | undefined;
 
