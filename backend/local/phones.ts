@@ -40,5 +40,14 @@ export function phoneRoutes(database: Database, sessions: Sessions): Routes {
       await tellPhones(phones, { clear: { kind, ids } });
       return json({ phones: phones.length });
     },
+
+    'POST /api/push/widgets': async (call) => {
+      const { sub } = await sessions.require(call);
+      const { except } = readJson(call);
+      const phones = await database.asHost((sql) => phonesOf(sql, [sub]));
+      const others = phones.filter((phone) => phone !== except);
+      await tellPhones(others, { widgets: true });
+      return json({ phones: others.length });
+    },
   };
 }

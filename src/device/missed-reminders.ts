@@ -25,16 +25,16 @@ const lookedKey = 'orvane.reminders.looked.v1';
 const longestBlinkMs = 5 * 60_000;
 
 /**
- * Keeps what came due while no page was open here, or the device slept. `catchUp` first brings what other devices have
- * shown meanwhile.
+ * Keeps what came due while no page was open here, or the device slept; nothing where the device itself rang, and none is
+ * given. `catchUp` first brings what other devices have shown meanwhile.
  */
 export async function keepMissed(
   store: PlanStore,
-  device: 'phone' | 'computer',
+  device: 'phone' | 'computer' | undefined,
   catchUp: () => Promise<unknown>,
 ): Promise<void> {
   const since = readStoredJson<number>(lookedKey) ?? Date.now();
-  if (Date.now() - since > longestBlinkMs) {
+  if (device && Date.now() - since > longestBlinkMs) {
     await catchUp();
     for (const reminder of missedReminders(store.data, new Date(since), new Date())) {
       if (reminderAllowedOn(store.data, reminder.kind, device)) keepForBell(reminder);

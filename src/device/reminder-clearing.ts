@@ -1,4 +1,5 @@
 import { todayKey } from '#foundation/dates.ts';
+import { isNativeApp } from '#foundation/phone-shell.ts';
 import { apiUrl } from '#foundation/server-address.ts';
 import { changedReminders, type FiredReminders, firedReminders } from '#plan/reminders/fired-reminders.ts';
 import { reminderSettings } from '#plan/reminders/reminder-settings.ts';
@@ -38,7 +39,12 @@ export class ReminderClearing {
     this.look();
     // Yesterday's reminders fall out of sight at midnight, and are not settled by that.
     const settled = day === this.#day ? changedReminders(fired, this.#fired) : new Map<string, string[]>();
-    const token = settled.size > 0 && (await this.#token().catch(() => undefined));
+    if (settled.size === 0) return;
+    if (isNativeApp()) {
+      const { clearShownNotifications } = await import('./phone/shown-notifications.ts');
+      for (const [kind, ids] of settled) void clearShownNotifications(kind, ids);
+    }
+    const token = await this.#token().catch(() => undefined);
     if (token) for (const [kind, ids] of settled) await clearOnPhones(kind, ids, token);
   }
 }

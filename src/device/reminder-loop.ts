@@ -16,6 +16,12 @@ const checkEveryMs = 30_000;
 /** Nothing that a press waits for. */
 const settleAfterMs = 1_500;
 
+/** Whether the phone around the page rings by itself, so that nothing is missed while nobody looks at the page. */
+async function doesPhoneRing(): Promise<boolean> {
+  const { nativeNotificationPermission } = await import('./phone/permission.ts');
+  return (await nativeNotificationPermission()) === 'granted';
+}
+
 function deliver(occurrence: ReminderOccurrence, handlers: ReminderHandlers): void {
   if (document.hidden && webNotificationPermission() === 'granted') {
     void showSystemNotification(occurrence, handlers);
@@ -33,13 +39,15 @@ const thisDevice = () => (isNativeApp() ? 'phone' : 'computer');
  * Shows what is due now. Each reminder is marked in the plan before it is shown, also when it is not for this device
  * or what it was about is done: no device shows it a second time.
  */
-function checkReminders(store: PlanStore, handlers: ReminderHandlers): void {
+function checkReminders(store: PlanStore, handlers: ReminderHandlers, isRung: boolean): void {
   const now = new Date();
   for (const occurrence of dueReminders(store.data, minutesNow(now), todayKey())) {
     const isWanted = isReminderStillDue(store.data, occurrence, now);
     store.markNotified(occurrence.key);
-    if (isWanted && reminderAllowedOn(store.data, occurrence.kind, thisDevice()))
+    const isSeen = !isRung || !document.hidden;
+    if (isWanted && isSeen && reminderAllowedOn(store.data, occurrence.kind, thisDevice())) {
       deliver(occurrence, handlers);
+    }
   }
 }
 
@@ -59,15 +67,23 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     clearTimeout(settling);
     settling = setTimeout(settle, settleAfterMs);
   });
-  const check = async () => {
-    // Another tab may have shown them.
-    if (store.catchUp && dueReminders(store.data, minutesNow(), todayKey()).length > 0) await store.catchUp();
-    checkReminders(store, handlers);
+  const check = async (isRung: boolean) => {
+    let isDone = false;
+    const show = () => {
+      isDone = true;
+      checkReminders(store, handlers, isRung);
+    };
+    // Another tab may have shown them, or be about to.
+    if (store.catchUp && dueReminders(store.data, minutesNow(), todayKey()).length > 0) {
+      await store.catchUp(show);
+    }
+    if (!isDone) show();
     if (!settling) clearing.look();
   };
   const look = async () => {
-    await check();
-    await keepMissed(store, thisDevice(), async () => handlers.account?.run());
+    const isRung = isNativeApp() && (await doesPhoneRing());
+    await check(isRung);
+    await keepMissed(store, isRung ? undefined : thisDevice(), async () => handlers.account?.run());
   };
   const timer = setInterval(look, checkEveryMs);
   // A hidden page is let sleep for longer.

@@ -3,6 +3,7 @@ import { createRequire } from 'node:module';
 import { type Browser, type BrowserContextOptions, chromium, type Locator, type Page } from 'playwright';
 import { afterAll, expect, inject, onTestFinished } from 'vitest';
 import { findChromium } from '../../scripts/chromium.mjs';
+import { phoneScript } from './phone-bridge.ts';
 
 let browser: Browser | undefined;
 afterAll(() => browser?.close());
@@ -11,10 +12,15 @@ afterAll(() => browser?.close());
 interface Visitor extends BrowserContextOptions {
   /** What their device has kept from before. */
   stored?: Record<string, string>;
+  /** Opens it inside the phone app; the page’s `madeUpPhone` is the phone. */
+  onPhone?: boolean;
 }
 
 /** Opens the application on a device of its own; the visit ends with the test. */
-export async function visit(path = '/', { stored = {}, ...device }: Visitor = {}): Promise<Page> {
+export async function visit(
+  path = '/',
+  { stored = {}, onPhone = false, ...device }: Visitor = {},
+): Promise<Page> {
   browser ??= await chromium.launch({ executablePath: findChromium() ?? 'chromium' });
   const { origin } = new URL(device.baseURL ?? inject('address'));
   const localStorage = Object.entries(stored).map(([name, value]) => ({ name, value }));
@@ -27,6 +33,7 @@ export async function visit(path = '/', { stored = {}, ...device }: Visitor = {}
   });
   onTestFinished(() => context.close());
   context.setDefaultTimeout(90_000);
+  if (onPhone) await context.addInitScript(phoneScript);
 
   const page = await context.newPage();
   const errors: string[] = [];

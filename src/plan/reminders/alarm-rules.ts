@@ -1,5 +1,5 @@
 import type { DayKey, MinuteStamp } from '#foundation/basic-types.ts';
-import { nowStamp } from '#foundation/dates.ts';
+import { stampToLocalDate } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitEntryState } from '#plan/habits/habit-marks.ts';
@@ -36,13 +36,12 @@ export function alarmTitle({ kind, title }: Pick<ReminderOccurrence, 'kind' | 't
   return kind === 'followup' ? `Follow up: ${title}` : title;
 }
 
-/** The alarms that are still to come after the present minute. */
+/** The alarms that are still to come. */
 export function alarmsAfterNow<Alarm extends { at: MinuteStamp }>(
   alarms: readonly Alarm[],
   now: Date = new Date(),
 ): Alarm[] {
-  const stamp = nowStamp(now);
-  return alarms.filter(({ at }) => at > stamp);
+  return alarms.filter(({ at }) => stampToLocalDate(at) > now);
 }
 
 /** The buttons of an alarm. */

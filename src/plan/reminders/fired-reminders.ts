@@ -1,7 +1,9 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, minutesNow, todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { remindersForDay } from './reminder-rules.ts';
+import { isAlarmObjectOpen, parseReminderKey } from './alarm-rules.ts';
+import { isReminderStillDue, remindersForDay } from './reminder-rules.ts';
 
 /** A minute of a day, in the plan's zone. */
 export interface ReminderMoment {
@@ -14,16 +16,25 @@ export type FiredReminders = ReadonlyMap<string, string>;
 
 const minutesOfDay = 1440;
 
+/** What phones know the subject of a reminder by: its kind and object, for an event with the minutes before it. */
+function thingOf(key: string): string {
+  const { kind, objectId } = parseReminderKey(key);
+  return `${kind}:${objectId}`;
+}
+
 export function reminderNow(): ReminderMoment {
   return { day: todayKey(), minutes: minutesNow() };
 }
 
-/** The reminders of yesterday and today that have fired by a moment; their notifications may still be shown. */
+/**
+ * The reminders of yesterday and today that have fired by a moment and still matter; their notifications may still be
+ * shown.
+ */
 export function firedReminders(plan: PlanDocument, now: ReminderMoment = reminderNow()): FiredReminders {
   const firedUntil = (day: DayKey, limit: number) =>
     remindersForDay(plan, day)
-      .filter(({ fireAt }) => fireAt >= 0 && fireAt <= limit)
-      .map(({ kind, objectId, fireAt }) => [`${kind}:${objectId}`, `${day}@${fireAt}`] as const);
+      .filter((reminder) => reminder.fireAt <= limit && isReminderStillDue(plan, reminder))
+      .map(({ key, fireAt }) => [thingOf(key), `${day}@${fireAt}`] as const);
   return new Map([...firedUntil(addDays(now.day, -1), minutesOfDay), ...firedUntil(now.day, now.minutes)]);
 }
 
@@ -36,4 +47,28 @@ export function changedReminders(before: FiredReminders, after: FiredReminders):
     changed.set(kind, [...(changed.get(kind) ?? []), key.slice(kind.length + 1)]);
   }
   return changed;
+}
+
+/** Which of the things that a phone shows notifications of are settled, or wait for a later time, by kind. */
+export function staleReminders(
+  plan: PlanDocument,
+  shown: readonly { kind: string; objectId: string }[],
+  now: ReminderMoment = reminderNow(),
+): Map<string, string[]> {
+  const stale = new Map<string, string[]>();
+  if (shown.length === 0) return stale;
+  const fired = firedReminders(plan, now);
+  const ofToday = new Set(remindersForDay(plan, now.day).map(({ key }) => thingOf(key)));
+  const isStale = (kind: string, id: string): boolean => {
+    if (!isAlarmObjectOpen(plan, kind, id, now.day)) return true;
+    const key = `${kind}:${id}`;
+    if (kind === 'habit') return !ofToday.has(key);
+    if (kind !== 'task' && kind !== 'followup') return false;
+    const day = recordById(plan.tasks, id)?.scheduledFor ?? '';
+    return day > now.day || (day === now.day && !fired.has(key) && ofToday.has(key));
+  };
+  for (const { kind, objectId: id } of shown) {
+    if (id && isStale(kind, id)) stale.set(kind, [...(stale.get(kind) ?? []), id]);
+  }
+  return stale;
 }

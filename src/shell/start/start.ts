@@ -77,6 +77,7 @@ async function showFailure(repo: DeviceRepository, error: unknown): Promise<void
 
 /** Brings the application from an empty page to a running shell, or to what stands in its place. */
 export async function startApp(): Promise<void> {
+  const phone = isNativeApp() ? import('./phone.ts') : undefined;
   trackVisualViewport();
   openTimePickerOnClick();
   openMenusByKey();
@@ -144,9 +145,15 @@ export async function startApp(): Promise<void> {
   startUsageEvents(sync, isNativeApp() ? 'android' : 'web');
   captureErrors();
   listenForAuthDeepLink();
+  void phone?.then(({ followOnPhone }) => followOnPhone(started, follow));
   publishHandle(store, repo);
   sync.onSignOut = async (rest) => (await import('#device/web-push.ts')).unsubscribePush(rest);
   await sync.start();
+  void phone?.then(({ followAccountOnPhone }) => followAccountOnPhone(store, sync, follow));
+  void import('#device/widget-refresh.ts').then(
+    ({ startWidgetRefresh }) => startWidgetRefresh(sync),
+    () => {},
+  );
   followAccountNotices(sync, store);
   (await sharing().catch(() => undefined))?.start();
   // What Google has is compared with the plan as the account has it, or a task would be made twice.

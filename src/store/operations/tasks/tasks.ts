@@ -127,8 +127,12 @@ export const taskOperations = {
     this.commit([record]);
   },
 
-  /** Marks a task done, or a done one not done; `keepLane` leaves it in its column. */
-  toggleTaskDone(this: PlanStore, id: string, { keepLane = false }: { keepLane?: boolean } = {}): void {
+  /** Marks a task done, now or at a moment before, or a done one not done; `keepLane` leaves it in its column. */
+  toggleTaskDone(
+    this: PlanStore,
+    id: string,
+    { keepLane = false, doneAt = new Date() }: { keepLane?: boolean; doneAt?: Date } = {},
+  ): void {
     this.checkpoint('Marked done');
     const task = recordById(this.data.tasks, id);
     if (!task) return;
@@ -144,7 +148,7 @@ export const taskOperations = {
       this.dropUntouchedNext(task);
     } else {
       task.status = 'done';
-      task.doneAt = new Date().toISOString();
+      task.doneAt = doneAt.toISOString();
       if (doneLane && task.laneId !== doneLane) {
         task.doneFromLaneId = task.laneId ?? null;
         task.laneId = doneLane;

@@ -1,0 +1,97 @@
+import { currentTimeZone, stampToLocalDate, todayKey } from '#foundation/dates.ts';
+import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
+import {
+  alarmActions,
+  alarmsAfterNow,
+  isAlarmObjectOpen,
+  parseReminderKey,
+  snoozeMinutes,
+} from '#plan/reminders/alarm-rules.ts';
+import { alarmsForNextDays, diffAlarms, type NativeAlarm } from '#plan/reminders/native-alarms.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { nativeNotificationPermission } from './permission.ts';
+import {
+  type PendingAlarm,
+  type PhoneAlarm,
+  type RemindersPlugin,
+  remindersPlugin,
+} from './reminders-plugin.ts';
+
+/** The zone for which the phone's alarms were set: in another one the same minutes are other moments. */
+const zoneKey = 'orvane.alarms.zone.v1';
+
+const idsOf = (alarms: readonly { id: number }[]) => alarms.map(({ id }) => id);
+
+async function cancelAlarms(plugin: RemindersPlugin, ids: number[]): Promise<void> {
+  if (ids.length > 0) await plugin.cancel({ ids });
+}
+
+/**
+ * Splits the alarms that the phone has put off into those that still stand and those that don't: what they are about is
+ * settled, or the person has moved it further away since.
+ */
+function sortSnoozed(
+  { data }: PlanStore,
+  snoozed: readonly PendingAlarm[],
+  wanted: readonly NativeAlarm[],
+): { standing: Set<string>; over: PendingAlarm[] } {
+  const latest = new Date(Date.now() + snoozeMinutes * 60_000);
+  const isOver = ({ key, kind, objectId }: PendingAlarm) => {
+    const next = wanted.find((alarm) => alarm.key === key);
+    if (next && stampToLocalDate(next.at) > latest) return true;
+    return !isAlarmObjectOpen(data, kind, objectId, todayKey());
+  };
+  const over = snoozed.filter(isOver);
+  return { standing: new Set(snoozed.filter((alarm) => !over.includes(alarm)).map(({ key }) => key)), over };
+}
+
+function toPhoneAlarm({ data }: PlanStore, { at: stamp, ...alarm }: NativeAlarm): PhoneAlarm {
+  const { kind, objectId } = parseReminderKey(alarm.key);
+  const at = stampToLocalDate(stamp).getTime();
+  return { ...alarm, at, stamp, kind, objectId, actions: alarmActions(data, kind, objectId) };
+}
+
+async function matchAlarms(store: PlanStore): Promise<void> {
+  const plugin = remindersPlugin();
+  if (!plugin) return;
+  const { alarms: pending } = await plugin.pending();
+  if ((await nativeNotificationPermission()) !== 'granted') {
+    await cancelAlarms(plugin, idsOf(pending));
+    return;
+  }
+  const wanted = alarmsForNextDays(store.data);
+  const isSnoozed = ({ snoozed }: PendingAlarm) => snoozed === true;
+  const { standing, over } = sortSnoozed(store, pending.filter(isSnoozed), wanted);
+  const set = pending
+    .filter((alarm) => !isSnoozed(alarm))
+    .map(({ stamp: at, ...alarm }) => ({ ...alarm, at }));
+
+  const zone = currentTimeZone();
+  const isSameZone = readStoredText(zoneKey) === zone;
+  // An alarm whose time has just come is left to ring. What was put off rings once, when the person has said.
+  const { cancel, schedule } = diffAlarms(isSameZone ? set : [], wanted);
+  await cancelAlarms(plugin, [...idsOf(over), ...(isSameZone ? cancel : idsOf(set))]);
+  const alarms = alarmsAfterNow(schedule)
+    .filter(({ key }) => !standing.has(key))
+    .map((alarm) => toPhoneAlarm(store, alarm));
+  if (alarms.length > 0) await plugin.schedule({ alarms });
+  writeStoredText(zoneKey, zone);
+}
+
+let lastRun: Promise<void> = Promise.resolve();
+
+/** Has the phone hold the alarms that the plan asks for, one call after the other; never fails. */
+export function syncNativeAlarms(store: PlanStore): Promise<void> {
+  // What fails is set right by the next run.
+  lastRun = lastRun.then(() => matchAlarms(store)).catch(() => {});
+  return lastRun;
+}
+
+/** How many alarms the phone holds; nothing when that can't be found out. */
+export async function pendingAlarmCount(): Promise<number | undefined> {
+  try {
+    return (await remindersPlugin()?.pending())?.alarms.length;
+  } catch {
+    return undefined;
+  }
+}

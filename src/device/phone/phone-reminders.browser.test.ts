@@ -1,0 +1,148 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setClockPrefs } from '#foundation/dates.ts';
+import { setClock } from '#kit/clock.ts';
+import { openOnPhone } from '#kit/phone-bridge.ts';
+import { makeEvent, makeHabit, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import { reminderDefaults } from '#plan/document/plan-constants.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { pendingAlarmCount, syncNativeAlarms } from './alarms.ts';
+import { takePendingActions } from './presses.ts';
+import { clearStaleShownReminders } from './shown-notifications.ts';
+
+type Records = NonNullable<Parameters<typeof makeStore>[0]>;
+
+beforeEach(() => localStorage.clear());
+
+const makeReminding = ({ settings, ...records }: Records): PlanStore =>
+  makeStore({
+    settings: { reminders: { ...reminderDefaults, enabled: true }, ...settings },
+    ...records,
+  });
+
+const minuteMs = 60_000;
+
+test.each([
+  // Berlin’s clocks leave out an hour from two on, and half a year later they show it twice.
+  [
+    '2026-03-28',
+    ['28T22:30 Flight', '29T01:00 Night', '29T04:50 Shop', '29T07:00 Run', '29T10:00 Plan tomorrow'],
+  ],
+  [
+    '2026-10-24',
+    ['24T21:30 Flight', '25T00:30 Night', '25T05:50 Shop', '25T08:00 Run', '25T11:00 Plan tomorrow'],
+  ],
+])('from %s on, everything rings once and at its minute, wherever the phone is', async (day, rings) => {
+  const sunday = `${day.slice(0, 8)}${Number(day.slice(8)) + 1}`;
+  setClock(`${day}T12:00:00Z`, 'Europe/Berlin');
+  const phone = openOnPhone();
+  const plan = { tomorrow: { on: true, at: 12 * 60, days: [0] } };
+  const store = makeReminding({
+    settings: { reminders: { ...reminderDefaults, enabled: true, quietBefore: 0, plan: plan as never } },
+    tasks: [
+      makeTask('Shop', { scheduledFor: sunday, scheduledStart: '07:00' }),
+      makeTask('Night', { remindAt: `${sunday}T02:30` }),
+    ],
+    habits: [makeHabit('Run', { at: '09:00', remind: true, recurrence: { kind: 'fixed', days: [0] } })],
+    events: [makeEvent('Flight', sunday, { sourceId: 'orvane-local', start: '00:30', reminders: [60] })],
+  });
+  const rung: string[] = [];
+  for (let minute = 0; minute < 24 * 60; minute++) {
+    vi.setSystemTime(Date.now() + minuteMs);
+    // The application is opened now and then, also in the minute of a reminder.
+    if (minute % 7 === 0) await syncNativeAlarms(store);
+    const at = new Date().toISOString().slice(8, 16);
+    rung.push(...phone.ring().map((title) => `${at} ${title}`));
+  }
+  expect(rung).toEqual(rings);
+});
+
+test('what is done, snoozed or put off on a notification is so in the plan, as of the press', async () => {
+  setClock('2026-04-17T08:00:00Z');
+  const phone = openOnPhone();
+  const at = { scheduledFor: '2026-04-17', scheduledStart: '09:10' };
+  const store = makeReminding({
+    tasks: ['Milk', 'Bread', 'Eggs'].map((title) => makeTask(title, at)),
+    habits: [makeHabit('Run', { at: '09:00', remind: true })],
+  });
+  await syncNativeAlarms(store);
+  vi.setSystemTime(new Date('2026-04-17T09:00:00Z'));
+  expect(phone.ring().sort()).toEqual(['Bread', 'Eggs', 'Milk', 'Run']);
+
+  phone.press('Milk', 'done');
+  phone.press('Run', 'done');
+  phone.press('Bread', 'snooze');
+  phone.presses.unshift({ action: 'tomorrow', kind: 'task', objectId: 't-eggs', at: Date.now() });
+  vi.setSystemTime(new Date('2026-04-17T09:20:00Z'));
+  expect([await takePendingActions(store), await takePendingActions(store)]).toEqual([4, 0]);
+  const [milk, bread, eggs] = store.data.tasks;
+  expect(milk).toMatchObject({ status: 'done', doneAt: '2026-04-17T09:00:00.000Z' });
+  expect(bread).toMatchObject({ scheduledFor: '2026-04-17', scheduledStart: '10:00' });
+  expect(eggs?.scheduledFor).toBe('2026-04-18');
+  expect(store.isHabitMarked('hb-run')).toBe(true);
+
+  // The phone itself rings again, and only then.
+  const rung: string[] = [];
+  for (let minute = 0; minute < 120; minute++) {
+    await syncNativeAlarms(store);
+    vi.setSystemTime(Date.now() + minuteMs);
+    rung.push(...phone.ring().map((title) => `${new Date().toISOString().slice(11, 16)} ${title}`));
+  }
+  expect(rung).toEqual(['10:00 Bread']);
+});
+
+test('a press that is taken back or comes too late changes nothing else', async () => {
+  setClock('2026-04-17T09:00:00Z');
+  const phone = openOnPhone();
+  const store = makeReminding({ tasks: [makeTask('Milk', { scheduledFor: '2026-04-17' })] });
+  const press = (action: string, minutesAgo: number) => ({
+    action,
+    kind: 'task',
+    objectId: 't-milk',
+    at: Date.now() - minutesAgo * minuteMs,
+  });
+  phone.presses = [press('undo', 1), press('done', 2), press('snooze', 90), press('focus', 3)];
+  expect(await takePendingActions(store)).toBe(2);
+  expect(store.data.tasks).toMatchObject([{ status: 'open', scheduledFor: '2026-04-17', doneAt: null }]);
+  phone.presses = [press('done', 0)];
+  vi.spyOn(document, 'hidden', 'get').mockReturnValueOnce(true);
+  expect(await takePendingActions(store)).toBe(0);
+  expect(phone.presses).toHaveLength(1);
+});
+
+test('alarms move with the zone, and go when the person allows none any more', async () => {
+  setClock('2026-04-17T06:00:00Z');
+  const phone = openOnPhone();
+  const store = makeReminding({ tasks: [makeTask('Milk', { remindAt: '2026-04-17T12:00' })] });
+  const times = () => phone.alarms.map(({ at }) => new Date(at).toISOString().slice(11, 16));
+  await syncNativeAlarms(store);
+  await syncNativeAlarms(store);
+  expect(times()).toEqual(['12:00']);
+  expect(phone.calls.filter((call) => call === 'Reminders.schedule')).toHaveLength(1);
+  setClockPrefs('America/New_York');
+  await syncNativeAlarms(store);
+  expect([times(), await pendingAlarmCount()]).toEqual([['16:00'], 1]);
+  phone.permission = 'denied';
+  await syncNativeAlarms(store);
+  expect(await pendingAlarmCount()).toBe(0);
+});
+
+test('what was settled or moved elsewhere goes from the phone’s screen', async () => {
+  setClock('2026-04-17T08:59:00Z');
+  const phone = openOnPhone();
+  const titles = ['Done', 'Moved', 'Later', 'Open'];
+  const remindAt = '2026-04-17T09:00';
+  const store = makeReminding({
+    tasks: titles.map((title) => makeTask(title, { scheduledFor: '2026-04-17', remindAt })),
+    habits: [makeHabit('Run', { at: '09:00', remind: true })],
+  });
+  await syncNativeAlarms(store);
+  vi.setSystemTime(new Date('2026-04-17T09:30:00Z'));
+  phone.ring();
+  store.toggleTaskDone('t-done');
+  store.updateTask('t-moved', { scheduledFor: '2026-04-18' });
+  store.updateTask('t-later', { remindAt: '2026-04-17T11:00' });
+  store.setHabitState('hb-run', 'done');
+  await clearStaleShownReminders(store);
+  expect(phone.shown.map(({ title }) => title)).toEqual(['Open']);
+});

@@ -1,0 +1,90 @@
+import { addDays, localDateKey, minutesNow, padClock } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { snoozeMinutes } from '#plan/reminders/alarm-rules.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { type NotificationAction, remindersPlugin } from './reminders-plugin.ts';
+
+/** A press that is older than this tells when something was done; a newer one was just now. */
+const justNowMs = 60_000;
+
+/** Moves a task to an hour after the press, and tells whether that was needed; the phone itself rings again then. */
+function snoozeTask(store: PlanStore, id: string, pressedAt: number): boolean {
+  const until = new Date(pressedAt + snoozeMinutes * 60_000);
+  if (until.getTime() <= Date.now()) return false;
+  return store.batch('Snoozed the reminder', () => {
+    const hasMoved = store.pushTaskWith(id, localDateKey(until), padClock(minutesNow(until)));
+    if (hasMoved) store.updateTask(id, { remindAt: null, remindOffset: null });
+    return hasMoved;
+  });
+}
+
+function moveToNextDay(store: PlanStore, id: string, pressedAt: number): void {
+  const pressedOn = localDateKey(new Date(pressedAt));
+  const next = addDays(pressedOn, 1);
+  const label = 'Moved to tomorrow';
+  store.batch(label, () => {
+    store.moveToDay([id], next, label);
+    const task = recordById(store.data.tasks, id);
+    if (!task?.remindAt || task.remindAt.slice(0, 10) > pressedOn) return;
+    const { remindRule = null } = task;
+    store.updateTask(id, { remindAt: next + task.remindAt.slice(10), remindRule });
+  });
+}
+
+/** Does with a task what was pressed for it, and tells whether that has changed it. */
+function pressForTask(store: PlanStore, { action, objectId: id, at }: NotificationAction): boolean {
+  const status = recordById(store.data.tasks, id)?.status;
+  if (action === 'undo' && status === 'done') {
+    store.toggleTaskDone(id);
+    return true;
+  }
+  if (status !== 'open') return false;
+  switch (action) {
+    case 'done':
+      store.toggleTaskDone(id, Date.now() - at > justNowMs ? { doneAt: new Date(at) } : {});
+      return true;
+    case 'snooze':
+      return snoozeTask(store, id, at);
+    case 'tomorrow':
+      moveToNextDay(store, id, at);
+      return true;
+    default:
+      return false;
+  }
+}
+
+/** Does with a habit what was pressed for it, and tells whether that has changed it. */
+function pressForHabit(store: PlanStore, { action, objectId: id, at }: NotificationAction): boolean {
+  const day = localDateKey(new Date(at));
+  const isWanted = action === 'done';
+  if (!isWanted && action !== 'undo') return false;
+  if (!recordById(store.data.habits, id) || store.isHabitMarked(id, day) === isWanted) return false;
+  store.setHabitState(id, isWanted ? 'done' : 'unknown', day);
+  return true;
+}
+
+const pressesByKind: Readonly<Record<string, (store: PlanStore, press: NotificationAction) => boolean>> = {
+  task: pressForTask,
+  followup: pressForTask,
+  habit: pressForHabit,
+};
+
+/** Does in the plan what was pressed on notifications, in that order, and gives how many presses have changed it. */
+export function applyNotificationActions(store: PlanStore, actions: readonly NotificationAction[]): number {
+  return actions
+    .toSorted((one, other) => one.at - other.at)
+    .filter((press) => pressesByKind[press.kind]?.(store, press)).length;
+}
+
+/** Does in the plan what was pressed on this phone since the last time, and gives how many presses have changed it. */
+export async function takePendingActions(store: PlanStore): Promise<number> {
+  // A hidden page may end before it has saved anything.
+  if (document.hidden) return 0;
+  try {
+    const { actions } = (await remindersPlugin()?.takeActions()) ?? { actions: [] };
+    return applyNotificationActions(store, actions);
+  } catch {
+    // They are still there the next time.
+    return 0;
+  }
+}

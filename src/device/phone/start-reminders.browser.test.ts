@@ -1,0 +1,62 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { openOnPhone } from '#kit/phone-bridge.ts';
+import { makeTask } from '#kit/plans.ts';
+import { press, toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { reminderDefaults } from '#plan/document/plan-constants.ts';
+import { startPhoneReminders } from './start-reminders.ts';
+import { listenNotificationTaps } from './taps.ts';
+import { askForNotifications } from './turn-on.ts';
+
+beforeEach(() => localStorage.clear());
+
+const reminders = { ...reminderDefaults, enabled: true };
+const tomorrow = () => new Date(Date.now() + 86_400_000).toISOString().slice(0, 16);
+
+test('the phone follows the plan, and the page what is tapped and pressed there', async () => {
+  const phone = openOnPhone();
+  const store = makeStore({ settings: { reminders }, tasks: [makeTask('Milk', { remindAt: tomorrow() })] });
+  const [route, redraw] = [vi.fn(), vi.fn()];
+  // The tap that has opened the application comes before there is anything to see.
+  listenNotificationTaps();
+  phone.tapWidget('task:t-bread');
+  phone.tapWidget('task:t-milk');
+  startPhoneReminders(store, route, redraw);
+  expect(route.mock.calls).toEqual([['task:t-milk']]);
+  const held = () => phone.alarms.map(({ title }) => title);
+  await vi.waitFor(() => expect(held()).toEqual(['Milk']));
+
+  store.addTask('Bread', { remindAt: tomorrow() });
+  // The phone may end a hidden page at once.
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  document.dispatchEvent(new Event('visibilitychange'));
+  await vi.waitFor(() => expect(held().sort()).toEqual(['Bread', 'Milk']), 1_000);
+  hidden.mockRestore();
+
+  phone.ring(Date.now() + 2 * 86_400_000);
+  phone.press('Milk', 'done');
+  await vi.waitFor(() => expect(redraw).toHaveBeenCalledOnce());
+  expect(store.data.tasks.find(({ id }) => id === 't-milk')?.status).toBe('done');
+  phone.tap('Bread');
+  expect(route).toHaveBeenLastCalledWith('#today');
+});
+
+test('whoever wants reminders is asked for notifications once, and then told what keeps them', async () => {
+  const phone = openOnPhone({ permission: 'prompt', answer: 'denied' });
+  const store = makeStore({ settings: { reminders: reminderDefaults } });
+  await askForNotifications(store);
+  expect(phone.permission).toBe('prompt');
+  store.setReminders({ enabled: true });
+  await askForNotifications(store);
+  expect([phone.permission, toastText()]).toEqual(['denied', 'Notifications are off']);
+  press('Later');
+  await askForNotifications(store);
+  expect(toastText()).toBeUndefined();
+  phone.app = { apkCommit: 'newer' };
+  await askForNotifications(store);
+  press('Turn on');
+  await vi.waitFor(() => expect(phone.settingsOpened).toBe(1));
+  await askForNotifications(store);
+  press('Turn reminders off');
+  expect(store.data.settings.reminders?.enabled).toBe(false);
+});

@@ -1,0 +1,57 @@
+import type { PlanStore } from '#store/plan-store.ts';
+import { syncNativeAlarms } from './alarms.ts';
+import { takePendingActions } from './presses.ts';
+import { remindersPlugin } from './reminders-plugin.ts';
+import { clearStaleShownReminders } from './shown-notifications.ts';
+import { setTapRouter } from './taps.ts';
+import { askForNotifications } from './turn-on.ts';
+
+const restMs = 2_000;
+
+let hasStarted = false;
+
+/**
+ * Keeps the phone's alarms in step with the plan from now on, and does in the plan what is pressed on them. `routeTap`
+ * leads to what a tapped notification or widget asks for, and `redraw` draws what a press has changed.
+ */
+export function startPhoneReminders(
+  store: PlanStore,
+  routeTap: (url: string) => void,
+  redraw: () => void,
+): void {
+  setTapRouter(routeTap);
+  const plugin = remindersPlugin();
+  if (hasStarted || !plugin) return;
+  hasStarted = true;
+
+  let waiting: ReturnType<typeof setTimeout> | undefined;
+  const sync = () => {
+    clearTimeout(waiting);
+    waiting = undefined;
+    return syncNativeAlarms(store);
+  };
+  const takePresses = async () => {
+    if ((await takePendingActions(store)) > 0) redraw();
+  };
+  const comeBack = async () => {
+    // First what was done there: it decides what still rings.
+    await takePresses();
+    await sync();
+    await clearStaleShownReminders(store);
+  };
+  store.subscribe(() => {
+    clearTimeout(waiting);
+    waiting = setTimeout(sync, restMs);
+  });
+  document.addEventListener('visibilitychange', () => {
+    if (!document.hidden) void comeBack();
+    // The phone may end the page before the wait is over.
+    else if (waiting !== undefined) void sync();
+  });
+  try {
+    plugin.addListener('actions', () => void takePresses());
+  } catch {
+    // They are taken when the person comes back.
+  }
+  void comeBack().then(() => askForNotifications(store));
+}

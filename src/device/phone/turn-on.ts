@@ -1,0 +1,76 @@
+import { installedAppInfo } from '#device/app-update.ts';
+import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
+import { choicesToast, showPlainToast } from '#foundation/ui/toasts.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { syncNativeAlarms } from './alarms.ts';
+import {
+  nativeNotificationPermission,
+  openNotificationSettings,
+  requestNotificationPermission,
+} from './permission.ts';
+
+/** When the person was asked for notifications, which happens by itself only once. */
+const askedKey = 'orvane.notify.asked.v1';
+/** The phone app in which the person has put the question off. */
+const laterKey = 'orvane.notify.later.v1';
+const hintMs = 8_000;
+
+let removeOffToast: (() => void) | undefined;
+
+function forgetOffToast(): void {
+  removeOffToast?.();
+  removeOffToast = undefined;
+}
+
+async function remind(store: PlanStore): Promise<void> {
+  if (!store.data.settings.reminders?.enabled) store.setReminders({ enabled: true });
+  await syncNativeAlarms(store);
+}
+
+/** Turns reminders on; where the person has refused notifications, they are led to the phone's settings. */
+export async function turnOnNotifications(store: PlanStore): Promise<void> {
+  const answer = await requestNotificationPermission();
+  if (answer === 'granted') await remind(store);
+  else if (!(await openNotificationSettings())) {
+    showPlainToast('Turn them on in Android Settings › Apps › Orvane › Notifications', hintMs);
+  }
+}
+
+/** Tells that the phone keeps reminders back, until the person says what is to be done about it. */
+export function showNotificationsOffToast(store: PlanStore, build: string): void {
+  if (removeOffToast) return;
+  const choices = [
+    { label: 'Turn on', run: () => void turnOnNotifications(store) },
+    { label: 'Turn reminders off', run: () => store.setReminders({ enabled: false }) },
+    { label: 'Later', run: () => writeStoredText(laterKey, build) },
+  ].map(({ label, run }) => ({
+    label,
+    run: () => {
+      removeOffToast = undefined;
+      run();
+    },
+  }));
+  removeOffToast = choicesToast('Notifications are off', choices, Number.POSITIVE_INFINITY, () => {
+    removeOffToast = undefined;
+  });
+}
+
+/** Sees to it that a person who wants reminders gets them on this phone; never fails. */
+export async function askForNotifications(store: PlanStore): Promise<void> {
+  if (store.data.settings.reminders?.enabled === false) {
+    forgetOffToast();
+    return;
+  }
+  const permission = await nativeNotificationPermission();
+  if (!permission) return;
+  const isFirst = permission !== 'denied' && !readStoredText(askedKey);
+  if (permission !== 'granted' && isFirst) writeStoredText(askedKey, new Date().toISOString());
+  if (permission === 'granted' || (isFirst && (await requestNotificationPermission()) === 'granted')) {
+    forgetOffToast();
+    await remind(store);
+    return;
+  }
+  const app = await installedAppInfo();
+  const build = app?.apkCommit ?? String(app?.nativeLevel ?? 'app');
+  if (readStoredText(laterKey) !== build) showNotificationsOffToast(store, build);
+}

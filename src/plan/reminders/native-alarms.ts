@@ -1,0 +1,71 @@
+import type { DayKey, MinuteStamp } from '#foundation/basic-types.ts';
+import { addDays, stampOf, stampToLocalDate, todayKey } from '#foundation/dates.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { alarmDays, alarmId, alarmTitle } from './alarm-rules.ts';
+import { isReminderStillDue, type ReminderOccurrence, remindersForDay } from './reminder-rules.ts';
+import { isQuietMinute, nativeAlarmRoute, reminderSettings } from './reminder-settings.ts';
+
+/** An alarm that the phone is to ring while the application is closed. */
+export interface NativeAlarm {
+  id: number;
+  /** The key of the reminder that it rings for. */
+  key: string;
+  title: string;
+  body: string;
+  /** The minute at which it rings, in the plan's zone. */
+  at: MinuteStamp;
+  /** Where a tap leads. */
+  url: string;
+  /** Whether the watch gets it as well. */
+  route: 'both' | 'phone';
+}
+
+/** What tells an alarm that the phone holds from the one that it should hold. */
+type HeldAlarm = Omit<NativeAlarm, 'route'> & Partial<Pick<NativeAlarm, 'route'>>;
+
+/** The alarms of some days: what will be reminded of unless the plan changes until then. */
+export function alarmsForNextDays(
+  plan: PlanDocument,
+  firstDay: DayKey = todayKey(),
+  days = alarmDays,
+): NativeAlarm[] {
+  const prefs = reminderSettings(plan);
+  if (!prefs.enabled) return [];
+  const taken = new Set<number>();
+  const alarmOf = (reminder: ReminderOccurrence): NativeAlarm[] => {
+    const { key, kind, body, date, fireAt, exact, url } = reminder;
+    const route = nativeAlarmRoute(plan, kind);
+    if (!route || (!exact && isQuietMinute(fireAt, prefs))) return [];
+    const at = stampOf(date, fireAt);
+    // Nobody looks at the plan when it rings: a weekly recap would come every day, and a habit after it was done.
+    if (!isReminderStillDue(plan, reminder, stampToLocalDate(at))) return [];
+    return [{ id: alarmId(key, taken), key, title: alarmTitle(reminder), body, at, url, route }];
+  };
+  return Array.from({ length: days }, (_, day) => addDays(firstDay, day)).flatMap((day) =>
+    remindersForDay(plan, day).flatMap(alarmOf),
+  );
+}
+
+const isSameAlarm = (held: HeldAlarm, wanted: NativeAlarm) =>
+  held.at === wanted.at &&
+  held.title === wanted.title &&
+  held.body === wanted.body &&
+  held.url === wanted.url &&
+  // Not every phone tells it.
+  (held.route ?? wanted.route) === wanted.route;
+
+/** What is to be cancelled and scheduled so that the phone holds the wanted alarms; those that it has stay untouched. */
+export function diffAlarms(
+  scheduled: readonly HeldAlarm[],
+  wanted: readonly NativeAlarm[],
+): { cancel: number[]; schedule: NativeAlarm[] } {
+  const wantedByKey = new Map(wanted.map((alarm) => [alarm.key, alarm]));
+  const kept = new Set<string>();
+  const cancel: number[] = [];
+  for (const held of scheduled) {
+    const alarm = wantedByKey.get(held.key);
+    if (alarm && !kept.has(held.key) && isSameAlarm(held, alarm)) kept.add(held.key);
+    else cancel.push(held.id);
+  }
+  return { cancel, schedule: wanted.filter(({ key }) => !kept.has(key)) };
+}
