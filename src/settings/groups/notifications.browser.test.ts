@@ -1,4 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { openOnPhone } from '#kit/phone-bridge.ts';
+import { makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { choose, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -53,5 +55,28 @@ test('a kind of reminder is switched off on one device alone', () => {
     reminderAllowedOn(store.data, 'habit', device),
   );
   expect(allowed).toEqual([false, true]);
+  expect(document.querySelector<HTMLSelectElement>('[aria-label="Habits on watch"]')?.disabled).toBe(true);
   expect(text('[aria-label="Where they show"] .gs-summary')).toBe('Custom');
+});
+
+test('the phone app tells what keeps reminders from ringing, and how many it holds', async () => {
+  const phone = openOnPhone({ permission: 'denied', answer: 'granted' });
+  const remindAt = new Date(Date.now() + 86_400_000).toISOString().slice(0, 16);
+  const store = makeStore({ tasks: [makeTask('Milk', { remindAt })] });
+  const page = openRoomPage(store, 'settings', 'notifications');
+  choose('Notifications on this device', 'On');
+  await vi.waitFor(() => expect(phone.alarms).toHaveLength(1));
+  phone.permission = 'denied';
+  phone.answer = 'denied';
+  page.rerender();
+  await vi.waitFor(() => expect(text('.gs-status.is-bad')).toBe('Blocked in Android settings'));
+  press('Send a test');
+  press('Check');
+  const results = () =>
+    [...document.querySelectorAll('.gs-test [role=status]')].map((each) => each.textContent);
+  const blocked = ['Blocked in Android settings', 'Blocked in Android Settings'];
+  await vi.waitFor(() => expect(results()).toEqual(blocked));
+  phone.answer = 'granted';
+  press('Check');
+  await vi.waitFor(() => expect(results()[1]).toBe('1 set'));
 });

@@ -2,6 +2,7 @@ import './notifications.css';
 import { permissionNote, sendTestWebNotification, webNotificationPermission } from '#device/notifications.ts';
 import { turnRemindersOn } from '#device/turn-reminders-on.ts';
 import { clockTextOfHours } from '#foundation/dates.ts';
+import { isNativeApp } from '#foundation/phone-shell.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
@@ -21,6 +22,9 @@ import { changeSettings, type SettingsContext, type SettingsGroup } from '#setti
 import { assistantOffered } from '#shell/assistant-offered.ts';
 import { pushRow } from './push-row.ts';
 
+/** What only the phone app needs. */
+const onPhone = () => import('./phone-reminders.ts');
+
 const leads = [0, 5, 10, 15, 30].map((minutes) => ({
   id: String(minutes),
   label: minutes === 0 ? 'At its time' : `${minutes} minutes before`,
@@ -31,13 +35,23 @@ function changeReminders({ store, redraw }: SettingsContext, changes: Partial<Re
   redraw();
 }
 
-function reminderSwitch(context: SettingsContext, on: boolean): HTMLElement {
-  const label = 'Notifications on this device';
+/** What keeps wanted reminders from this device. */
+function obstacle(context: SettingsContext, on: boolean): HTMLElement | undefined {
+  if (isNativeApp()) {
+    const place = makeDiv('gs-test');
+    if (on) void onPhone().then(({ showPhoneObstacle }) => showPhoneObstacle(place, context));
+    return place;
+  }
   const permission = webNotificationPermission();
   const note = permissionNote(permission, on);
+  return note ? makeDiv(permission === 'denied' ? 'gs-status is-bad' : 'gs-status', note) : undefined;
+}
+
+function reminderSwitch(context: SettingsContext, on: boolean): HTMLElement {
+  const label = 'Notifications on this device';
   return explainedRow(
     label,
-    note && makeDiv(permission === 'denied' ? 'gs-status is-bad' : 'gs-status', note),
+    obstacle(context, on),
     buildSwitchSelect({
       label,
       on,
@@ -51,14 +65,26 @@ function reminderSwitch(context: SettingsContext, on: boolean): HTMLElement {
   );
 }
 
+async function sendTest(): Promise<string> {
+  if (isNativeApp()) return (await onPhone()).testOnPhone();
+  const sent = await sendTestWebNotification();
+  return sent === 'sent' ? 'Sent' : permissionNote(sent, true);
+}
+
 function testRow(): HTMLElement {
   const result = makeSpan('gs-status');
   result.role = 'status';
   const send = async () => {
-    const sent = await sendTestWebNotification();
-    result.textContent = sent === 'sent' ? 'Sent' : permissionNote(sent, true);
+    result.textContent = await sendTest();
   };
   return settingsRow('Test', makeDiv('gs-test', result, makeButton('mini-btn', send, 'Send a test')));
+}
+
+/** How many reminders the phone rings by itself. */
+function heldAlarmsRow(context: SettingsContext): HTMLElement {
+  const place = makeDiv('gs-test');
+  void onPhone().then(({ showHeldAlarms }) => showHeldAlarms(place, context));
+  return settingsRow('Reminders held by Android', place);
 }
 
 function hourRow(
@@ -80,6 +106,7 @@ export const remindersGroup: SettingsGroup = {
     'Notifications on this device': 'alerts push permission',
     Test: 'try notification',
     'Let Assistant reach me when Orvane is closed': 'push background web notification',
+    ...(isNativeApp() && { 'Reminders held by Android': 'alarms phone check' }),
     'Notify tasks with a time': 'alerts reminder',
     'Recaps at their hour': 'review reminder',
     Warning: 'lead minutes before early reminder',
@@ -101,6 +128,7 @@ export const remindersGroup: SettingsGroup = {
       reminderSwitch(context, enabled),
       enabled && testRow(),
       experimentalOn(data) && pushRow(context),
+      isNativeApp() && heldAlarmsRow(context),
       flipRow('Notify tasks with a time', 'tasks', tasks),
       experimentalOn(data) && flipRow('Recaps at their hour', 'recaps', recaps),
       enabled && [
@@ -114,9 +142,6 @@ export const remindersGroup: SettingsGroup = {
   },
 };
 
-// A watch shows what the alarms of the phone app pass on to it.
-const devices = reminderDevices.filter(({ id }) => id !== 'watch');
-
 /** The kinds of reminder that there can be. */
 const groupsIn = (plan: PlanDocument) =>
   reminderGroups.filter(({ id }) => id !== 'assistant' || assistantOffered(plan));
@@ -126,10 +151,10 @@ export const reminderPlacesGroup: SettingsGroup = {
   id: 'where',
   section: 'notifications',
   label: 'Where they show',
-  rows: { 'Where they show': 'notifications tasks habits events phone computer device' },
+  rows: { 'Where they show': 'notifications tasks habits events phone watch computer device' },
   summary({ store: { data } }) {
     const isEverywhere = groupsIn(data).every((group) =>
-      devices.every((device) => reminderOnDevice(data, group.id, device.id)),
+      reminderDevices.every((device) => reminderOnDevice(data, group.id, device.id)),
     );
     return isEverywhere ? 'Everywhere' : 'Custom';
   },
@@ -140,18 +165,20 @@ export const reminderPlacesGroup: SettingsGroup = {
         'tr',
         null,
         buildElement('th', { scope: 'row' }, group.label),
-        devices.map((device) => {
+        reminderDevices.map((device) => {
           const on = reminderOnDevice(data, group.id, device.id);
           const flip = () => {
             const { where } = reminderSettings(context.store.data);
             changeReminders(context, { where: withReminderRoute(where, group.id, device.id, !on) });
           };
           const label = `${group.label} on ${device.label.toLowerCase()}`;
-          return buildElement('td', null, buildSwitchSelect({ label, on, flip }));
+          // A watch shows what the phone passes on to it.
+          const disabled = device.id === 'watch' && !reminderOnDevice(data, group.id, 'phone');
+          return buildElement('td', null, buildSwitchSelect({ label, on, flip, disabled }));
         }),
       ),
     );
-    const heads = devices.map(({ label }) => buildElement('th', { scope: 'col' }, label));
+    const heads = reminderDevices.map(({ label }) => buildElement('th', { scope: 'col' }, label));
     const table = buildElement(
       'table',
       { class: 'gs-where', 'aria-label': 'Where they show' },

@@ -1,0 +1,71 @@
+import { pendingAlarmCount, syncNativeAlarms } from '#device/phone/alarms.ts';
+import {
+  nativeNotificationPermission,
+  requestNotificationPermission,
+  sendTestNotification,
+} from '#device/phone/permission.ts';
+import type { PhonePermission } from '#device/phone/reminders-plugin.ts';
+import { turnOnNotifications } from '#device/phone/turn-on.ts';
+import { makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import type { SettingsContext } from '#settings/settings-groups.ts';
+
+// What the settings for reminders have beside the others inside the phone app.
+
+const obstacles: Readonly<Partial<Record<PhonePermission, string>>> = {
+  denied: 'Blocked in Android settings',
+  prompt: 'Not allowed yet',
+};
+
+/** Tells in a place of the screen what keeps wanted reminders from this phone, and offers to change that. */
+export async function showPhoneObstacle(place: HTMLElement, context: SettingsContext): Promise<void> {
+  const permission = await nativeNotificationPermission();
+  const obstacle = permission && obstacles[permission];
+  if (!obstacle) return;
+  const turnOn = async () => {
+    await turnOnNotifications(context.store);
+    context.redraw();
+  };
+  const text = makeDiv('gs-status is-bad', obstacle);
+  setChildren(
+    place,
+    text,
+    makeButton('mini-btn', () => void turnOn(), 'Turn on'),
+  );
+}
+
+const testResults = {
+  sent: 'Sent',
+  denied: 'Blocked in Android settings',
+  unavailable: 'Couldn’t send',
+} as const;
+
+/** Shows on the phone what a reminder looks like, and says in words how that went. */
+export async function testOnPhone(): Promise<string> {
+  return testResults[await sendTestNotification()];
+}
+
+async function countText(): Promise<string> {
+  const count = await pendingAlarmCount();
+  if (count === undefined) return 'Could not check';
+  return count === 0 ? 'None' : `${count} set`;
+}
+
+/** Tells in a place of the screen how many reminders the phone will ring by itself, and offers to set that right. */
+export function showHeldAlarms(place: HTMLElement, { store }: SettingsContext): void {
+  const result = makeSpan('gs-status');
+  result.role = 'status';
+  const check = async () => {
+    const permission = await requestNotificationPermission();
+    await syncNativeAlarms(store);
+    const text = await countText();
+    result.textContent = permission === 'granted' ? text : 'Blocked in Android Settings';
+  };
+  void countText().then((text) => {
+    result.textContent = text;
+  });
+  setChildren(
+    place,
+    result,
+    makeButton('mini-btn', () => void check(), 'Check'),
+  );
+}
