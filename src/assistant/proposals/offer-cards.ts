@@ -19,7 +19,10 @@ import { answerOf } from './read-proposals.ts';
 const compactFrom = 6;
 
 /** Whether doing this changes nothing in the plan itself, so that no undo takes it back. */
-const isElsewhere = (item: AssistantProposal) => item.type === 'event' && !isLocalCalendarId(item.calendarId);
+function isElsewhere(store: PlanStore, item: AssistantProposal): boolean {
+  if (item.type === 'change') return isChangedElsewhere(store, item);
+  return item.type === 'event' && !isLocalCalendarId(item.calendarId);
+}
 
 const recordOf = ({ type, title }: AssistantProposal) => `offer:${type} ${title}`;
 
@@ -120,8 +123,7 @@ class OfferCards {
     });
     const done = items.filter((item) => !isOpen(item));
     this.#follow();
-    const isKept = (item: AssistantProposal) => item.type === 'change' && isChangedElsewhere(store, item);
-    const undoable = done.filter((item) => !isElsewhere(item) && !isKept(item));
+    const undoable = done.filter((item) => !isElsewhere(store, item));
     const [first] = undoable;
     if (store.data.pillars.length === 0 && items.some((item) => item.type === 'goal' && isOpen(item))) {
       showPlainToast('A goal needs a pillar, and there is none yet. Add a pillar first.');
