@@ -18,7 +18,7 @@ import { answerOf } from './read-proposals.ts';
 /** From so many on, the cards of an answer are rows. */
 const compactFrom = 6;
 
-/** Whether doing this changes nothing in the plan itself, so that no undo takes it back. */
+/** Whether this concerns a calendar elsewhere alone: no undo of the plan takes it back. */
 function isElsewhere(store: PlanStore, item: AssistantProposal): boolean {
   if (item.type === 'change') return isChangedElsewhere(store, item);
   return item.type === 'event' && !isLocalCalendarId(item.calendarId);
