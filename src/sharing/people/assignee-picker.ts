@@ -1,3 +1,4 @@
+import '#foundation/ui/row-menu.css';
 import './assignee-picker.css';
 import {
   buildElement,
@@ -79,13 +80,13 @@ export function openAssigneePicker(anchor: HTMLElement, picker: AssigneePicker):
     return buildElement(
       'button',
       {
-        class: isChosen ? 'as-option on' : 'as-option',
+        class: isChosen ? 'row-menu-item as-option on' : 'row-menu-item as-option',
         type: 'button',
         'aria-current': isChosen && 'true',
         onClick: () => pick(option),
       },
       assigneeFace(option, isPhone ? 26 : 22),
-      makeSpan('as-words', option.name, option.sub && makeSpan('as-sub', option.sub)),
+      makeSpan('as-words', option.name, option.sub && makeSpan('row-menu-hint', option.sub)),
     );
   };
   const group = ([label, options]: ReturnType<typeof groupsOf>[number], typed: string): Child => {
@@ -109,7 +110,7 @@ export function openAssigneePicker(anchor: HTMLElement, picker: AssigneePicker):
       list,
       groups,
       groups.length === 0 && makeDiv('as-nobody', nobody),
-      offersNew && makeButton('as-option is-new', create, `+ New custom assignee “${name}”`),
+      offersNew && makeButton('row-menu-item as-option is-new', create, `+ New custom assignee “${name}”`),
     );
   };
 
