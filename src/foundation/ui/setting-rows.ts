@@ -12,21 +12,36 @@ export interface SelectChoice<Id extends string = string> {
   readonly hint?: string;
 }
 
-/** A menu of choices. */
+/** Choices of a menu that stand under a heading. */
+export interface SelectGroup<Id extends string = string> {
+  readonly label: string;
+  readonly choices: readonly SelectChoice<Id>[];
+}
+
+/** A menu of choices, and under them of groups; one without choices is left out. */
 export function selectControl<Id extends string>(
   name: string,
   value: string,
   choices: readonly SelectChoice<Id>[],
   onPick: (id: Id) => void,
+  groups: readonly SelectGroup<Id>[] = [],
 ): HTMLSelectElement {
+  const optionsOf = (listed: readonly SelectChoice[]) =>
+    listed.map(({ id, label }) => buildElement('option', { value: id }, label));
   const select = buildElement(
     'select',
-    { class: 'cmp-input', 'aria-label': name },
-    choices.map(({ id, label }) => buildElement('option', { value: id }, label)),
+    { class: 'cmp-input', 'aria-label': name, 'data-keep-select': groups.length > 0 && '' },
+    optionsOf(choices),
+    groups.map(
+      (group) =>
+        group.choices.length > 0 &&
+        buildElement('optgroup', { label: group.label }, optionsOf(group.choices)),
+    ),
   );
   select.value = value;
   select.addEventListener('change', () => {
-    const picked = choices.find(({ id }) => id === select.value);
+    const all = [choices, ...groups.map((group) => group.choices)].flat();
+    const picked = all.find(({ id }) => id === select.value);
     if (picked) onPick(picked.id);
   });
   return select;

@@ -1,6 +1,5 @@
 import { recordById } from '#foundation/records.ts';
-import { buildElement } from '#foundation/ui/element.ts';
-import { configNote, limitField, recordRow } from '#foundation/ui/setting-rows.ts';
+import { configNote, limitField, recordRow, selectControl } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
 import { renderLensEditor } from '#pages/rules/lens-editor.ts';
@@ -14,27 +13,17 @@ const filterMark = 'filter:';
 /** The menu of what a tasks block can show: the usual things, and the filters that the person saved. */
 function scopeMenu({ store, block, write }: BlockSettingsContext): HTMLElement {
   const { scope = 'today', filterId } = block.config;
-  const option = (value: string, label: string) => buildElement('option', { value }, label);
-  const select = buildElement(
-    'select',
-    { class: 'cmp-input', 'aria-label': 'Show' },
-    [...taskBlockScopes]
-      .filter(([id]) => id !== 'lens' || scope === 'lens')
-      .map(([id, { label }]) => option(id, label)),
-    store.filters.length > 0 &&
-      buildElement(
-        'optgroup',
-        { label: 'Saved filters' },
-        store.filters.map(({ id, name }) => option(filterMark + id, name)),
-      ),
-  );
-  select.value = scope === 'filter' ? `${filterMark}${filterId}` : String(scope);
-  select.addEventListener('change', () => {
-    const picked = select.value;
-    if (picked.startsWith(filterMark)) write({ scope: 'filter', filterId: picked.slice(filterMark.length) });
-    else write({ scope: picked, filterId: null });
-  });
-  return settingsRow('Show', select);
+  const choices = [...taskBlockScopes]
+    .filter(([id]) => id !== 'lens' || scope === 'lens')
+    .map(([id, { label }]) => ({ id: String(id), label }));
+  const saved = store.filters.map(({ id, name }) => ({ id: filterMark + id, label: name }));
+  const chosen = scope === 'filter' ? `${filterMark}${filterId}` : String(scope);
+  const pick = (id: string) => {
+    if (id.startsWith(filterMark)) write({ scope: 'filter', filterId: id.slice(filterMark.length) });
+    else write({ scope: id, filterId: null });
+  };
+  const groups = [{ label: 'Saved filters', choices: saved }];
+  return settingsRow('Show', selectControl('Show', chosen, choices, pick, groups));
 }
 
 /** What a tasks block shows. */

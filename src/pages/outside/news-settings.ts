@@ -1,6 +1,6 @@
 import { buildElement } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
+import { configSectionHead, selectControl, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
 import { newsFeeds, newsKeywords, newsLimit, newsWindow, newsWindows } from '#plan/media/news.ts';
@@ -23,22 +23,14 @@ function sourcesRow({ block, write }: BlockSettingsContext): HTMLElement {
     value: written(block.config.feeds),
     onChange: () => write({ feeds: field.value }),
   });
-  const adder = buildElement(
-    'select',
-    { class: 'cmp-input', 'aria-label': 'Add a source' },
-    buildElement('option', { value: '' }, 'Add a source…'),
-    newsSources.map(({ label, feeds }) =>
-      buildElement(
-        'optgroup',
-        { label },
-        feeds.map((feed) => buildElement('option', { value: feed.address }, feed.label)),
-      ),
-    ),
-  );
-  adder.addEventListener('change', () => {
-    if (!adder.value) return;
-    write((config) => ({ feeds: [...new Set([...newsFeeds(config), adder.value])].join('\n') }));
-  });
+  const add = (address: string) => {
+    if (address) write((config) => ({ feeds: [...new Set([...newsFeeds(config), address])].join('\n') }));
+  };
+  const groups = newsSources.map(({ label, feeds }) => ({
+    label,
+    choices: feeds.map((feed) => ({ id: feed.address, label: feed.label })),
+  }));
+  const adder = selectControl('Add a source', '', [{ id: '', label: 'Add a source…' }], add, groups);
   return settingsRow('Sources', [field, adder], { wide: true });
 }
 
