@@ -4,6 +4,7 @@ import { registerPages } from '#shell/page-builders.ts';
 import { placeFor } from '#shell/place-for.ts';
 import './install-prompt.ts';
 import './trash/trash-drop.ts';
+import { openWidget } from './widgets/open-widget.ts';
 
 // Global Settings and what else stands above all rooms. Its screens load ahead of their use.
 
@@ -23,4 +24,7 @@ registerPages({
 });
 registerOpeners({
   openFeedbackSheet: async (options) => (await feedback()).openFeedbackSheet(options),
+  setOpenWidget(widget) {
+    openWidget.value = widget;
+  },
 });

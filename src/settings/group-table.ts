@@ -31,6 +31,7 @@ import { clockGroup, dayTimesGroup, workDaysGroup } from './groups/time.ts';
 import { workflowGroup } from './groups/workflow.ts';
 import type { SettingsGroup } from './settings-groups.ts';
 import { tabsGroup } from './tabs/tabs-group.ts';
+import { widgetsGroup } from './widgets/widgets-group.ts';
 
 /** All groups of Global Settings. A section shows its own in this order, and there is no section without any. */
 export const settingsGroups: readonly SettingsGroup[] = [
@@ -86,6 +87,8 @@ export const settingsGroups: readonly SettingsGroup[] = [
   checkInTimesGroup,
   // Mobile app
   mobileAppGroup,
+  // Widgets
+  widgetsGroup,
   // About
   legalGroup,
   // Test features

@@ -6,6 +6,7 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
 import { type SettingsSection, shownSettingsSections } from '#shell/tables/sections.ts';
 import './find-settings.ts';
+import { foldButton } from './fold-button.ts';
 import { groupsOf } from './group-table.ts';
 import type { SettingsContext, SettingsGroup } from './settings-groups.ts';
 import { settingsIndex } from './settings-index.ts';
@@ -22,22 +23,13 @@ function sectionOf({ store, query }: PageContext): SettingsSection | undefined {
   return sections.find(({ id }) => id === asked) ?? sections[0];
 }
 
-function foldButton(group: SettingsGroup, summary: string, redraw: () => void): HTMLElement {
+function groupHead(group: SettingsGroup, summary: string, redraw: () => void): HTMLElement {
   const isOpen = !closedGroups.has(group.id);
-  const fold = () => {
+  return foldButton(group.label, summary, isOpen, () => {
     if (isOpen) closedGroups.add(group.id);
     else closedGroups.delete(group.id);
     redraw();
-  };
-  const button = makeButton(
-    'gs-fold',
-    fold,
-    buildIcon(iconPaths.chevron, 14),
-    makeSpan('gs-label', group.label),
-    makeSpan('gs-summary', summary),
-  );
-  button.ariaExpanded = String(isOpen);
-  return buildElement('h2', null, button);
+  });
 }
 
 function renderGroup(group: SettingsGroup, context: SettingsContext, hasHead: boolean): HTMLElement {
@@ -46,7 +38,7 @@ function renderGroup(group: SettingsGroup, context: SettingsContext, hasHead: bo
     'section',
     { class: 'gs-group', 'aria-label': group.label },
     hasHead && group.summary
-      ? foldButton(group, group.summary(context), context.redraw)
+      ? groupHead(group, group.summary(context), context.redraw)
       : buildElement('h2', { class: 'gs-unseen' }, group.label),
     !(hasHead && closedGroups.has(group.id)) && group.body(context),
   );

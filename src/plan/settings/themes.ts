@@ -70,6 +70,11 @@ export function themeSwitchMinutes(auto: Pick<AutoThemePrefs, 'lightFrom' | 'dar
   };
 }
 
+/** Whether it is day at some minute after midnight, by the minutes at which day and night begin. */
+export function isDayTime(now: number, dayFrom: number, nightFrom: number): boolean {
+  return dayFrom <= nightFrom ? now >= dayFrom && now < nightFrom : now >= dayFrom || now < nightFrom;
+}
+
 /** The theme to show at a moment: the chosen one, or the day's or the night's by the device's clock. */
 export function themeForNow(
   settings: Pick<PlanSettings, 'theme' | 'themeAuto'>,
@@ -79,7 +84,5 @@ export function themeForNow(
   if (auto?.on !== true) return themeById(settings.theme).id;
   const now = moment.getHours() * 60 + moment.getMinutes();
   const { lightFrom, darkFrom } = themeSwitchMinutes(auto);
-  const isDay =
-    lightFrom <= darkFrom ? now >= lightFrom && now < darkFrom : now >= lightFrom || now < darkFrom;
-  return themeById(isDay ? auto.day : auto.night).id;
+  return themeById(isDayTime(now, lightFrom, darkFrom) ? auto.day : auto.night).id;
 }

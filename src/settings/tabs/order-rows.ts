@@ -31,28 +31,38 @@ export function stepPast<Item extends { id: string }>(
   return swapWithNeighbour(items, id, to - from);
 }
 
+/** The buttons that move the item at a place among so many up and down. */
+export function orderArrows(
+  label: string,
+  at: number,
+  count: number,
+  move: (step: 1 | -1) => void,
+): HTMLElement {
+  const arrow = (sign: string, way: string, step: 1 | -1) => {
+    const button = makeButton('icon-btn', () => move(step), sign);
+    button.title = `Move ${way}`;
+    button.ariaLabel = `Move ${label} ${way}`;
+    button.disabled = at + step < 0 || at + step >= count;
+    return button;
+  };
+  return makeSpan('', arrow('↑', 'up', -1), arrow('↓', 'down', 1));
+}
+
 /** Rows that can be moved up and down among each other, and hidden. */
 export function orderRows(
   rows: readonly OrderedRow[],
   move: (id: string, step: 1 | -1) => void,
 ): HTMLElement[] {
-  return rows.map(({ id, label, hidden, place, flip }, at) => {
-    const arrow = (sign: string, way: string, step: 1 | -1) => {
-      const button = makeButton('icon-btn', () => move(id, step), sign);
-      button.title = `Move ${way}`;
-      button.ariaLabel = `Move ${label} ${way}`;
-      button.disabled = !(at + step in rows);
-      return button;
-    };
-    return makeDiv(
+  return rows.map(({ id, label, hidden, place, flip }, at) =>
+    makeDiv(
       hidden ? 'gs-order is-off' : 'gs-order',
       makeSpan('gs-order-name', label),
       makeSpan('gs-order-place', place),
-      makeSpan('', arrow('↑', 'up', -1), arrow('↓', 'down', 1)),
+      orderArrows(label, at, rows.length, (step) => move(id, step)),
       makeSpan(
         'gs-order-end',
         flip ? buildSwitchSelect({ label: `Show ${label}`, on: !hidden, flip }) : 'Yes',
       ),
-    );
-  });
+    ),
+  );
 }

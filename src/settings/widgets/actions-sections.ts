@@ -1,0 +1,81 @@
+import './actions-sections.css';
+import { type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildIcon } from '#foundation/ui/icons.ts';
+import { selectControl, selectRow } from '#foundation/ui/setting-rows.ts';
+import {
+  resolveWidgetAction,
+  widgetActionGroups,
+  widgetActionOptions,
+  widgetActions,
+} from '#plan/widgets/widget-actions.ts';
+import type { ActionsWidgetFields } from '#plan/widgets/widget-config.ts';
+import { looseOnCard } from '#settings/settings-card.ts';
+import { orderArrows, stepPast } from '#settings/tabs/order-rows.ts';
+import { type WidgetEditing, widgetSection, yesNoRow } from './widget-editing.ts';
+import { widgetIconPaths } from './widget-icons.ts';
+
+type Editing = WidgetEditing<ActionsWidgetFields>;
+
+/** The ways to lay out a bar of buttons. */
+export const barLayouts = [
+  { id: 'buttons', label: 'Buttons' },
+  { id: 'line', label: 'Task line + buttons' },
+] as const;
+
+/** The buttons on the bar; one whose list or page is gone is not shown, and there again when that comes back. */
+function buttonRows({ plan, config, change }: Editing): HTMLElement[] {
+  const buttons = config.actions.map((id) => ({ id }));
+  const shown = buttons.flatMap(({ id }) => {
+    const button = resolveWidgetAction(plan, id);
+    return button ? [{ id, ...button }] : [];
+  });
+  return shown.map(({ id, icon, label }, at) => {
+    const move = (step: 1 | -1) => {
+      const moved = stepPast(buttons, id, step, shown);
+      if (moved) change({ actions: moved.map((button) => button.id) });
+    };
+    const remove = makeButton(
+      'mini-btn',
+      () => change({ actions: config.actions.filter((each) => each !== id) }),
+      'Remove',
+    );
+    remove.ariaLabel = `Remove ${label}`;
+    return makeDiv(
+      'wg-button-row',
+      buildIcon(widgetIconPaths[icon], 18),
+      makeSpan('wg-button-name', label),
+      orderArrows(label, at, shown.length, move),
+      remove,
+    );
+  });
+}
+
+function addMenu({ plan, config, change }: Editing): HTMLElement {
+  const groups = [
+    ...(['Create', 'Open'] as const).map((label) => ({
+      label,
+      choices: widgetActions.filter(({ id, group }) => group === label && resolveWidgetAction(plan, id)),
+    })),
+    ...widgetActionGroups.map(({ prefix, label }) => ({ label, choices: widgetActionOptions(plan, prefix) })),
+  ].map(({ label, choices }) => ({
+    label,
+    choices: choices.filter(({ id }) => !config.actions.includes(id)),
+  }));
+  const add = (id: string) => {
+    if (id) change({ actions: [...config.actions, id] });
+  };
+  return selectControl('Add a button', '', [{ id: '', label: '+ Add a button' }], add, groups);
+}
+
+/** What can be set up of a bar of buttons. */
+export function actionsSections(editing: Editing): Child {
+  const { config, change } = editing;
+  return [
+    widgetSection(
+      'Style',
+      selectRow('Layout', config.layout, barLayouts, (layout) => change({ layout })),
+      config.layout === 'buttons' && yesNoRow('Labels', config.labels, (labels) => change({ labels })),
+    ),
+    widgetSection('Buttons', buttonRows(editing), looseOnCard(addMenu(editing))),
+  ];
+}

@@ -1,0 +1,97 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { openOnPhone } from '#kit/phone-bridge.ts';
+import { makeList } from '#kit/plans.ts';
+import { openRoomPage, type RoomPage } from '#kit/room-page.ts';
+import { button, buttonsNamed, choose, field, press } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import '#settings/enter.ts';
+import '#settings/settings-page.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { openWidget } from './open-widget.ts';
+
+beforeEach(() => {
+  openWidget.value = undefined;
+});
+
+const heads = () => [...document.querySelectorAll('.gs-fold')];
+const openHeads = () => heads().flatMap((head) => (head.ariaExpanded === 'true' ? [head.textContent] : []));
+
+/** Opens the section on a phone with widgets of these kinds, numbered from 1. */
+async function openWidgets(
+  store: PlanStore,
+  ...widgets: { kind: string; config?: object }[]
+): Promise<{ page: RoomPage; stored: (id?: number) => Record<string, unknown>; wentHome: () => number }> {
+  const phone = openOnPhone({
+    widgets: widgets.map(({ kind, config }, index) => ({
+      ...{ id: index + 1, kind },
+      config: JSON.stringify(config ?? {}),
+    })),
+  });
+  const page = openRoomPage(store, 'settings', 'widgets');
+  await vi.waitFor(() => expect(heads()).toHaveLength(widgets.length));
+  return {
+    page,
+    stored: (id = 1) => JSON.parse(phone.widgets.find((widget) => widget.id === id)?.config ?? '{}'),
+    wentHome: () => phone.wentHome,
+  };
+}
+
+test('the only widget is open, and a tap on the title of another opens that one', async () => {
+  const store = makeStore();
+  await openWidgets(store, { kind: 'schedule' });
+  expect(openHeads()).toEqual(['ScheduleOne day']);
+  press('ScheduleOne day');
+  expect(openHeads()).toEqual([]);
+
+  const { page } = await openWidgets(store, { kind: 'calendar' }, { kind: 'tasks' }, { kind: 'actions' });
+  expect(openHeads()).toEqual([]);
+  openScreen('setOpenWidget', 2);
+  page.rerender();
+  expect(openHeads()).toEqual(['Task listToday']);
+  openScreen('setOpenWidget', 9);
+  page.rerender();
+  expect(openHeads()).toEqual([]);
+});
+
+test('without a widget the section says so', async () => {
+  openOnPhone();
+  openRoomPage(makeStore(), 'settings', 'widgets');
+  await vi.waitFor(() => expect(document.body.textContent).toContain('No widgets on this phone'));
+});
+
+test('what is changed is on the phone at once, and Save leads to the home screen', async () => {
+  const { stored, wentHome } = await openWidgets(makeStore(), { kind: 'tasks', config: { done: true } });
+  choose('Theme', 'Paper');
+  choose('Group by', 'Pillar');
+  const slider = field('Background');
+  slider.value = '40';
+  slider.dispatchEvent(new Event('change'));
+  expect(stored()).toMatchObject({ theme: 'paper', group: 'pillar', opacity: 40, done: true });
+  press('Save');
+  await vi.waitFor(() => expect(wentHome()).toBe(1));
+});
+
+test('a list of tasks is held to the lists that are pressed, and to none when all or no others are', async () => {
+  const lists = [makeList('Home'), makeList('Garden', { order: 1 })];
+  const { stored } = await openWidgets(makeStore({ lists }), { kind: 'tasks' });
+  press('Home');
+  expect(stored().lists).toEqual(['l-garden']);
+  press('Garden');
+  expect([stored().lists, button('Home').ariaPressed]).toEqual([[], 'true']);
+  choose('Show', 'Garden');
+  expect([stored().source, buttonsNamed('Home')]).toEqual(['list:l-garden', []]);
+});
+
+test('buttons of a bar change places past one whose list is gone, and each is offered once', async () => {
+  const actions = ['new:task', 'list:l-gone', 'new:note'];
+  const { stored } = await openWidgets(makeStore(), { kind: 'actions', config: { actions } });
+  const offered = () => [...field<HTMLSelectElement>('Add a button').options].map(({ text }) => text);
+  expect(offered()).not.toContain('Note');
+  press('Move Note up');
+  expect(stored().actions).toEqual(['new:note', 'list:l-gone', 'new:task']);
+  press('Remove Note');
+  expect(offered()).toContain('Note');
+  choose('Add a button', 'Inbox');
+  expect(stored().actions).toEqual(['list:l-gone', 'new:task', 'open:inbox']);
+});

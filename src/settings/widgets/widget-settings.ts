@@ -1,0 +1,67 @@
+import { listWidgets, type PlacedWidget, saveWidgetConfig } from '#device/widgets/exchange.ts';
+import { Remembered } from '#foundation/reads.ts';
+import type { Child } from '#foundation/ui/element.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import { type WidgetConfig, widgetKindNames, widgetKinds } from '#plan/widgets/widget-config.ts';
+import { foldButton } from '#settings/fold-button.ts';
+import { cardBlurb, settingsCard } from '#settings/settings-card.ts';
+import type { SettingsContext } from '#settings/settings-groups.ts';
+import { openWidget } from './open-widget.ts';
+import { renderWidgetEditor } from './widget-editor.ts';
+import { widgetSummary } from './widget-kinds.ts';
+
+/** The widgets on this phone as they were last read or set up; undefined before the phone has answered. */
+const placed = new Remembered<readonly PlacedWidget[] | undefined>(undefined);
+
+/** Settles once the phone has all that was changed. */
+let stored: Promise<void> = Promise.resolve();
+
+/** Reads the widgets anew, and draws them if they are not as they are shown. */
+async function readWidgets(redraw: () => void): Promise<void> {
+  const shown = placed.value;
+  const changes = stored;
+  await changes;
+  // A kind that only a newer phone app has can't be set up here.
+  const found = (await listWidgets()).filter(({ kind }) => widgetKinds.includes(kind));
+  // What was changed in the meantime is newer than the answer.
+  if (changes !== stored || JSON.stringify(found) === JSON.stringify(shown)) return;
+  placed.value = found;
+  afterPointerUp(redraw);
+}
+
+function changeWidget({ store, redraw }: SettingsContext, id: number, changes: object): void {
+  const widget = placed.value?.find((each) => each.id === id);
+  if (!widget) return;
+  const config = { ...widget.config, ...changes } as WidgetConfig;
+  placed.value = placed.value?.map((each) => (each === widget ? { ...widget, config } : each));
+  const saving = saveWidgetConfig(store, id, config);
+  stored = stored.then(() => saving);
+  redraw();
+}
+
+/** The one whose settings are open: the only one there is needs no choice. */
+function openAmong(widgets: readonly PlacedWidget[]): PlacedWidget | undefined {
+  const chosen = openWidget.value;
+  const found = widgets.find(({ id }) => id === chosen);
+  return found ?? (chosen !== null && widgets.length === 1 ? widgets[0] : undefined);
+}
+
+/** The widgets on this phone, and the settings of the one that is open. */
+export function renderWidgetSettings(context: SettingsContext): Child {
+  const { store, redraw } = context;
+  void readWidgets(redraw);
+  const widgets = placed.value;
+  if (widgets?.length === 0) return settingsCard(cardBlurb('No widgets on this phone'));
+  const open = widgets && openAmong(widgets);
+  return widgets?.map((widget) => {
+    const isOpen = widget === open;
+    const flip = () => {
+      openWidget.value = isOpen ? null : widget.id;
+      redraw();
+    };
+    return [
+      foldButton(widgetKindNames[widget.kind], widgetSummary(store.data, widget), isOpen, flip),
+      isOpen && renderWidgetEditor(store, widget, (changes) => changeWidget(context, widget.id, changes)),
+    ];
+  });
+}
