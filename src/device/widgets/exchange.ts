@@ -115,7 +115,8 @@ async function takeNoteEdits(store: PlanStore): Promise<AppliedEdit[]> {
 /** One exchange with the phone: its note edits come into the plan, and every widget gets what it shows. */
 async function pushWidgetContent(store: PlanStore): Promise<void> {
   if (!isNativeApp()) return;
-  const applied = await takeNoteEdits(store);
+  // An edit that can't be read does not keep the widgets from showing the plan.
+  const applied = await takeNoteEdits(store).catch(() => [...merged.values()]);
   const widgets = await listWidgets();
   const today = todayKey();
   const contentOf = (config: WidgetConfig, id: number) =>
