@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import type { MadeUpPhone } from './kit/phone-bridge.ts';
 import { makeNote, makePlan } from './kit/plans.ts';
-import { type, visit } from './kit/visit.ts';
+import { expectAccessible, press, type, visit } from './kit/visit.ts';
 
 declare const madeUpPhone: MadeUpPhone;
 
@@ -30,4 +30,33 @@ test('widgets show the plan, and what is written on them is in the application',
   await page.keyboard.press('Enter');
   const shown = () => page.evaluate(() => madeUpPhone.widgetContent?.items.map(({ content }) => content));
   await expect.poll(async () => (await shown())?.join()).toContain('"title":"Bake bread"');
+});
+
+test('a tap on the title of a widget leads to its settings, and what is chosen there is on the widget', async () => {
+  const plan = makePlan({ settings: { betaNoticeSeen: true, timeZone: 'UTC' } });
+  const stored = {
+    ...(await signedIn('widget-settings@example.org')),
+    'orvane.data.v1': JSON.stringify(plan),
+  };
+  const page = await visit('/#notes', { stored, onPhone: true, viewport: { width: 390, height: 844 } });
+  await page.getByRole('heading', { name: 'Notes' }).first().waitFor();
+  const open = page.locator('[aria-expanded="true"]', { hasText: /Schedule|Quick action bar/ });
+  await page.evaluate(() => {
+    madeUpPhone.widgets = [
+      { id: 3, kind: 'schedule' },
+      { id: 7, kind: 'actions', w: 372, h: 92 },
+    ];
+    madeUpPhone.tapWidget('widget:7');
+  });
+  await expect.poll(() => open.allTextContents()).toEqual(['Quick action barButtons']);
+  await expectAccessible(page, 'the settings of a widget');
+  // From the home screen, while the settings of another stand open.
+  await page.evaluate(() => madeUpPhone.tapWidget('widget:3'));
+  await expect.poll(() => open.allTextContents()).toEqual(['ScheduleOne day']);
+
+  await page.getByRole('slider', { name: 'Background' }).press('Home');
+  await press(page, 'Save');
+  await expect.poll(() => page.evaluate(() => madeUpPhone.wentHome)).toBe(1);
+  const shown = () => page.evaluate(() => madeUpPhone.widgetContent?.items.map(({ content }) => content));
+  await expect.poll(async () => (await shown())?.[0]).toContain('"opacity":0');
 });
