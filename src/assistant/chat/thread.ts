@@ -48,8 +48,7 @@ const renderBubble = kept(
 const renderOffers = kept(
   (_store: PlanStore, { id }: AssistantMessage, _today: string) => id,
   (store: PlanStore, message: AssistantMessage, _today: string) => {
-    const offered = readProposals(store, partsOf(message).raw);
-    return offered.length > 0 ? renderOfferCards(store, offered) : undefined;
+    return renderOfferCards(store, readProposals(store, partsOf(message).raw));
   },
 );
 

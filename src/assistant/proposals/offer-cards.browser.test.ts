@@ -74,15 +74,24 @@ test('many cards are rows; those left out go, by keyboard too, and do not count'
   expect(texts('.coach-offer-title')).toEqual(['Seven']);
 });
 
-test('a deletion is said yes to by itself', async () => {
+test('a deletion is said yes to by itself, and its card stays until the answer is shown again', async () => {
   const store = makeStore({ tasks: [makeTask('Pack')], settings: { coach: { general: 'delete' } } });
-  show(store, [task('One'), { type: 'delete', kind: 'task', id: 't-pack' }, task('Two')]);
+  const answer = [task('One'), { type: 'delete', kind: 'task', id: 't-pack' }, task('Two')];
+  show(store, answer);
   press('Add all (2)');
   expect(store.data.tasks.map(({ title }) => title)).toContain('Pack');
   press('Delete it');
   expect([results(), toastText()]).toEqual([['Added', 'Deleted', 'Added'], 'Deleted “Pack”']);
   await Promise.resolve();
   expect(store.trash).toMatchObject([{ title: 'Pack' }]);
+  show(store, answer);
+  expect(results()).toEqual(['Added', 'Deleted', 'Added']);
+  store.undo();
+  show(store, answer);
+  press('Delete it');
+  document.body.replaceChildren();
+  show(store, answer);
+  expect(results()).toEqual(['Added', 'Added']);
 });
 
 test('a goal that can not be added yet says why, and stays on offer', () => {

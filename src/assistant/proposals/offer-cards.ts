@@ -24,6 +24,7 @@ function isElsewhere(store: PlanStore, item: AssistantProposal): boolean {
   return item.type === 'event' && !isLocalCalendarId(item.calendarId);
 }
 
+/** What a card stands for, also after it was drawn anew. */
 const recordOf = ({ type, title }: AssistantProposal) => `offer:${type} ${title}`;
 
 /** The cards of what one answer offers, and what pressing them does. */
@@ -33,15 +34,31 @@ class OfferCards {
   readonly #group: readonly AssistantProposal[];
   readonly #isCompact: boolean;
   readonly #leftOut: Set<string>;
+  readonly #agreed: Set<AssistantProposal>;
 
-  /** Cards that take the place of others leave out what was left out there. */
+  /** Cards that take the place of others go on from what the person has done there. */
   constructor(store: PlanStore, group: readonly AssistantProposal[], last: OfferCards | undefined) {
     this.#store = store;
-    this.#group = group;
-    this.#isCompact = group.length >= compactFrom;
-    this.#leftOut = new Set(last?.element.isConnected ? last.#leftOut : []);
+    this.#leftOut = new Set(last ? last.#leftOut : []);
+    this.#agreed = new Set(last ? last.#agreed : []);
+    this.#group = last ? last.#withAgreed(group) : group;
+    this.#isCompact = this.#group.length >= compactFrom;
     this.element = makeDiv(this.#isCompact ? 'coach-offers is-compact' : 'coach-offers');
     this.#draw();
+  }
+
+  /**
+   * What an answer offers by now, with what was agreed to here in its place: once something is deleted or changed, there is
+   * no offer to do that any more, and the cards would move under the finger.
+   */
+  #withAgreed(group: readonly AssistantProposal[]): AssistantProposal[] {
+    const rest = [...group];
+    const standing = this.#group.flatMap((item) => {
+      const at = rest.findIndex((other) => recordOf(other) === recordOf(item));
+      if (at >= 0) return rest.splice(at, 1);
+      return this.#agreed.has(item) && proposalDone(this.#store, item) ? item : [];
+    });
+    return [...standing, ...rest];
   }
 
   #draw(): void {
@@ -122,15 +139,17 @@ class OfferCards {
       for (const item of items) if (isOpen(item)) applyProposal(store, item, this.#group);
     });
     const done = items.filter((item) => !isOpen(item));
+    for (const item of done) this.#agreed.add(item);
     this.#follow();
     const undoable = done.filter((item) => !isElsewhere(store, item));
     const [first] = undoable;
     if (store.data.pillars.length === 0 && items.some((item) => item.type === 'goal' && isOpen(item))) {
       showPlainToast('A goal needs a pillar, and there is none yet. Add a pillar first.');
     } else if (first) {
-      const { result } = offerWords(first);
-      const what = undoable.length > 1 ? plural(undoable.length, 'suggestion') : `“${first.title}”`;
-      undoToast(store, `${result} ${what}`, () => this.#follow());
+      const verb = first.type === 'change' ? 'Changed' : offerWords(first).result;
+      const what =
+        undoable.length > 1 ? `Added ${plural(undoable.length, 'suggestion')}` : `${verb} “${first.title}”`;
+      undoToast(store, what, () => this.#follow());
     }
   }
 
@@ -146,7 +165,8 @@ const drawn = new WeakMap<object, OfferCards>();
 /** The cards of what one answer offers. */
 export function renderOfferCards(store: PlanStore, group: readonly AssistantProposal[]): HTMLElement {
   const answer = answerOf(group);
-  const cards = new OfferCards(store, group, drawn.get(answer));
+  const last = drawn.get(answer);
+  const cards = new OfferCards(store, group, last?.element.isConnected ? last : undefined);
   drawn.set(answer, cards);
   return cards.element;
 }
