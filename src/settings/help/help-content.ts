@@ -76,6 +76,19 @@ const gettingStarted: readonly HelpArticle[] = [
       and under **Manage** how to copy it, put it away or delete it.`,
   },
   {
+    id: 'share',
+    title: 'Share a list',
+    isOffered: () => hasScreen('shared'),
+    text: `
+      Open the settings of the list with the gear at the top, and press **Sharing**. Write the email address of the person,
+      choose what they may do there, and press **Invite**.
+
+      They get an email, and the invitation waits under their bell. Once they have accepted, the list stands in their
+      sidebar, and you both see what the other changes.
+
+      To give somebody a task, open it and press **Assigned to**.`,
+  },
+  {
     id: 'plan',
     title: 'Plan your day',
     text: `
