@@ -86,6 +86,9 @@ test('phones show announcements as browsers do, and take back what was settled e
     { clear: settled },
   ]);
   expect(other.told).toEqual([]);
+  expect((await boss.ask('POST', '/api/push/widgets', { except: phone.token })).body).toEqual({ phones: 0 });
+  expect((await boss.ask('POST', '/api/push/widgets', { except: '' })).body).toEqual({ phones: 1 });
+  expect([phone.told.at(-1), other.told]).toEqual([{ widgets: true }, []]);
   expect((await boss.ask('POST', '/api/push/clear', { kind: 'task' })).status).toBe(400);
   expect((await new Visitor(standIn, '').ask('POST', '/api/push/clear', settled)).status).toBe(401);
 });

@@ -2,7 +2,6 @@ import { clockTextOfHours, stampOf, stampToLocalDate } from '#foundation/dates.t
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { isReminderOpen, missedReminders } from '#plan/reminders/missed-reminders.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
-import { reminderAllowedOn } from '#plan/reminders/reminder-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { localNotices } from './notices.ts';
 import { closeCard } from './reminder-card.ts';
@@ -25,19 +24,19 @@ const lookedKey = 'orvane.reminders.looked.v1';
 const longestBlinkMs = 5 * 60_000;
 
 /**
- * Keeps what came due while no page was open here, or the device slept; nothing where the device itself rang, and none is
- * given. `catchUp` first brings what other devices have shown meanwhile.
+ * Keeps what came due while no page was open here, or the device slept, as far as it is wanted here. `catchUp` first
+ * brings what other devices have shown meanwhile.
  */
 export async function keepMissed(
   store: PlanStore,
-  device: 'phone' | 'computer' | undefined,
+  isWanted: (reminder: ReminderOccurrence) => boolean,
   catchUp: () => Promise<unknown>,
 ): Promise<void> {
   const since = readStoredJson<number>(lookedKey) ?? Date.now();
-  if (device && Date.now() - since > longestBlinkMs) {
+  if (Date.now() - since > longestBlinkMs) {
     await catchUp();
     for (const reminder of missedReminders(store.data, new Date(since), new Date())) {
-      if (reminderAllowedOn(store.data, reminder.kind, device)) keepForBell(reminder);
+      if (isWanted(reminder)) keepForBell(reminder);
     }
   }
   writeStoredJson(lookedKey, Date.now());

@@ -1,9 +1,11 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
+import { openOnPhone } from '#kit/phone-bridge.ts';
 import { makeHabit, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { keepForBell } from './missed-reminders.ts';
 import { localNotices } from './notices.ts';
+import { syncNativeAlarms } from './phone/alarms.ts';
 import { showReminderCard } from './reminder-card.ts';
 import { startReminderLoop } from './reminder-loop.ts';
 
@@ -138,6 +140,20 @@ test('what came due while no page was open is under the bell as soon as one is',
   await vi.waitFor(() =>
     expect(localNotices.items).toMatchObject([{ text: 'Missed reminder: Milk (9 AM)' }]),
   );
+});
+
+test('what the phone has rung is not told again by its page, and what it never heard of is', async () => {
+  openOnPhone();
+  setClock('2026-04-16T07:00:00Z');
+  localStorage.setItem('orvane.reminders.looked.v1', String(Date.now()));
+  const tasks = ['08:00', '09:00'].map((clock) => makeTask(clock, { remindAt: `2026-04-16T${clock}` }));
+  const settings = { reminders: { enabled: true } as never };
+  await syncNativeAlarms(makeStore({ settings, tasks }));
+  const madeElsewhere = tasks.map((task) => ({ ...task, id: `${task.id}-new`, title: `New ${task.title}` }));
+  openAt('09:05', { tasks: [...tasks, ...madeElsewhere] });
+  await vi.waitFor(() => expect(localNotices.items).toHaveLength(1));
+  expect(shown()).toEqual(['New 09:00']);
+  expect(localNotices.items).toMatchObject([{ text: 'Missed reminder: New 08:00 (8 AM)' }]);
 });
 
 test('a toast that nobody can see is kept for the bell as well', () => {

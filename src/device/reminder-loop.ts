@@ -1,4 +1,4 @@
-import { minutesNow, todayKey } from '#foundation/dates.ts';
+import { minutesNow, nowStamp, stampOf, todayKey } from '#foundation/dates.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { dueReminders, isReminderStillDue, type ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { reminderAllowedOn } from '#plan/reminders/reminder-settings.ts';
@@ -16,10 +16,13 @@ const checkEveryMs = 30_000;
 /** Nothing that a press waits for. */
 const settleAfterMs = 1_500;
 
-/** Whether the phone around the page rings by itself, so that nothing is missed while nobody looks at the page. */
-async function doesPhoneRing(): Promise<boolean> {
-  const { nativeNotificationPermission } = await import('./phone/permission.ts');
-  return (await nativeNotificationPermission()) === 'granted';
+type ReminderTest = (reminder: ReminderOccurrence) => boolean;
+
+const neverRung: ReminderTest = () => false;
+
+/** Tells for which reminders the phone around the page has rung by itself. */
+async function askWhatHasRung(): Promise<ReminderTest> {
+  return (await import('./phone/rung-alarms.ts')).rungByPhone();
 }
 
 function deliver(occurrence: ReminderOccurrence, handlers: ReminderHandlers): void {
@@ -37,15 +40,14 @@ const thisDevice = () => (isNativeApp() ? 'phone' : 'computer');
 
 /**
  * Shows what is due now. Each reminder is marked in the plan before it is shown, also when it is not for this device
- * or what it was about is done: no device shows it a second time.
+ * or what it was about is done: no device shows it a second time. `isKnown` tells what the person has been told here.
  */
-function checkReminders(store: PlanStore, handlers: ReminderHandlers, isRung: boolean): void {
+function checkReminders(store: PlanStore, handlers: ReminderHandlers, isKnown: ReminderTest): void {
   const now = new Date();
   for (const occurrence of dueReminders(store.data, minutesNow(now), todayKey())) {
     const isWanted = isReminderStillDue(store.data, occurrence, now);
     store.markNotified(occurrence.key);
-    const isSeen = !isRung || !document.hidden;
-    if (isWanted && isSeen && reminderAllowedOn(store.data, occurrence.kind, thisDevice())) {
+    if (isWanted && !isKnown(occurrence) && reminderAllowedOn(store.data, occurrence.kind, thisDevice())) {
       deliver(occurrence, handlers);
     }
   }
@@ -67,11 +69,15 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     clearTimeout(settling);
     settling = setTimeout(settle, settleAfterMs);
   });
-  const check = async (isRung: boolean) => {
+  let seenSince = nowStamp();
+  const check = async (hasRung: ReminderTest) => {
     let isDone = false;
     const show = () => {
       isDone = true;
-      checkReminders(store, handlers, isRung);
+      // A phone rings also while somebody looks at the page, where they can answer at once.
+      const isLate: ReminderTest = ({ date, fireAt }) =>
+        document.hidden || stampOf(date, fireAt) <= seenSince;
+      checkReminders(store, handlers, (reminder) => hasRung(reminder) && isLate(reminder));
     };
     // Another tab may have shown them, or be about to.
     if (store.catchUp && dueReminders(store.data, minutesNow(), todayKey()).length > 0) {
@@ -81,19 +87,25 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     if (!settling) clearing.look();
   };
   const look = async () => {
-    const isRung = isNativeApp() && (await doesPhoneRing());
-    await check(isRung);
-    await keepMissed(store, isRung ? undefined : thisDevice(), async () => handlers.account?.run());
+    const hasRung = isNativeApp() ? await askWhatHasRung() : neverRung;
+    await check(hasRung);
+    const isWanted: ReminderTest = (reminder) =>
+      !hasRung(reminder) && reminderAllowedOn(store.data, reminder.kind, thisDevice());
+    await keepMissed(store, isWanted, async () => handlers.account?.run());
+  };
+  const lookAgain = () => {
+    if (!document.hidden) seenSince = nowStamp();
+    void look();
   };
   const timer = setInterval(look, checkEveryMs);
   // A hidden page is let sleep for longer.
-  document.addEventListener('visibilitychange', look);
+  document.addEventListener('visibilitychange', lookAgain);
   window.addEventListener('focus', look);
   const stop = () => {
     clearInterval(timer);
     clearTimeout(settling);
     stopFollowing();
-    document.removeEventListener('visibilitychange', look);
+    document.removeEventListener('visibilitychange', lookAgain);
     window.removeEventListener('focus', look);
   };
   stopRunning = stop;

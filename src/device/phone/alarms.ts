@@ -16,6 +16,7 @@ import {
   type RemindersPlugin,
   remindersPlugin,
 } from './reminders-plugin.ts';
+import { noteGivenAlarms } from './rung-alarms.ts';
 
 /** The zone for which the phone's alarms were set: in another one the same minutes are other moments. */
 const zoneKey = 'orvane.alarms.zone.v1';
@@ -57,6 +58,7 @@ async function matchAlarms(store: PlanStore): Promise<void> {
   const { alarms: pending } = await plugin.pending();
   if ((await nativeNotificationPermission()) !== 'granted') {
     await cancelAlarms(plugin, idsOf(pending));
+    noteGivenAlarms([]);
     return;
   }
   const wanted = alarmsForNextDays(store.data);
@@ -76,6 +78,7 @@ async function matchAlarms(store: PlanStore): Promise<void> {
     .map((alarm) => toPhoneAlarm(store, alarm));
   if (alarms.length > 0) await plugin.schedule({ alarms });
   writeStoredText(zoneKey, zone);
+  noteGivenAlarms(alarmsAfterNow(wanted));
 }
 
 let lastRun: Promise<void> = Promise.resolve();
