@@ -23,8 +23,16 @@ test('all that the Assistant offers for a goal is added with one press and taken
   await expectAccessible(page, 'the cards');
   await offer(page, 'Task: Ask somebody who has done it').getByTitle('Leave this one out').press('Enter');
   await expect.poll(() => allOffers(page).textContent()).toBe('Add all (6)');
+  await offer(page, 'Pillar: What I care about').getByRole('button', { name: 'Add it' }).press('Enter');
+  await says(page, 'Added “What I care about”');
+  // The Tab key goes on from the card.
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await says(page, 'Added “learn to swim”');
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => added(page).count()).toBe(1);
   await allOffers(page).press('Enter');
-  await says(page, 'Added 6 suggestions');
+  await says(page, 'Added 5 suggestions');
   await expect.poll(() => added(page).count()).toBe(6);
   await expectAccessible(page, 'the cards of what was added');
 
@@ -33,7 +41,7 @@ test('all that the Assistant offers for a goal is added with one press and taken
   await page.goto('/#chat');
   await page.keyboard.press('Control+z');
   await offer(page, 'Goal: learn to swim').getByRole('button', { name: 'Add it' }).waitFor();
-  expect(await added(page).count()).toBe(0);
+  expect(await added(page).count()).toBe(1);
 });
 
 test('on a phone, a task brings its goal along, and the toast takes both back', async () => {

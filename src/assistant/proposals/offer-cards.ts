@@ -25,7 +25,7 @@ function isElsewhere(store: PlanStore, item: AssistantProposal): boolean {
 }
 
 /** What a card stands for, also after it was drawn anew. */
-const recordOf = ({ type, title }: AssistantProposal) => `offer:${type} ${title}`;
+const recordOf = (item: AssistantProposal) => `offer:${offerWords(item).kind} ${item.title}`;
 
 /** The cards of what one answer offers, and what pressing them does. */
 class OfferCards {
@@ -143,20 +143,21 @@ class OfferCards {
     this.#follow();
     const undoable = done.filter((item) => !isElsewhere(store, item));
     const [first] = undoable;
-    if (store.data.pillars.length === 0 && items.some((item) => item.type === 'goal' && isOpen(item))) {
-      showPlainToast('A goal needs a pillar, and there is none yet. Add a pillar first.');
-    } else if (first) {
+    if (first) {
       const verb = first.type === 'change' ? 'Changed' : offerWords(first).result;
       const what =
         undoable.length > 1 ? `Added ${plural(undoable.length, 'suggestion')}` : `${verb} “${first.title}”`;
       undoToast(store, what, () => this.#follow());
+    } else if (store.data.pillars.length === 0 && items.some(({ type }) => type === 'goal')) {
+      showPlainToast('A goal needs a pillar, and there is none yet. Add a pillar first.');
     }
   }
 
   /** Shows what the plan has become, here and wherever else. */
   #follow(): void {
-    this.#redraw();
     redrawAfterAssistant();
+    // Whoever shows the conversation may have drawn others in their place.
+    if (this.element.isConnected) this.#redraw();
   }
 }
 
