@@ -14,11 +14,10 @@ const chatPage = aheadOfUse(() => import('./chat/chat-page.ts'));
 registerPages({ chat: ({ rerender }) => placeFor(chatPage, rerender) });
 
 registerFramePieces({ assistantHasUnread: dockUnread });
-whenShellStarts(({ store, go, follow, sidebar }) => {
+whenShellStarts(({ follow, sidebar }) => {
   setAssistantRedraw(follow);
   aheadOfUse(async () => {
-    const { mountDock } = await import('./chat/dock.ts');
-    mountDock(store, go);
+    await import('./chat/dock.ts');
     // Before the plan may be seen there is nothing to follow.
     if (sidebar.isConnected) drawBetweenFields(follow)();
   });

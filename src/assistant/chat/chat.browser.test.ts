@@ -7,7 +7,7 @@ import { makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { renderChatPage } from './chat-page.ts';
-import { mountDock, openDock } from './dock.ts';
+import { openDock } from './dock.ts';
 import { dockUnread } from './dock-unread.ts';
 
 let service: ReturnType<typeof meetAssistant>;
@@ -96,7 +96,6 @@ test('a reminder begins a message about its task, once, unless the person has be
 test('the panel in the corner shows today, and says when an answer came while it was away', async () => {
   const store = makeStore();
   const layers = showLayers(store);
-  mountDock(store, layers.go);
   const dock = document.querySelector('.coach-dock') as HTMLElement;
   answerWith(said('out', 'Long ago', longAgo), said('in', 'Hello'), said('out', 'Hi'));
   openDock(true);

@@ -87,6 +87,8 @@ export function openDock(open: boolean): void {
 
 /** Brings the conversation before the eyes of the person; a phone has a page for it. */
 export function showConversation(): void {
+  // What is pressed first may be what has brought this code.
+  if (!dock) redrawAfterAssistant();
   if (isPhoneWidth()) goTo('chat');
   else openDock(true);
 }
@@ -141,7 +143,8 @@ export function setDockHidden(hidden: boolean): void {
   noteUnread(dock);
 }
 
-registerLayer(({ store, current }) => {
+registerLayer(({ store, current, go }) => {
+  mountDock(store, go);
   if (!dock) return;
   setDockHidden(current === 'chat' || !assistantOffered(store.data));
   dock.name.textContent = assistantName(store.data);

@@ -17,7 +17,8 @@ export function renderAskBox(close: () => void): HTMLElement {
     markTyping();
     // A keyboard on the screen would cover the suggestions.
     if (isTouchScreen()) return;
-    requestAnimationFrame(() => {
+    // The window takes the focus itself when it has opened; the first letter belongs here already.
+    queueMicrotask(() => {
       const field = box.querySelector('textarea');
       field?.focus();
       field?.setSelectionRange(field.value.length, field.value.length);

@@ -1,0 +1,63 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { signedIn } from './kit/account.ts';
+import { press, type, visit } from './kit/visit.ts';
+
+const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
+
+async function askOnPhone(page: Page): Promise<void> {
+  await press(page, 'You and the app');
+  await page.getByRole('button', { name: 'Assistant', exact: true }).click();
+  await page.getByRole('textbox', { name: 'Ask Assistant anything' }).click();
+}
+
+test.each([
+  ['a wide screen', {}, (page: Page) => page.getByRole('button', { name: /^AI Assistant/ }).click()],
+  ['a phone', phone, askOnPhone],
+])(
+  'what the Assistant proposes is added with one press, and taken back with one, on %s',
+  async (name, device, ask) => {
+    const email = `assistant-${name.replaceAll(' ', '-')}@example.com`;
+    const page = await visit('/#today', { stored: await signedIn(email), ...device });
+    await ask(page);
+    await type(page, 'A goal to learn the cello, with three tasks, an event and a habit');
+    await page.keyboard.press('Enter');
+
+    const offered = (kind: string) => page.getByRole('group', { name: new RegExp(`^${kind}: `) });
+    const count = async () => [
+      await offered('Goal').count(),
+      await offered('Task').count(),
+      await offered('Event').count(),
+      await offered('Habit').count(),
+    ];
+    await expect.poll(count).toEqual([1, 3, 1, 1]);
+    const added = () => page.getByText('Added', { exact: true }).count();
+    await page.getByRole('button', { name: /^Add all/ }).click();
+    await expect.poll(added).toBeGreaterThanOrEqual(6);
+    await press(page, 'Undo');
+    await expect.poll(added).toBe(0);
+
+    // A task brings along the goal that it is for, with the pillar of that.
+    await offered('Task').first().getByRole('button', { name: 'Add it' }).click();
+    await expect.poll(added).toBe(3);
+    await page.goto('/#tasks');
+    await page.getByRole('main').getByText('Write down what reaching it looks like').waitFor();
+  },
+);
+
+test('an answer that was cut off is whole when the conversation is opened again', async () => {
+  const stored = await signedIn('assistant-cut@example.com');
+  const page = await visit('/#chat', { stored });
+  const thread = page.getByRole('log', { name: 'Conversation', exact: true });
+  await thread.getByText('Nothing here yet.').waitFor();
+  await page
+    .getByRole('main')
+    .getByRole('textbox', { name: 'Message Assistant' })
+    .fill('/cut What can you do?');
+  await page.keyboard.press('Enter');
+  await thread.getByRole('alert').waitFor();
+  await thread.getByText('I am the Assistant').waitFor();
+  expect(await thread.getByText('what is on today.').count()).toBe(0);
+  await page.reload();
+  await thread.getByText('what is on today.').waitFor();
+});
