@@ -17,7 +17,7 @@ export interface CalendarWrite {
 }
 
 /** Has everything drawn that shows what the Assistant offers. */
-export function redrawOffers(): void {
+function redrawOffers(): void {
   redrawAfterAssistant();
   assistantChat.ping();
 }

@@ -1,7 +1,9 @@
+import fc from 'fast-check';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
+import { nastyProposals } from '#kit/nasty-proposals.ts';
 import { makePillar, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -12,7 +14,7 @@ import { readProposals } from './read-proposals.ts';
 beforeEach(() => setClock('2026-03-04T10:00:00Z'));
 
 /** Shows the cards of an answer, as the conversation draws them. */
-function show(store: PlanStore, raw: readonly object[]): void {
+function show(store: PlanStore, raw: readonly unknown[]): void {
   document.body.replaceChildren(renderOfferCards(store, readProposals(store, raw)));
 }
 
@@ -117,8 +119,21 @@ test('an event that its calendar refuses is offered again', async () => {
   expect(button('Add it')).toBeTruthy();
 });
 
-test('what an answer says is shown as text', () => {
-  const title = '<img src=x onerror="window.harmed = true">';
-  show(makeStore(), [{ type: 'note', title, body: title }]);
-  expect([texts('.coach-offer-title'), document.querySelector('.coach-offers img')]).toEqual([[title], null]);
+test('what an answer says is shown as text, whatever it is, and can be pressed', () => {
+  fc.assert(
+    fc.property(nastyProposals(['p-home', 't-pack']), (answer) => {
+      const store = makeStore({
+        pillars: [makePillar('Home')],
+        tasks: [makeTask('Pack')],
+        settings: { coach: { general: 'delete' } },
+      });
+      show(store, answer);
+      const parts = [...document.querySelectorAll('.coach-offers *:not(svg, svg *)')];
+      const kinds = new Set(parts.map(({ localName }) => localName));
+      expect([...kinds].filter((kind) => !['div', 'span', 'button'].includes(kind))).toEqual([]);
+      for (const _ of buttonsNamed('Add it')) buttonsNamed('Add it')[0]?.click();
+      expect(buttonsNamed('Add it')).toEqual([]);
+    }),
+    { numRuns: 100 },
+  );
 });
