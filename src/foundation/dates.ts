@@ -69,6 +69,7 @@ let firstWeekday: 0 | 1 = 1;
 // Days of stored times in the chosen zone; a plan asks for the same ones at every redraw.
 const dayOfMoment = new Map<string, DayKey>();
 const mostMoments = 100_000;
+const daysNearChange = new Map<DayKey, boolean>();
 
 /** Sets the zone, the 12- or 24-hour clock and the first day of the week that everything here reads by. */
 export function setClockPrefs(
@@ -81,6 +82,7 @@ export function setClockPrefs(
   firstWeekday = weekStartsOn === 0 ? 0 : 1;
   keptMinute = Number.NaN;
   dayOfMoment.clear();
+  daysNearChange.clear();
   surroundings.note();
 }
 
@@ -368,21 +370,20 @@ export function stampToLocalDate(stamp: MinuteStamp): Date {
   return new Date(next);
 }
 
-// Days near which the clock changes, by zone.
-const clockChanges = new Map<string, boolean>();
+/** Whether the plan's wall clock is changed around a day. */
+function isNearClockChange(day: DayKey): boolean {
+  const known = daysNearChange.get(day);
+  if (known !== undefined) return known;
+  const zone = currentTimeZone();
+  const noon = utcDateOfKey(day).getTime() + dayMs / 2;
+  const [before, after] = [-dayMs, dayMs].map((away) => zoneOffsetMinutes(zone, new Date(noon + away)));
+  daysNearChange.set(day, before !== after);
+  return before !== after;
+}
 
 /** The minute of a day at which the plan's wall clock comes to a minute: a later one where it leaves that out. */
 export function minuteOnClock(day: DayKey, minute: number): number {
-  const zone = currentTimeZone();
-  const name = `${zone} ${day}`;
-  let isNearChange = clockChanges.get(name);
-  if (isNearChange === undefined) {
-    const noon = utcDateOfKey(day).getTime() + dayMs / 2;
-    const [before, after] = [-dayMs, dayMs].map((away) => zoneOffsetMinutes(zone, new Date(noon + away)));
-    isNearChange = before !== after;
-    clockChanges.set(name, isNearChange);
-  }
-  return isNearChange ? minutesNow(stampToLocalDate(stampOf(day, minute))) : minute;
+  return isNearClockChange(day) ? minutesNow(stampToLocalDate(stampOf(day, minute))) : minute;
 }
 
 /** A minute of a day; minutes beyond midnight wrap inside the day. */

@@ -126,8 +126,8 @@ export async function registerPushDevice(account: Account): Promise<void> {
 let hasStarted = false;
 
 /**
- * Brings what was pressed and written on this person's phones into the plan while the page is looked at, and has the phone work for
- * whoever is signed in. `redraw` draws what has changed.
+ * Brings what was pressed and written on this person's phones into the plan while the page is looked at, and has the
+ * phone work for whoever is signed in. `redraw` draws what has changed.
  */
 export function startAccountRelays(
   store: PlanStore,

@@ -9,8 +9,9 @@ export async function nativeNotificationPermission(): Promise<PhonePermission | 
   }
 }
 
-/** Asks the person for notifications on this phone unless they have allowed them. */
-export async function requestNotificationPermission(): Promise<'granted' | 'denied' | 'unavailable'> {
+type Answer = 'granted' | 'denied' | 'unavailable';
+
+async function askPerson(): Promise<Answer> {
   const permission = await nativeNotificationPermission();
   if (permission === 'granted') return 'granted';
   try {
@@ -20,6 +21,16 @@ export async function requestNotificationPermission(): Promise<'granted' | 'deni
   } catch {
     return 'unavailable';
   }
+}
+
+let question: Promise<Answer> | undefined;
+
+/** Asks the person for notifications on this phone unless they have allowed them; whoever asks meanwhile gets that answer. */
+export function requestNotificationPermission(): Promise<Answer> {
+  question ??= askPerson().finally(() => {
+    question = undefined;
+  });
+  return question;
 }
 
 const testAfterMs = 1_500;

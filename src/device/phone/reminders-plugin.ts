@@ -1,5 +1,6 @@
 import type { MinuteStamp } from '#foundation/basic-types.ts';
 import { phonePlugin } from '#foundation/phone-shell.ts';
+import type { NativeAlarm } from '#plan/reminders/native-alarms.ts';
 
 /** An alarm that the phone holds, and rings while the application is closed. */
 interface HeldAlarm {
@@ -16,15 +17,12 @@ interface HeldAlarm {
   objectId: string;
 }
 
-/** Whether an alarm is for the phone alone, or for the watch as well. */
-export type AlarmRoute = 'both' | 'phone';
-
 /** An alarm as the phone is given it. */
 export interface PhoneAlarm extends HeldAlarm {
   /** The moment at which it rings. */
   at: number;
   actions: string[];
-  route: AlarmRoute;
+  route: NativeAlarm['route'];
 }
 
 /** An alarm as the phone tells of it. */
@@ -32,7 +30,7 @@ export interface PendingAlarm extends HeldAlarm {
   /** The phone has put it off because the person pressed for that. */
   snoozed?: boolean;
   /** Not every build of the phone app tells it. */
-  route?: AlarmRoute;
+  route?: NativeAlarm['route'];
 }
 
 /** A button that was pressed on a notification. */

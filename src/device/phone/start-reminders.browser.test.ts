@@ -39,6 +39,14 @@ test('the phone follows the plan, and the page what is tapped and pressed there'
   expect(store.data.tasks.find(({ id }) => id === 't-milk')?.status).toBe('done');
   phone.tap('Bread');
   expect(route).toHaveBeenLastCalledWith('#today');
+
+  // As when another device switches reminders off and on again, and nobody was asked on this one.
+  Object.assign(phone, { permission: 'prompt', answer: 'granted', calls: [] });
+  store.setReminders({ enabled: false });
+  await vi.waitFor(() => expect(phone.calls).toContain('Reminders.pending'), 5_000);
+  store.setReminders({ enabled: true });
+  store.addTask('Eggs', { remindAt: tomorrow() });
+  await vi.waitFor(() => expect(held()).toContain('Eggs'), 8_000);
 });
 
 test('whoever wants reminders is asked for notifications once, and then told what keeps them', async () => {

@@ -1,3 +1,4 @@
+import { reminderSettings } from '#plan/reminders/reminder-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { syncNativeAlarms } from './alarms.ts';
 import { takePendingActions } from './presses.ts';
@@ -25,10 +26,16 @@ export function startPhoneReminders(
   hasStarted = true;
 
   let waiting: ReturnType<typeof setTimeout> | undefined;
-  const sync = () => {
+  let isWanted = false;
+  const sync = async () => {
     clearTimeout(waiting);
     waiting = undefined;
-    return syncNativeAlarms(store);
+    await syncNativeAlarms(store);
+    const { enabled } = reminderSettings(store.data);
+    if (enabled === isWanted) return;
+    isWanted = enabled;
+    // On a new phone the wish comes with the account's plan.
+    void askForNotifications(store);
   };
   const takePresses = async () => {
     if ((await takePendingActions(store)) > 0) redraw();
@@ -53,5 +60,5 @@ export function startPhoneReminders(
   } catch {
     // They are taken when the person comes back.
   }
-  void comeBack().then(() => askForNotifications(store));
+  void comeBack();
 }

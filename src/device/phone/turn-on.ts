@@ -22,7 +22,7 @@ function forgetOffToast(): void {
   removeOffToast = undefined;
 }
 
-async function remind(store: PlanStore): Promise<void> {
+async function turnOn(store: PlanStore): Promise<void> {
   if (!store.data.settings.reminders?.enabled) store.setReminders({ enabled: true });
   await syncNativeAlarms(store);
 }
@@ -30,7 +30,7 @@ async function remind(store: PlanStore): Promise<void> {
 /** Turns reminders on; where the person has refused notifications, they are led to the phone's settings. */
 export async function turnOnNotifications(store: PlanStore): Promise<void> {
   const answer = await requestNotificationPermission();
-  if (answer === 'granted') await remind(store);
+  if (answer === 'granted') await turnOn(store);
   else if (!(await openNotificationSettings())) {
     showPlainToast('Turn them on in Android Settings › Apps › Orvane › Notifications', hintMs);
   }
@@ -67,7 +67,7 @@ export async function askForNotifications(store: PlanStore): Promise<void> {
   if (permission !== 'granted' && isFirst) writeStoredText(askedKey, new Date().toISOString());
   if (permission === 'granted' || (isFirst && (await requestNotificationPermission()) === 'granted')) {
     forgetOffToast();
-    await remind(store);
+    await turnOn(store);
     return;
   }
   const app = await installedAppInfo();
