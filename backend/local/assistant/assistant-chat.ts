@@ -16,7 +16,7 @@ interface Message {
 
 /**
  * How the Assistant answers when a message begins with such a word, for those who want to see what becomes of it:
- * - "/slow": a few letters at a time;
+ * - "/slow": with long pauses;
  * - "/cut": the connection breaks in the middle;
  * - "/fail": it gives up in the middle;
  * - "/whole": the answer comes at once, not in pieces;
@@ -26,8 +26,7 @@ interface Message {
 type Manner = 'slow' | 'cut' | 'fail' | 'whole' | 'busy' | 'hostile';
 
 const manners = /^\/(slow|cut|fail|whole|busy|hostile)\b\s*/;
-const pieceLength = 24;
-const pauseMs = { usual: 20, slow: 350 };
+const pauseMs = { usual: 20, slow: 400 };
 
 function todayIn(zone: unknown): string {
   const timeZone = typeof zone === 'string' && isValidTimeZone(zone) ? zone : 'UTC';
@@ -40,7 +39,7 @@ function bodyOf({ text, propose }: Reply): string {
 }
 
 async function* inPieces(body: string, last: object, manner: Manner | undefined): AsyncGenerator<string> {
-  const pieces = body.match(new RegExp(`[^]{1,${manner === 'slow' ? 6 : pieceLength}}`, 'g')) ?? [];
+  const pieces = body.match(/.{1,24}/gs) ?? [];
   const isEnded = manner === 'cut' || manner === 'fail';
   for (const piece of isEnded ? pieces.slice(0, 3) : pieces) {
     yield `${JSON.stringify({ t: piece })}\n`;

@@ -114,7 +114,8 @@ function offerChange(asked: Asked): Reply {
   if (!task) return { text: 'Which task? I found none of that name.' };
   const end = message.toLowerCase().indexOf(task.title.toLowerCase()) + task.title.length;
   const wanted = message.slice(end).replace(/^["”\s]*(?:(?:to|on|for)\s+)?/i, '');
-  const { day, time } = readLine(asked, wanted);
+  // Days are read behind a title only.
+  const { day, time } = readLine(asked, `It ${wanted}`);
   const isRenamed = /\brename\b/i.test(message);
   const set = isRenamed ? { title: capital(wanted) } : { scheduledFor: day, ...(time && { time }) };
   return {

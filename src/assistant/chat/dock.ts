@@ -58,7 +58,6 @@ function noteUnread(current: Dock): void {
   const isUnread = last?.direction === 'out' && last.id !== current.seen;
   if (isUnread === dockUnread()) return;
   markDockUnread(isUnread);
-  current.element.classList.toggle('coach-unread', isUnread);
   drawBetweenFields(redrawAfterAssistant)();
 }
 
@@ -128,25 +127,28 @@ export function mountDock(store: PlanStore, go: (page: string) => void): void {
   };
   dock = mounted;
   assistantChat.subscribe(() => {
-    if (mounted.isOpen) drawThread(mounted);
+    if (mounted.isOpen && !mounted.isHidden) drawThread(mounted);
     noteUnread(mounted);
   });
   // The person may be in the middle of something else: they keep the focus there.
-  if (readStoredText(stateKey) === 'open') show(mounted, true);
+  if (readStoredText(stateKey) === 'open' && !isPhoneWidth()) show(mounted, true);
 }
 
 /** Hides the panel, open or not, where the conversation has no place or is shown already. */
 export function setDockHidden(hidden: boolean): void {
-  if (!dock) return;
+  if (!dock || dock.isHidden === hidden) return;
   dock.isHidden = hidden;
   dock.element.classList.toggle('coach-hidden', hidden);
   noteUnread(dock);
+  // The conversation may have gone on meanwhile.
+  if (dock.isOpen && !hidden) drawThread(dock);
 }
 
 registerLayer(({ store, current, go }) => {
-  mountDock(store, go);
+  const isOffered = assistantOffered(store.data);
+  if (isOffered) mountDock(store, go);
   if (!dock) return;
-  setDockHidden(current === 'chat' || !assistantOffered(store.data));
+  setDockHidden(current === 'chat' || !isOffered);
   dock.name.textContent = assistantName(store.data);
   if (dock.isOpen) followPlan(dock.thread);
 });

@@ -9,7 +9,7 @@ import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { redrawPart } from '#foundation/ui/focus.ts';
 import { kept, placeChildren, Screen } from '#foundation/ui/parts.ts';
-import { splitProposals } from '#plan/assistant/proposal-block.ts';
+import { type SplitAnswer, splitProposals } from '#plan/assistant/proposal-block.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { isBeingTyped, typeOut } from './typing-out.ts';
 
@@ -27,9 +27,15 @@ export interface ThreadOptions {
 
 const isArriving = (id: string): boolean => id.startsWith('stream-');
 
+// While an answer comes, all others are looked at again for each frame.
+const known = new WeakMap<AssistantMessage, SplitAnswer>();
+
 /** What of a message is shown as its text; an answer may hold proposals beside that. */
-function partsOf({ direction, body }: AssistantMessage) {
-  return direction === 'out' ? splitProposals(body) : { text: body, raw: [] };
+function partsOf(message: AssistantMessage): SplitAnswer {
+  const { direction, body } = message;
+  const parts = known.get(message) ?? (direction === 'out' ? splitProposals(body) : { text: body, raw: [] });
+  known.set(message, parts);
+  return parts;
 }
 
 const renderBubble = kept(
@@ -147,6 +153,8 @@ export function renderThread(
       return thread;
     });
   });
+  // What is being written is read out once it is there.
+  thread.ariaBusy = String(thread.querySelector('.coach-writing') !== null);
   const hasJustSent = assistantChat.messages.at(-1)?.id.startsWith('pending-');
   if (!settled.has(thread) || isNearEnd || hasJustSent) scrollToEnd(thread);
 }

@@ -1,0 +1,68 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { readProposals } from '#assistant/proposals/read-proposals.ts';
+import { setClock } from '#kit/clock.ts';
+import { makeGoal, makePillar, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import { type RunningStandIn, startStandIn } from '../start.ts';
+import { Visitor } from '../test-visitor.ts';
+import { hostileReply, replyTo } from './replies.ts';
+
+const today = '2026-03-04';
+const store = () =>
+  makeStore({
+    pillars: [makePillar('Health')],
+    goals: [makeGoal('Sing')],
+    tasks: [makeTask('Call Ben')],
+    settings: { coach: { general: 'delete' } },
+  });
+
+test.each<[asked: string, offered: string[]]>([
+  ['A goal to run', ['goal Run', 'task', 'task', 'task', 'event Begin: Run', 'habit']],
+  ['add a task to buy milk tomorrow at 9am, please', ['task Buy milk 2026-03-05 09:00']],
+  ['I would like a habit of reading', ['habit Reading']],
+  ['An appointment with Ann on Friday at 14:00', ['event With Ann 2026-03-06 14:00']],
+  ['make a note about the trip', ['note The trip']],
+  ['a notebook for recipes', ['notebook Recipes', 'note']],
+  ['a list called Garden', ['list Garden', 'task']],
+  ['a zone for writing', ['block Writing 2026-03-05 09:00']],
+  ['a vision of a garden', ['vision A garden']],
+  ['a pillar called Friends', ['pillar Friends']],
+  ['Delete call Ben', ['delete Call Ben']],
+  ['Rename call Ben to Write to Ben', ['change Call Ben']],
+  ['Move call Ben to tomorrow', ['change Call Ben']],
+  ['Good morning', []],
+])('“%s” is answered with something that can be done', (message, offered) => {
+  setClock(`${today}T10:00:00Z`);
+  const plan = store();
+  const found = readProposals(plan, replyTo({ message, plan: plan.data, today }).propose ?? []);
+  const told = found.map((item) =>
+    [item.type, item.title, 'scheduledFor' in item && item.scheduledFor, 'time' in item && item.time]
+      .filter(Boolean)
+      .join(' '),
+  );
+  expect(told).toEqual(offered.map((words) => expect.stringMatching(new RegExp(`^${words}`))));
+});
+
+test('nothing of an answer that means no good can be done but what it says', () => {
+  const found = readProposals(store(), hostileReply.propose ?? []);
+  expect(found.map(({ type, title }) => [type, title])).toEqual([
+    ['task', '<script>document.title = "taken over"</script>'],
+  ]);
+});
+
+let standIn: RunningStandIn;
+beforeAll(async () => {
+  standIn = await startStandIn();
+}, 60_000);
+afterAll(() => standIn.close());
+
+test('a conversation is between two, and only its person reads it', async () => {
+  const chat = (person: Visitor, message: string) =>
+    person.ask('POST', '/functions/v1/assistant-chat', { message, tz: 'UTC' });
+  const ann = await Visitor.arrive(standIn, 'ann@example.com');
+  const ben = await Visitor.arrive(standIn, 'ben@example.com');
+  const { body } = await chat(ann, 'What is on today?');
+  expect(body.messages.map(({ direction }: { direction: string }) => direction)).toEqual(['in', 'out']);
+  expect((await chat(ben, '')).body).toEqual({ messages: [] });
+  expect((await chat(new Visitor(standIn, 'nobody@example.com'), '')).status).toBe(401);
+});
