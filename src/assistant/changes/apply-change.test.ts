@@ -35,7 +35,10 @@ const windows = (days: number[], start = '09:00', end = '10:00') =>
 function openPlan(coach?: CoachPrefs): PlanStore {
   const store = makeStore({
     ...(coach && { settings: { coach } }),
-    pillars: ['Home', 'Work', 'Health'].map((name) => makePillar(name)),
+    pillars: [
+      ...['Home', 'Work', 'Health'].map((name) => makePillar(name)),
+      makePillar('Unassigned', { system: 'unassigned' }),
+    ],
     pillarVisions: [makeVision('A garden')],
     goals: [
       makeGoal('Marathon', {
@@ -56,10 +59,16 @@ function openPlan(coach?: CoachPrefs): PlanStore {
         scheduledFor: today,
         repeat: { unit: 'week', n: 1, days: [3], from: 'completed', until: '2026-12-31', count: null },
       }),
+      makeTask('Watered', {
+        status: 'done',
+        scheduledFor: today,
+        repeat: { unit: 'week', n: 1, days: [3], from: 'scheduled' },
+      }),
     ],
     habits: [
       makeHabit('Stretch', { recurrence: { kind: 'fixed', days: [1], timesPerDay: 2 }, timesPerWeek: 1 }),
       makeHabit('Write'),
+      makeHabit('Smoke', { recurrence: { kind: 'limit', atMost: 2, per: 'day' } }),
     ],
     projects: [makeProject('Shed')],
     events: [
@@ -72,6 +81,8 @@ function openPlan(coach?: CoachPrefs): PlanStore {
       zone('once', {}),
       zone('weekly', { windows: windows([1, 3]), repeat: [] }),
       zone('night', { windows: windows([1], '22:00', '06:00') }),
+      zone('since-long', { date: '2025-01-06', repeat: [1], until: '2026-03-06' }),
+      zone('never', { dns: true, windows: windows([1]) }),
       zone('mixed', { windows: [...windows([1]), ...windows([2], '14:00', '15:00')] }),
     ],
   });
@@ -170,6 +181,14 @@ test.each<[string, string, object, string[], object]>([
     { pillarId: 'p-work', pillarIds: ['p-work', 'p-home'] },
   ],
   ['task', 't-water', { repeat: null }, ['Repeat: Every Wed → No'], { repeat: null }],
+  ['task', 't-watered', { repeat: null }, ['Repeat: Every Wed → No'], { repeat: null }],
+  [
+    'task',
+    't-call',
+    { eventId: 'ev-lunch', time: '11:45' },
+    ['Time: 9 AM → 11:45 AM', 'Linked to: none → Lunch'],
+    { eventId: 'ev-lunch', scheduledStart: '11:45' },
+  ],
   [
     'habit',
     'hb-stretch',
@@ -183,6 +202,13 @@ test.each<[string, string, object, string[], object]>([
     { timesPerWeek: 3 },
     ['Days: Every day → 3× a week'],
     { recurrence: { kind: 'quota', times: 3, per: 'week' }, timesPerWeek: 3 },
+  ],
+  [
+    'habit',
+    'hb-smoke',
+    { timesPerWeek: 3, days: [1] },
+    ['Days: at most 2× a day → at most 3× a week'],
+    { recurrence: { kind: 'limit', atMost: 3, per: 'week' } },
   ],
   [
     'project',
@@ -233,6 +259,14 @@ test.each<[string, string, object, string[], object]>([
     },
   ],
   ['block', 'weekly', { days: [] }, ['Repeats: Mon, Wed → No'], { date: today, repeat: [], start: '09:00' }],
+  ['block', 'since-long', { days: [] }, ['Repeats: Mon → No'], { date: '2026-03-09', repeat: [] }],
+  [
+    'block',
+    'night',
+    { days: [] },
+    ['End: 6 AM → 11:59 PM', 'Repeats: Mon → No'],
+    { date: '2026-03-09', start: '22:00', end: '23:59' },
+  ],
   [
     'block',
     'night',
@@ -270,6 +304,8 @@ describe('nothing is offered', () => {
     ['in a calendar that can only be read', 'event', 'ev-theirs', { title: 'Mine' }],
     ['for the hours of a zone that has several', 'block', 'mixed', { start: '10:00', days: [1] }],
     ['for a time without a day', 'task', 't-some-day', { time: '10:00' }],
+    ['that takes a vision off all boards', 'vision', 'pv-a-garden', { pillarId: 'p-unassigned' }],
+    ['that ends the hours without any plans', 'block', 'never', { days: [], date: tomorrow }],
     ['without new values', 'task', 't-call', 'title'],
     [
       'of what makes no sense',

@@ -1,7 +1,9 @@
+import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { zoneHoursOf } from '#plan/assistant/changeable-records.ts';
 import { nextMatchingDay } from '#plan/assistant/proposal-fields.ts';
 import type { ChangedKind, ChangeProposal } from '#plan/assistant/proposals.ts';
+import { laterDay } from '#plan/calendar/event-form.ts';
 import { movedOfWindows, windowsOfHours } from '#plan/calendar/zone-hours.ts';
 import type { TimeBlock } from '#plan/document/calendar-types.ts';
 import type { Goal, Pillar, PillarVision, Project } from '#plan/document/goal-types.ts';
@@ -38,17 +40,17 @@ function changeTask(store: PlanStore, id: string, patch: Patch): void {
       done?: true;
     };
   if (Object.keys(others).length) store.updateTask(id, withPillars(task, others));
+  // An event gives the task its time; a day or a time that was agreed to as well stands above that.
+  if (eventId) store.linkTaskToEvent(id, eventId);
+  else if (eventId === null) store.unlinkTaskFromEvent(id);
 
   // A task begins to repeat on a day, or else on the first one of its rule.
   const firstDay = task.scheduledFor ?? (repeat ? nextMatchingDay(repeat) : null);
   const day = scheduledFor === undefined ? firstDay : scheduledFor;
   const start = scheduledStart === undefined ? task.scheduledStart : scheduledStart;
   if (day !== task.scheduledFor || start !== task.scheduledStart) store.scheduleTask(id, day, start);
-  if (repeat) store.setTaskRepeat(id, repeatFrom(task.repeat, repeat));
-  else if (repeat === null) store.endSeries(id);
+  if (repeat !== undefined) store.setTaskRepeat(id, repeat && repeatFrom(task.repeat, repeat));
 
-  if (eventId) store.linkTaskToEvent(id, eventId);
-  else if (eventId === null) store.unlinkTaskFromEvent(id);
   if (starred !== undefined) store.setStarred('task', id, starred);
   if (done && task.status !== 'done') store.toggleTaskDone(id);
 }
@@ -74,14 +76,16 @@ function changeZone(store: PlanStore, id: string, patch: Patch): void {
   const hours = zone && zoneHoursOf(zone);
   const changes = patch as Changes<TimeBlock>;
   const { start = hours?.start, end = hours?.end, repeat: days = hours?.days } = changes;
-  if (!zone?.windows || !hours || !start || !end || !days) {
-    store.updateTimeBlock(id, changes);
+  if (zone && hours && changes.repeat?.length === 0) {
+    // It is held once more: the day on which it began may be long over.
+    const rule = { unit: 'week', days: hours.days } as const;
+    const { date = nextMatchingDay(rule, laterDay(zone.date, todayKey())) } = changes;
+    const once = { until: undefined, windows: undefined, moved: undefined, skip: undefined };
+    store.updateTimeBlock(id, { ...changes, date, start, end, ...once });
     return;
   }
-  if (!days.length) {
-    const { date = nextMatchingDay({ unit: 'week', days: hours.days }) } = changes;
-    const once = { date, start, end, windows: undefined, moved: undefined, skip: undefined };
-    store.updateTimeBlock(id, { ...changes, ...once });
+  if (!zone?.windows || !hours || !start || !end || !days?.length) {
+    store.updateTimeBlock(id, changes);
     return;
   }
   const windows = windowsOfHours([{ days, start, end }], zone.windows, () => store.id('w'));

@@ -2,6 +2,7 @@ import type { Weekday } from '#foundation/basic-types.ts';
 import { durationLabel } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { withCapital } from '#foundation/text.ts';
+import { lastMinuteOfDay } from '#plan/calendar/google-event-fields.ts';
 import { groupZoneWindows, type ZoneHours } from '#plan/calendar/zone-hours.ts';
 import { isOvernight } from '#plan/calendar/zones.ts';
 import type { CalendarEvent, TimeBlock } from '#plan/document/calendar-types.ts';
@@ -11,6 +12,8 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { goalCategoryLabels } from '#plan/goals/goal-categories.ts';
 import { stanceLabels } from '#plan/goals/pillar-words.ts';
+import { userPillarId } from '#plan/goals/pillars.ts';
+import { describeHabitRule } from '#plan/habits/habit-rules.ts';
 import {
   type ChangeableField,
   dayWords,
@@ -98,7 +101,8 @@ const visionFields = (vision: PillarVision, plan: PlanDocument): ChangeableField
     shown('showTitle', 'Show title'),
     shown('showDescription', 'Show description'),
     shown('showOnBoard', 'Show on Vision board'),
-    pillarField(plan, vision),
+    // Visions of the built-in pillars are on no board.
+    { ...pillarField(plan, vision), read: (id) => userPillarId(plan, idOf(plan.pillars, id)) ?? undefined },
   ];
 };
 
@@ -245,6 +249,8 @@ function askedRecurrence(habit: Habit, days: unknown, times: unknown): HabitRecu
   const onADay = rule && 'timesPerDay' in rule && { timesPerDay: rule.timesPerDay };
   const chosen = weekdayList(days);
   const number = numberInRange(times, 1, 7);
+  // What is to be kept down gets another limit, and never becomes something to do.
+  if (rule?.kind === 'limit') return number ? { ...rule, atMost: number, per: 'week' } : undefined;
   if (chosen.length || number === 7) {
     const fixed = chosen.length ? chosen : [...everyDay];
     const isSame = rule?.kind === 'fixed' && rule.days.join() === fixed.join();
@@ -256,8 +262,9 @@ function askedRecurrence(habit: Habit, days: unknown, times: unknown): HabitRecu
 }
 
 function recurrenceWords(habit: Habit, rule: HabitRecurrence | null): string {
-  if (rule?.kind === 'quota') return `${rule.times}× a ${rule.per}`;
-  if (rule?.kind !== 'fixed') return `${habit.timesPerWeek || 7}× a week`;
+  if (!rule) return `${habit.timesPerWeek || 7}× a week`;
+  if (rule.kind === 'quota') return `${rule.times}× a ${rule.per}`;
+  if (rule.kind !== 'fixed') return describeHabitRule(rule);
   return rule.days.length === 7 ? 'Every day' : dayListText(rule.days);
 }
 
@@ -325,13 +332,14 @@ const zoneFields = (zone: TimeBlock): ChangeableField[] => {
   // Hours of every week have no first day, and may run past midnight.
   const isWeekly = Boolean(zone.windows);
   const runsOver = isWeekly && isOvernight(hours);
+  const endsRepeat = (days: unknown) => Array.isArray(days) && !days.length && !zone.dns;
   return [
     ...named,
     {
       asked: 'date',
       label: 'Day',
       now: isWeekly ? null : zone.date,
-      read: (value, { days }) => (isWeekly && !isNoDay(days) ? undefined : dayText(value)),
+      read: (value, { days }) => (isWeekly && !endsRepeat(days) ? undefined : dayText(value)),
       words: dayWords,
     },
     { asked: 'start', label: 'Start', now: hours.start, read: timeText, words: timeWords },
@@ -339,7 +347,14 @@ const zoneFields = (zone: TimeBlock): ChangeableField[] => {
       asked: 'end',
       label: 'End',
       now: hours.end,
-      read: (end, asked) => (runsOver ? timeText(end) : endAsAsked(hours, asked, false)),
+      read: (value, asked) => {
+        if (!runsOver) return endAsAsked(hours, asked, false);
+        const end = timeText(value);
+        if (!endsRepeat(asked.days)) return end;
+        // What is held once ends on its day.
+        const last = end ?? hours.end;
+        return last > (timeText(asked.start) ?? hours.start) ? last : lastMinuteOfDay;
+      },
       words: timeWords,
     },
     {
@@ -349,14 +364,12 @@ const zoneFields = (zone: TimeBlock): ChangeableField[] => {
       now: hours.days,
       read: (days) => {
         const chosen = weekdayList(days);
-        return chosen.length || (isNoDay(days) && !zone.dns) ? chosen : undefined;
+        return chosen.length || endsRepeat(days) ? chosen : undefined;
       },
       words: (days) => withCapital(dayListText(days as Weekday[])) || 'No',
     },
   ];
 };
-
-const isNoDay = (days: unknown) => Array.isArray(days) && !days.length;
 
 function changeable<Kind extends { id: string }>(
   recordsOf: (plan: PlanDocument) => readonly Kind[] | undefined,
