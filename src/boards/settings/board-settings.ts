@@ -228,9 +228,17 @@ function featurePanes(settings: BoardSettings): SidePane[] {
   );
 }
 
-function assistantRows({ store, goal, redraw }: BoardSettings): Rows {
-  if (!goal || !experimentalOn(store.data)) return [];
+function assistantRows({ store, board, goal, redraw }: BoardSettings): Rows {
+  const { kind, id } = board;
+  if (kind === 'list' || !experimentalOn(store.data)) return [];
   const { checkInControl, talkItOver } = boardPieces;
+  const checkIn =
+    checkInControl &&
+    settingsRow('Check-in', checkInControl(store, kind, id, redraw), {
+      wide: true,
+      blurb: 'When Assistant should come back to you about this.',
+    });
+  if (!goal) return [checkIn];
   const talk = () => {
     const button = makeButton('mini-btn', () => talkItOver?.('goal', goal.title), 'Talk to Assistant');
     button.title = 'Talk this goal through with Assistant';
@@ -241,11 +249,7 @@ function assistantRows({ store, goal, redraw }: BoardSettings): Rows {
     redraw();
   };
   return [
-    checkInControl &&
-      settingsRow('Check-in', checkInControl(store, 'goal', goal.id, redraw), {
-        wide: true,
-        blurb: 'When Assistant should come back to you about this.',
-      }),
+    checkIn,
     settingsRow(
       'What should Assistant know?',
       renameableLabel(goal.context ?? '', 'set-text', note, 'Anything it should know…'),
