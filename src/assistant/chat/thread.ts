@@ -54,7 +54,7 @@ const renderBubble = kept(
 const renderOffers = kept(
   (_store: PlanStore, { id }: AssistantMessage, _today: string) => id,
   (store: PlanStore, message: AssistantMessage, _today: string) => {
-    return renderOfferCards(store, readProposals(store, partsOf(message).raw));
+    return renderOfferCards(store, readProposals(store, partsOf(message).raw), message);
   },
 );
 

@@ -2,7 +2,7 @@ import { redrawAfterAssistant } from '#assistant/redraw.ts';
 import { afterWrite } from '#calendar/events/calendar-sync.ts';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { type GoogleCalendarClient, googleClient } from '#cloud/google/calendar-client.ts';
-import { showLightToast } from '#foundation/ui/toasts.ts';
+import { showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Something that the Assistant writes to a calendar. */
@@ -12,6 +12,8 @@ export interface CalendarWrite {
   write(client: GoogleCalendarClient): Promise<unknown>;
   /** What the developer log says when that fails. */
   failure: string;
+  /** What the person is told then, if trying again is not what helps. */
+  problem?: string;
   /** Has the plan say again what the calendar still holds, when it could not be written to. */
   takeBack?: () => void;
 }
@@ -28,13 +30,14 @@ function redrawOffers(): void {
  * and belongs to the step that is open then.
  */
 export async function writeToCalendar(store: PlanStore, wanted: CalendarWrite): Promise<boolean> {
-  const { calendarId, failure, takeBack } = wanted;
+  const { calendarId, failure, problem, takeBack } = wanted;
   try {
     await wanted.write(googleClient());
   } catch (error) {
     console.error(failure, error);
     takeBack?.();
-    showLightToast('Couldn’t save that. Please try again.');
+    if (problem) showPlainToast(problem);
+    else showLightToast('Couldn’t save that. Please try again.');
     redrawOffers();
     return false;
   }

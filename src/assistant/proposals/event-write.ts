@@ -1,10 +1,13 @@
+import { redrawAfterAssistant } from '#assistant/redraw.ts';
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import type { EventProposal } from '#plan/assistant/proposals.ts';
+import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { newGoogleEventId } from '#plan/calendar/google-event.ts';
 import type { EventFields } from '#plan/calendar/google-event-body.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { derived } from '#plan/document/derived.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -27,6 +30,9 @@ const underWay = new Remembered<ReadonlySet<string>>(new Set());
 /** The ids under which events are sent to Google: one that is tried again is not made twice. */
 const newIds = new Map<string, string>();
 
+/** What became of the events that were sent: the id that each has in its calendar, or none when that refused it. */
+const sent = new Map<string, Promise<string | undefined>>();
+
 /** Whether an event is in the plan or on its way there. */
 export function isEventMade(store: PlanStore, item: EventProposal): boolean {
   const key = keyOfProposal(item);
@@ -43,18 +49,54 @@ async function sendEvent(store: PlanStore, item: EventProposal, fields: EventFie
   const { calendarId } = item;
   const key = keyOfProposal(item);
   const newId = newIds.get(key) ?? newGoogleEventId();
+  const { promise: made, resolve: noteMade } = Promise.withResolvers<string | undefined>();
   newIds.set(key, newId);
+  sent.set(key, made);
   setUnderWay(key, true);
   const isWritten = await writeToCalendar(store, {
     calendarId,
-    write: (client) => client.createEvent(calendarId, { ...fields, newId }),
+    write: async (client) => noteMade((await client.createEvent(calendarId, { ...fields, newId })).id),
     failure: 'Assistant event not added',
-    takeBack: () => setUnderWay(key, false),
+    takeBack: () => {
+      noteMade(undefined);
+      // It may have been taken back and agreed to again meanwhile.
+      if (newIds.get(key) === newId) setUnderWay(key, false);
+    },
   });
   if (!isWritten) return;
-  newIds.delete(key);
+  if (newIds.get(key) === newId) newIds.delete(key);
   // The plan holds the events of some months only, and never shows one that is further off.
   if (eventsInPlan(store.data).has(key)) setUnderWay(key, false);
+}
+
+/** Deletes an event that was just put into a calendar elsewhere; the plan's own undo does that for its own calendar. */
+export async function takeEventBack(store: PlanStore, item: EventProposal): Promise<void> {
+  const { calendarId, title } = item;
+  const key = keyOfProposal(item);
+  const made = sent.get(key);
+  if (!made || isLocalCalendarId(calendarId)) return;
+  sent.delete(key);
+  newIds.delete(key);
+  setUnderWay(key, false);
+  const id = await made;
+  if (!id) return;
+  const isIt = (event: CalendarEvent) => event.sourceId === calendarId && calendarEventId(event) === id;
+  const taken = store.takeEvents(isIt);
+  store.pendingEventDrops.push(isIt);
+  redrawAfterAssistant();
+  await writeToCalendar(store, {
+    calendarId,
+    write: (client) =>
+      client.deleteEvent(calendarId, id).finally(() => {
+        store.pendingEventDrops.splice(store.pendingEventDrops.indexOf(isIt), 1);
+      }),
+    failure: 'Assistant event not taken back',
+    problem: `“${title}” is still in your calendar. Please delete it there.`,
+    takeBack: () => {
+      store.restoreEvents(taken);
+      if (taken.length === 0) setUnderWay(key, true);
+    },
+  });
 }
 
 /** Puts an event into its calendar. The application's own has it at once, others a little later. */

@@ -1,6 +1,8 @@
 import { isChangeMade } from '#assistant/changes/change-event.ts';
+import { groupBy } from '#foundation/grouping.ts';
 import { recordById } from '#foundation/records.ts';
-import { foldSpaces, sameName } from '#foundation/text.ts';
+import { sameName } from '#foundation/text.ts';
+import { isMadeSince, isTaskMade, nameKey, type Offer } from '#plan/assistant/offered-tasks.ts';
 import type { AssistantProposal } from '#plan/assistant/proposals.ts';
 import type { ContainerProposal } from '#plan/assistant/siblings.ts';
 import { derived } from '#plan/document/derived.ts';
@@ -9,17 +11,12 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { isEventMade } from './event-write.ts';
 
-const nameKey = (name: string) => foldSpaces(name).toLowerCase();
-
 const madeByAssistant = ({ createdBy }: { createdBy?: string }) => createdBy === 'coach';
-const taskTitles = derived(
-  ({ tasks }) => new Set(tasks.filter(madeByAssistant).map(({ title }) => nameKey(title))),
-);
 const habitLabels = derived(
   ({ habits }) => new Set(habits.filter(madeByAssistant).map(({ label }) => nameKey(label))),
 );
-const noteTitles = derived(
-  ({ notes }) => new Set(notes.filter(madeByAssistant).map(({ title }) => nameKey(title))),
+const notesByTitle = derived(({ notes }) =>
+  groupBy(notes.filter(madeByAssistant), ({ title }) => nameKey(title)),
 );
 
 /** The list that was made by a name; there is a number behind that when something else had it already. */
@@ -47,15 +44,15 @@ export function createdRecordId({ data: plan }: PlanStore, item: ContainerPropos
 }
 
 /** Whether the plan is already as a proposal would make it. */
-export function proposalDone(store: PlanStore, item: AssistantProposal): boolean {
+export function proposalDone(store: PlanStore, item: AssistantProposal, offer?: Offer): boolean {
   const { data: plan } = store;
   switch (item.type) {
     case 'task':
-      return taskTitles(plan).has(nameKey(item.title));
+      return isTaskMade(plan, item, offer);
     case 'habit':
       return habitLabels(plan).has(nameKey(item.title));
     case 'note':
-      return noteTitles(plan).has(nameKey(item.title));
+      return (notesByTitle(plan).get(nameKey(item.title)) ?? []).some((note) => isMadeSince(note, offer));
     case 'event':
       return isEventMade(store, item);
     case 'block':

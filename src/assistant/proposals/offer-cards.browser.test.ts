@@ -1,10 +1,11 @@
 import fc from 'fast-check';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { said } from '#kit/assistant.ts';
 import { setClock } from '#kit/clock.ts';
 import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
 import { nastyProposals } from '#kit/nasty-proposals.ts';
-import { makePillar, makeTask } from '#kit/plans.ts';
+import { makeEvent, makePillar, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -14,8 +15,8 @@ import { readProposals } from './read-proposals.ts';
 beforeEach(() => setClock('2026-03-04T10:00:00Z'));
 
 /** Shows the cards of an answer, as the conversation draws them. */
-function show(store: PlanStore, raw: readonly unknown[]): void {
-  document.body.replaceChildren(renderOfferCards(store, readProposals(store, raw)));
+function show(store: PlanStore, raw: readonly unknown[], answer = said('out', JSON.stringify(raw))): void {
+  document.body.replaceChildren(renderOfferCards(store, readProposals(store, raw), answer));
 }
 
 const texts = (selector: string) =>
@@ -96,6 +97,56 @@ test('a deletion is said yes to by itself, and its card stays until the answer i
   expect(results()).toEqual(['Added', 'Added']);
 });
 
+test('tasks of one name are as many tasks, each with a card of its own', () => {
+  const store = makeStore();
+  show(store, [
+    task('Run', { scheduledFor: '2026-03-05' }),
+    task('Run', { scheduledFor: '2026-03-07' }),
+    task('Run', { scheduledFor: '2026-03-08' }),
+    task('Run', { scheduledFor: '2026-03-09' }),
+  ]);
+  const cards = () =>
+    [...document.querySelectorAll('.coach-offer')].map((card) =>
+      [card.querySelector('.coach-offer-detail'), card.querySelector('.coach-offer-result')]
+        .map((part) => part?.textContent ?? '')
+        .join(' '),
+    );
+  press('No thanks', document.querySelectorAll('.coach-offer')[3]);
+  press('Add it', document.querySelectorAll('.coach-offer')[1]);
+  expect(cards()).toEqual([
+    'Tomorrow · 30 min ',
+    'Saturday Mar 7th · 30 min Added',
+    'Sunday Mar 8th · 30 min ',
+  ]);
+  press('Add all (2)');
+  const days = store.data.tasks.map(({ scheduledFor }) => scheduledFor).sort();
+  expect(days).toEqual(['2026-03-05', '2026-03-07', '2026-03-08']);
+  expect(results()).toEqual(['Added', 'Added', 'Added']);
+  // One that was moved since is still there.
+  store.scheduleTask(store.data.tasks[0]?.id ?? '', '2026-04-01');
+  show(store, [task('Run', { scheduledFor: '2026-03-05' })]);
+  expect(results()).toEqual(['Added']);
+});
+
+test('what was asked for once can be asked for again', () => {
+  const store = makeStore();
+  const offer = [task('Call Ann', { scheduledFor: '2026-03-04' }), { type: 'note', title: 'Meeting' }];
+  const first = said('out', 'First');
+  show(store, offer, first);
+  press('Add all (2)');
+  store.toggleTaskDone(store.data.tasks[0]?.id ?? '');
+  setClock('2026-03-11T10:00:00Z');
+  show(store, offer, first);
+  expect(results()).toEqual(['Added', 'Added']);
+  show(store, offer, said('out', 'Second'));
+  press('No thanks');
+  expect(texts('.coach-offer-title')).toEqual(['Call Ann']);
+  // An answer in the very same words is another one.
+  show(store, offer, said('out', 'Third'));
+  press('Add all (2)');
+  expect([store.data.tasks.length, results()]).toEqual([2, ['Added', 'Added']]);
+});
+
 test('a goal that can not be added yet says why, and stays on offer', () => {
   show(makeStore({ pillars: [] }), [{ type: 'goal', title: 'Swim' }]);
   press('Add it');
@@ -117,6 +168,33 @@ test('an event that its calendar refuses is offered again', async () => {
   expect(log).toHaveBeenCalledWith('Assistant event not added', expect.any(Error));
   show(store, offer);
   expect(button('Add it')).toBeTruthy();
+});
+
+test('one press adds to the plan and to a calendar elsewhere, and another takes all of it back', async () => {
+  const google = standInForGoogle();
+  const calendar = { connectedAs: null, sources: [workCalendar], lastSyncedAt: null, lastError: null };
+  const store = makeStore({ calendar });
+  const answer = [
+    task('Bake'),
+    { type: 'event', title: 'Tea', date: '2026-03-05', start: '16:00', calendarId: 'work' },
+  ];
+  show(store, answer);
+  press('Add all (2)');
+  press('Undo');
+  expect([results(), store.data.tasks]).toEqual([[], []]);
+  await vi.waitFor(() => expect(google.told.map(({ what }) => what)).toEqual(['saved', 'deleted']));
+
+  // Taken back once it shows in the plan.
+  press('Add it', document.querySelectorAll('.coach-offer')[1]);
+  await vi.waitFor(() => expect(google.events.size).toBe(1));
+  const [id = ''] = google.events.keys();
+  const tea = makeEvent('Tea', '2026-03-05', { id, sourceId: 'work', start: '16:00' });
+  store.replaceEventWindow('2026-03-01', '2026-03-31', [tea], ['work']);
+  google.refuse('Away');
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  press('Undo');
+  await vi.waitFor(() => expect(toastText()).toMatch(/“Tea” is still in your calendar/));
+  expect(store.events).toMatchObject([{ title: 'Tea' }]);
 });
 
 test('what an answer says is shown as text, whatever it is, and can be pressed', () => {

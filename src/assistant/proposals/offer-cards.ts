@@ -1,6 +1,7 @@
 import './offer-cards.css';
 import { isChangedElsewhere } from '#assistant/changes/change-event.ts';
 import { redrawAfterAssistant } from '#assistant/redraw.ts';
+import type { AssistantMessage } from '#cloud/assistant/chat-answers.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { redrawPart } from '#foundation/ui/focus.ts';
@@ -9,39 +10,54 @@ import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import { describeProposal } from '#plan/assistant/describe-proposal.ts';
 import { addedStep, offerWords } from '#plan/assistant/offer-words.ts';
 import type { AssistantProposal } from '#plan/assistant/proposals.ts';
-import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { applyProposal } from './apply-proposal.ts';
+import { takeEventBack } from './event-write.ts';
 import { proposalDone } from './made-already.ts';
-import { answerOf } from './read-proposals.ts';
 
 /** From so many on, the cards of an answer are rows. */
 const compactFrom = 6;
 
-/** Whether this concerns a calendar elsewhere alone: no undo of the plan takes it back. */
-function isElsewhere(store: PlanStore, item: AssistantProposal): boolean {
-  if (item.type === 'change') return isChangedElsewhere(store, item);
-  return item.type === 'event' && !isLocalCalendarId(item.calendarId);
-}
+/** The answer that offers something. */
+type Answer = Pick<AssistantMessage, 'id' | 'created_at'>;
 
-/** What a card stands for, also after it was drawn anew. */
-const recordOf = (item: AssistantProposal) => `offer:${offerWords(item).kind} ${item.title}`;
+/** What the card of each proposal stands for, also after it was drawn anew. Several can be called the same. */
+function recordsOf(group: readonly AssistantProposal[]): ReadonlyMap<AssistantProposal, string> {
+  const counts = new Map<string, number>();
+  const recordOf = (item: AssistantProposal): string => {
+    const what = 'targetId' in item ? item.targetId : item.title;
+    const name = [offerWords(item).kind, what, ...('patch' in item ? Object.keys(item.patch) : [])].join(' ');
+    const count = (counts.get(name) ?? 0) + 1;
+    counts.set(name, count);
+    return `offer:${name} ${count}`;
+  };
+  return new Map(group.map((item) => [item, recordOf(item)]));
+}
 
 /** The cards of what one answer offers, and what pressing them does. */
 class OfferCards {
   readonly element: HTMLElement;
   readonly #store: PlanStore;
+  readonly #answer: Answer;
   readonly #group: readonly AssistantProposal[];
+  readonly #records: ReadonlyMap<AssistantProposal, string>;
   readonly #isCompact: boolean;
   readonly #leftOut: Set<string>;
   readonly #agreed: Set<AssistantProposal>;
 
   /** Cards that take the place of others go on from what the person has done there. */
-  constructor(store: PlanStore, group: readonly AssistantProposal[], last: OfferCards | undefined) {
+  constructor(
+    store: PlanStore,
+    group: readonly AssistantProposal[],
+    answer: Answer,
+    last: OfferCards | undefined,
+  ) {
     this.#store = store;
+    this.#answer = answer;
     this.#leftOut = new Set(last ? last.#leftOut : []);
     this.#agreed = new Set(last ? last.#agreed : []);
     this.#group = last ? last.#withAgreed(group) : group;
+    this.#records = recordsOf(this.#group);
     this.#isCompact = this.#group.length >= compactFrom;
     this.element = makeDiv(this.#isCompact ? 'coach-offers is-compact' : 'coach-offers');
     this.#draw();
@@ -53,17 +69,26 @@ class OfferCards {
    */
   #withAgreed(group: readonly AssistantProposal[]): AssistantProposal[] {
     const rest = [...group];
+    const records = recordsOf(group);
     const standing = this.#group.flatMap((item) => {
-      const at = rest.findIndex((other) => recordOf(other) === recordOf(item));
+      const at = rest.findIndex((other) => records.get(other) === this.#records.get(item));
       if (at >= 0) return rest.splice(at, 1);
-      return this.#agreed.has(item) && proposalDone(this.#store, item) ? item : [];
+      return this.#agreed.has(item) && this.#isDone(item) ? item : [];
     });
     return [...standing, ...rest];
   }
 
+  #recordOf(item: AssistantProposal): string {
+    return this.#records.get(item) ?? '';
+  }
+
+  #isDone(item: AssistantProposal): boolean {
+    return proposalDone(this.#store, item, { at: this.#answer.created_at, group: this.#group });
+  }
+
   #draw(): void {
-    const shown = this.#group.filter((item) => !this.#leftOut.has(recordOf(item)));
-    const open = shown.filter((item) => !proposalDone(this.#store, item));
+    const shown = this.#group.filter((item) => !this.#leftOut.has(this.#recordOf(item)));
+    const open = shown.filter((item) => !this.#isDone(item));
     // What is deleted is said yes to one by one.
     const addable = open.filter(({ type }) => type !== 'delete');
     const hasMany = addable.length > 1;
@@ -95,7 +120,7 @@ class OfferCards {
         class: ['coach-offer', ...marks].filter(Boolean).join(' '),
         role: 'group',
         ariaLabel: `${kind}: ${item.title}`,
-        dataset: { record: recordOf(item) },
+        dataset: { record: this.#recordOf(item) },
       },
       makeDiv(
         'coach-offer-text',
@@ -116,7 +141,7 @@ class OfferCards {
     if (item.type === 'delete') act.classList.add('is-danger');
     else act.classList.toggle('is-main', isMain);
     const leaveOut = () => {
-      this.#leftOut.add(recordOf(item));
+      this.#leftOut.add(this.#recordOf(item));
       this.#redraw();
     };
     if (!this.#isCompact) return [act, makeButton('coach-offer-no', leaveOut, 'No thanks')];
@@ -133,21 +158,24 @@ class OfferCards {
   /** Does what some proposals say, as one step. */
   #apply(items: readonly AssistantProposal[], step: string): void {
     const store = this.#store;
-    const isOpen = (item: AssistantProposal) => !proposalDone(store, item);
     store.batch(step, () => {
       // One may have been made with another that belongs to it.
-      for (const item of items) if (isOpen(item)) applyProposal(store, item, this.#group);
+      for (const item of items) if (!this.#isDone(item)) applyProposal(store, item, this.#group);
     });
-    const done = items.filter((item) => !isOpen(item));
+    const done = items.filter((item) => this.#isDone(item));
     for (const item of done) this.#agreed.add(item);
     this.#follow();
-    const undoable = done.filter((item) => !isElsewhere(store, item));
+    // What was changed in a calendar elsewhere stays so.
+    const undoable = done.filter((item) => item.type !== 'change' || !isChangedElsewhere(store, item));
     const [first] = undoable;
     if (first) {
       const verb = first.type === 'change' ? 'Changed' : offerWords(first).result;
       const what =
         undoable.length > 1 ? `Added ${plural(undoable.length, 'suggestion')}` : `${verb} “${first.title}”`;
-      undoToast(store, what, () => this.#follow());
+      undoToast(store, what, () => {
+        for (const item of undoable) if (item.type === 'event') void takeEventBack(store, item);
+        this.#follow();
+      });
     } else if (store.data.pillars.length === 0 && items.some(({ type }) => type === 'goal')) {
       showPlainToast('A goal needs a pillar, and there is none yet. Add a pillar first.');
     }
@@ -161,13 +189,17 @@ class OfferCards {
   }
 }
 
-const drawn = new WeakMap<object, OfferCards>();
+/** The cards that were drawn last for each answer, by its id. */
+const drawn = new Map<string, OfferCards>();
 
 /** The cards of what one answer offers. */
-export function renderOfferCards(store: PlanStore, group: readonly AssistantProposal[]): HTMLElement {
-  const answer = answerOf(group);
-  const last = drawn.get(answer);
-  const cards = new OfferCards(store, group, last?.element.isConnected ? last : undefined);
-  drawn.set(answer, cards);
+export function renderOfferCards(
+  store: PlanStore,
+  group: readonly AssistantProposal[],
+  answer: Answer,
+): HTMLElement {
+  const last = drawn.get(answer.id);
+  const cards = new OfferCards(store, group, answer, last?.element.isConnected ? last : undefined);
+  drawn.set(answer.id, cards);
   return cards.element;
 }

@@ -54,13 +54,6 @@ interface Reading {
 // The conversation is drawn with every piece of an answer that comes in, and its older answers with it.
 const readings = new WeakMap<readonly unknown[], Reading>();
 
-const answers = new WeakMap<readonly AssistantProposal[], readonly unknown[]>();
-
-/** What stands for the answer that proposals were read from, however often that is done. */
-export function answerOf(proposals: readonly AssistantProposal[]): object {
-  return answers.get(proposals) ?? proposals;
-}
-
 /** What of an answer's proposals can be offered now, in their order. */
 export function readProposals(store: PlanStore, raw: readonly unknown[]): readonly AssistantProposal[] {
   const minute = minutesNow();
@@ -73,7 +66,6 @@ export function readProposals(store: PlanStore, raw: readonly unknown[]): readon
   }
   const { result: proposals, reads } = Reads.of(() => readAll(store, raw));
   reads.noteAll();
-  answers.set(proposals, raw);
   readings.set(raw, { store, minute, calendarId, reads, proposals });
   return proposals;
 }

@@ -12,7 +12,7 @@ const none: readonly unknown[] = [];
 
 function offeredIn(json: string): readonly unknown[] {
   try {
-    const block: unknown = JSON.parse(json);
+    const block: unknown = JSON.parse(json.trim());
     const { propose } = (block ?? {}) as { propose?: unknown };
     return Array.isArray(propose) ? propose.slice(0, mostOffered) : none;
   } catch {
