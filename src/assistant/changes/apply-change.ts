@@ -1,6 +1,6 @@
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { zoneHoursOf } from '#plan/assistant/changeable-records.ts';
+import { zoneHoursOf } from '#plan/assistant/changeable-zones.ts';
 import { nextMatchingDay } from '#plan/assistant/proposal-fields.ts';
 import type { ChangedKind, ChangeProposal } from '#plan/assistant/proposals.ts';
 import { laterDay } from '#plan/calendar/event-form.ts';

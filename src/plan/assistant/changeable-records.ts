@@ -2,10 +2,7 @@ import type { Weekday } from '#foundation/basic-types.ts';
 import { durationLabel } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { withCapital } from '#foundation/text.ts';
-import { lastMinuteOfDay } from '#plan/calendar/google-event-fields.ts';
-import { groupZoneWindows, type ZoneHours } from '#plan/calendar/zone-hours.ts';
-import { isOvernight } from '#plan/calendar/zones.ts';
-import type { CalendarEvent, TimeBlock } from '#plan/document/calendar-types.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Goal, GoalMeasure, Pillar, PillarVision, Project, Stance } from '#plan/document/goal-types.ts';
 import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -14,6 +11,7 @@ import { goalCategoryLabels } from '#plan/goals/goal-categories.ts';
 import { stanceLabels } from '#plan/goals/pillar-words.ts';
 import { userPillarId } from '#plan/goals/pillars.ts';
 import { describeHabitRule } from '#plan/habits/habit-rules.ts';
+import { taskNotifies } from '#plan/lists/board-reads.ts';
 import {
   type ChangeableField,
   dayWords,
@@ -29,6 +27,7 @@ import {
   wholeNumber,
   yesOrNo,
 } from './changeable-fields.ts';
+import { zoneFields } from './changeable-zones.ts';
 import {
   dayText,
   idOf,
@@ -201,7 +200,7 @@ const taskFields = (task: Task, plan: PlanDocument): ChangeableField[] => [
     }),
     words: timeWords,
   },
-  { asked: 'notify', label: 'Notification', now: Boolean(task.notify), read: flag },
+  { asked: 'notify', label: 'Notification', now: taskNotifies(plan, task), read: flag },
   { asked: 'starred', label: 'Priority Pin', now: Boolean(task.starred), read: flag },
   {
     asked: 'estimateMin',
@@ -279,7 +278,16 @@ const habitFields = (habit: Habit, plan: PlanDocument): ChangeableField[] => [
     words: (rule) => recurrenceWords(habit, rule as HabitRecurrence | null),
   },
   { asked: 'time', field: 'at', label: 'Time', now: habit.at, read: orNone(timeText), words: timeWords },
-  { asked: 'remind', label: 'Reminder', now: Boolean(habit.remind), read: flag },
+  {
+    asked: 'remind',
+    label: 'Reminder',
+    now: Boolean(habit.remind),
+    read: (value, asked) => {
+      // Without a time of day, no reminder would ever come.
+      const at = asked.time === null ? null : (timeText(asked.time) ?? habit.at);
+      return at || value === false ? flag(value, asked) : undefined;
+    },
+  },
   ...pillarFieldsOf(plan, habit),
 ];
 
@@ -314,60 +322,6 @@ const eventFields = (event: CalendarEvent, plan: PlanDocument): ChangeableField[
       words: timeWords,
     },
     { asked: 'location', label: 'Place', now: event.location ?? '', read: textOf(200) },
-  ];
-};
-
-/** The days and hours of a zone, when it has the same on all its days. */
-export function zoneHoursOf({ windows, repeat = [], start, end }: TimeBlock): ZoneHours | undefined {
-  if (!windows) return { days: repeat, start, end };
-  const [hours, ...others] = groupZoneWindows(windows);
-  return others.length ? undefined : hours;
-}
-
-const zoneFields = (zone: TimeBlock): ChangeableField[] => {
-  const name = { asked: 'name', label: 'Name', now: zone.name, read: textOf(80) };
-  const named = zone.dns ? [] : [name];
-  const hours = zoneHoursOf(zone);
-  if (!hours) return named;
-  // Hours of every week have no first day, and may run past midnight.
-  const isWeekly = Boolean(zone.windows);
-  const runsOver = isWeekly && isOvernight(hours);
-  const endsRepeat = (days: unknown) => Array.isArray(days) && !days.length && !zone.dns;
-  return [
-    ...named,
-    {
-      asked: 'date',
-      label: 'Day',
-      now: isWeekly ? null : zone.date,
-      read: (value, { days }) => (isWeekly && !endsRepeat(days) ? undefined : dayText(value)),
-      words: dayWords,
-    },
-    { asked: 'start', label: 'Start', now: hours.start, read: timeText, words: timeWords },
-    {
-      asked: 'end',
-      label: 'End',
-      now: hours.end,
-      read: (value, asked) => {
-        if (!runsOver) return endAsAsked(hours, asked, false);
-        const end = timeText(value);
-        if (!endsRepeat(asked.days)) return end;
-        // What is held once ends on its day.
-        const last = end ?? hours.end;
-        return last > (timeText(asked.start) ?? hours.start) ? last : lastMinuteOfDay;
-      },
-      words: timeWords,
-    },
-    {
-      asked: 'days',
-      field: 'repeat',
-      label: 'Repeats',
-      now: hours.days,
-      read: (days) => {
-        const chosen = weekdayList(days);
-        return chosen.length || endsRepeat(days) ? chosen : undefined;
-      },
-      words: (days) => withCapital(dayListText(days as Weekday[])) || 'No',
-    },
   ];
 };
 
