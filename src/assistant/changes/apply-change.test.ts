@@ -74,6 +74,7 @@ function openPlan(coach?: CoachPrefs): PlanStore {
     events: [
       makeEvent('Lunch', today, { sourceId, start: '12:00', end: '13:30' }),
       makeEvent('Short', today, { sourceId, start: '12:00', end: '12:10' }),
+      makeEvent('Party', today, { sourceId, start: '22:00', end: '23:59' }),
       makeEvent('Fair', today, { sourceId, start: null, end: null, allDay: true }),
       makeEvent('Theirs', today, { sourceId: 'read-only' }),
     ],
@@ -230,6 +231,13 @@ test.each<[string, string, object, string[], object]>([
     { start: '23:50', end: '10:00' },
     ['Start: 12 PM → 11:50 PM', 'End: 12:10 PM → 11:59 PM'],
     { start: '23:50', end: '23:59' },
+  ],
+  [
+    'event',
+    'ev-party',
+    { start: '20:00' },
+    ['Start: 10 PM → 8 PM', 'End: 11:59 PM → 10 PM'],
+    { start: '20:00', end: '22:00' },
   ],
   [
     'event',

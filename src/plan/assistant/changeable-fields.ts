@@ -1,7 +1,8 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { clockText, longDateLabel, minutesOf } from '#foundation/dates.ts';
+import { clockText, longDateLabel } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
+import { minutesBetween } from '#plan/calendar/event-timing.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { cleanText, idOf, numberInRange, pillarList, timeText } from './proposal-fields.ts';
@@ -126,6 +127,6 @@ export function endAsAsked({ start, end }: Hours, asked: RawProposal, moves: boo
   const ends = timeText(asked.end);
   if (ends && ends > begins) return ends;
   if (begins === start || (!moves && end && end > begins)) return undefined;
-  const minutes = start && end ? minutesOf(end) - minutesOf(start) : usualMinutes;
+  const minutes = start && end ? minutesBetween(start, end) : usualMinutes;
   return addMinutesToClock(begins, Math.max(leastMinutes, minutes));
 }
