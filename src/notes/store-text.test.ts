@@ -19,4 +19,10 @@ test('what another device has written on a note stays while the person goes on w
   });
   keep('<p>Milk</p>', 'Milk');
   expect(note.body).toBe('Eggs\nMilk');
+
+  // Each pause in the typing stores the line anew.
+  store.updateNote(note.id, { html: '<p>Eggs</p><p>Milk</p><p>Tea</p>', body: 'Eggs\nMilk\nTea' });
+  keep('<p>Milk and</p>', 'Milk and');
+  keep('<p>Milk and rice</p>', 'Milk and rice');
+  expect(note.body).toBe('Eggs\nMilk and rice\nTea');
 });

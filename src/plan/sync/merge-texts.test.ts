@@ -14,6 +14,8 @@ test.each([
   ['the same place written in twice', 'Go', 'Go north', 'Go now', 'Go north\nGo now'],
   ['a line deleted here and changed there', 'a\nb\nc', 'a\nc', 'a\nB\nc', 'a\nB\nc'],
   ['a line deleted here, another one added there', 'a\nb', 'b', 'a\nb\nc', 'b\nc'],
+  ['the last line changed here, another one added below it there', 'a\nb', 'a\nB', 'a\nb\nc', 'a\nB\nc'],
+  ['the only line deleted here, others added around it there', 'b', '', 'a\nb\nc', 'a\nc'],
   ['nothing before', '', 'one', 'two', 'one\ntwo'],
 ])('%s', (_, base, one, other, merged) => {
   expect(mergePlainTexts(base, one, other)).toBe(merged);

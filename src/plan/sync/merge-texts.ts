@@ -74,8 +74,18 @@ function mergePieces(base: Pieces, one: Pieces, other: Pieces, clash: Clash): st
 
 const wordsOf = (text: string): Pieces => text.match(/<[^>]*>|\s+|[^\s<]+/g) ?? [];
 
+/** What one side has made of some pieces, with what the other has only written beside them; nothing when it did more. */
+function amongAdded(base: Pieces, changed: Pieces, grown: Pieces): Pieces | undefined {
+  const at = grown.findIndex(
+    (piece, index) => piece === base[0] && isSame(grown.slice(index, index + base.length), base),
+  );
+  return at >= 0 ? grown.toSpliced(at, base.length, ...changed) : undefined;
+}
+
 /** Of a line that both sides changed, the words of both where they do not meet; else both lines. */
 const keepBoth: Clash = (base, one, other) => {
+  const [amongOther, amongOne] = [amongAdded(base, one, other), amongAdded(base, other, one)];
+  if (!amongOther !== !amongOne) return amongOther ?? amongOne;
   if (one.length === 0) return other;
   if (other.length === 0) return one;
   if (base.length === 1 && one.length === 1 && other.length === 1) {
