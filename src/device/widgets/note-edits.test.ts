@@ -19,6 +19,13 @@ test.each([
   ['a line is added to what the application has added to', 'Milk\nBread', 'Milk\nEggs', 'Milk\nBread\nEggs'],
   ['words are added behind a line that has gone', 'Bread', 'Milk and honey', 'Bread\n and honey'],
   ['what was added is there already', 'Milk\nBread\nEggs', 'Milk\nEggs', 'Milk\nBread\nEggs'],
+  [
+    'a line is added that only ends like the last one',
+    'Milk\nOat milk',
+    'Milk\nmilk',
+    'Milk\nOat milk\nmilk',
+  ],
+  ['a line is added to what the application has emptied', '', 'Milk\nEggs', 'Eggs'],
   ['the text was rewritten', 'Milk', 'Eggs', 'Eggs'],
   ['the beginning of a long text was rewritten', long, 'Eggs', long],
   ['a long text is added to', long, 'Milk\nEggs', `${long}\nEggs`],
@@ -35,6 +42,11 @@ test('an edit changes the title, and keeps how the text was written', () => {
   });
   expect(merged('Milk', 'Milk\nEggs', { html }).html).toBe(`${html}<p>Eggs</p>`);
   expect(merged('Milk', 'Milk\n<Eggs>', { html: '<p>Milk</p>' }).html).toBe('<p>Milk</p><p>&lt;Eggs&gt;</p>');
+});
+
+test('the first words of a note stand in its first line, and what was deleted meanwhile stays away', () => {
+  expect(merged('', 'Eggs', { base: '' })).toMatchObject({ body: 'Eggs', html: '<p>Eggs</p>' });
+  expect(merged('Milk', 'Milk\nEggs\nBread', { base: 'Milk\nEggs' }).body).toBe('Milk\nBread');
 });
 
 test('an edit of a note that has gone is done with, and one of nothing is passed over', () => {

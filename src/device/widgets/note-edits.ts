@@ -24,11 +24,19 @@ const withoutFirstBreak = (text: string) => text.replace(/^\r?\n/, '');
 
 /** What was written behind a text that the widget or the application knows, or nothing when that was rewritten. */
 function addedText(current: string, base: string, edited: string): string | undefined {
-  if (current && edited.startsWith(current)) return edited.slice(current.length);
-  if (!edited.startsWith(base)) return undefined;
+  const hasBase = edited.startsWith(base);
+  // What the application has taken off the end of the base must not count as added.
+  const isShortened = hasBase && current.length < base.length;
+  if (current && !isShortened && edited.startsWith(current)) return edited.slice(current.length);
+  if (!hasBase) return undefined;
   const added = edited.slice(base.length);
-  if (current.endsWith(withoutFirstBreak(added))) return '';
-  return added.startsWith('\n') ? added : `\n${added}`;
+  const words = withoutFirstBreak(added);
+  const isOwnLine = words !== added || !base || base.endsWith('\n');
+  // "Butter" is not there yet because "Peanut butter" is.
+  const isThere = isOwnLine ? `\n${current}`.endsWith(`\n${words}`) : current.endsWith(words);
+  if (isThere || !words) return '';
+  if (!current) return words;
+  return words === added ? `\n${added}` : added;
 }
 
 function withAdded({ body, html }: Note, added: string): Pick<Note, 'body' | 'html'> {
