@@ -1,4 +1,5 @@
 import './preview-grid.css';
+import { clockTextOfHours, isClock12h } from '#foundation/dates.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import type { WidgetGrid, WidgetGridColumn, WidgetGridItem } from '#plan/widgets/content-types.ts';
 import { type GridBox, layoutGrid } from './grid-layout.ts';
@@ -33,8 +34,9 @@ function columnOf({ today, dow, num }: WidgetGridColumn, box: GridBox): HTMLElem
 export function previewGrid(grid: WidgetGrid, width: number, room: number, now: number): HTMLElement {
   const layout = layoutGrid(grid, width, room, now);
   const isWeek = grid.cols.length > 1;
-  const half = (hour: number) => (hour % 24 < 12 ? ' AM' : ' PM');
-  const hourText = (hour: number) => `${hour % 12 || 12}${isWeek ? '' : half(hour)}`;
+  // A column of the week leaves no room for more than the number.
+  const shortHour = (hour: number) => String(isClock12h() ? hour % 12 || 12 : hour);
+  const hourText = isWeek ? shortHour : clockTextOfHours;
   return buildElement(
     'div',
     { class: isWeek ? 'wg-grid is-week' : 'wg-grid', style: { height: `${layout.height}px` } },

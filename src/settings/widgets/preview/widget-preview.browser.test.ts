@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { todayKey } from '#foundation/dates.ts';
+import { expect, onTestFinished, test } from 'vitest';
+import { setClockPrefs, todayKey } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import { defaultWidgetConfig, type WidgetConfig } from '#plan/widgets/widget-config.ts';
@@ -28,6 +28,22 @@ test('a week has a grid of hours only where there is room for it', () => {
     [0, 1, true],
     [0, 1, true],
     [1, 0, true],
+  ]);
+});
+
+test('the hours are written on the clock that the person reads', () => {
+  setClock('2026-03-05T10:00:00Z');
+  onTestFinished(() => setClockPrefs());
+  const hours = (['12h', '24h'] as const).map((clock) => {
+    setClockPrefs('UTC', clock);
+    return (['schedule', 'weekgrid'] as const).map((kind) => {
+      const names = preview(defaultWidgetConfig(kind), 340, 600).querySelectorAll('.wg-hour-name');
+      return names[5]?.textContent;
+    });
+  });
+  expect(hours).toEqual([
+    ['1 PM', '1'],
+    ['13:00', '13'],
   ]);
 });
 
