@@ -1,5 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { openTasksByList } from '#plan/lists/board-reads.ts';
 import { listLabel } from '#plan/lists/owned-lists.ts';
 
 const titles: ReadonlyMap<string, string> = new Map([
@@ -29,4 +31,9 @@ export function tasksWidgetLink(source: string): string {
   if (kind === 'view') return `views?q=${encodeURIComponent(id)}`;
   if (titles.has(source)) return source === 'all' ? 'tasks' : source;
   return `list?q=${encodeURIComponent(id)}`;
+}
+
+/** The open tasks on a list, or those that are done as well. */
+export function tasksOnList(plan: PlanDocument, id: string, withDone: boolean): readonly Task[] {
+  return withDone ? plan.tasks.filter(({ listId }) => listId === id) : (openTasksByList(plan).get(id) ?? []);
 }

@@ -5,12 +5,12 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { evaluateFeed } from '#plan/feeds/feed.ts';
 import { normalizeFeedSpec } from '#plan/feeds/feed-spec.ts';
-import { openTasksByList } from '#plan/lists/board-reads.ts';
 import { listLabel } from '#plan/lists/owned-lists.ts';
 import { placeOfPage } from '#plan/lists/placement.ts';
 import { allLayoutBlocks, blockBoardRef } from '#plan/pages/layout-model.ts';
 import { convertLegacyListBlock } from '#plan/pages/legacy-blocks.ts';
 import { isEmptyRule } from '#plan/rules/rules.ts';
+import { tasksOnList } from './task-source.ts';
 
 function listOfBlock(block: Block): string | undefined {
   const board = block.kind === 'feed' ? undefined : blockBoardRef(block);
@@ -36,24 +36,36 @@ export function viewBoxes(plan: PlanDocument, viewId: string): { id: string; nam
   });
 }
 
-function feedTasks(plan: PlanDocument, view: Dashboard, { config }: Block, day: DayKey): Task[] {
+function feedTasks(
+  plan: PlanDocument,
+  view: Dashboard,
+  { config }: Block,
+  day: DayKey,
+  withDone: boolean,
+): Task[] {
   const spec = normalizeFeedSpec(config);
   // Until it is said what it pulls in, it shows nothing on its page either.
   if (isEmptyRule(spec.rules) && !spec.all) return [];
   const wrap = config.followsPreset === false ? undefined : view.lens;
-  const { columns } = evaluateFeed(plan, spec, { when: day, wrap, place: placeOfPage('views', view.id) });
+  const { columns } = evaluateFeed(plan, spec, {
+    when: day,
+    wrap,
+    place: placeOfPage('views', view.id),
+    done: { show: withDone, keep: 'day' },
+  });
   const tasks = columns.flatMap(({ items }) =>
     items.flatMap((item) => (item.kind === 'task' ? item.task : [])),
   );
   return [...new Set(tasks)];
 }
 
-/** The tasks that a box of a view shows on a day; without that box, those of the view's first one. */
+/** The tasks that a box of a view shows on a day, if wanted with those done then; without that box, its first one's. */
 export function tasksOfViewBox(
   plan: PlanDocument,
   viewId: string,
   boxId: string,
   day: DayKey,
+  withDone: boolean,
 ): readonly Task[] {
   const view = recordById(plan.dashboards, viewId);
   if (!view) return [];
@@ -61,5 +73,7 @@ export function tasksOfViewBox(
   const block = recordById(blocks, boxId) ?? blocks[0];
   if (!block) return [];
   const listId = listOfBlock(block);
-  return listId === undefined ? feedTasks(plan, view, block, day) : (openTasksByList(plan).get(listId) ?? []);
+  return listId === undefined
+    ? feedTasks(plan, view, block, day, withDone)
+    : tasksOnList(plan, listId, withDone);
 }

@@ -110,7 +110,7 @@ export interface WidgetButton {
 function linkOfAction(plan: PlanDocument, id: string): string | undefined {
   if (id === 'open:inbox') {
     const inbox = plan.lists?.find((list) => list.isInbox);
-    return inbox && `list?q=${inbox.id}`;
+    return inbox && linkOfThing(plan, 'list', inbox.id);
   }
   return id.startsWith('open:') ? id.slice('open:'.length) : id;
 }

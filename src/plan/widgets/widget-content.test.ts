@@ -86,7 +86,7 @@ const chores = makePlan({
     makeTask('Party', on('2026-03-14', { impact: 'medium' })),
     makeTask('Trip', on('2026-04-14')),
     makeTask('Dream'),
-    makeTask('Swept', on(yesterday, done(day))),
+    makeTask('Swept', on(yesterday, { ...done(day), starred: true })),
     makeTask('Dusted', on(day, done(yesterday))),
     makeTask('Diary', { scheduledFor: day, listId: 'l-secret' }),
     makeTask('Rusty', { scheduledFor: day, listId: 'l-old' }),
@@ -183,11 +183,17 @@ test('a view gives the tasks of one of its boxes, as it shows them', () => {
     { id: 'b-unset', name: 'Unset' },
     { id: 'b-secret', name: 'Secret' },
   ]);
-  const shown = (boxId: string, of = plan) =>
-    rowsOf(of, 'tasks', { source: 'view:db-1', box: boxId, group: 'none', sort: 'title' }).join(' ');
+  const shown = (boxId: string, of = plan, withDone = false) => {
+    const fields = { source: 'view:db-1', box: boxId, group: 'none', sort: 'title', done: withDone } as const;
+    return rowsOf(of, 'tasks', fields).join(' ');
+  };
   const house = 'Bake Call (15:00) Milk (Yesterday!) Paint (Tomorrow) Party (Sat) Trip (Apr 14)';
   expect([shown(''), shown('b-gone')]).toEqual([house, house]);
   expect([shown('b-feed'), shown('b-unset'), shown('b-secret')]).toEqual(['Bake', '', '']);
+  expect([shown('', plan, true), shown('b-feed', plan, true)]).toEqual([
+    `${house} ✓Swept (Mon)`,
+    'Bake ✓Swept (Mon)',
+  ]);
   const keptOut = { placeLists: { 'view:db-1': { mode: 'out', ids: ['l-house'] } } };
   expect(shown('b-feed', withView(blocks, {}, keptOut))).toBe('');
   expect(shown('b-feed', withView(blocks, { lens: { lists: ['l-inbox'] } }))).toBe('');
@@ -323,11 +329,16 @@ const written = (title: string, updatedAt: string, fields = {}) =>
 
 test('a note widget shows the chosen note or the latest, but none that is kept to itself unless it was chosen', () => {
   const plan = makePlan({
-    notepads: [{ ...notebook, secluded: true }],
+    notepads: [
+      { ...notebook, secluded: true },
+      { ...notebook, id: 'np-work' },
+    ],
     notes: [
       written('Shopping', '2', { body: 'Milk\r\n\nEggs\n\n' }),
       written('Latest', '5'),
       written('Private', '7', { notebookId: 'np-diary', starred: true }),
+      // A page that was only opened.
+      written('', '8', { notebookId: 'np-work' }),
     ],
   });
   const title = (fields = {}, of = plan) => contentOf(of, 'note', fields).title;

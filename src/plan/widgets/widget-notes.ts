@@ -4,6 +4,7 @@ import { cutText } from '#foundation/text.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { secludedNotebookIds } from '#plan/lists/placement.ts';
+import { isBlankNotebookPage } from '#plan/notes/blank-page.ts';
 import { noteDisplayTitle } from '#plan/notes/note-title.ts';
 import type { WidgetLineRow, WidgetNote } from './content-types.ts';
 import type { NoteWidgetFields } from './widget-config.ts';
@@ -17,9 +18,10 @@ const longestLabel = 40;
 
 const isPinned = ({ pinned, starred }: Note) => pinned === true || starred === true;
 
-function latestFirst(notes: readonly Note[]): Note[] {
+/** The notes in which there is something, the latest first. */
+function latestNotes({ notes }: PlanDocument): Note[] {
   return sortedBy(
-    notes,
+    notes.filter((note) => !isBlankNotebookPage(note)),
     ({ updatedAt, createdAt }) => updatedAt ?? createdAt,
     (a, b) => compareKeys(b, a),
   );
@@ -33,7 +35,7 @@ export function widgetNote(
   if (noteId) return recordById(plan.notes, noteId);
   // Pages of a notebook that is kept to itself get onto the home screen only when they are chosen.
   const secluded = secludedNotebookIds(plan);
-  const notes = latestFirst(plan.notes.filter(({ notebookId }) => !secluded.has(notebookId ?? '')));
+  const notes = latestNotes(plan).filter(({ notebookId }) => !secluded.has(notebookId ?? ''));
   return notes.find(isPinned) ?? notes[0];
 }
 
@@ -60,7 +62,7 @@ export interface NoteChoice {
 
 /** The notes that can be chosen for a widget, the latest first, those with a Priority Pin apart. */
 export function noteChoices(plan: PlanDocument): { pinned: NoteChoice[]; rest: NoteChoice[] } {
-  const notes = latestFirst(plan.notes);
+  const notes = latestNotes(plan);
   const choiceOf = (note: Note) => ({
     id: note.id,
     label: noteDisplayTitle(note, 'Untitled', longestLabel),

@@ -4,12 +4,11 @@ import { compareKeys, compareNames } from '#foundation/ordering.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { pillarsOfTask } from '#plan/goals/pillars.ts';
-import { openTasksByList } from '#plan/lists/board-reads.ts';
 import { isListSecluded } from '#plan/lists/placement.ts';
 import { shownWithDoneTest } from '#plan/tasks/completed-display.ts';
 import { impactRank } from '#plan/tasks/impact.ts';
 import { openTasks, shownInPlaces } from '#plan/tasks/task-queries.ts';
-import { readTaskSource } from './task-source.ts';
+import { readTaskSource, tasksOnList } from './task-source.ts';
 import { tasksOfViewBox } from './view-boxes.ts';
 import type { TasksWidgetFields, WidgetTaskSort } from './widget-config.ts';
 
@@ -38,11 +37,9 @@ function candidates(
 ): readonly Task[] {
   const { kind, id } = readTaskSource(source);
   if (kind === 'view') {
-    return tasksOfViewBox(plan, id, box, day).filter(({ listId }) => !isListSecluded(plan, listId));
+    return tasksOfViewBox(plan, id, box, day, done).filter(({ listId }) => !isListSecluded(plan, listId));
   }
-  if (kind === 'list') {
-    return done ? plan.tasks.filter(({ listId }) => listId === id) : (openTasksByList(plan).get(id) ?? []);
-  }
+  if (kind === 'list') return tasksOnList(plan, id, done);
   // What is kept out of a page is also kept out of the widget that shows it.
   const place = kind === 'all' ? 'tasks' : kind;
   if (!done) return openTasks(plan, place);

@@ -59,8 +59,10 @@ const weekStarts = [
 function calendarsSection({ plan, config, change }: Editing): Child {
   const calendars = choicesOf(widgetCalendars(plan));
   const shown = calendars.flatMap(({ id }) => (config.hiddenCals.includes(id) ? [] : [id]));
+  // Calendars of another space are not listed here, but the widget shows all spaces.
+  const others = config.hiddenCals.filter((id) => !calendars.some((calendar) => calendar.id === id));
   const show = (ids: string[]) =>
-    change({ hiddenCals: calendars.flatMap(({ id }) => (ids.includes(id) ? [] : [id])) });
+    change({ hiddenCals: [...others, ...calendars.flatMap(({ id }) => (ids.includes(id) ? [] : [id]))] });
   return widgetSection('Calendars', chipsRow('Calendars', calendars, shown, show));
 }
 

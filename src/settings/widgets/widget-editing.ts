@@ -4,6 +4,7 @@ import { configSectionHead, type SelectChoice, selectRow, switchRow } from '#fou
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
+import { isListSecluded } from '#plan/lists/placement.ts';
 import { settingsCard } from '#settings/settings-card.ts';
 
 /** The settings of a widget that is set up, the plan that it shows, and what changes the settings. */
@@ -18,9 +19,9 @@ export function choicesOf(records: readonly { id: string; name: string }[]): Sel
   return records.map(({ id, name }) => ({ id, label: name }));
 }
 
-/** The lists to choose from. */
+/** The lists to which tasks can be held; one that is shown on its own page only has none here. */
 export function listChoices(plan: PlanDocument): SelectChoice[] {
-  return choicesOf(listBoards(plan).filter(({ kind }) => kind === 'list'));
+  return choicesOf(listBoards(plan).filter(({ kind, id }) => kind === 'list' && !isListSecluded(plan, id)));
 }
 
 /** Settings that belong together under a heading. */

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openOnPhone } from '#kit/phone-bridge.ts';
 import { makeList } from '#kit/plans.ts';
 import { openRoomPage, type RoomPage } from '#kit/room-page.ts';
@@ -6,6 +6,7 @@ import { button, buttonsNamed, choose, field, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import '#settings/enter.ts';
 import '#settings/settings-page.ts';
+import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openWidget } from './open-widget.ts';
@@ -81,6 +82,27 @@ test('a list of tasks is held to the lists that are pressed, and to none when al
   expect([stored().lists, button('Home').ariaPressed]).toEqual([[], 'true']);
   choose('Show', 'Garden');
   expect([stored().source, buttonsNamed('Home')]).toEqual(['list:l-garden', []]);
+});
+
+test('a calendar of another space stays off a widget on which others are chosen', async () => {
+  const source = { name: 'Club', hue: 0, enabled: true };
+  const store = makeStore({
+    spaces: [{ id: 'sp-work', name: 'Work', hue: 0, order: 0, createdAt: '2026-01-01' }],
+    calendar: {
+      ...{ connectedAs: null, lastSyncedAt: null, lastError: null },
+      sources: [
+        { ...source, id: 'club', spaceId: 'sp-work' },
+        { ...source, id: 'private', name: 'Private' },
+      ],
+    },
+  });
+  setCurrentSpace(store.data, 'sp-work');
+  onTestFinished(() => void setCurrentSpace(store.data, 'all'));
+  const { stored } = await openWidgets(store, { kind: 'schedule', config: { hiddenCals: ['private'] } });
+  press('Club');
+  expect([stored().hiddenCals, buttonsNamed('Private')]).toEqual([['private', 'club'], []]);
+  press('Club');
+  expect(stored().hiddenCals).toEqual(['private']);
 });
 
 test('buttons of a bar change places past one whose list is gone, and each is offered once', async () => {
