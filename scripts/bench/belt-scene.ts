@@ -1,4 +1,4 @@
-import type { Scene } from './frames.ts';
+import type { Scene } from './scene.ts';
 
 /** The Priority Belt with some 300 blocks: each of them has a Priority Pin, and so stands by itself. */
 export const beltScene: Scene = {

@@ -1,5 +1,5 @@
-import type { Scene } from './frames.ts';
 import { widestList } from './large-plan.ts';
+import type { Scene } from './scene.ts';
 
 /** The board of 40 columns and 2,000 tasks. */
 export const boardScene: Scene = {

@@ -1,4 +1,4 @@
-import type { Scene } from './frames.ts';
+import type { Scene } from './scene.ts';
 
 /** A week of the calendar. Each gesture is broken off at its end, so that the next one finds all as it was. */
 export const gridScene: Scene = {

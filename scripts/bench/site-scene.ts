@@ -1,5 +1,5 @@
 import type { PlanStore } from '#store/plan-store.ts';
-import type { Scene } from './frames.ts';
+import type { Scene } from './scene.ts';
 
 const on = '.play-canvas';
 

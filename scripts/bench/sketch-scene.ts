@@ -1,6 +1,6 @@
 import { makeSketch, makeStroke } from '#kit/sketches.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { Scene } from './frames.ts';
+import type { Scene } from './scene.ts';
 
 const on = '.sk-live';
 

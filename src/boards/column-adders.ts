@@ -2,7 +2,8 @@ import './column-adders.css';
 import { cutText } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
-import { hasQuickAddHost, openQuickAdd, type QuickAddRequest } from '#tasks/capture/quick-add.ts';
+import { hasQuickAddHost, openQuickAdd } from '#tasks/capture/quick-add.ts';
+import type { QuickAddRequest } from '#tasks/capture/quick-add-dialog.ts';
 import { focusDrawnField, renderAddField } from './add-field.ts';
 import { boardState } from './board-state.ts';
 

@@ -1,5 +1,6 @@
 import { onTestFinished, vi } from 'vitest';
-import { googleClient, type SavedEvent } from '#cloud/google/calendar-client.ts';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import type { SavedEvent } from '#cloud/google/event-calendar.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
 
 /** The calendar that the stand-in answers for. */

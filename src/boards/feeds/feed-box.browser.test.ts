@@ -9,7 +9,8 @@ import type { FeedSpec } from '#plan/feeds/feed-spec.ts';
 import { allOf, ruleCondition } from '#plan/feeds/ready-feeds.ts';
 import { builtInLayout } from '#shell/page-views.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { type QuickAddRequest, setQuickAddHost } from '#tasks/capture/quick-add.ts';
+import { setQuickAddHost } from '#tasks/capture/quick-add.ts';
+import type { QuickAddRequest } from '#tasks/capture/quick-add-dialog.ts';
 import './feed-box.ts';
 
 beforeEach(async () => {

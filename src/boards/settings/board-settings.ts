@@ -30,7 +30,7 @@ import { boardFolderSelect } from './board-folder-select.ts';
 import { calendarRow } from './calendar-row.ts';
 import { featuresRow } from './feature-rows.ts';
 import { newTaskRows } from './new-task-rows.ts';
-import type { PageSettings } from './page-settings.ts';
+import type { PageSettings } from './page-panes.ts';
 import { schedulingRows } from './scheduling-rows.ts';
 import { nameField } from './settings-fields.ts';
 

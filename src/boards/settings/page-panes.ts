@@ -1,4 +1,5 @@
 import { boardPieces } from '#boards/board-pieces.ts';
+import type { PageSubject } from '#boards/header/page-subject.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
@@ -7,11 +8,23 @@ import type { Dashboard } from '#plan/document/layout-types.ts';
 import { titleDateKey } from '#plan/navigation/title-date.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
 import { pageDateScope, pageDates } from '#plan/pages/view-scope.ts';
-import { hasScreen } from '#shell/page-builders.ts';
+import { type HeaderBarOptions, hasScreen } from '#shell/page-builders.ts';
 import { renderPlaceListsPick, renderPlaceNotebooksPick } from '#tasks/pickers/place-picks.ts';
 import { filterButton } from './layout-actions.ts';
-import type { PageSettings } from './page-settings.ts';
 import { makeCopyRow, nameField, titleDateRow, viewDatesRow } from './settings-fields.ts';
+
+/** How the settings of a page are drawn, and what brings the page and them up to date. */
+export interface PageSettings extends HeaderBarOptions {
+  readonly subject: PageSubject;
+  /** Draws the page and the settings anew. */
+  readonly redraw: () => void;
+  /** Closes the settings and draws the page anew. */
+  readonly leave: () => void;
+  /** Leads to arranging the page, where it can be arranged. */
+  readonly arrangeButton: HTMLElement | undefined;
+  /** Filters the page, or puts it back to what it was; where it has a layout. */
+  readonly layoutActions: HTMLElement | undefined;
+}
 
 const wide = { wide: true };
 

@@ -7,20 +7,7 @@ import { registerOpeners } from '#shell/openers.ts';
 import type { HeaderBarOptions } from '#shell/page-builders.ts';
 import { boardSettingsPanes } from './board-settings.ts';
 import { layoutActions } from './layout-actions.ts';
-import { builtInPagePanes, ownViewPanes } from './page-panes.ts';
-
-/** How the settings of a page are drawn, and what brings the page and them up to date. */
-export interface PageSettings extends HeaderBarOptions {
-  readonly subject: PageSubject;
-  /** Draws the page and the settings anew. */
-  readonly redraw: () => void;
-  /** Closes the settings and draws the page anew. */
-  readonly leave: () => void;
-  /** Leads to arranging the page, where it can be arranged. */
-  readonly arrangeButton: HTMLElement | undefined;
-  /** Filters the page, or puts it back to what it was; where it has a layout. */
-  readonly layoutActions: HTMLElement | undefined;
-}
+import { builtInPagePanes, ownViewPanes, type PageSettings } from './page-panes.ts';
 
 function arrangeButton(options: HeaderBarOptions, { word }: PageSubject, leave: () => void): HTMLElement {
   const arrange = () => {

@@ -1,5 +1,6 @@
 import './recurring-events.css';
-import { googleClient, type SavedEvent } from '#cloud/google/calendar-client.ts';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import type { SavedEvent } from '#cloud/google/event-calendar.ts';
 import { carryExceptions } from '#cloud/google/move-series.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween, deviceTimeZone, weekdayOf } from '#foundation/dates.ts';

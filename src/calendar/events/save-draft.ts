@@ -1,4 +1,5 @@
-import { googleClient, type SavedEvent, type WriteOptions } from '#cloud/google/calendar-client.ts';
+import { googleClient, type WriteOptions } from '#cloud/google/calendar-client.ts';
+import type { SavedEvent } from '#cloud/google/event-calendar.ts';
 import { daysBetween } from '#foundation/dates.ts';
 import { isLocalCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
 import { changesOfDraft, type EventDraft } from '#plan/calendar/event-draft.ts';

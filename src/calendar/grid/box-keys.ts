@@ -1,5 +1,4 @@
-import type { BoxDrag } from './drag-box.ts';
-import type { GridBox } from './grid-box.ts';
+import type { BoxDrag, GridBox } from './grid-box.ts';
 import { clampSlotStart, slotMinutes } from './grid-geometry.ts';
 import type { GridGeometry } from './time-grid-context.ts';
 

@@ -1,8 +1,7 @@
-import type { DayKey } from '#foundation/basic-types.ts';
 import { clockOf, clockRange, clockText } from '#foundation/dates.ts';
 import { bindBoxKeys } from './box-keys.ts';
 import { followPointer } from './follow-pointer.ts';
-import { type GridBox, placeBox, sayTime } from './grid-box.ts';
+import { type BoxChange, type BoxDrag, type GridBox, placeBox, sayTime } from './grid-box.ts';
 import {
   boxExtent,
   clampSlotStart,
@@ -16,27 +15,6 @@ import { endGesture, type GridGeometry } from './time-grid-context.ts';
 
 const dragPx = 4;
 const liftMs = 12;
-
-/** What a drag makes of the time of something. */
-export interface BoxChange {
-  start: number;
-  length: number;
-  mode: 'move' | 'resize';
-  /** The day it was taken to, when that is another. */
-  day: DayKey | undefined;
-}
-
-/** Something whose time is changed by hand. */
-export interface BoxDrag {
-  startMin: number;
-  lengthMin: number;
-  /** Takes the change over; while it still asks, the box waits where it was let go. */
-  commit: (change: BoxChange) => unknown;
-  /** Let go over the left half of an event. */
-  link?: (eventBox: HTMLElement) => void;
-  /** What else takes it when it is let go there: a selector, and what then happens. */
-  dropOff?: { on: string; drop: (target: HTMLElement) => void };
-}
 
 /** Notes where a box stands, and gives what puts it back there, unless a redraw has taken its place. */
 function keepPlace({ element, time }: GridBox): () => void {

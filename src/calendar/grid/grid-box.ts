@@ -1,3 +1,4 @@
+import type { DayKey } from '#foundation/basic-types.ts';
 import {
   buildElement,
   type Child,
@@ -88,4 +89,25 @@ export function gridBox(
   element.style.width = `calc(${(span * 100) / of}% - 3px)`;
   placeBox(element, boxExtent(grid, from, to));
   return { element, time, resizes };
+}
+
+/** What a drag makes of the time of something. */
+export interface BoxChange {
+  start: number;
+  length: number;
+  mode: 'move' | 'resize';
+  /** The day it was taken to, when that is another. */
+  day: DayKey | undefined;
+}
+
+/** Something whose time is changed by hand. */
+export interface BoxDrag {
+  startMin: number;
+  lengthMin: number;
+  /** Takes the change over; while it still asks, the box waits where it was let go. */
+  commit: (change: BoxChange) => unknown;
+  /** Let go over the left half of an event. */
+  link?: (eventBox: HTMLElement) => void;
+  /** What else takes it when it is let go there: a selector, and what then happens. */
+  dropOff?: { on: string; drop: (target: HTMLElement) => void };
 }

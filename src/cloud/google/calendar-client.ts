@@ -12,26 +12,12 @@ import {
 import { type EventFields, googleEventBody } from '#plan/calendar/google-event-body.ts';
 import { repeatLinesForGoogle, repeatLinesFromGoogle } from '#plan/calendar/google-repeat-lines.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
+import type { EventCalendar, SavedEvent } from './event-calendar.ts';
 import { GoogleConnection, type GoogleRequest } from './google-connection.ts';
 import { googleLinkIn } from './google-link.ts';
 import { carryExceptions } from './move-series.ts';
 import { makeLocalCalendarSource } from './own-calendar.ts';
 import { ownCalendarStore } from './own-calendar-store.ts';
-
-/** An event that is there for sure, as a calendar names it. */
-export type SavedEvent = GoogleEvent & { id: string };
-
-/** Writes and reads the events of one calendar. */
-export interface EventCalendar {
-  create(fields: EventFields): SavedEvent;
-  update(id: string, fields: EventFields): SavedEvent;
-  remove(id: string): void;
-  /** Fails when there is no such event any more. */
-  get(id: string): SavedEvent;
-  /** Makes an event, or changes the one with this id, to what the body says. */
-  saveRaw(id: string | null, body: GoogleEvent): SavedEvent;
-  search(text: string): SavedEvent[];
-}
 
 /** How an event is written: whether its guests are told, and whether a video meeting is made with it. */
 export interface WriteOptions {

@@ -5,7 +5,15 @@ import { instanceOriginalDate, laterDay, seriesStartDate } from '#plan/calendar/
 import { type GoogleEvent, type GoogleEventTime, mostListedEvents } from '#plan/calendar/google-event.ts';
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
 import { expandRecurrence } from '#plan/calendar/recurrence-lines.ts';
-import type { GoogleCalendarClient, SavedEvent } from './calendar-client.ts';
+import type { SavedEvent } from './event-calendar.ts';
+
+/** What reads and changes the events of every calendar. */
+interface Calendars {
+  searchEvents(calendarId: string, text: string): Promise<SavedEvent[]>;
+  listEvents(calendarId: string, firstDay: DayKey, lastDay: DayKey): Promise<SavedEvent[]>;
+  deleteEvent(calendarId: string, eventId: string): Promise<void>;
+  saveRaw(calendarId: string, eventId: string, body: GoogleEvent): Promise<SavedEvent>;
+}
 
 /** A series, or another event, in its calendar. */
 export interface EventPlace {
@@ -18,7 +26,7 @@ const [daysBack, daysAhead, margin] = [30, 180, 28];
 
 /** The events of a series by the days for which they were planned, and up to which day they are known. */
 async function occurrencesOf(
-  client: GoogleCalendarClient,
+  client: Calendars,
   { calendarId, id }: EventPlace,
   today: DayKey,
 ): Promise<{ known: Map<DayKey, SavedEvent>; until: DayKey }> {
@@ -59,7 +67,7 @@ function ownChanges(event: GoogleEvent, series: GoogleEvent): GoogleEvent {
  * those after a day count, if one is given.
  */
 export async function carryExceptions(
-  client: GoogleCalendarClient,
+  client: Calendars,
   from: EventPlace & { series: GoogleEvent },
   to: EventPlace,
   { nextDay = (day: DayKey) => day, after = '' } = {},

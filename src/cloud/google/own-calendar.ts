@@ -16,7 +16,7 @@ import { hasRRule } from '#plan/calendar/recurrence-lines.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId } from '#plan/document/ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { EventCalendar, SavedEvent } from './calendar-client.ts';
+import type { EventCalendar, SavedEvent } from './event-calendar.ts';
 
 function goneError(): Error {
   return new Error('That event is no longer in Orvane.');

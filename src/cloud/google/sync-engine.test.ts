@@ -5,7 +5,7 @@ import { makeEvent, makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { GoogleTasksError, NeedsConsentError } from '#plan/calendar/google-access.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { SavedEvent } from './calendar-client.ts';
+import type { SavedEvent } from './event-calendar.ts';
 import { GoogleSyncEngine } from './sync-engine.ts';
 
 const yesterday = '2026-03-03T10:00:00.000Z';

@@ -1,5 +1,3 @@
-import type { ShareMember } from '#plan/sync/share-state.ts';
-
 /** What a person can be allowed to do on a share. */
 export type ShareRight = 'see' | 'complete' | 'create' | 'edit' | 'delete' | 'copy' | 'layout';
 
@@ -8,6 +6,12 @@ export type ShareRole = 'owner' | 'coowner' | 'participant' | 'viewer';
 export type MemberRole = Exclude<ShareRole, 'owner'>;
 
 export type Rights = Readonly<Record<ShareRight, boolean>>;
+
+/** What somebody is on a share, and where their rights differ from those of that role. */
+export interface MemberRights {
+  role: MemberRole;
+  perms: Partial<Record<ShareRight, boolean>>;
+}
 
 /** The rights, in the order in which they are shown. */
 export const shareRights: readonly { readonly id: ShareRight; readonly label: string }[] = [
@@ -55,7 +59,7 @@ export const roleDefaults: Readonly<Record<ShareRole, Rights>> = {
 };
 
 /** What a member may do once they have joined. */
-export function effectivePermissions({ role, perms }: Pick<ShareMember, 'role' | 'perms'>): Rights {
+export function effectivePermissions({ role, perms }: MemberRights): Rights {
   if (!Object.hasOwn(roleDefaults, role)) return none;
   const rights = { ...roleDefaults[role] };
   if (role === 'coowner') return rights;
@@ -67,10 +71,7 @@ export function effectivePermissions({ role, perms }: Pick<ShareMember, 'role' |
 }
 
 /** The `perms` of a member with one right switched over; they hold only what differs from the role. */
-export function withSwitchedRight(
-  member: Pick<ShareMember, 'role' | 'perms'>,
-  right: ShareRight,
-): ShareMember['perms'] {
+export function withSwitchedRight(member: MemberRights, right: ShareRight): MemberRights['perms'] {
   const isOn = !effectivePermissions(member)[right];
   const { [right]: _, ...others } = member.perms;
   return isOn === roleDefaults[member.role][right] ? others : { ...others, [right]: isOn };

@@ -4,7 +4,7 @@ import type { Lane } from '#plan/document/board-types.ts';
 import type { RowPart } from '#plan/document/layout-types.ts';
 import type { CustomAssignee } from '#plan/document/settings-types.ts';
 import { blockBoardRef } from '#plan/pages/layout-model.ts';
-import type { MemberRole, ShareRight } from '#plan/sharing/rights.ts';
+import type { MemberRights } from '#plan/sharing/rights.ts';
 import type { SharedNoteData, SharedTaskData } from '#plan/sharing/shared-data.ts';
 
 /** The things that can be shared. */
@@ -82,15 +82,12 @@ export interface Share {
 export type MemberStatus = 'invited' | 'active' | 'declined' | 'left' | 'removed';
 
 /** A person who was invited to a share. */
-export interface ShareMember {
+export interface ShareMember extends MemberRights {
   id: string;
   share_id: string;
   /** Null until the address belongs to an account. */
   user_id: string | null;
   email: string;
-  role: MemberRole;
-  /** Where the person's rights differ from those of the role. */
-  perms: Partial<Record<ShareRight, boolean>>;
   status: MemberStatus;
   emailed_at: IsoTime | null;
   created_at: IsoTime;

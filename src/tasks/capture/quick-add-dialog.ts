@@ -1,4 +1,5 @@
 import './quick-add-dialog.css';
+import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { cutText } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
@@ -17,8 +18,18 @@ import { clearQuickAddDraft, draftOwner, readQuickAddDraft, saveQuickAddDraft } 
 import { bindEnterAction } from './enter-key.ts';
 import { fieldRow } from './field-row.ts';
 import { type NewItem, newItem, newRepeat, newTaskDay, newTaskListId, readTitle } from './new-item.ts';
-import type { QuickAddRequest } from './quick-add.ts';
 import { understoodChips } from './understood-chips.ts';
+
+/** A task, note or habit that a column or a box of the page wants to have made. */
+export interface QuickAddRequest {
+  kind: 'task' | 'note' | 'habit';
+  /** Where it would go. */
+  defaults: { listId?: string | undefined; day?: DayKey | null | undefined; board?: BoardRef | undefined };
+  /** Makes it where the request comes from. */
+  onAdd: (title: string, body?: string) => void;
+  /** Draws what has changed. */
+  done: () => void;
+}
 
 const longestTitle = 80;
 

@@ -5,7 +5,8 @@ import { makeList } from '#kit/plans.ts';
 import { field, press, pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { closeQuickAdd, openQuickAdd, type QuickAddRequest, setQuickAddHost } from './quick-add.ts';
+import { closeQuickAdd, openQuickAdd, setQuickAddHost } from './quick-add.ts';
+import type { QuickAddRequest } from './quick-add-dialog.ts';
 
 beforeEach(() => {
   localStorage.clear();

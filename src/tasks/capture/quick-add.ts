@@ -1,21 +1,9 @@
-import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { surroundings } from '#foundation/reads.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openNew } from './create-sheet.ts';
-import { openQuickAddDialog } from './quick-add-dialog.ts';
-
-/** A task, note or habit that a column or a box of the page wants to have made. */
-export interface QuickAddRequest {
-  kind: 'task' | 'note' | 'habit';
-  /** Where it would go. */
-  defaults: { listId?: string | undefined; day?: DayKey | null | undefined; board?: BoardRef | undefined };
-  /** Makes it where the request comes from. */
-  onAdd: (title: string, body?: string) => void;
-  /** Draws what has changed. */
-  done: () => void;
-}
+import { openQuickAddDialog, type QuickAddRequest } from './quick-add-dialog.ts';
 
 type QuickAddHost = (request: QuickAddRequest) => void;
 

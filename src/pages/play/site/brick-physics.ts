@@ -1,12 +1,5 @@
-import type { SiteGround } from './site-ground.ts';
-import {
-  cell,
-  type PlayBrick,
-  type Point,
-  type SiteLayout,
-  type SkylineState,
-  shownBricks,
-} from './site-state.ts';
+import { cell, type SiteGround } from './site-ground.ts';
+import { type PlayBrick, type Point, type SiteLayout, type SkylineState, shownBricks } from './site-state.ts';
 
 const gravity = 0.55;
 const glide = 0.12;

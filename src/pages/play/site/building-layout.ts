@@ -1,7 +1,7 @@
 import { compareKeys } from '#foundation/ordering.ts';
 import { type PlayGrouping, playGroupName } from '#plan/play/play-groups.ts';
-import { type SiteGround, type SiteScreen, siteGround } from './site-ground.ts';
-import { cell, type PlayBrick, type Point, type SiteLayout } from './site-state.ts';
+import { cell, type SiteGround, type SiteScreen, siteGround } from './site-ground.ts';
+import type { PlayBrick, Point, SiteLayout } from './site-state.ts';
 
 interface Group {
   readonly name: string;

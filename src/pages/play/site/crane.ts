@@ -1,9 +1,8 @@
 import { heightOf, raiseDust, topUnder, widthOf } from './brick-physics.ts';
-import type { SiteGround } from './site-ground.ts';
+import { cell, type SiteGround } from './site-ground.ts';
 import {
   type CraneJob,
   type CranePhase,
-  cell,
   type Point,
   restingHook,
   type SiteLayout,

@@ -12,8 +12,8 @@ import { drawBrick, drawBricks, drawYardItem, type Paint } from './draw-brick.ts
 import { drawBelt, drawCrane } from './draw-crane.ts';
 import { drawPastWindows } from './draw-past.ts';
 import { siteColours } from './site-colours.ts';
-import type { SiteGround, SiteScreen } from './site-ground.ts';
-import { brickSize, cell, dustLasts, type PlayBrick, type SkylineState, shownBricks } from './site-state.ts';
+import { cell, type SiteGround, type SiteScreen } from './site-ground.ts';
+import { brickSize, dustLasts, type PlayBrick, type SkylineState, shownBricks } from './site-state.ts';
 
 /** What the picture of a site is made from, beside its state. */
 export interface SitePicture {

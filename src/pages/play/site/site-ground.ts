@@ -1,4 +1,5 @@
-import { cell } from './site-state.ts';
+/** The side of the smallest brick. */
+export const cell = 20;
 
 /** The part of the screen that a site is drawn on. */
 export interface SiteScreen {

@@ -1,5 +1,6 @@
 import { dropBrick, heightOf, heldOnSite, widthOf } from './brick-physics.ts';
-import { brickSize, cell, type PlayBrick, type SkylineState, shownBricks } from './site-state.ts';
+import { cell } from './site-ground.ts';
+import { brickSize, type PlayBrick, type SkylineState, shownBricks } from './site-state.ts';
 
 interface SitePointerActions {
   /** Opens a task that waits on the belt. */

@@ -2,9 +2,6 @@ import type { PlayItem } from '#plan/play/play-items.ts';
 import type { SiteContents } from '#plan/play/site-contents.ts';
 import type { SiteGround } from './site-ground.ts';
 
-/** The side of the smallest brick. */
-export const cell = 20;
-
 /** Where the hook hangs while the crane has nothing to do. */
 export const restingHook = 54;
 

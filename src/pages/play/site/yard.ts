@@ -2,8 +2,8 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import type { PlayItem, PlayPeriod } from '#plan/play/play-items.ts';
-import type { SiteGround } from './site-ground.ts';
-import { type BeltLayout, brickSize, cell, type SkylineState, workedOut } from './site-state.ts';
+import { cell, type SiteGround } from './site-ground.ts';
+import { type BeltLayout, brickSize, type SkylineState, workedOut } from './site-state.ts';
 
 /** How much of what is planned the belt shows. */
 export interface BeltWindow {
