@@ -18,6 +18,7 @@ const store = () =>
 
 test.each<[asked: string, offered: string[]]>([
   ['A goal to run', ['goal Run', 'task', 'task', 'task', 'event Begin: Run', 'habit']],
+  [`Let's work on my goal: "Sing". Look at what is already under it.`, ['task', 'task', 'task']],
   ['add a task to buy milk tomorrow at 9am, please', ['task Buy milk 2026-03-05 09:00']],
   ['I would like a habit of reading', ['habit Reading']],
   ['An appointment with Ann on Friday at 14:00', ['event With Ann 2026-03-06 14:00']],

@@ -58,30 +58,46 @@ function nextSaturday(today: DayKey): DayKey {
   return addDays(today, (6 - weekdayOf(today) + 7) % 7 || 7);
 }
 
+/** Three tasks towards a goal. */
+function firstSteps(goalId: string, today: DayKey): object[] {
+  const steps = [
+    { title: 'Write down what reaching it looks like', scheduledFor: today, estimateMin: 15 },
+    { title: 'Ask somebody who has done it', scheduledFor: addDays(today, 1), estimateMin: 30 },
+    { title: 'Choose the first small step', scheduledFor: addDays(today, 2), estimateMin: 20 },
+  ];
+  return steps.map((step) => ({ type: 'task', goalId, ...step }));
+}
+
 function planGoal({ message, plan, today }: Asked): Reply {
   const title = subjectAfter(/\bgoal|\bi want to|\bhelp me to?/i, message, 'A good year');
   const pillar = ownPillar(plan);
-  const task = (name: string, more: object) => ({ type: 'task', title: name, goalId: '@goal', ...more });
   return {
-    text: `Good one. Here is a way into it: the goal, three first steps, a morning to begin with, and a habit that keeps it moving. Take what fits.`,
+    text: 'Good one. Here is a way into it: the goal, three first steps, a morning to begin with, and a habit that keeps it moving. Take what fits.',
     propose: [
       // A goal belongs to a part of life, and a new plan has none yet.
       ...(pillar ? [] : [{ type: 'pillar', ref: 'pillar', title: 'What I care about' }]),
       { type: 'goal', ref: 'goal', title, stage: 'active', pillarId: pillar ?? '@pillar' },
-      task('Write down what reaching it looks like', { scheduledFor: today, estimateMin: 15 }),
-      task('Ask somebody who has done it', { scheduledFor: addDays(today, 1), estimateMin: 30 }),
-      task('Choose the first small step', { scheduledFor: addDays(today, 2), estimateMin: 20 }),
-      {
-        type: 'event',
-        title: `Begin: ${title}`,
-        date: nextSaturday(today),
-        start: '10:00',
-        end: '11:30',
-      },
-      { type: 'habit', title: `Half an hour for it`, goalId: '@goal', days: [1, 3, 5], time: '18:00' },
+      ...firstSteps('@goal', today),
+      { type: 'event', title: `Begin: ${title}`, date: nextSaturday(today), start: '10:00', end: '11:30' },
+      { type: 'habit', title: 'Half an hour for it', goalId: '@goal', days: [1, 3, 5], time: '18:00' },
     ],
     looked: { goals: plan.goals.length, tasks: plan.tasks.length },
   };
+}
+
+function talkGoalThrough({ message, plan, today }: Asked): Reply {
+  const goal = namedIn(message, plan.goals);
+  if (!goal) return { text: 'I do not find it among your goals.' };
+  const under = plan.tasks.filter(({ goalId }) => goalId === goal.id);
+  const looked = { goals: 1, tasks: under.length };
+  const open = under.filter(({ status }) => status === 'open');
+  return open.length > 0
+    ? { text: `It is moving: ${plural(open.length, 'task')} to go. Do “${open[0]?.title}” next.`, looked }
+    : {
+        text: 'Honestly, nothing is planned for it, so it stands still. These would move it.',
+        propose: firstSteps(goal.id, today),
+        looked,
+      };
 }
 
 function lookAtToday({ plan, today }: Asked): Reply {
@@ -128,6 +144,7 @@ function offerChange(asked: Asked): Reply {
 
 /** What is asked for, and what answers it; the first that fits. */
 const answers: readonly (readonly [asked: RegExp, answer: (asked: Asked) => Reply])[] = [
+  [/^let's work on my\b/i, talkGoalThrough],
   [/\b(delete|remove|let go of)\b/i, offerDelete],
   [/\b(rename|move|postpone)\b/i, offerChange],
   [/\bwhat\b.*\b(today|plate|due)\b/i, lookAtToday],

@@ -1,8 +1,11 @@
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
+import { closeAllOverPage } from '#shell/cells.ts';
 import { showConversation } from './dock.ts';
 
 /** Begins to talk with the Assistant about a goal or project. */
 export function askAssistantAbout(kind: 'goal' | 'project', title: string): void {
+  // It may be asked for in a window that lies over the page.
+  closeAllOverPage();
   showConversation();
   void assistantChat.send(
     `Let's work on my ${kind}: "${title}". Look at what is already under it, tell me honestly whether it is moving, and help me fill in what is missing.`,

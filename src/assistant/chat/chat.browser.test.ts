@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
+import { sessionKey } from '#cloud/session.ts';
 import { meetAssistant, said } from '#kit/assistant.ts';
 import { showLayers } from '#kit/layers.ts';
 import { makeTask } from '#kit/plans.ts';
@@ -112,4 +113,18 @@ test('the panel in the corner shows today, and says when an answer came while it
   press('Full screen');
   expect([layers.at, dock.dataset.open]).toEqual(['chat?', 'false']);
   expect(buttonsNamed('Minimize')).toContain(button('Minimize'));
+});
+
+test('nothing is left of a conversation for the next person who signs in', async () => {
+  const layers = showLayers(makeStore());
+  openChatPage();
+  answerWith(said('in', 'A secret'));
+  await assistantChat.send('A secret');
+  write('Message Assistant', 'And another');
+  answerWith(said('out', 'Hello, Ben'));
+  localStorage.setItem(sessionKey, JSON.stringify({ accessToken: 'other', userId: 'ben' }));
+  layers.follow();
+  expect(document.body.textContent).not.toContain('secret');
+  expect(field('Message Assistant').value).toBe('');
+  await vi.waitFor(() => expect(lines()).toEqual(['Hello, Ben']));
 });
