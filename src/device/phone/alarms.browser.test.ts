@@ -91,6 +91,22 @@ test('what is done, snoozed or put off on a notification is so in the plan, as o
   expect(rung).toEqual(['10:00 Bread']);
 });
 
+test('a task that was snoozed and then moved to another day does not ring on this one', async () => {
+  setClock('2026-04-17T08:00:00Z');
+  const phone = openOnPhone();
+  const at = { scheduledFor: '2026-04-17', scheduledStart: '09:10' };
+  const store = makeReminding({ tasks: ['Milk', 'Bread', 'Eggs'].map((title) => makeTask(title, at)) });
+  await syncNativeAlarms(store);
+  vi.setSystemTime(new Date('2026-04-17T09:00:00Z'));
+  for (const title of phone.ring()) phone.press(title, 'snooze');
+  await takePendingActions(store);
+  store.moveToDay(['t-milk'], '2026-04-18');
+  store.scheduleTask('t-bread', '2026-06-01', null);
+  await syncNativeAlarms(store);
+  expect(phone.ring(Date.parse('2026-04-17T23:59:00Z'))).toEqual(['Eggs']);
+  expect(phone.alarms.map(({ key }) => key)).toEqual(['task:t-milk:2026-04-18']);
+});
+
 test('a press that is taken back or comes too late changes nothing else', async () => {
   setClock('2026-04-17T09:00:00Z');
   const phone = openOnPhone();
@@ -132,17 +148,22 @@ test('what was settled or moved elsewhere goes from the phone’s screen', async
   const phone = openOnPhone();
   const titles = ['Done', 'Moved', 'Later', 'Open'];
   const remindAt = '2026-04-17T09:00';
+  const remindRule = { daysBefore: 0, at: '09:00' };
+  const dayBefore = { ...remindRule, daysBefore: 1 };
   const store = makeReminding({
-    tasks: titles.map((title) => makeTask(title, { scheduledFor: '2026-04-17', remindAt })),
+    tasks: [
+      ...titles.map((title) => makeTask(title, { scheduledFor: '2026-04-17', remindAt, remindRule })),
+      makeTask('Tomorrow', { scheduledFor: '2026-04-18', remindAt, remindRule: dayBefore }),
+    ],
     habits: [makeHabit('Run', { at: '09:00', remind: true })],
   });
   await syncNativeAlarms(store);
   vi.setSystemTime(new Date('2026-04-17T09:30:00Z'));
   phone.ring();
   store.toggleTaskDone('t-done');
-  store.updateTask('t-moved', { scheduledFor: '2026-04-18' });
+  store.moveToDay(['t-moved'], '2026-04-18');
   store.updateTask('t-later', { remindAt: '2026-04-17T11:00' });
   store.setHabitState('hb-run', 'done');
   await clearStaleShownReminders(store);
-  expect(phone.shown.map(({ title }) => title)).toEqual(['Open']);
+  expect(phone.shown.map(({ title }) => title)).toEqual(['Open', 'Tomorrow']);
 });

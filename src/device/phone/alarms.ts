@@ -1,5 +1,7 @@
-import { currentTimeZone, stampToLocalDate, todayKey } from '#foundation/dates.ts';
+import type { MinuteStamp } from '#foundation/basic-types.ts';
+import { currentTimeZone, nowStamp, stampToLocalDate, todayKey } from '#foundation/dates.ts';
 import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
+import { recordById } from '#foundation/records.ts';
 import {
   alarmActions,
   alarmsAfterNow,
@@ -27,23 +29,38 @@ async function cancelAlarms(plugin: RemindersPlugin, ids: number[]): Promise<voi
   if (ids.length > 0) await plugin.cancel({ ids });
 }
 
+/** What rings only once: a task at whatever time it has, anything else on each of its days. */
+const subjectOf = (key: string) => (/^(task|followup):/.test(key) ? key.slice(0, key.lastIndexOf(':')) : key);
+
+/** From when on the plan reminds of what an alarm is about; nothing when it names no time. */
+function timeInPlan(
+  { data }: PlanStore,
+  { key, kind, objectId }: PendingAlarm,
+  wanted: readonly NativeAlarm[],
+): MinuteStamp | null | undefined {
+  const task = recordById(data.tasks, objectId);
+  if (kind === 'followup') return task?.followUpAt;
+  if (kind !== 'task' || !task) return wanted.find((alarm) => alarm.key === key)?.at;
+  const { remindAt, scheduledFor, scheduledStart } = task;
+  return remindAt ?? (scheduledFor && `${scheduledFor}T${scheduledStart ?? '00:00'}`);
+}
+
 /**
- * Splits the alarms that the phone has put off into those that still stand and those that don't: what they are about is
- * settled, or the person has moved it further away since.
+ * Splits the alarms that the phone has put off into the subjects of those that still stand, and those that don't: what
+ * they are about is settled, or the person has moved it further away since.
  */
 function sortSnoozed(
-  { data }: PlanStore,
+  store: PlanStore,
   snoozed: readonly PendingAlarm[],
   wanted: readonly NativeAlarm[],
 ): { standing: Set<string>; over: PendingAlarm[] } {
-  const latest = new Date(Date.now() + snoozeMinutes * 60_000);
-  const isOver = ({ key, kind, objectId }: PendingAlarm) => {
-    const next = wanted.find((alarm) => alarm.key === key);
-    if (next && stampToLocalDate(next.at) > latest) return true;
-    return !isAlarmObjectOpen(data, kind, objectId, todayKey());
-  };
+  const latest = nowStamp(new Date(Date.now() + snoozeMinutes * 60_000));
+  const isOver = (alarm: PendingAlarm) =>
+    (timeInPlan(store, alarm, wanted) ?? '').slice(0, latest.length) > latest ||
+    !isAlarmObjectOpen(store.data, alarm.kind, alarm.objectId, todayKey());
   const over = snoozed.filter(isOver);
-  return { standing: new Set(snoozed.filter((alarm) => !over.includes(alarm)).map(({ key }) => key)), over };
+  const standing = snoozed.filter((alarm) => !over.includes(alarm));
+  return { standing: new Set(standing.map(({ key }) => subjectOf(key))), over };
 }
 
 function toPhoneAlarm({ data }: PlanStore, { at: stamp, ...alarm }: NativeAlarm): PhoneAlarm {
@@ -74,7 +91,7 @@ async function matchAlarms(store: PlanStore): Promise<void> {
   const { cancel, schedule } = diffAlarms(isSameZone ? set : [], wanted);
   await cancelAlarms(plugin, [...idsOf(over), ...(isSameZone ? cancel : idsOf(set))]);
   const alarms = alarmsAfterNow(schedule)
-    .filter(({ key }) => !standing.has(key))
+    .filter(({ key }) => !standing.has(subjectOf(key)))
     .map((alarm) => toPhoneAlarm(store, alarm));
   if (alarms.length > 0) await plugin.schedule({ alarms });
   writeStoredText(zoneKey, zone);

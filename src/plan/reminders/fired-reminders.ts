@@ -63,9 +63,10 @@ export function staleReminders(
     if (!isAlarmObjectOpen(plan, kind, id, now.day)) return true;
     const key = `${kind}:${id}`;
     if (kind === 'habit') return !ofToday.has(key);
-    if (kind !== 'task' && kind !== 'followup') return false;
+    // What rings the day before its task stands until that is done.
+    if ((kind !== 'task' && kind !== 'followup') || fired.has(key)) return false;
     const day = recordById(plan.tasks, id)?.scheduledFor ?? '';
-    return day > now.day || (day === now.day && !fired.has(key) && ofToday.has(key));
+    return day > now.day || (day === now.day && ofToday.has(key));
   };
   for (const { kind, objectId: id } of shown) {
     if (id && isStale(kind, id)) stale.set(kind, [...(stale.get(kind) ?? []), id]);
