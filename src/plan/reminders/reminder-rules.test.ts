@@ -64,6 +64,11 @@ test('a reminder shows once, within ten minutes, and only while reminders are on
   expect(dueReminders(planWith({ tasks: [startingAt('10:10')] }, { enabled: false }), 600, day)).toEqual([]);
 });
 
+test('what fired just before midnight can still be shown after it', () => {
+  const plan = planWith({ tasks: [makeTask('Late', { remindAt: '2024-05-05T23:58' })] });
+  expect([0, 8, 9].map((minute) => dueReminders(plan, minute, day).length)).toEqual([1, 1, 0]);
+});
+
 test.each<[string, Partial<CalendarEvent>, before: number, daysBefore: number, minute: number, body: string]>(
   [
     ['at the start', {}, 0, 0, 600, 'Now, 10 AM'],

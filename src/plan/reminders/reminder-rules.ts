@@ -228,10 +228,12 @@ export function dueReminders(
   const prefs = reminderSettings(plan);
   if (!prefs.enabled) return [];
   const quiet = isQuietMinute(minute, prefs);
-  return remindersForDay(plan, day).filter(
+  const due = remindersForDay(plan, day).filter(
     ({ key, exact, fireAt }) =>
       !plan.notified?.[key] && (exact || !quiet) && fireAt <= minute && minute <= fireAt + dueWindowMinutes,
   );
+  // Midnight takes nothing from the time in which a reminder can be shown.
+  return minute < dueWindowMinutes ? [...dueReminders(plan, minute + 1440, addDays(day, -1)), ...due] : due;
 }
 
 /** Whether what a reminder is about still wants it. */
