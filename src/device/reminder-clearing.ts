@@ -1,7 +1,11 @@
-import { todayKey } from '#foundation/dates.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { apiUrl } from '#foundation/server-address.ts';
-import { changedReminders, type FiredReminders, firedReminders } from '#plan/reminders/fired-reminders.ts';
+import {
+  changedReminders,
+  type FiredReminders,
+  firedReminders,
+  reminderNow,
+} from '#plan/reminders/fired-reminders.ts';
 import { reminderSettings } from '#plan/reminders/reminder-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -26,11 +30,13 @@ export class ReminderClearing {
     this.#token = token;
   }
 
-  /** Notes what has fired by now: from here on it can be settled. */
+  /** Notes what has fired by now, or does before the next look: from here on it can be settled. */
   look(): void {
-    this.#day = todayKey();
+    const { day, minutes } = reminderNow();
+    this.#day = day;
     const { data } = this.#store;
-    this.#fired = reminderSettings(data).enabled ? firedReminders(data) : new Map();
+    const { enabled } = reminderSettings(data);
+    this.#fired = enabled ? firedReminders(data, { day, minutes: minutes + 1 }) : new Map();
   }
 
   /** Clears what has been done, moved or deleted since the last look. */

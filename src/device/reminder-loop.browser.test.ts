@@ -198,3 +198,13 @@ test('what tells of a reminder goes once its matter is settled, wherever that wa
   await vi.waitFor(() => expect(document.querySelector('.rc-card')).toBeNull(), 4_000);
   expect(localNotices.items).toEqual([]);
 });
+
+test('what is done as soon as a phone rings goes from it, before the page has looked for itself', async () => {
+  const asked = vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response());
+  Object.assign(handlers, { account: { run: async () => {}, accessToken: async () => 'token' } });
+  const store = openAt('08:59');
+  setClock('2026-04-16T09:00:05Z');
+  store.toggleTaskDone('t-milk');
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledOnce(), 4_000);
+  expect(shown()).toEqual([]);
+});
