@@ -1,5 +1,4 @@
 import './shell.css';
-import { startUpdateChecks } from '#device/app-update.ts';
 import { localNotices } from '#device/notices.ts';
 import { loadAhead } from '#foundation/ahead-of-use.ts';
 import { todayKey } from '#foundation/dates.ts';
@@ -94,7 +93,6 @@ export class AppShell extends ShellCore {
       this.store.sweepActivity();
       this.store.fillLocalSeries();
     });
-    startUpdateChecks();
     watchForNewBuild(() => this.store.flush());
     keepIdentity(this.store, this.sync);
     const drawForWidth = drawBetweenTexts(this.rerender);

@@ -1,5 +1,6 @@
 import { backendSettings } from '#cloud/backend-settings.ts';
 import type { SyncEngine } from '#cloud/sync-engine.ts';
+import { startUpdateChecks } from '#device/app-update.ts';
 import { startAccountRelays } from '#device/phone/account-relays.ts';
 import { startPhoneReminders } from '#device/phone/start-reminders.ts';
 import { listenNotificationTaps } from '#device/phone/taps.ts';
@@ -13,8 +14,12 @@ import type { PlanStore } from '#store/plan-store.ts';
 // A tap may be what has opened the application.
 listenNotificationTaps();
 
-/** Has the phone ring and its widgets show what is in the plan on the screen; `draw` draws what was changed on the phone. */
+/**
+ * Keeps the phone app up to date, and has the phone ring and its widgets show what is in the plan on the screen; `draw`
+ * draws what was changed on the phone.
+ */
 export function followOnPhone(shell: ShellCore, draw: () => void): void {
+  startUpdateChecks();
   startPhoneReminders(shell.store, (tap) => routeTap(shell, tap), draw);
   startWidgetSync(shell.store, draw);
 }
