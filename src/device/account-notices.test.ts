@@ -66,4 +66,6 @@ test('what the person does not want to be told of stays unseen and unread', asyn
     ['assigned', false],
     ['mention', true],
   ]);
+  store.updateSettings({ noticeMention: false });
+  expect(notices.list().map(({ id }) => id)).toEqual(['assigned']);
 });

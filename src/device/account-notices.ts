@@ -20,10 +20,17 @@ interface StoredNotice {
 
 const query = 'notifications?select=id,type,text,link,created_at,read_at&order=created_at.desc&limit=30';
 
+/** The settings with which the person turns notices of a type off. */
+const switches: Readonly<Partial<Record<string, 'noticeShared' | 'noticeAssigned' | 'noticeMention'>>> = {
+  shared: 'noticeShared',
+  assigned: 'noticeAssigned',
+  mention: 'noticeMention',
+};
+
 /** Whether the person wants to be told of notices of a type. */
 function isWanted({ settings }: PlanDocument, type: string): boolean {
-  if (type === 'shared') return settings.noticeShared !== false;
-  return type !== 'assigned' || settings.noticeAssigned !== false;
+  const key = switches[type];
+  return !key || settings[key] !== false;
 }
 
 /** The notices that the backend holds for whoever is signed in. */

@@ -61,6 +61,18 @@ test('a browser that the account does not know of is not left subscribed', async
   expect(error).toMatch(/^The server refused the subscription \(403\)\. No\. x{136}$/);
 });
 
+test('what the account never heard of is not called refused, nor stored', async () => {
+  rest.mockRejectedValueOnce(Object.assign(new Error('Failed to fetch'), { status: 0 }));
+  await expect(subscribePush(ann)).rejects.toThrow('Failed to fetch');
+  expect(here).toBeNull();
+  const leaving = { userId: 'ann' as string | undefined, rest };
+  rest.mockImplementationOnce(async () => {
+    leaving.userId = undefined;
+    return null;
+  });
+  expect([(await subscribePush(leaving)).state, here]).toEqual(['signed-out', null]);
+});
+
 test.each([
   ['without a key', () => Object.assign(buildConfig, { pushPublicKey: '' }), 'unconfigured', 0],
   ['where it is blocked', () => vi.stubGlobal('Notification', { permission: 'denied' }), 'denied', 0],

@@ -77,12 +77,17 @@ export async function subscribePush(account: PushAccount): Promise<WebPushResult
   try {
     const path = 'push_subscriptions?on_conflict=user_id,endpoint';
     await account.rest('POST', path, row, 'resolution=merge-duplicates,return=minimal');
-    return { state: 'on' };
+    if (account.userId) return { state: 'on' };
   } catch (failure) {
     await subscription.unsubscribe().catch(() => {});
-    const { status = 0, message = '' } = Object(failure) as { status?: number; message?: string };
+    const { status, message = '' } = Object(failure) as { status?: number; message?: string };
+    // Nobody has refused what the server never heard of.
+    if (!status) throw failure;
     return refused('off', `The server refused the subscription (${status}). ${cutText(message, 140)}`);
   }
+  // The session has ended while the person was asked, and nobody has stored anything.
+  await subscription.unsubscribe().catch(() => {});
+  return refused('signed-out');
 }
 
 /** Ends it in this browser, whether or not the account hears of it. */

@@ -6,7 +6,7 @@ import { makeStore } from '#kit/stores.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import { startPhoneReminders } from './start-reminders.ts';
 import { listenNotificationTaps } from './taps.ts';
-import { askForNotifications } from './turn-on.ts';
+import { askForNotifications, lookAgainAtPermission } from './turn-on.ts';
 
 beforeEach(() => localStorage.clear());
 
@@ -61,6 +61,13 @@ test('whoever wants reminders is asked for notifications once, and then told wha
   await askForNotifications(store);
   expect(toastText()).toBeUndefined();
   phone.app = { apkCommit: 'newer' };
+  await askForNotifications(store);
+  expect(toastText()).toBe('Notifications are off');
+  // They have found the way to the phone's settings by themselves.
+  phone.permission = 'granted';
+  await lookAgainAtPermission(store);
+  expect(toastText()).toBeUndefined();
+  phone.permission = 'denied';
   await askForNotifications(store);
   press('Turn on');
   await vi.waitFor(() => expect(phone.settingsOpened).toBe(1));

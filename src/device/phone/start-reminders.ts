@@ -5,7 +5,7 @@ import { takePendingActions } from './presses.ts';
 import { remindersPlugin } from './reminders-plugin.ts';
 import { clearStaleShownReminders } from './shown-notifications.ts';
 import { setTapRouter } from './taps.ts';
-import { askForNotifications } from './turn-on.ts';
+import { askForNotifications, lookAgainAtPermission } from './turn-on.ts';
 
 const restMs = 2_000;
 
@@ -44,6 +44,7 @@ export function startPhoneReminders(
     // First what was done there: it decides what still rings.
     await takePresses();
     await sync();
+    await lookAgainAtPermission(store);
     await clearStaleShownReminders(store);
   };
   store.subscribe(() => {

@@ -55,6 +55,11 @@ export function showNotificationsOffToast(store: PlanStore, build: string): void
   });
 }
 
+/** Takes back that the phone keeps reminders back once the person has allowed them in its settings. */
+export async function lookAgainAtPermission(store: PlanStore): Promise<void> {
+  if (removeOffToast) await askForNotifications(store);
+}
+
 /** Sees to it that a person who wants reminders gets them on this phone; never fails. */
 export async function askForNotifications(store: PlanStore): Promise<void> {
   if (store.data.settings.reminders?.enabled === false) {

@@ -428,7 +428,8 @@ export interface PlanSettings extends UpgradeMarks {
   betaNoticeSeen?: boolean;
   /** Problems with syncing are told among the notices, unless false. */
   noticeSyncProblems?: boolean;
-  /** So is what others share with the person, and the tasks that they give them. */
+  /** So is what others share with the person, the tasks that they give them, and where they call them. */
   noticeShared?: boolean;
   noticeAssigned?: boolean;
+  noticeMention?: boolean;
 }
