@@ -1,6 +1,7 @@
 import './chat-page.css';
 import './whose-chat.ts';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
+import { answer } from '#foundation/reads.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { assistantName } from '#shell/assistant-offered.ts';
@@ -9,7 +10,7 @@ import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderComposer, showDraft } from './composer.ts';
 import { applyFollowupDraft } from './followup-draft.ts';
-import { followPlan, renderThread } from './thread.ts';
+import { beginWhere, followPlan, renderThread } from './thread.ts';
 
 interface ShownPage {
   readonly store: PlanStore;
@@ -25,6 +26,7 @@ export function renderChatPage(store: PlanStore): HTMLElement {
   shown?.unsubscribe();
   const thread = buildElement('div', { class: 'coach-thread chat-thread', role: 'log', tabIndex: 0 });
   thread.ariaLabel = 'Conversation';
+  if (shown) beginWhere(thread, shown.thread);
   const draw = () => renderThread(thread, store);
   shown = { store, thread, unsubscribe: assistantChat.subscribe(draw) };
   const page = makeDiv(
@@ -33,7 +35,7 @@ export function renderChatPage(store: PlanStore): HTMLElement {
     buildElement(
       'h1',
       { class: `page-title ${isPhoneWidth() ? 'is-dup-title' : ''}` },
-      assistantName(store.data),
+      answer(() => assistantName(store.data)),
     ),
     thread,
     renderComposer(),

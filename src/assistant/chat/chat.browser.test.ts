@@ -2,6 +2,8 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { sessionKey } from '#cloud/session.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
+import { afterTwoFrames } from '#foundation/ui/frames.ts';
 import { meetAssistant, said } from '#kit/assistant.ts';
 import { showLayers } from '#kit/layers.ts';
 import { makeTask } from '#kit/plans.ts';
@@ -42,6 +44,29 @@ test('a conversation says what to do where there is none', async () => {
   service.mockResolvedValue(new Response('', { status: 401 }));
   await assistantChat.send('Still there?');
   expect(lines()).toEqual(['Sign in to talk to Assistant.']);
+});
+
+test('whoever reads further up stays there when the page is drawn anew', async () => {
+  const store = makeStore();
+  answerWith(...Array.from({ length: 60 }, (_, at) => said(at % 2 ? 'out' : 'in', `Line ${at}`)));
+  const frame = makeDiv('');
+  Object.assign(frame.style, { height: '500px', display: 'grid' });
+  document.body.append(frame);
+  onTestFinished(() => frame.remove());
+  const thread = () => frame.querySelector('.coach-thread') ?? frame;
+  const draw = async () => {
+    frame.replaceChildren(renderChatPage(store));
+    Object.assign((thread() as HTMLElement).style, { height: '300px', overflow: 'auto' });
+    await new Promise<void>(afterTwoFrames);
+  };
+  await draw();
+  const isAtEnd = () => thread().scrollHeight - thread().scrollTop - thread().clientHeight < 2;
+  await vi.waitFor(() => expect([lines().length, isAtEnd()]).toEqual([60, true]));
+  await draw();
+  expect(isAtEnd()).toBe(true);
+  thread().scrollTop = 200;
+  await draw();
+  expect(thread().scrollTop).toBe(200);
 });
 
 test('an answer that came whole is typed out before the eyes of the person, and says what it goes by', async () => {

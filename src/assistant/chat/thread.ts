@@ -123,14 +123,28 @@ function renderParts(store: PlanStore | undefined, { since, earlier }: ThreadOpt
 
 const screens = new WeakMap<HTMLElement, Screen>();
 
-/** Threads that have stood at their end with a message in them: from then on the person decides where they read. */
+/** Threads that have stood where they begin with a message in them: from then on the person decides where they read. */
 const settled = new WeakSet<HTMLElement>();
+/** Where threads begin that do not begin at their end. */
+const beginnings = new WeakMap<HTMLElement, number>();
 
-function scrollToEnd(thread: HTMLElement, framesLeft = framesToWait): void {
+function scrollToBeginning(thread: HTMLElement, framesLeft = framesToWait): void {
   if (thread.isConnected && thread.clientHeight > 0) {
-    thread.scrollTop = thread.scrollHeight;
-    if (thread.querySelector('.coach-msg')) settled.add(thread);
-  } else if (framesLeft > 0) requestAnimationFrame(() => scrollToEnd(thread, framesLeft - 1));
+    thread.scrollTop = beginnings.get(thread) ?? thread.scrollHeight;
+    if (!thread.querySelector('.coach-msg')) return;
+    settled.add(thread);
+    beginnings.delete(thread);
+  } else if (framesLeft > 0) requestAnimationFrame(() => scrollToBeginning(thread, framesLeft - 1));
+}
+
+const isNearEnd = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement): boolean =>
+  scrollHeight - scrollTop - clientHeight < nearEndPx;
+
+/** Has a thread begin where the person reads in the one whose place it takes. */
+export function beginWhere(thread: HTMLElement, last: HTMLElement): void {
+  const readAt = isNearEnd(last) ? undefined : last.scrollTop;
+  const top = settled.has(last) ? readAt : beginnings.get(last);
+  if (top !== undefined) beginnings.set(thread, top);
 }
 
 /** Has a thread show its end when it is drawn next. */
@@ -144,7 +158,7 @@ export function renderThread(
   store: PlanStore | undefined,
   options: ThreadOptions = {},
 ): void {
-  const isNearEnd = thread.scrollHeight - thread.scrollTop - thread.clientHeight < nearEndPx;
+  const wasNearEnd = isNearEnd(thread);
   const screen = screens.get(thread) ?? new Screen(thread, redrawAfterAssistant);
   screens.set(thread, screen);
   redrawPart(thread, () => {
@@ -156,7 +170,7 @@ export function renderThread(
   // What is being written is read out once it is there.
   thread.ariaBusy = String(thread.querySelector('.coach-writing') !== null);
   const hasJustSent = assistantChat.messages.at(-1)?.id.startsWith('pending-');
-  if (!settled.has(thread) || isNearEnd || hasJustSent) scrollToEnd(thread);
+  if (!settled.has(thread) || wasNearEnd || hasJustSent) scrollToBeginning(thread);
 }
 
 /** Draws again what a change of the plan has changed in a thread. */
