@@ -176,6 +176,7 @@ test('an account with an authenticator is closed to a session that has only the 
     thief.ask('POST', '/api/account/delete', { email: fay.email }),
     thief.call('register_push_device', { p_token: 'phone', p_platform: 'android' }),
     thief.call('claim_note_edits'),
+    thief.ask('POST', '/functions/v1/assistant-chat', { message: '' }),
   ]);
   expect(refused.map(({ status }) => status)).toEqual(refused.map(() => 403));
   expect((await thief.ask('GET', `/storage/v1/object/authenticated/photos/${fay.id}/p1`)).status).toBe(404);

@@ -5,6 +5,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Claims, Database } from '../database.ts';
 import { type Answer, type Call, json, type Routes, readJson } from '../exchange.ts';
 import type { Sessions } from '../sessions.ts';
+import { requireBothSteps } from '../two-step.ts';
 import { hostileReply, type Reply, replyTo } from './replies.ts';
 
 interface Message {
@@ -76,6 +77,7 @@ export function assistantChatRoutes(database: Database, sessions: Sessions): Rou
 
   const chat = async (call: Call): Promise<Answer> => {
     const claims = await sessions.require(call);
+    await requireBothSteps(database, claims);
     const { message, tz, stream } = readJson(call);
     const said = typeof message === 'string' ? message.trim() : '';
     if (!said) return json({ messages: await conversation(claims.sub) });

@@ -135,9 +135,7 @@ function offerChange(asked: Asked): Reply {
   const isRenamed = /\brename\b/i.test(message);
   const set = isRenamed ? { title: capital(wanted) } : { scheduledFor: day, ...(time && { time }) };
   return {
-    text: isRenamed
-      ? 'Like this?'
-      : `Then it is ${day ? `for ${relativeDay(day)}` : 'not planned any more'}.`,
+    text: isRenamed ? 'Like this?' : `Then it is ${day ? relativeDay(day) : 'not planned any more'}.`,
     propose: [{ type: 'change', kind: 'task', id: task.id, set }],
   };
 }
