@@ -78,11 +78,16 @@ function eventRow(plan: PlanDocument, event: CalendarEvent): TimedRow<WidgetEven
   return { row, start };
 }
 
-function timedTaskRows(plan: PlanDocument, config: DaysWidgetFields, day: DayKey): TimedRow<WidgetTaskRow>[] {
+function timedTaskRows(
+  plan: PlanDocument,
+  config: DaysWidgetFields,
+  day: DayKey,
+  shown: DayKey,
+): TimedRow<WidgetTaskRow>[] {
   const habits = config.habits ? widgetHabits(plan, day) : [];
   return [
     ...widgetDayTasks(plan, config, day).map((task) => ({
-      row: widgetTaskRow(plan, task, day, 'time'),
+      row: widgetTaskRow(plan, task, day, 'time', { shown }),
       start: taskStartOn(task, day),
     })),
     ...habits.map((habit) => ({
@@ -106,10 +111,15 @@ const taskOrders: Readonly<Record<DaysWidgetFields['taskOrder'], readonly Compar
   time: [byDone, byStart, byPin, byImpact, byTitle],
 };
 
-/** The tasks and habits of a day, in the order of the widget. */
-export function dayTaskRows(plan: PlanDocument, config: DaysWidgetFields, day: DayKey): WidgetTaskRow[] {
+/** The tasks and habits of a day, in the order of the widget, which shows that day or an earlier one. */
+export function dayTaskRows(
+  plan: PlanDocument,
+  config: DaysWidgetFields,
+  day: DayKey,
+  shown: DayKey,
+): WidgetTaskRow[] {
   const order = taskOrders[config.taskOrder] ?? taskOrders.priority;
-  return timedTaskRows(plan, config, day)
+  return timedTaskRows(plan, config, day, shown)
     .sort((a, b) => order.reduce((found, compare) => found || compare(a, b), 0))
     .map(({ row }) => row);
 }
@@ -122,15 +132,20 @@ function mixedRank({ row, start }: TimedRow): number {
   return start ? 2 : 3;
 }
 
-/** All that a day holds, as an agenda lists it. */
-export function agendaRows(plan: PlanDocument, config: DaysWidgetFields, day: DayKey): WidgetRow[] {
+/** All that a day holds, as an agenda of that day or an earlier one lists it. */
+export function agendaRows(
+  plan: PlanDocument,
+  config: DaysWidgetFields,
+  day: DayKey,
+  shown: DayKey,
+): WidgetRow[] {
   const events = widgetEvents(plan, config, day).map((event) => eventRow(plan, event));
   if (config.taskPlace === 'mix') {
-    return [...events, ...timedTaskRows(plan, config, day)]
+    return [...events, ...timedTaskRows(plan, config, day, shown)]
       .sort((a, b) => mixedRank(a) - mixedRank(b) || byStart(a, b))
       .map(({ row }) => row);
   }
-  const tasks = dayTaskRows(plan, config, day);
+  const tasks = dayTaskRows(plan, config, day, shown);
   const eventRows = events.map(({ row }) => row);
   return config.taskPlace === 'bottom' ? [...eventRows, ...tasks] : [...tasks, ...eventRows];
 }

@@ -43,9 +43,9 @@ function listName(plan: PlanDocument, { listId }: Task): string | undefined {
   return list && listLabel(plan, list);
 }
 
-function metaOf(plan: PlanDocument, task: Task, day: DayKey, mode: MetaMode): string {
+function metaOf(plan: PlanDocument, task: Task, day: DayKey, mode: MetaMode, shown: DayKey): string {
   const due = dueDayOf(task);
-  if (due && isLate(task, day)) return due === addDays(day, -1) ? 'Yesterday' : shortDayLabel(due);
+  if (due && isLate(task, shown)) return due === addDays(shown, -1) ? 'Yesterday' : shortDayLabel(due);
   if (mode === 'day' && due && due !== day) {
     if (due === addDays(day, 1)) return 'Tomorrow';
     // A weekday alone would be taken for the nearest one.
@@ -56,13 +56,13 @@ function metaOf(plan: PlanDocument, task: Task, day: DayKey, mode: MetaMode): st
   return (mode === 'list' && listName(plan, task)) || '';
 }
 
-/** A task as a widget shows it on a day. */
+/** A task among those of a day. Whether it is late is seen from the day that the widget shows, which may be an earlier one. */
 export function widgetTaskRow(
   plan: PlanDocument,
   task: Task,
   day: DayKey,
   mode: MetaMode,
-  opens: TasksWidgetFields['taskOpens'] = 'task',
+  { opens = 'task', shown = day }: { opens?: TasksWidgetFields['taskOpens']; shown?: DayKey } = {},
 ): WidgetTaskRow {
   const { id, title, status, starred = false, listId } = task;
   return {
@@ -70,8 +70,8 @@ export function widgetTaskRow(
     kind: 'task',
     id,
     title,
-    meta: metaOf(plan, task, day, mode),
-    metaTone: isLate(task, day) ? 'bad' : 'quiet',
+    meta: metaOf(plan, task, day, mode, shown),
+    metaTone: isLate(task, shown) ? 'bad' : 'quiet',
     ring: impactOf(task),
     done: status === 'done',
     pinned: starred,
@@ -173,7 +173,7 @@ export function tasksWidgetRows(plan: PlanDocument, config: TasksWidgetFields, d
   const tasks = inWidgetOrder(widgetTasks(plan, config, day), config);
   const isDated = group === 'date' || source === 'today';
   const mode: MetaMode = isDated && group !== 'list' ? 'list' : 'day';
-  const rowOf = (task: Task) => widgetTaskRow(plan, task, day, mode, taskOpens);
+  const rowOf = (task: Task) => widgetTaskRow(plan, task, day, mode, { opens: taskOpens });
   const headings = headingsOf(plan, group, day);
   if (!headings) {
     return [

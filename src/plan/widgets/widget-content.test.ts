@@ -263,6 +263,15 @@ test.each([
   expect(rowsOf(busy, 'calendar', fields as object).join(' | ')).toBe(rows);
 });
 
+test('a task that is planned for the day before its deadline is not late there until that day has passed', () => {
+  const tasks = [makeTask('Tax', { scheduledFor: day, scheduledStart: '09:00', deadline: tomorrow })];
+  const plan = makePlan({ tasks });
+  const fields = { whichTasks: 'both' } as const;
+  expect(rowsOf(plan, 'calendar', fields)).toEqual(['Tax (09:00)', 'Tomorrow:', 'Tax']);
+  expect(rowsOf(plan, 'weekgrid', fields)).toEqual(['Today:', 'Tax (09:00)', 'Tomorrow:', 'Tax']);
+  expect(rowsOf(plan, 'calendar', fields, tomorrow)).toEqual(['Tax (Yesterday!)']);
+});
+
 test('a week and a month mark the days by what they hold', () => {
   const week = contentOf(busy, 'calendar', { view: 'week', weekStart: 'sun', dateOpens: 'plan' });
   const { head, strip = [] } = week.days[day] ?? {};

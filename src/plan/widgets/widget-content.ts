@@ -113,7 +113,7 @@ function calendarDay(plan: PlanDocument, config: WidgetConfigOf<'calendar'>, day
   const rows = rowsByDay(
     ahead,
     day,
-    (each) => agendaRows(plan, config, each),
+    (each) => agendaRows(plan, config, each, day),
     (each) => view !== 'agenda' || each !== day,
   );
   const headShort = shortDayLabel(day);
@@ -135,14 +135,14 @@ function gridDay(
 ): WidgetDay {
   const isWeek = config.kind === 'weekgrid';
   const days = isWeek ? widgetWeek(config, day) : [day];
-  const taskRows = (each: DayKey) => dayTaskRows(plan, config, each);
+  const taskRows = (each: DayKey) => dayTaskRows(plan, config, each, day);
   const left = days.filter((each) => each >= day);
   return {
     head: isWeek ? weekLabel(days, day) : dayTitle(day),
     headShort: shortDayLabel(day),
     rows: config.taskPlace === 'mix' ? [] : rowsByDay(left, day, taskRows, () => isWeek),
     grid: widgetGrid(plan, config, days, day),
-    compact: agendaRows(plan, config, day),
+    compact: agendaRows(plan, config, day, day),
   };
 }
 
