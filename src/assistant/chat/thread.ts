@@ -169,7 +169,8 @@ export function renderThread(
   });
   // What is being written is read out once it is there.
   thread.ariaBusy = String(thread.querySelector('.coach-writing') !== null);
-  const hasJustSent = assistantChat.messages.at(-1)?.id.startsWith('pending-');
+  const { state, messages } = assistantChat;
+  const hasJustSent = state === 'sending' && messages.at(-1)?.id.startsWith('pending-');
   if (!settled.has(thread) || wasNearEnd || hasJustSent) scrollToBeginning(thread);
 }
 

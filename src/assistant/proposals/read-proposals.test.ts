@@ -203,6 +203,18 @@ describe('what the person allows', () => {
     ]);
     expect(offered).toMatchObject([{ pillarId: 'p-home' }]);
   });
+
+  test('nothing gets there by a goal either, nor by the calendar that events usually go to', () => {
+    const privateRefs = [
+      { kind: 'pillar' as const, id: 'p-home' },
+      { kind: 'calendar' as const, id: 'work' },
+    ];
+    const store = storeWith({ privateRefs });
+    store.calendar.connectedAs = 'work';
+    const tea = { type: 'event', title: 'Tea', date: '2026-03-05' };
+    const offered = readProposals(store, [{ ...task, goalId: 'g-move' }, tea]);
+    expect(offered).toMatchObject([{ title: 'Tea', calendarId: localCalendarId }]);
+  });
 });
 
 test('an answer is read anew only when something has changed that its proposals go by', () => {

@@ -1,7 +1,8 @@
 import { minutesNow, padClock } from '#foundation/dates.ts';
 import { Reads } from '#foundation/reads.ts';
+import { isPrivateItem } from '#plan/assistant/assistant-access.ts';
 import { writableCalendarId } from '#plan/assistant/proposal-fields.ts';
-import { proposalAllowed } from '#plan/assistant/proposal-permission.ts';
+import { proposalAllowed, touchesPrivate } from '#plan/assistant/proposal-permission.ts';
 import type { AssistantProposal, RawProposal } from '#plan/assistant/proposals.ts';
 import { validateChange } from '#plan/assistant/read-change.ts';
 import { type ProposalReading, readProposal } from '#plan/assistant/read-proposal.ts';
@@ -9,9 +10,13 @@ import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { lastCalendarId } from '#tasks/capture/last-calendar.ts';
 
-/** The calendar of an event for which the Assistant names none: the one last used, else the main one of the account. */
+/**
+ * The calendar of an event for which the Assistant names none: the one last used, else the main one of the account, unless
+ * it is to keep out of them.
+ */
 export function defaultEventCalendar({ data: plan }: PlanStore): string {
-  return writableCalendarId(plan, lastCalendarId()) ?? (plan.calendar?.connectedAs || localCalendarId);
+  const usual = [writableCalendarId(plan, lastCalendarId()), plan.calendar?.connectedAs];
+  return usual.find((id) => id && !isPrivateItem(plan.settings.coach, 'calendar', id)) || localCalendarId;
 }
 
 const isRecord = (value: unknown): value is RawProposal =>
@@ -38,7 +43,8 @@ function readAll(store: PlanStore, raw: readonly unknown[]): AssistantProposal[]
     .flatMap((proposal) => {
       const read =
         proposal.type === 'change' ? validateChange(store, proposal) : readProposal(proposal, reading);
-      return read ?? [];
+      // What it belongs to may come with something else, as the pillar does with a goal.
+      return read && !touchesPrivate(reading.plan, { ...read }) ? read : [];
     });
 }
 

@@ -38,7 +38,7 @@ const areasOfChanges: ReadonlyMap<unknown, AssistantArea> = new Map([
 const idIn = (value: unknown) => (typeof value === 'string' ? value.trim() : undefined);
 
 /** Whether a proposal would put something where the Assistant is to keep out. */
-function touchesPrivate({ settings: { coach } }: PlanDocument, raw: RawProposal): boolean {
+export function touchesPrivate({ settings: { coach } }: PlanDocument, raw: RawProposal): boolean {
   const named = Array.isArray(raw.pillarIds) ? raw.pillarIds : [];
   const pillarIds = [raw.pillarId, ...named].map(idIn).filter((id) => id !== undefined);
   return (
