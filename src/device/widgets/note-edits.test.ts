@@ -49,6 +49,20 @@ test('the first words of a note stand in its first line, and what was deleted me
   expect(merged('Milk', 'Milk\nEggs\nBread', { base: 'Milk\nEggs' }).body).toBe('Milk\nBread');
 });
 
+test('a note that was renamed elsewhere keeps its name when something is written on a widget with the old one', () => {
+  const store = makeStore({ notes: [makeNote('Shop', { body: 'Milk' }), makeNote('', { body: 'Milk' })] });
+  const before = structuredClone(store.data.notes);
+  for (const { id } of before) store.updateNote(id, { title: 'Food' });
+  mergeNoteEdits(
+    store,
+    before.map(({ id, title }) => ({ id, title, body: 'Milk\nEggs', base: 'Milk', at: 5 })),
+  );
+  expect(store.data.notes.map(({ title, body }) => [title, body])).toEqual([
+    ['Food', 'Milk\nEggs'],
+    ['Food', 'Milk\nEggs'],
+  ]);
+});
+
 test('an edit of a note that has gone is done with, and one of nothing is passed over', () => {
   const store = makeStore({});
   const edits = [{ id: 'n-gone', body: 'Eggs', at: 3 }, { body: 'Eggs', at: 4 } as NoteEdit];

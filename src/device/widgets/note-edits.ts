@@ -58,6 +58,13 @@ function changedText(note: Note, edit: NoteEdit): Partial<Pick<Note, 'body' | 'h
   return note.body.length > maxWidgetBody ? undefined : { body, html: plainTextToHtml(body) };
 }
 
+/** The title after an edit. Who writes the text under a title that was changed meanwhile does not mean to change it back. */
+function changedTitle({ title, history = [] }: Note, edit: NoteEdit): string {
+  const given = textOf(edit.title);
+  const isFormer = history.some(({ field, from = '' }) => field === 'title' && from === given);
+  return isFormer && textOf(edit.body) !== textOf(edit.base) ? title : given;
+}
+
 /**
  * Takes what was written on widgets into the plan. What was added there is added to what the note says by now. Gives the
  * edits that need not be kept any longer.
@@ -68,7 +75,7 @@ export function mergeNoteEdits(store: PlanStore, edits: readonly NoteEdit[]): Ap
     const note = recordById(store.data.notes, edit.id);
     const text = note && changedText(note, edit);
     if (!text) continue;
-    const title = textOf(edit.title);
+    const title = changedTitle(note, edit);
     if (title !== note.title || 'body' in text) store.updateNote(note.id, { title, ...text });
   }
   return known.map(({ id, at }) => ({ id, at }));
