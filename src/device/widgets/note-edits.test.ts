@@ -27,7 +27,8 @@ test.each([
   ],
   ['a line is added to what the application has emptied', '', 'Milk\nEggs', 'Eggs'],
   ['the text was rewritten', 'Milk', 'Eggs', 'Eggs'],
-  ['the beginning of a long text was rewritten', long, 'Eggs', long],
+  ['the beginning of a long text was rewritten', long, 'Eggs', long.replace('Milk', 'Eggs')],
+  ['the beginning of a long text was rewritten here and there', `Rye${long}`, 'Eggs', `Rye${long}`],
   ['a long text is added to', long, 'Milk\nEggs', `${long}\nEggs`],
 ])('%s', (_, now, edited, body) => {
   expect(merged(now, edited).body).toBe(body);

@@ -39,23 +39,27 @@ function addedText(current: string, base: string, edited: string): string | unde
   return words === added ? `\n${added}` : added;
 }
 
-function withAdded({ body, html }: Note, added: string): Pick<Note, 'body' | 'html'> {
-  const longer = body + added;
-  const isPlain = !html || html === plainTextToHtml(body);
-  return {
-    body: longer,
-    html: isPlain ? plainTextToHtml(longer) : html + plainTextToHtml(withoutFirstBreak(added)),
-  };
+const plainText = (body: string): Pick<Note, 'body' | 'html'> => ({ body, html: plainTextToHtml(body) });
+
+const isPlain = ({ body, html }: Note) => !html || html === plainTextToHtml(body);
+
+function withAdded(note: Note, added: string): Pick<Note, 'body' | 'html'> {
+  const { body, html = '' } = note;
+  if (isPlain(note)) return plainText(body + added);
+  return { body: body + added, html: html + plainTextToHtml(withoutFirstBreak(added)) };
 }
 
-/** What an edit changes of the text of a note: nothing when only its title was changed. */
+/** What an edit changes of the text of a note, if anything; undefined when it has no place there any more. */
 function changedText(note: Note, edit: NoteEdit): Partial<Pick<Note, 'body' | 'html'>> | undefined {
   const [body, base] = [textOf(edit.body), textOf(edit.base)];
   if (body === base || body === note.body) return {};
   const added = addedText(note.body, base, body);
   if (added !== undefined) return added ? withAdded(note, added) : {};
+  if (note.body.length <= maxWidgetBody) return plainText(body);
   // A widget has only the beginning of a longer note, and what it says must not take the place of all.
-  return note.body.length > maxWidgetBody ? undefined : { body, html: plainTextToHtml(body) };
+  return base && note.body.startsWith(base) && isPlain(note)
+    ? plainText(body + note.body.slice(base.length))
+    : undefined;
 }
 
 /** The title after an edit. Who writes the text under a title that was changed meanwhile does not mean to change it back. */
