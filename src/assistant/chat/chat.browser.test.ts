@@ -102,6 +102,15 @@ test('what is typed stands wherever one can write, and stays while an answer is 
   coming.resolve(Response.json({}));
 });
 
+test('what could not be sent stands where it was written, to be sent again', async () => {
+  openChatPage();
+  await vi.waitFor(() => expect(assistantChat.state).toBe('idle'));
+  service.mockResolvedValue(new Response('', { status: 500 }));
+  write('Message Assistant', 'A long story');
+  press('Send');
+  await vi.waitFor(() => expect(field('Message Assistant').value).toBe('A long story'));
+});
+
 test('a reminder begins a message about its task, once, unless the person has begun another', () => {
   const store = makeStore({ tasks: [makeTask('Call Ben', { id: 'a&b' })] });
   const drafts = ['a%26b', 'gone', 'a%26b'].map((id, at) => {

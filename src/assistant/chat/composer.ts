@@ -10,13 +10,20 @@ function fitHeight(field: HTMLTextAreaElement): void {
   if (field.scrollHeight > 0) field.style.height = `${Math.min(tallestPx, field.scrollHeight)}px`;
 }
 
+const fields = () => [...document.querySelectorAll<HTMLTextAreaElement>('.coach-input')];
+
 /** Shows what is written to the Assistant in every place where it can be written. */
 export function showDraft(): void {
-  for (const field of document.querySelectorAll<HTMLTextAreaElement>('.coach-input')) {
+  for (const field of fields()) {
     if (field.value !== assistantChat.draft) field.value = assistantChat.draft;
     fitHeight(field);
   }
 }
+
+// What could not be sent comes back, to be sent again.
+assistantChat.subscribe(() => {
+  if (fields().some(({ value }) => value !== assistantChat.draft)) showDraft();
+});
 
 export interface ComposerOptions {
   placeholder?: string;

@@ -54,8 +54,11 @@ test.each<[what: string, answers: (() => Response)[], state: string, error: stri
   await assistantChat.send('Hello');
   expect([assistantChat.state, assistantChat.error, bodies()]).toEqual([state, error, ['Hello']]);
   expect(service).toHaveBeenCalledTimes(answers.length);
-  // Whoever has to sign in first has it before them again.
-  expect(assistantChat.draft).toBe(state === 'signed-out' ? 'Hello' : '');
+  // They have it before them again, and sending it once more does not double it.
+  expect(assistantChat.draft).toBe('Hello');
+  service.mockResolvedValue(openStream().answer);
+  void assistantChat.send('Hello');
+  expect([assistantChat.draft, bodies()]).toEqual(['', ['Hello']]);
 });
 
 test.each<[what: string, end: (stream: ReturnType<typeof openStream>) => void, after: object]>([
@@ -72,6 +75,15 @@ test.each<[what: string, end: (stream: ReturnType<typeof openStream>) => void, a
   await sent;
   const { state, error } = assistantChat;
   expect({ state, error, kept: bodies().includes('Well,') }).toEqual(after);
+});
+
+test('whoever writes on while a message can’t be sent keeps both', async () => {
+  service.mockRejectedValue(new TypeError('Failed to fetch'));
+  const sent = assistantChat.send('Hello');
+  assistantChat.draft = 'And one more thing';
+  await sent;
+  expect(assistantChat.error).toBe('Can’t reach Orvane. Check your connection.');
+  expect(assistantChat.draft).toBe('Hello\nAnd one more thing');
 });
 
 test('a conversation that was asked for before does not take the place of a newer one', async () => {

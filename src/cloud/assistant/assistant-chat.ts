@@ -1,5 +1,5 @@
 import { type BackendSettings, backendSettings } from '#cloud/backend-settings.ts';
-import { failureMessage } from '#cloud/failure-words.ts';
+import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
 import { storedSession } from '#cloud/session.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
 import { visibleStreamText } from '#plan/assistant/proposal-block.ts';
@@ -15,6 +15,8 @@ import {
 export type ChatState = 'idle' | 'loading' | 'sending' | 'error' | 'signed-out';
 
 const notAnswering = 'Assistant is not answering right now. Try again in a minute.';
+/** A page that is left has its requests cut off, and lasts no longer than that. */
+const leavingMs = 250;
 
 /** The zone of the device, whatever zone the plan goes by; empty when it can't tell. */
 function deviceZone(): string {
@@ -32,7 +34,10 @@ async function ask({ url, anonKey }: BackendSettings, token: string, message: st
     headers: { 'Content-Type': 'application/json', apikey: anonKey, Authorization: `Bearer ${token}` },
     body: JSON.stringify({ message, tz: deviceZone(), ...(message && { stream: true }) }),
   };
-  const answer = await fetch(`${url}/functions/v1/assistant-chat`, request).catch(() => undefined);
+  // Whoever leaves the page in the middle of it has not asked twice.
+  const answer = await fetch(`${url}/functions/v1/assistant-chat`, request).catch(
+    () => new Promise<undefined>((resolve) => setTimeout(resolve, leavingMs)),
+  );
   return answer && answer.status !== 404 ? answer : fetch(`${url}/functions/v1/coach-chat`, request);
 }
 
@@ -153,23 +158,28 @@ export class AssistantChat {
     if (!body || this.state === 'sending') return Promise.resolve();
     const now = new Date();
     this.messages = [
-      ...this.messages,
+      // What is sent once more does not stand here twice.
+      ...this.messages.filter((message) => message.body !== body || !message.id.startsWith('pending-')),
       { id: `pending-${now.getTime()}`, direction: 'in', body, created_at: now.toISOString() },
     ];
     this.draft = '';
     this.looked = {};
     this.#turn += 1;
     this.#set('sending');
+    const turn = this.#turn;
     return this.#run(body).finally(() => {
-      // Nobody has read it: the person can send it again once they are signed in.
-      if (this.state === 'signed-out' && !this.draft.trim()) this.draft = body;
+      const isUnanswered = this.state === 'signed-out' || this.state === 'error';
+      if (!isUnanswered || turn !== this.#turn || this.messages.at(-1)?.direction !== 'in') return;
+      // The person can send it again, with what they have written since.
+      this.draft = [body, this.draft.trim()].filter(Boolean).join('\n');
+      this.#emit();
     });
   }
 
   #run(message: string): Promise<void> {
     const turn = this.#turn;
     const running = this.#call(message, turn)
-      .catch((failure) => this.#end(turn, 'error', failureMessage(failure)))
+      .catch((failure) => this.#end(turn, 'error', wordFailure(failure, [outOfReach])))
       .finally(() => {
         if (this.#inFlight === running) this.#inFlight = undefined;
       });
