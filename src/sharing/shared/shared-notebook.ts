@@ -8,19 +8,33 @@ import { emptyText } from '#foundation/ui/page-text.ts';
 import { configNote } from '#foundation/ui/setting-rows.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
 import { renderRichView } from '#notes/rich-view.ts';
-import { noteHtml } from '#plan/notes/markup.ts';
+import { htmlToPlainText, noteHtml } from '#plan/notes/markup.ts';
 import { inSharedOrder } from '#plan/sharing/board-task.ts';
+import { mergeMarkup } from '#plan/sync/merge-texts.ts';
 import type { LaneSummary, Share, SharedNote } from '#plan/sync/share-state.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { SharedPageHooks } from './page-hooks.ts';
 import { sharedHeaderPieces } from './share-settings.ts';
 
+/** Gives what stores the text that is written on a page. What others write there meanwhile stays. */
+function pageTextKeeper(engine: ShareEngine, { share_id, record_id: id, data }: SharedNote) {
+  let known = noteHtml(data);
+  return (html: string, body: string): void => {
+    const now = engine
+      .recordsOf(share_id)
+      .find((record): record is SharedNote => record.kind === 'note' && record.record_id === id);
+    const stored = now ? noteHtml(now.data) : known;
+    const merged = stored === known ? html : mergeMarkup(known, html, stored);
+    // The editor goes on from its own words.
+    known = html;
+    const words = merged === html ? body : htmlToPlainText(merged);
+    void engine.editNote(share_id, id, { html: merged, body: words });
+  };
+}
+
 /** One page of a shared notebook. */
-function noteCard(
-  engine: ShareEngine,
-  { share_id, record_id: id, data }: SharedNote,
-  canEdit: boolean,
-): HTMLElement {
+function noteCard(engine: ShareEngine, note: SharedNote, canEdit: boolean): HTMLElement {
+  const { share_id, record_id: id, data } = note;
   const markup = noteHtml(data);
   const card = buildElement('article', {
     class: 'shared-page-card',
@@ -49,7 +63,7 @@ function noteCard(
       html: markup,
       placeholder: 'Write…',
       toolsWhenLarge: true,
-      save: (html, body) => void engine.editNote(share_id, id, { html, body }),
+      save: pageTextKeeper(engine, note),
     }),
   ]);
   return card;

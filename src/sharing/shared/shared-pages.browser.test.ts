@@ -6,6 +6,7 @@ import { button, field, press } from '#kit/screen.ts';
 import { ben, makeMember, makeRecord, makeShare, me, startSharing } from '#kit/sharing.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Share, SharedRecord, ShareMember } from '#plan/sync/share-state.ts';
+import { drawBetweenFields } from '#shell/typing.ts';
 import { renderAssignedToMe } from './assigned-to-me.ts';
 import './shared-page.ts';
 
@@ -15,7 +16,7 @@ async function openShare(fields: Partial<Share>, records: SharedRecord[], member
   const joined = makeMember('s', 'me@example.org', { user_id: me, ...member });
   const { engine } = await startSharing(store, [share], [joined], records);
   const page = openRoomPage(store, 'shared', 's');
-  engine.onChange(page.rerender);
+  engine.onChange(drawBetweenFields(page.rerender));
   return { engine, page };
 }
 
@@ -61,6 +62,30 @@ test('a notebook shows its pages under their sections, and no markup that does h
   engine.takeRows('s', [{ ...makeRecord('s', 'Rye', { body: 'Rye and water', laneId: 'a' }), rev: 5 }]);
   engine.emit();
   await expect.poll(() => textOf('Bread')).toContain('Rye and water');
+});
+
+test('two people who write on one page at once keep the words of both, each of them once', async () => {
+  const { engine } = await openShare(
+    { board_kind: 'notebook' },
+    [makeRecord('s', 'Pancakes', { body: '', html: '<p>Flour</p>' })],
+    { perms: { edit: true } },
+  );
+  const stored = () => engine.recordsOf('s').map(({ data }) => 'html' in data && data.html);
+  const text = document.querySelector<HTMLElement>('[contenteditable="true"]');
+  const type = async (words: string) => {
+    document.execCommand('insertText', false, words);
+    await expect.poll(() => stored()[0]).toContain(words);
+  };
+  text?.focus();
+  getSelection()?.selectAllChildren(text as HTMLElement);
+  getSelection()?.collapseToEnd();
+  await type(', eggs');
+  const [record] = engine.recordsOf('s');
+  const data = { ...record?.data, html: '<p>Flour, eggs</p><p>Milk</p>' };
+  await engine.sync.rest('PATCH', 'shared_records?share_id=eq.s', { data });
+  await engine.run();
+  await type(' and salt');
+  expect(stored()).toEqual(['<p>Flour, eggs and salt</p><p>Milk</p>']);
 });
 
 test('a view shows each board with what is on it, also what stands in no column', async () => {
