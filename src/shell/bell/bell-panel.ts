@@ -80,9 +80,11 @@ registerLayer((shell) => {
   if (shown && isOpen() && !shown.reads?.hold) fill(shell, shown);
 });
 
-/** Puts the panel beside the rail, with its foot where the bell is. */
-function placeBesideRail(panel: HTMLElement, bell: HTMLElement, rail: HTMLElement): void {
-  const { bottom } = bell.getBoundingClientRect();
+const bellIn = (rail: HTMLElement) => rail.querySelector<HTMLElement>('.rail-bell');
+
+/** Puts the panel beside the rail, with its foot where the bell is, which is drawn anew while the panel is open. */
+function placeBesideRail(panel: HTMLElement, rail: HTMLElement): void {
+  const { bottom = window.innerHeight } = bellIn(rail)?.getBoundingClientRect() ?? {};
   const top = Math.max(8, Math.min(bottom, window.innerHeight - 8) - panel.offsetHeight);
   panel.style.left = `${Math.round(rail.getBoundingClientRect().right + 8)}px`;
   panel.style.top = `${Math.round(top)}px`;
@@ -97,7 +99,7 @@ export function toggleBellPanel(shell: ShellCore): void {
   refreshNotices();
   const title = buildElement('h2', null, 'Notifications');
   const body = makeDiv('bell-body');
-  const bell = shell.railEl.querySelector<HTMLElement>('.rail-bell');
+  const bell = bellIn(shell.railEl);
   if (isPhoneWidth() || !bell) {
     shown = { body, close: openSheet({ kind: 'bell-back', head: title, body }) };
     fill(shell, shown);
@@ -112,6 +114,6 @@ export function toggleBellPanel(shell: ShellCore): void {
   let close = () => {};
   shown = { body, close: () => close() };
   fill(shell, shown);
-  close = openFloating({ element, anchor: bell, place: () => placeBesideRail(element, bell, shell.railEl) });
+  close = openFloating({ element, anchor: bell, place: () => placeBesideRail(element, shell.railEl) });
   element.focus({ preventScroll: true });
 }
