@@ -53,7 +53,11 @@ function removeButton(
   title: string,
   redraw: () => void,
 ): HTMLElement {
-  const remove = () => changeMember(engine, member, redraw, (current) => engine.removeMember(current));
+  const remove = ({ detail }: MouseEvent) => {
+    // The second click of a double click lands on whoever has moved up.
+    if (detail > 1) return;
+    changeMember(engine, member, redraw, (current) => engine.removeMember(current));
+  };
   const button = makeButton('mini-btn', remove, 'Remove');
   button.title = button.ariaLabel = title;
   return button;
