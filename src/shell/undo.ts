@@ -1,3 +1,4 @@
+import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import { recordById } from '#foundation/records.ts';
 import type { ShellCore } from './shell-core.ts';
 
@@ -10,14 +11,23 @@ function showsRecord({ store, query }: Pick<ShellCore, 'store' | 'query'>): bool
   );
 }
 
+const sayUndone = (label: string | undefined): string =>
+  label ? `Undone — ${label.slice(0, 1).toLowerCase()}${label.slice(1)}.` : 'Nothing to undo.';
+
 /**
- * Takes back the newest step and tells what it was. The page of something that was just made goes with it; what was
- * written in that meanwhile can be had back.
+ * Takes back the newest step, be it in the plan or in what others share, and tells what it was. The page of something
+ * that was just made goes with it; what was written in that meanwhile can be had back.
  */
 export function undoNewest(
   shell: Pick<ShellCore, 'store' | 'current' | 'query' | 'go' | 'follow' | 'toast'>,
 ): void {
   const { store, current, query, go, follow, toast } = shell;
+  const sharing = getShareEngine();
+  const shared = sharing?.lastUndo;
+  if (sharing && shared && shared.at > (store.lastUndo?.at ?? 0)) {
+    toast(sayUndone(sharing.undoThis(shared)));
+    return;
+  }
   const hadRecord = showsRecord(shell);
   const lay = store.trash.length;
   const label = store.undo();
@@ -25,7 +35,7 @@ export function undoNewest(
   const isPageGone = hadRecord && !showsRecord(shell);
   if (isPageGone) go('today');
   else follow();
-  const text = label ? `Undone — ${label.slice(0, 1).toLowerCase()}${label.slice(1)}.` : 'Nothing to undo.';
+  const text = sayUndone(label);
   if (!work) {
     toast(text);
     return;

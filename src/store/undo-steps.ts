@@ -7,6 +7,8 @@ import { diffPictures, noneTouched, type PlanPicture, takePicture } from './plan
 /** One operation that the person can take back. */
 export interface UndoStep {
   readonly label: string;
+  /** When it was opened, in milliseconds since the page was. */
+  readonly at: number;
   /** What takes the step back; empty until the operation has ended. */
   changes: readonly ChangeEntry[];
   /** The entry that the trash got from it. */
@@ -78,7 +80,7 @@ export class UndoSteps {
    */
   open(label: string, settled: OpenStep['settled'], isHeld = false): UndoStep {
     if (this.last) this.settle(this.last);
-    const step: UndoStep = { label, changes: [] };
+    const step: UndoStep = { label, at: performance.now(), changes: [] };
     const committed = this.#committed();
     this.#open.set(step, { before: takePicture(this.#plan, committed, noneTouched), committed, settled });
     this.#steps.push(step);

@@ -112,6 +112,48 @@ test('a task that a member deleted is set aside, and stays when the owner takes 
   expect(seenBy(bob, made)).toHaveProperty('t-tickets');
 });
 
+test('a member takes back what they did, also after the owner has taken it over', async () => {
+  const made = await share('coowner');
+  const { engine } = bob;
+  const undo = async () => {
+    const label = engine.undoThis(engine.lastUndo);
+    await passes(ann, bob);
+    return [label, taskOf(ann, 't-tickets')?.status, seenBy(bob, made)['t-tickets']?.laneId];
+  };
+  await engine.editTask(made.id, 't-tickets', { note: 'Two seats' });
+  await engine.setDone(made.id, 't-tickets', true);
+  await engine.deleteTask(made.id, 't-tickets');
+  await passes(ann, bob);
+  expect(taskOf(ann, 't-tickets')?.status).toBe('released');
+  expect(await undo()).toEqual(['Deleted the task', 'done', 'ln-done']);
+  expect(await undo()).toEqual(['Marked done', 'open', 'ln-do']);
+
+  // What others have changed since stays.
+  await engine.editTask(made.id, 't-tickets', { title: 'Day train' });
+  await passes(ann);
+  ann.store.updateTask('t-tickets', { title: 'Night train' });
+  await passes(ann, bob);
+  expect(await undo()).toEqual([undefined, 'open', 'ln-do']);
+  expect(taskOf(ann, 't-tickets')).toMatchObject({ title: 'Night train', note: 'Two seats' });
+});
+
+test('what somebody wrote on what is gone, or not theirs to change any more, is given back to them', async () => {
+  const { id } = await share('coowner');
+  const refused = vi.fn();
+  bob.engine.onRefused = refused;
+  const given = () => refused.mock.calls.splice(0).map(([{ change }]) => change.data);
+  ann.store.deleteTask('t-tickets');
+  await passes(ann, bob);
+  await bob.engine.editTask(id, 't-tickets', { note: 'Two seats' });
+  expect(given()).toEqual([{ note: 'Two seats' }]);
+  const [member] = ann.engine.membersOf(id);
+  if (member) await ann.engine.updateMember(member, { role: 'viewer', perms: {} });
+  await passes(bob);
+  await bob.engine.addTask(id, 'Visa', null);
+  await bob.engine.addNote(id, 'Hotels', null);
+  expect(given()).toEqual([{ title: 'Visa' }, { title: 'Hotels' }]);
+});
+
 test('a comment of a member gets to the owner’s other devices', async () => {
   const { id } = await share('coowner');
   const by = {

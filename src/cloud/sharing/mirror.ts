@@ -160,16 +160,28 @@ export class ShareMirror {
     const isNew = !base && !known && !this.#isBuried(id) && !deletedAt;
     const isPage = share.board_kind === 'notebook';
     const isSeen = (known?.sharedSeen?.[this.#id] ?? 0) >= rev;
-    if (isSeen || !(isShared || isNew) || (row.kind === 'note') !== isPage) return false;
+    if (isSeen || (row.kind === 'note') !== isPage) return false;
+    const asAuthor = <Result>(work: () => Result) =>
+      store.asActor(engine.authorOf(share, row.updated_by), work);
+    // Whoever deleted a task may have taken that back.
+    const isBack = !isShared && this.#isUndeleted(row) && asAuthor(() => store.returnSharedTask(id));
+    if (!isShared && !isNew && !isBack) return false;
     if (row.kind === 'note') {
       if (deletedAt) return false;
       noteToPlan(engine, share, row, base);
-    } else if (deletedAt) store.releaseSharedTask(id);
-    else applyToPlan(engine, share, row, base);
+    } else if (deletedAt) asAuthor(() => store.releaseSharedTask(id));
+    else applyToPlan(engine, share, row, isBack ? undefined : base);
     const sharedSeen = { ...this.#inPlan(id)?.sharedSeen, [this.#id]: rev };
     if (isPage) store.updateNote(id, { sharedSeen });
     else store.updateTask(id, { sharedSeen });
     return true;
+  }
+
+  /** Whether a record lives that was deleted before: as this device knows it, or by the time at which the plan lost it. */
+  #isUndeleted({ record_id: id, updated_at: at, deleted_at: deletedAt }: SharedRecord): boolean {
+    const releasedAt = recordById(this.#engine.store.data.tasks, id)?.releasedAt;
+    const wasDeleted = this.#pushed[id]?.fp === deletedMark || (releasedAt && at > releasedAt);
+    return !deletedAt && Boolean(wasDeleted);
   }
 
   async #write(id: string, { kind, data }: LocalRecord): Promise<void> {

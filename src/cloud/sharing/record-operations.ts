@@ -7,6 +7,7 @@ import { memberRecordId, type SharedNoteData, type SharedTaskData } from '#plan/
 import type { LaneSummary, SharedRecord, SharedTask } from '#plan/sync/share-state.ts';
 import type { RecordChange } from './record-writes.ts';
 import { ShareBook } from './share-book.ts';
+import { type SharedStep, SharedSteps } from './shared-steps.ts';
 import {
   forgetUnsent,
   holds,
@@ -55,6 +56,7 @@ export abstract class RecordOperations extends ShareBook {
   onRefused: ((unsent: UnsentChange) => void) | undefined;
   /** What this page is sending, by the ids under which the device keeps it. */
   readonly #sending = new Set<string>();
+  readonly #steps = new SharedSteps();
 
   /** Has the account looked at again in a while. */
   abstract schedule(delayMs?: number): void;
@@ -84,10 +86,48 @@ export abstract class RecordOperations extends ShareBook {
   }
 
   #change(shareId: string, recordId: string, change: RecordChange): Promise<boolean> {
-    const shown: object = this.#record(shareId, recordId)?.data ?? {};
-    const fields = Object.keys(change.data ?? {});
-    const over = Object.fromEntries(fields.map((field) => [field, Reflect.get(shown, field) ?? null]));
+    const over = this.#fieldsOf(shareId, recordId, change);
     return this.#send({ userId: this.me, shareId, recordId, change, over });
+  }
+
+  /** What the fields that are changed hold now. */
+  #fieldsOf(shareId: string, recordId: string, { data = {} }: RecordChange): Record<string, unknown> {
+    const shown: object = this.#record(shareId, recordId)?.data ?? {};
+    return Object.fromEntries(Object.keys(data).map((field) => [field, Reflect.get(shown, field) ?? null]));
+  }
+
+  /** Does something to a task that the person can take back. */
+  async #step(label: string, shareId: string, recordId: string, change: RecordChange): Promise<boolean> {
+    const { data } = change;
+    const before = this.#fieldsOf(shareId, recordId, change);
+    const takeBack = (): RecordChange | undefined => {
+      if (!data) return { deletedAt: null };
+      const task = this.#task(shareId, recordId);
+      const back = task && changesSince(data, before, { ...task.data });
+      return back && { data: back };
+    };
+    const step = this.#steps.add({ label, userId: this.me, shareId, recordId, takeBack });
+    const isWritten = await this.#change(shareId, recordId, change);
+    if (!isWritten) this.#steps.drop(step);
+    return isWritten;
+  }
+
+  /** What the person did last to a task of a share and can take back. */
+  get lastUndo(): SharedStep | undefined {
+    return this.#steps.lastOf(this.me);
+  }
+
+  /** Takes back what the person did, and tells what that was; nothing when others have changed the same since. */
+  undoThis(step: SharedStep | undefined): string | undefined {
+    const back = step && this.#steps.drop(step) ? step.takeBack() : undefined;
+    if (!step || !back) return undefined;
+    void this.#change(step.shareId, step.recordId, back);
+    return step.label;
+  }
+
+  /** Gives back what somebody wrote where it can't be, or can't be any more. */
+  #refuse(shareId: string, recordId: string, data: Record<string, unknown>): void {
+    this.onRefused?.({ userId: this.me, shareId, recordId, change: { data }, over: {} });
   }
 
   /** Goes on with what earlier pages of the person could not send. */
@@ -154,16 +194,17 @@ export abstract class RecordOperations extends ShareBook {
     if (data && isLate && holds(record.data, data)) return true;
     const changes = isLate ? changesSince(over, { ...data }, { ...record.data }) : data;
     if (data && !changes) return false;
-    const rows = deletedAt
-      ? await this.#ask('PATCH', shareId, recordId, '', { deleted_at: deletedAt })
-      : await this.#ask('PATCH', shareId, recordId, `&rev=eq.${record.rev}`, {
-          data: { ...record.data, ...changes },
-        });
+    const rows =
+      deletedAt !== undefined
+        ? await this.#ask('PATCH', shareId, recordId, '', { deleted_at: deletedAt })
+        : await this.#ask('PATCH', shareId, recordId, `&rev=eq.${record.rev}`, {
+            data: { ...record.data, ...changes },
+          });
     if (rows.length > 0) return true;
     // Somebody else was quicker, an earlier answer was lost, or the person may not do it any more.
     const [current] = await this.#ask('GET', shareId, recordId);
-    if (deletedAt && current?.deleted_at) return true;
-    if (!deletedAt && current && current.rev > record.rev) return this.#askToChange(unsent, true);
+    if (data && current && current.rev > record.rev) return this.#askToChange(unsent, true);
+    if (!data && current && Boolean(current.deleted_at) === Boolean(deletedAt)) return true;
     this.schedule(refusedPassMs);
     return false;
   }
@@ -178,7 +219,8 @@ export abstract class RecordOperations extends ShareBook {
     if (doneLane && done) laneId = doneLane.id;
     else if (doneLane && laneId === doneLane.id) laneId = lanes.find((lane) => !lane.done)?.id ?? null;
     const status = done ? { status: 'done', doneAt: now() } : { status: 'open', doneAt: null };
-    await this.patchRecord(shareId, recordId, { ...status, laneId });
+    const label = done ? 'Marked done' : 'Marked not done';
+    await this.#step(label, shareId, recordId, { data: { ...status, laneId } });
   }
 
   /** What moving a task to a column that is not for done tasks changes in it; nothing when it can't go there. */
@@ -210,7 +252,8 @@ export abstract class RecordOperations extends ShareBook {
     const task = this.#task(shareId, recordId);
     const lane = this.lanesFor(shareId).find(({ id }) => id === laneId);
     if (!task || !lane || !this.canMove(shareId, recordId, laneId)) return false;
-    if (!lane.done) return this.patchRecord(shareId, recordId, { ...this.#moveTo(task, lane) });
+    const data = { ...this.#moveTo(task, lane) };
+    if (!lane.done) return this.#step(`Moved to ${lane.name}`, shareId, recordId, { data });
     await this.setDone(shareId, recordId, true);
     return true;
   }
@@ -225,7 +268,11 @@ export abstract class RecordOperations extends ShareBook {
   ): Promise<void> {
     const named = title.trim();
     const { meta } = this.share(shareId) ?? {};
-    if (!named || meta?.gone || !this.can(shareId, 'create')) return;
+    if (!named) return;
+    if (meta?.gone || !this.can(shareId, 'create')) {
+      this.#refuse(shareId, '', { ...fields, title: named });
+      return;
+    }
     await this.#add(shareId, 'task', {
       status: 'open',
       doneAt: null,
@@ -245,8 +292,10 @@ export abstract class RecordOperations extends ShareBook {
   /** Adds a page to a section of a notebook. */
   async addNote(shareId: string, title: string, sectionId: string | null): Promise<void> {
     const named = title.trim();
-    if (!named || !this.can(shareId, 'create')) return;
-    await this.#add(shareId, 'note', { title: named, body: '', laneId: sectionId, order: Date.now() });
+    if (!named) return;
+    if (this.can(shareId, 'create')) {
+      await this.#add(shareId, 'note', { title: named, body: '', laneId: sectionId, order: Date.now() });
+    } else this.#refuse(shareId, '', { title: named });
   }
 
   async #add(shareId: string, kind: SharedRecord['kind'], data: SharedRecord['data']): Promise<void> {
@@ -261,12 +310,22 @@ export abstract class RecordOperations extends ShareBook {
       updated_by: this.me,
       deleted_at: null,
     } as SharedRecord;
-    await this.#send({ userId: this.me, shareId, recordId, change: {}, over: {}, added });
+    const canGo = () => kind === 'task' && this.can(shareId, 'delete');
+    const takeBack = () => (canGo() ? { deletedAt: now() } : undefined);
+    const { me: userId } = this;
+    this.#steps.add({ label: `Added the ${kind}`, userId, shareId, recordId, takeBack });
+    await this.#send({ userId, shareId, recordId, change: {}, over: {}, added });
   }
 
   async editTask(shareId: string, recordId: string, changes: DataChanges<SharedTaskData>): Promise<void> {
-    if (!this.#task(shareId, recordId) || !this.can(shareId, 'edit')) return;
-    const isWritten = await this.patchRecord(shareId, recordId, changes);
+    if (!this.#task(shareId, recordId) || !this.can(shareId, 'edit')) {
+      this.#refuse(shareId, recordId, changes);
+      return;
+    }
+    // What was said about a task has its own way to be taken away.
+    const isWritten = await (changes.comments
+      ? this.patchRecord(shareId, recordId, changes)
+      : this.#step('Changed the task', shareId, recordId, { data: changes }));
     const { assignee } = changes;
     if (isWritten && assignee && !isCustomAssigneeRef(assignee)) {
       void this.email({ kind: 'assigned', shareId, recordId });
@@ -278,13 +337,16 @@ export abstract class RecordOperations extends ShareBook {
     recordId: string,
     changes: DataChanges<Pick<SharedNoteData, 'title' | 'body' | 'html'>>,
   ): Promise<void> {
-    if (this.#record(shareId, recordId)?.kind !== 'note' || !this.can(shareId, 'edit')) return;
+    if (this.#record(shareId, recordId)?.kind !== 'note' || !this.can(shareId, 'edit')) {
+      this.#refuse(shareId, recordId, changes);
+      return;
+    }
     await this.patchRecord(shareId, recordId, changes);
   }
 
   async deleteTask(shareId: string, recordId: string): Promise<void> {
     if (!this.#task(shareId, recordId) || !this.can(shareId, 'delete')) return;
-    await this.#change(shareId, recordId, { deletedAt: now() });
+    await this.#step('Deleted the task', shareId, recordId, { deletedAt: now() });
   }
 
   /** Copies the tasks of a share into a new list of the person's own plan; gives the list's id. */

@@ -4,7 +4,8 @@ import type { SharedRecord } from '#plan/sync/share-state.ts';
 /** What a person does to a shared record. A field without a value is taken off. */
 export interface RecordChange {
   readonly data?: { readonly [field: string]: unknown };
-  readonly deletedAt?: IsoTime;
+  /** Null brings a deleted record back. */
+  readonly deletedAt?: IsoTime | null;
 }
 
 interface OpenRecord {
@@ -20,8 +21,9 @@ const keyOf = ({ share_id, record_id }: RecordKey): string => `${share_id} ${rec
 
 function withChanges(record: SharedRecord, changes: readonly RecordChange[]): SharedRecord {
   const data = Object.assign({}, record.data, ...changes.map((change) => change.data));
-  const deletedAt = changes.find((change) => change.deletedAt)?.deletedAt;
-  return { ...record, data, deleted_at: deletedAt ?? record.deleted_at };
+  const { deletedAt = record.deleted_at } =
+    changes.findLast((change) => change.deletedAt !== undefined) ?? {};
+  return { ...record, data, deleted_at: deletedAt };
 }
 
 /**

@@ -44,8 +44,9 @@ export function openNewSharedTask(
       return;
     }
     close();
-    void engine.addTask(shareId, title, laneId, board, detailsToSend(typed));
     showLightToast('Task added', addedMs);
+    // When it can't be, that is said in its place.
+    void engine.addTask(shareId, title, laneId, board, detailsToSend(typed));
   };
   name.addEventListener('input', () => {
     problem.textContent = '';

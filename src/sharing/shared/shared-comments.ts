@@ -7,6 +7,7 @@ import { mentionsIn } from '#plan/changes/comments.ts';
 import type { ActorRef, Comment } from '#plan/document/history-types.ts';
 import { randomId } from '#plan/document/ids.ts';
 import type { SharedTaskData } from '#plan/sharing/shared-data.ts';
+import { offerWords } from '#shell/start/refused-words.ts';
 import { keepBegun } from '#tasks/window/comment-box.ts';
 import type { ItemThread } from '#tasks/window/thread-access.ts';
 
@@ -67,15 +68,19 @@ export function sharedTaskThread(
       // Somebody else has changed the task meanwhile: the comment goes to what they made of it.
       await engine.run();
     }
-    showPlainToast(wordFailure(engine.lastError, [outOfReach]));
     return false;
   };
   const change = (id: string, changeOne: (comment: Comment) => Comment) => {
     const comment = recordById(comments(), id);
-    if (comment) void write(changeOne(comment));
+    if (!comment) return;
+    void write(changeOne(comment)).then((isWritten) => {
+      if (!isWritten) showPlainToast(wordFailure(engine.lastError, [outOfReach]));
+    });
   };
   const add = async (comment: Comment) => {
-    if (!(await write(comment))) keepBegun(key, comment.text);
+    if (await write(comment)) return;
+    keepBegun(key, comment.text);
+    offerWords(comment.text);
   };
   return {
     key,

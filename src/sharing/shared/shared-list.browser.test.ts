@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page as browser } from 'vitest/browser';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { drag } from '#kit/drag.ts';
@@ -7,6 +7,7 @@ import { button, buttonsNamed, choose, field, press, toastText, write } from '#k
 import { ben, makeMember, makeRecord, makeShare, me, startSharing } from '#kit/sharing.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { SharedRecord, ShareMember } from '#plan/sync/share-state.ts';
+import { undoNewest } from '#shell/undo.ts';
 import './shared-page.ts';
 
 beforeEach(() => browser.viewport(1100, 900));
@@ -78,6 +79,22 @@ test('a participant ticks, moves and adds tasks, and learns what takes more than
   await expect.poll(() => column('To buy').textContent).toContain('Ferry');
   expect(find('Ferry')).toMatchObject({ laneId: 'buy', scheduledFor: todayKey(), scheduledStart: '09:30' });
   expect(Object.keys(find('Ferry') ?? {})).not.toContain('starred');
+});
+
+test('a task that was deleted by a slip comes back, by the toast as by key', async () => {
+  const { store } = await openList({ perms: { delete: true } }, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
+  const isThere = () => column('To buy').textContent?.includes('Tent');
+  press('Delete: Tent');
+  await expect.poll(isThere).toBe(false);
+  press('Undo');
+  await expect.poll(isThere).toBe(true);
+
+  drag(row('Tent'), column('Done'));
+  await expect.poll(isThere).toBe(false);
+  const toast = vi.fn();
+  undoNewest({ store, current: 'shared', query: 's', go: vi.fn(), follow: vi.fn(), toast });
+  await expect.poll(isThere).toBe(true);
+  expect(toast).toHaveBeenCalledWith('Undone — marked done.');
 });
 
 test('a co-owner arranges the list for everybody', async () => {

@@ -12,7 +12,7 @@ import { assigneeChip } from '#sharing/people/assignee-face.ts';
 import type { AssigneeOption } from '#sharing/people/assignee-options.ts';
 import { makeTickMark, priorityPinToggle } from '#tasks/row/task-marks.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
-import { openSharedTaskWindow } from './shared-task-window.ts';
+import { deleteSharedTask, openSharedTaskWindow } from './shared-task-window.ts';
 
 /** What is dragged when it is a task of a share. */
 export const sharedTaskDrag = 'shared-task';
@@ -76,7 +76,7 @@ function drawSharedTaskRow(
   titleButton.title = 'Open';
   const remove = makeButton(
     'icon-btn danger',
-    () => void engine.deleteTask(shareId, id),
+    () => deleteSharedTask(engine, shareId, id),
     buildIcon(iconPaths.release, 13),
   );
   remove.title = 'Delete';

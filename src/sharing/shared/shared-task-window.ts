@@ -5,6 +5,7 @@ import { type Child, makeDiv } from '#foundation/ui/element.ts';
 import { smallCheckbox, textInput } from '#foundation/ui/fields.ts';
 import { configNote } from '#foundation/ui/setting-rows.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import type { SharedTask } from '#plan/sync/share-state.ts';
 import { renderThreadTabs } from '#tasks/window/thread-tabs.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
@@ -42,6 +43,13 @@ function nameField(title: string, onChange: (title: string) => void): HTMLInputE
     if (event.key === 'Enter' && !event.isComposing) field.blur();
   });
   return field;
+}
+
+/** Deletes a shared task, and offers to take that back. */
+export function deleteSharedTask(engine: ShareEngine, shareId: string, recordId: string): void {
+  const before = engine.lastUndo;
+  void engine.deleteTask(shareId, recordId);
+  if (engine.lastUndo !== before) undoToast(engine, 'Deleted');
 }
 
 /** Opens the window of a shared task, as the task is now; what others change meanwhile shows the next time. */
@@ -83,7 +91,7 @@ export function openSharedTaskWindow(
     key: `delete-shared:${shareId}:${recordId}`,
     onConfirm() {
       close();
-      void engine.deleteTask(shareId, recordId);
+      deleteSharedTask(engine, shareId, recordId);
     },
   });
   const close = openSharedTaskSheet(data.title, [done, name], name, [

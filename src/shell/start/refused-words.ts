@@ -10,10 +10,14 @@ function wordsOf({ change, added }: UnsentChange): string {
   return [title, note, body].filter((text) => typeof text === 'string' && text.trim()).join('\n');
 }
 
+/** Says that words could not be saved, and offers to copy them. */
+export function offerWords(words: string): void {
+  const copy = () => void navigator.clipboard?.writeText(words).catch(() => {});
+  actionToast(`Not saved: “${cutText(words, shownLength)}”`, 'Copy', copy);
+}
+
 /** Gives back what somebody wrote when a share could not take it: others were quicker, or they may not any more. */
 export function offerRefusedWords(unsent: UnsentChange): void {
   const words = wordsOf(unsent);
-  if (!words) return;
-  const copy = () => void navigator.clipboard?.writeText(words).catch(() => {});
-  actionToast(`Not saved: “${cutText(words, shownLength)}”`, 'Copy', copy);
+  if (words) offerWords(words);
 }

@@ -34,6 +34,8 @@ function takeLane(shared: LaneSummary, own: Lane | undefined, order: number): La
   };
 }
 
+const deletedOnShare = 'Deleted on a shared list';
+
 /** What sharing reads of boards, and what it brings in from others. */
 export const sharedBoardOperations = {
   boardInfo(this: PlanStore, kind: BoardKind, id: string): BoardInfo | undefined {
@@ -45,7 +47,19 @@ export const sharedBoardOperations = {
   /** Sets a task aside that was deleted on a shared list. */
   releaseSharedTask(this: PlanStore, id: string): void {
     const task = recordById(this.data.tasks, id);
-    if (task && task.status !== 'released') this.releaseTask(id, 'Deleted on a shared list');
+    if (task && task.status !== 'released') this.releaseTask(id, deletedOnShare);
+  },
+
+  /** Takes a task in again that was deleted on a shared list; tells whether it had been. */
+  returnSharedTask(this: PlanStore, id: string): boolean {
+    const task = recordById(this.data.tasks, id);
+    const isSetAside = task?.status === 'released' && task.releasedReason === deletedOnShare;
+    if (!isSetAside) return false;
+    this.updateTask(id, {
+      status: task.doneAt ? 'done' : 'open',
+      ...{ releasedAt: null, releasedReason: null },
+    });
+    return true;
   },
 
   /** Adds a task that somebody else made on a shared board, under the id that it has for all. */
