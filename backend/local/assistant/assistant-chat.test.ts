@@ -3,6 +3,7 @@ import { readProposals } from '#assistant/proposals/read-proposals.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeGoal, makePillar, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import type { CoachPrefs } from '#plan/document/settings-types.ts';
 import { type RunningStandIn, startStandIn } from '../start.ts';
 import { Visitor } from '../test-visitor.ts';
 import { hostileReply, replyTo } from './replies.ts';
@@ -42,6 +43,24 @@ test.each<[asked: string, offered: string[]]>([
       .join(' '),
   );
   expect(told).toEqual(offered.map((words) => expect.stringMatching(new RegExp(`^${words}`))));
+});
+
+test('what the person keeps to themselves is not told, and what they do not allow is not offered', () => {
+  const tasks = [makeTask('Call Ben'), makeTask('A surprise', { listId: 'secret' })].map((task) => ({
+    ...task,
+    scheduledFor: today,
+  }));
+  const ask = (message: string, coach: CoachPrefs) => {
+    const { data } = makeStore({ tasks, settings: { coach } });
+    const { text, propose = [] } = replyTo({ message, plan: data, today });
+    return [text, propose.length];
+  };
+  const isPrivate: CoachPrefs = { general: 'read', privateRefs: [{ kind: 'list', id: 'secret' }] };
+  const refused = [expect.stringContaining('You don’t let me'), 0];
+  expect(ask('What is on today?', isPrivate)).toEqual(['1 task today:\n• Call Ben', 0]);
+  expect(ask('What is on today?', { general: 'none' })).toEqual(refused);
+  expect(ask('Add a task to buy milk', isPrivate)).toEqual(refused);
+  expect(ask('Delete call Ben', {})).toEqual(refused);
 });
 
 test('nothing of an answer that means no good can be done but what it says', () => {

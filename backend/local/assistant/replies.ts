@@ -1,8 +1,11 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, clockText, relativeDay, weekdayOf } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
+import { assistantMay } from '#plan/assistant/assistant-access.ts';
+import { proposalAllowed } from '#plan/assistant/proposal-permission.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { parseTypedLine } from '#plan/typing/typed-line.ts';
+import { seenPlan } from './seen-plan.ts';
 
 /** What somebody has said to the Assistant, and what it knows of them. */
 export interface Asked {
@@ -100,7 +103,12 @@ function talkGoalThrough({ message, plan, today }: Asked): Reply {
       };
 }
 
+const notAllowed: Reply = {
+  text: 'You don’t let me do that. What I may do is in Global Settings › Assistant.',
+};
+
 function lookAtToday({ plan, today }: Asked): Reply {
+  if (!assistantMay(plan.settings.coach, 'tasks', 'read')) return notAllowed;
   const due = plan.tasks.filter(({ status, scheduledFor }) => status === 'open' && scheduledFor === today);
   const lines = due.map(
     ({ title, scheduledStart }) => `• ${title}${scheduledStart ? `, ${clockText(scheduledStart)}` : ''}`,
@@ -258,9 +266,12 @@ const otherwise: Reply = {
   text: 'I am the Assistant of this machine, and know a few plain requests: ask for a goal, a task, a habit, an event, a note, a list, a notebook, a zone, a vision or a pillar, have a task moved, renamed or deleted, or ask what is on today.',
 };
 
-/** Answers a plain request from what is in the person's plan. */
+/** Answers a plain request from what the person lets the Assistant see of their plan, and with what they let it do. */
 export function replyTo(asked: Asked): Reply {
-  return answers.find(([pattern]) => pattern.test(asked.message))?.[1](asked) ?? otherwise;
+  const known = { ...asked, plan: seenPlan(asked.plan) };
+  const reply = answers.find(([pattern]) => pattern.test(asked.message))?.[1](known) ?? otherwise;
+  const isRefused = reply.propose?.every((raw) => !proposalAllowed(asked.plan, { ...raw }));
+  return isRefused ? notAllowed : reply;
 }
 
 /** An answer that means no good: nothing of it may do anything by itself, or break a page. */
