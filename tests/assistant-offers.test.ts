@@ -12,7 +12,7 @@ const says = (page: Page, text: string) => page.getByRole('status').getByText(te
 
 /** Asks for a goal, for which the Assistant offers a pillar, the goal, three tasks, an event and a habit. */
 async function askForGoal(page: Page): Promise<void> {
-  await page.getByPlaceholder('Message Assistant…').fill('I want to learn to swim');
+  await page.getByRole('textbox', { name: 'Message Assistant' }).fill('I want to learn to swim');
   await press(page, 'Send');
   await allOffers(page).waitFor();
 }
