@@ -1,6 +1,9 @@
 import type { Page } from 'playwright';
-import { expect, test } from 'vitest';
+import { expect, inject, test } from 'vitest';
+import { addDays, todayKey } from '#foundation/dates.ts';
+import { googleAccount } from '../backend/local/google/test-account.ts';
 import { signedIn } from './kit/account.ts';
+import { makePlan } from './kit/plans.ts';
 import { expectAccessible, press, visit } from './kit/visit.ts';
 
 const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
@@ -54,4 +57,33 @@ test('on a phone, a task brings its goal along, and the toast takes both back', 
   await expectAccessible(page, 'the cards on a phone');
   await page.getByRole('button', { name: 'Undo' }).tap();
   await expect.poll(() => added(page).count()).toBe(0);
+});
+
+test('an event that the Assistant has put into a Google calendar goes from there with the toast', async () => {
+  const ann = googleAccount({ url: new URL(inject('address')).origin }, 'ann.offers@example.com');
+  await ann.clear();
+  await ann.addEvent({
+    summary: 'Breakfast',
+    start: { date: todayKey() },
+    end: { date: addDays(todayKey(), 1) },
+  });
+  const { link: googleLink } = await ann.allowOrvane();
+  const plan = makePlan({ settings: { betaNoticeSeen: true, calendarInviteSeen: true, googleLink } });
+  const page = await visit('/#calendar', {
+    stored: { ...(await signedIn('offers-google@example.com')), 'orvane.data.v1': JSON.stringify(plan) },
+  });
+  const titles = async () =>
+    (await ann.events()).filter(({ status }) => status !== 'cancelled').map(({ summary }) => summary);
+  await page.getByText('Breakfast').first().waitFor();
+  await page.goto('/#chat');
+  await page
+    .getByRole('textbox', { name: 'Message Assistant' })
+    .fill('An appointment with Ben tomorrow at 14:00');
+  await press(page, 'Send');
+  const card = offer(page, 'Event: With Ben');
+  await card.getByRole('button', { name: 'Add it' }).click();
+  await expect.poll(titles).toEqual(['Breakfast', 'With Ben']);
+  await page.getByRole('button', { name: 'Undo' }).click();
+  await expect.poll(titles).toEqual(['Breakfast']);
+  await card.getByRole('button', { name: 'Add it' }).waitFor();
 });
