@@ -152,6 +152,24 @@ test('a list whose name a project has gets another one, and is made only once', 
   expect(doneOf(store, answer)).toEqual([true, true, true]);
 });
 
+test('a zone that repeats is the same on the days that follow', () => {
+  const store = makeStore();
+  const answer = [{ type: 'block', name: 'Deep work', start: '09:00', days: [3, 5] }];
+  accept(store, answer);
+  expect(store.data.timeBlocks).toMatchObject([{ date: '2026-03-04' }]);
+  setClock('2026-03-05T10:00:00Z');
+  expect(doneOf(store, answer)).toEqual([true]);
+});
+
+test('a habit that was let go can be taken up again', () => {
+  const store = makeStore();
+  const answer = [{ type: 'habit', title: 'Run' }];
+  accept(store, answer);
+  expect(doneOf(store, answer)).toEqual([true]);
+  store.releaseHabit(store.data.habits[0]?.id ?? '');
+  expect(doneOf(store, answer)).toEqual([false]);
+});
+
 test('proposals that point at each other in a circle are all added', () => {
   const store = makeStore({ pillars: [makePillar('Home')] });
   const answer = [

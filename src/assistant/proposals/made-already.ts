@@ -3,21 +3,34 @@ import { groupBy } from '#foundation/grouping.ts';
 import { recordById } from '#foundation/records.ts';
 import { sameName } from '#foundation/text.ts';
 import { isMadeSince, isTaskMade, nameKey, type Offer } from '#plan/assistant/offered-tasks.ts';
-import type { AssistantProposal } from '#plan/assistant/proposals.ts';
+import type { AssistantProposal, ZoneProposal } from '#plan/assistant/proposals.ts';
 import type { ContainerProposal } from '#plan/assistant/siblings.ts';
+import type { TimeBlock } from '#plan/document/calendar-types.ts';
 import { derived } from '#plan/document/derived.ts';
 import { nameTaken } from '#plan/document/names.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { isEventMade } from './event-write.ts';
 
 const madeByAssistant = ({ createdBy }: { createdBy?: string }) => createdBy === 'coach';
 const habitLabels = derived(
-  ({ habits }) => new Set(habits.filter(madeByAssistant).map(({ label }) => nameKey(label))),
+  ({ habits }) =>
+    new Set(
+      habits
+        .filter((habit) => madeByAssistant(habit) && isHabitTracking(habit))
+        .map(({ label }) => nameKey(label)),
+    ),
 );
 const notesByTitle = derived(({ notes }) =>
   groupBy(notes.filter(madeByAssistant), ({ title }) => nameKey(title)),
 );
+
+/** Whether a zone is the one that is offered. The first day of one that repeats is always the next, and tells nothing. */
+function isZoneOf({ name, start, date, repeat, windows }: TimeBlock, item: ZoneProposal): boolean {
+  const isWeekly = item.days !== undefined && Boolean(repeat?.length || windows?.length);
+  return sameName(name, item.title) && start === item.time && (isWeekly || date === item.scheduledFor);
+}
 
 /** The list that was made by a name; there is a number behind that when something else had it already. */
 function listNamed(plan: PlanDocument, title: string): string | undefined {
@@ -56,10 +69,7 @@ export function proposalDone(store: PlanStore, item: AssistantProposal, offer?: 
     case 'event':
       return isEventMade(store, item);
     case 'block':
-      return (plan.timeBlocks ?? []).some(
-        ({ name, date, start }) =>
-          sameName(name, item.title) && start === item.time && date === item.scheduledFor,
-      );
+      return (plan.timeBlocks ?? []).some((zone) => isZoneOf(zone, item));
     case 'vision':
       return (plan.pillarVisions ?? []).some(
         ({ pillarId, title }) => pillarId === item.pillarId && sameName(title, item.title),
