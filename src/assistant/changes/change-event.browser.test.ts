@@ -7,11 +7,13 @@ import { toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { validateChange } from '#plan/assistant/read-change.ts';
 import { applyChange } from './apply-change.ts';
-import { isChangeMade } from './change-event.ts';
+import { isChangeMade, takeChangeBack } from './change-event.ts';
 
-test('an event shows its change at once, and no longer when its calendar does not take it', async () => {
+test('an event shows its change at once, and no longer when its calendar does not take it or it is taken back', async () => {
   setClock('2026-03-04T10:00:00Z');
-  standInForGoogle();
+  const at = (clock: string) => ({ dateTime: `2026-03-04T${clock}:00Z` });
+  const lunch = { id: 'ev-lunch', summary: 'Lunch', start: at('09:00'), end: at('10:00') };
+  const google = standInForGoogle(lunch);
   const updateEvent = vi.spyOn(googleClient(), 'updateEvent');
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const calendar = { connectedAs: null, sources: [workCalendar], lastSyncedAt: null, lastError: null };
@@ -34,11 +36,15 @@ test('an event shows its change at once, and no longer when its calendar does no
   updateEvent.mockResolvedValueOnce({ id: 'ev-lunch' });
   apply();
   const told = { title: 'Tea', date: '2026-03-04', start: '15:00', end: '16:00' };
-  expect(updateEvent).toHaveBeenLastCalledWith('work', 'ev-lunch', told);
   expect(isChangeMade(store, change)).toBe(true);
+  await vi.waitFor(() => expect(updateEvent).toHaveBeenLastCalledWith('work', 'ev-lunch', told));
 
   // The plan alone cannot take it back.
   await expect.poll(() => store.events[0]?.title).toBe('Tea');
   expect(store.undo()).toBeUndefined();
   expect(store.events).toMatchObject([{ title: 'Tea', start: '15:00' }]);
+  google.events.set('ev-lunch', { ...lunch, summary: 'Tea', start: at('15:00'), end: at('16:00') });
+  await takeChangeBack(store, change);
+  expect(store.events).toMatchObject([{ title: 'Lunch', start: '09:00', end: '10:00' }]);
+  expect(google.events.get('ev-lunch')).toMatchObject(lunch);
 });

@@ -8,6 +8,7 @@ import { changeDone } from '#plan/assistant/read-change.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { isShownInPart } from '#plan/calendar/carried-event.ts';
+import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import type { EventFields } from '#plan/calendar/google-event-body.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -44,14 +45,25 @@ export function isChangeMade(store: PlanStore, change: ChangeProposal): boolean 
   return aboutToShow.has(change.patch) || changeDone(store, change);
 }
 
-/** Whether a change is for an event of a calendar elsewhere: the plan alone cannot take it back. */
-export function isChangedElsewhere(store: PlanStore, { kind, targetId }: ChangeProposal): boolean {
-  return kind === 'event' && !isLocalCalendarId(recordById(store.events, targetId)?.sourceId);
+/** An event as it was before a change: in the plan, and in its calendar elsewhere once that has taken the change. */
+interface Before {
+  readonly event: CalendarEvent;
+  readonly stored: Promise<GoogleEvent | undefined>;
 }
+
+/** What the changes that were agreed to have changed elsewhere. */
+const changedElsewhere = new WeakMap<Patch, Before>();
+
+/** What of an event a change can touch, as the plan has it. */
+const changeable = ({ title, date, start, end, location, allDay }: CalendarEvent) => ({
+  ...{ title, date, start, end, location, allDay },
+});
 
 function changeAtGoogle(store: PlanStore, event: CalendarEvent, patch: Patch): void {
   const changes: EventChanges = patch;
-  const { id, sourceId: calendarId, title, date, start, end, location, allDay } = event;
+  const { id, sourceId: calendarId } = event;
+  const { promise: stored, resolve: noteStored } = Promise.withResolvers<GoogleEvent | undefined>();
+  changedElsewhere.set(patch, { event, stored });
   aboutToShow.add(patch);
   // No part of the step that is open now: undone, it would be back with the next look into the calendar.
   queueMicrotask(() => {
@@ -61,9 +73,42 @@ function changeAtGoogle(store: PlanStore, event: CalendarEvent, patch: Patch): v
   });
   void writeToCalendar(store, {
     calendarId,
-    write: (client) => writeToGoogle(client, event, changes),
+    write: async (client) => {
+      const before = await client.getEvent(calendarId, calendarEventId(event));
+      await writeToGoogle(client, event, changes);
+      noteStored(before);
+    },
     failure,
-    takeBack: () => store.patchEvent(id, { title, date, start, end, location, allDay }),
+    takeBack: () => {
+      noteStored(undefined);
+      store.patchEvent(id, changeable(event));
+    },
+  });
+}
+
+/** Takes back what a change has changed in a calendar elsewhere; the rest is for the plan's own undo. */
+export async function takeChangeBack(store: PlanStore, { patch }: ChangeProposal): Promise<void> {
+  const before = changedElsewhere.get(patch);
+  changedElsewhere.delete(patch);
+  const stored = await before?.stored;
+  if (!before || !stored) return;
+  const { event } = before;
+  const { id, sourceId: calendarId, title } = event;
+  const { summary = '', location = '', start, end } = stored;
+  const changed = recordById(store.events, id);
+  const after = changed && changeable(changed);
+  store.patchEvent(id, changeable(event));
+  redrawAfterAssistant();
+  await writeToCalendar(store, {
+    calendarId,
+    write: (client) =>
+      client.saveRaw(calendarId, calendarEventId(event), {
+        ...{ summary, location },
+        ...(start && end && { start, end }),
+      }),
+    failure: 'Assistant event change not taken back',
+    problem: `“${title}” is still changed in your calendar. Please change it there.`,
+    takeBack: () => after && store.patchEvent(id, after),
   });
 }
 

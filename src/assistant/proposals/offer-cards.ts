@@ -1,5 +1,5 @@
 import './offer-cards.css';
-import { isChangedElsewhere } from '#assistant/changes/change-event.ts';
+import { takeChangeBack } from '#assistant/changes/change-event.ts';
 import { redrawAfterAssistant } from '#assistant/redraw.ts';
 import type { AssistantMessage } from '#cloud/assistant/chat-answers.ts';
 import { plural } from '#foundation/text.ts';
@@ -165,15 +165,17 @@ class OfferCards {
     const done = items.filter((item) => this.#isDone(item));
     for (const item of done) this.#agreed.add(item);
     this.#follow();
-    // What was changed in a calendar elsewhere stays so.
-    const undoable = done.filter((item) => item.type !== 'change' || !isChangedElsewhere(store, item));
-    const [first] = undoable;
+    const [first] = done;
     if (first) {
       const verb = first.type === 'change' ? 'Changed' : offerWords(first).result;
       const what =
-        undoable.length > 1 ? `Added ${plural(undoable.length, 'suggestion')}` : `${verb} “${first.title}”`;
+        done.length > 1 ? `Added ${plural(done.length, 'suggestion')}` : `${verb} “${first.title}”`;
       undoToast(store, what, () => {
-        for (const item of undoable) if (item.type === 'event') void takeEventBack(store, item);
+        // No undo of the plan reaches the calendars elsewhere.
+        for (const item of done) {
+          if (item.type === 'event') void takeEventBack(store, item);
+          else if (item.type === 'change') void takeChangeBack(store, item);
+        }
         this.#follow();
       });
     } else if (store.data.pillars.length === 0 && items.some(({ type }) => type === 'goal')) {
