@@ -9,20 +9,23 @@ interface Known<Item> {
   readonly hasFailed?: boolean;
 }
 
-/** A list that the backend keeps for the account. It is asked for once, and lasts while the same person is signed in. */
+/**
+ * A list that the backend keeps for the account. It is asked for on each visit to a page that shows it, and what was known
+ * before stands there until it comes.
+ */
 export class AccountList<Item extends { readonly id: string }> {
   readonly #procedure: string;
   readonly #body: object;
   readonly #known = new Remembered<Known<Item> | undefined>(undefined);
   /** Whose list is on its way. */
   #loading: Known<Item> | undefined;
+  #isOld = false;
 
   constructor(procedure: string, body: object = {}) {
     this.#procedure = procedure;
     this.#body = body;
-    // Whoever comes back tries again.
     onLeavePage(() => {
-      if (this.#known.value?.hasFailed) this.forget();
+      this.#isOld = true;
     });
   }
 
@@ -47,9 +50,9 @@ export class AccountList<Item extends { readonly id: string }> {
     this.#loading = undefined;
   }
 
-  /** Asks for the list unless something is known of it; `redraw` follows the answer. */
+  /** Asks for the list unless it was asked for on this visit; `redraw` follows the answer. */
   need(sync: AccountSync, redraw: () => void): void {
-    if (!this.#knownTo(sync)) void this.load(sync, redraw);
+    if (this.#isOld || !this.#knownTo(sync)) void this.load(sync, redraw);
   }
 
   /** Asks for the list anew, unless it is on its way. What is known holds until it comes, and when it doesn't. */
@@ -58,6 +61,7 @@ export class AccountList<Item extends { readonly id: string }> {
     if (this.#loading && this.#loading.userId === userId) return;
     const loading: Known<Item> = { userId };
     this.#loading = loading;
+    this.#isOld = false;
     const answer = await sync.rest('POST', `rpc/${this.#procedure}`, this.#body).catch(() => undefined);
     if (this.#loading !== loading) return;
     this.#loading = undefined;

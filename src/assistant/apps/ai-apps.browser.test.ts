@@ -159,3 +159,17 @@ test('a list that could not be had is asked for again on the next visit, and is 
   draw();
   await vi.waitFor(() => expect(text()).not.toContain('Couldn’t load'));
 });
+
+test('whoever comes back from connecting an AI app finds it, and can disconnect it', async () => {
+  const { answers, draw } = open([]);
+  await vi.waitFor(() => expect(text()).not.toContain('Loading…'));
+  answers.agent_list = [ada];
+  document.dispatchEvent(new Event('visibilitychange'));
+  await vi.waitFor(() => button('Disconnect'));
+  answers.agent_list = [];
+  closeAllOverPage();
+  draw();
+  // Until the answer comes, what was known stands there.
+  button('Disconnect');
+  await vi.waitFor(() => expect(buttonsNamed('Disconnect')).toEqual([]));
+});

@@ -26,7 +26,7 @@ import {
 } from '#plan/assistant/connected-app.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderAgentChanges } from './agent-changes.ts';
-import { connectedAiApps } from './ai-app-lists.ts';
+import { agentChanges, connectedAiApps } from './ai-app-lists.ts';
 
 /** The AI apps that the help tells how to connect, each with its article there. */
 const guides = [
@@ -48,27 +48,29 @@ async function copyAddress(): Promise<void> {
   }
 }
 
-/** How an AI app is connected: the address that it wants, and the steps in each app. */
-function waysToConnect(): Child {
-  return [
-    settingsRow(
-      'Address',
-      makeDiv(
-        'ai-app-ways',
-        buildElement('code', null, mcpAddress()),
-        makeButton('mini-btn', () => void copyAddress(), 'Copy'),
+/** The address that an AI app wants to be connected. */
+function addressRow(): HTMLElement {
+  return settingsRow(
+    'Address',
+    makeDiv(
+      'ai-app-ways',
+      buildElement('code', null, mcpAddress()),
+      makeButton('mini-btn', () => void copyAddress(), 'Copy'),
+    ),
+  );
+}
+
+/** The steps in each AI app. */
+function guidesRow(): HTMLElement {
+  return settingsRow(
+    'How to connect',
+    makeDiv(
+      'ai-app-ways',
+      guides.map(([name, article]) =>
+        buildElement('a', { class: 'mini-btn', href: `#start?q=${article}` }, name),
       ),
     ),
-    settingsRow(
-      'How to connect',
-      makeDiv(
-        'ai-app-ways',
-        guides.map(([name, article]) =>
-          buildElement('a', { class: 'mini-btn', href: `#start?q=${article}` }, name),
-        ),
-      ),
-    ),
-  ];
+  );
 }
 
 const scopeName = (scope: AiAppScope) => (scope === 'custom' ? 'Custom' : (aiAppLevelNames.get(scope) ?? ''));
@@ -172,14 +174,30 @@ export function aiAppsSummary(sync: AccountSync | undefined): string {
   return apps ? nameAiApps(apps) : '';
 }
 
+/** Where the AI apps are shown, and what asks for them anew. */
+let shown: { readonly place: HTMLElement; readonly update: () => void } | undefined;
+
+// The person comes back from the AI app that they have connected, or that has done something for them.
+document.addEventListener('visibilitychange', () => {
+  if (!document.hidden && shown?.place.isConnected) shown.update();
+});
+
 /** The AI apps that the person has connected, how another is connected, and what they changed last. */
 export function renderAiApps(store: PlanStore, sync: AccountSync | undefined, redraw: () => void): Child {
   if (!sync?.configured) return makeDiv('ai-app', 'Sign in to connect an AI app');
+  const address = addressRow();
+  shown = {
+    place: address,
+    update() {
+      for (const list of [connectedAiApps, agentChanges]) void list.load(sync, redraw);
+    },
+  };
   connectedAiApps.need(sync, redraw);
   const apps = connectedAiApps.items(sync);
   const hasFailed = connectedAiApps.hasFailed(sync);
   return [
-    waysToConnect(),
+    address,
+    guidesRow(),
     hasFailed && makeDiv('ai-app is-problem', 'Couldn’t load the AI apps. Try again in a minute.'),
     !apps && !hasFailed && makeDiv('ai-app', 'Loading…'),
     apps && [apps.map((app) => aiAppRow(sync, redraw, app, apps)), renderAgentChanges(store, sync, redraw)],

@@ -32,12 +32,15 @@ test('the Assistant comes back to a goal when it was asked to, about what it was
   expect(shown()).toContain('Morning · 07:30');
   press('On its ownits own message, at its own time');
   expect(shown()).toContain('Assistant asks on its own at 18:00');
+  expect(shown()).toContain('Check-ins are off');
+  store.setCheckInPrefs({ enabled: true });
 
   press('Say what to ask');
   for (const day of ['Saturday', 'Sunday']) press(day);
   write('What should Assistant raise?', ' How was the lesson? ').blur();
   press('Save');
   expect(shown()).toContain('at 18:00 · weekdays');
+  expect(shown()).not.toContain('Check-ins are off');
   expect(shown()).toContain('“How was the lesson?”');
 
   press('Edit');

@@ -59,6 +59,13 @@ function checkInList(followUps: FollowUps, checkIns: readonly CheckIn[]): HTMLEl
   return makeDiv(
     'follow-ups',
     checkIns.map((checkIn) => checkInRow(followUps, checkIn)),
+    // Nobody should wait for what does not come.
+    checkIns.length > 0 &&
+      !followUps.store.checkInPrefs.enabled &&
+      makeDiv(
+        'assistant-hint',
+        'Check-ins are off. Let Assistant start conversations in Global Settings › Assistant.',
+      ),
     makeButton('mini-btn', () => followUps.show(), add),
   );
 }
