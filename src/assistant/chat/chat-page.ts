@@ -23,6 +23,7 @@ let shown: ShownPage | undefined;
 /** The whole conversation, with the place to go on with it. */
 export function renderChatPage(store: PlanStore): HTMLElement {
   applyFollowupDraft(store);
+  const isOpening = !shown?.thread.isConnected;
   shown?.unsubscribe();
   const thread = buildElement('div', { class: 'coach-thread chat-thread', role: 'log', tabIndex: 0 });
   thread.ariaLabel = 'Conversation';
@@ -41,7 +42,7 @@ export function renderChatPage(store: PlanStore): HTMLElement {
     renderComposer(),
   );
   draw();
-  if (!assistantChat.loaded) void assistantChat.refresh();
+  if (isOpening || !assistantChat.loaded) void assistantChat.refresh();
   return page;
 }
 
@@ -62,6 +63,11 @@ addEventListener('hashchange', () => {
   if (!shown?.thread.isConnected) return;
   applyFollowupDraft(shown.store);
   showDraft();
+});
+
+// A notification of what the Assistant has said by itself may bring the page back to the front.
+document.addEventListener('visibilitychange', () => {
+  if (document.visibilityState === 'visible' && shown?.thread.isConnected) void assistantChat.refresh();
 });
 
 registerPages({ chat: ({ store }) => renderChatPage(store) });

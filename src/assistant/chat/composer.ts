@@ -27,24 +27,19 @@ assistantChat.subscribe(() => {
 
 export interface ComposerOptions {
   placeholder?: string;
-  /** Called with each message, just before it is sent and just after. */
-  beforeSend?: () => void;
+  /** Called when a message is on its way. */
   onSent?: () => void;
 }
 
 /** Where the person writes to the Assistant. What they have typed stands in all of these places. */
 export function renderComposer({
   placeholder = 'Message Assistant…',
-  beforeSend,
   onSent,
 }: ComposerOptions = {}): HTMLFormElement {
   const send = () => {
     const text = assistantChat.draft.trim();
     // What can't go out yet stays to be sent.
     if (!text || assistantChat.state === 'sending') return;
-    assistantChat.draft = '';
-    showDraft();
-    beforeSend?.();
     void assistantChat.send(text);
     onSent?.();
     if (field.isConnected) field.focus();
@@ -59,6 +54,8 @@ export function renderComposer({
       assistantChat.draft = field.value;
       showDraft();
     },
+    // It may have been out of sight until now.
+    onFocus: () => fitHeight(field),
     onKeyDown: (event) => {
       if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
       event.preventDefault();

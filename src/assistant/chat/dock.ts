@@ -11,7 +11,7 @@ import { assistantName, assistantOffered } from '#shell/assistant-offered.ts';
 import { registerLayer } from '#shell/layers.ts';
 import { drawBetweenFields } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { renderComposer, showDraft } from './composer.ts';
+import { renderComposer } from './composer.ts';
 import { dockUnread, markDockUnread } from './dock-unread.ts';
 import { beginAtEnd, followPlan, renderThread } from './thread.ts';
 
@@ -67,10 +67,10 @@ function show(current: Dock, open: boolean): void {
   writeStoredText(stateKey, open ? 'open' : 'shut');
   noteUnread(current);
   if (!open) return;
-  showDraft();
   beginAtEnd(current.thread);
-  if (assistantChat.loaded) drawThread(current);
-  else void assistantChat.refresh();
+  drawThread(current);
+  // The Assistant may have said something by itself.
+  void assistantChat.refresh();
 }
 
 /** Opens the panel of the conversation, ready to type, or closes it. */

@@ -58,7 +58,7 @@ const renderOffers = kept(
   },
 );
 
-function renderMessage(store: PlanStore | undefined, message: AssistantMessage): (HTMLElement | undefined)[] {
+function renderMessage(store: PlanStore, message: AssistantMessage): (HTMLElement | undefined)[] {
   const { text, raw } = partsOf(message);
   if (message.direction === 'out' && isBeingTyped(message.id, text)) {
     const bubble = makeDiv('coach-msg coach-them');
@@ -69,7 +69,7 @@ function renderMessage(store: PlanStore | undefined, message: AssistantMessage):
   const isWriting = isArriving(message.id) && assistantChat.state === 'sending';
   return [
     renderBubble(message, isWriting),
-    store && raw.length > 0 ? renderOffers(store, message, todayKey()) : undefined,
+    raw.length > 0 ? renderOffers(store, message, todayKey()) : undefined,
   ];
 }
 
@@ -103,7 +103,7 @@ function emptyNote(hasEarlier: boolean): HTMLElement {
   );
 }
 
-function renderParts(store: PlanStore | undefined, { since, earlier }: ThreadOptions): HTMLElement[] {
+function renderParts(store: PlanStore, { since, earlier }: ThreadOptions): HTMLElement[] {
   const { state, error, messages } = assistantChat;
   if (state === 'signed-out') return [makeDiv('coach-note', 'Sign in to talk to Assistant.')];
   const shown = messages.filter(({ created_at }) => !since || !(Date.parse(created_at) < since.getTime()));
@@ -152,12 +152,8 @@ export function beginAtEnd(thread: HTMLElement): void {
   settled.delete(thread);
 }
 
-/** Draws the conversation into an element. Without a store it is only told, and nothing in it can be done. */
-export function renderThread(
-  thread: HTMLElement,
-  store: PlanStore | undefined,
-  options: ThreadOptions = {},
-): void {
+/** Draws the conversation into an element. */
+export function renderThread(thread: HTMLElement, store: PlanStore, options: ThreadOptions = {}): void {
   const wasNearEnd = isNearEnd(thread);
   const screen = screens.get(thread) ?? new Screen(thread, redrawAfterAssistant);
   screens.set(thread, screen);

@@ -1,7 +1,6 @@
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { storedSession } from '#cloud/session.ts';
 import { registerLayer } from '#shell/layers.ts';
-import { showDraft } from './composer.ts';
 
 let whose = storedSession()?.userId;
 
@@ -11,5 +10,4 @@ registerLayer(() => {
   if (person === whose) return;
   whose = person;
   assistantChat.forget();
-  showDraft();
 });
