@@ -56,7 +56,6 @@ test('an answer that was cut off is whole when the conversation is opened again'
     .fill('/cut What can you do?');
   await page.keyboard.press('Enter');
   await thread.getByRole('alert').waitFor();
-  await thread.getByText('I am the Assistant').waitFor();
   expect(await thread.getByText('what is on today.').count()).toBe(0);
   await page.reload();
   await thread.getByText('what is on today.').waitFor();

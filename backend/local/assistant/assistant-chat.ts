@@ -46,7 +46,11 @@ async function* inPieces(body: string, last: object, manner: Manner | undefined)
     yield `${JSON.stringify({ t: piece })}\n`;
     await wait(manner === 'slow' ? pauseMs.slow : pauseMs.usual);
   }
-  if (manner === 'cut') throw new Error('Cut off, as asked for.');
+  if (manner === 'cut') {
+    // A browser forgets what it has not looked at by then.
+    await wait(pauseMs.slow);
+    throw new Error('Cut off, as asked for.');
+  }
   yield `${JSON.stringify(manner === 'fail' ? { error: 'Given up, as asked for.' } : last)}\n`;
 }
 
