@@ -1,6 +1,6 @@
 import type { Page, Route } from 'playwright';
 import { expect, test } from 'vitest';
-import { type, visit } from './kit/visit.ts';
+import { swipe, type, visit } from './kit/visit.ts';
 
 const titles = (page: Page) => page.locator('main .bcol').first().locator('.title').allTextContents();
 const focused = (page: Page) =>
@@ -159,4 +159,38 @@ test('on a phone Back closes what lies over the page, and only then leaves it', 
   await page.locator('.psheet').waitFor({ state: 'detached' });
   await page.goBack();
   await page.getByRole('heading', { name: 'The week', level: 1 }).waitFor({ state: 'attached' });
+});
+
+test('a finger scrolls the page wherever it lies, and reaches what stands where the bar was', async () => {
+  const page = await visit('/?demo#today', {
+    viewport: { width: 390, height: 844 },
+    isMobile: true,
+    hasTouch: true,
+    reducedMotion: 'reduce',
+  });
+  const scrolled = (selector: string, side: 'scrollTop' | 'scrollLeft') =>
+    page.evaluate(([found, way]) => document.querySelector(found)?.[way], [selector, side] as const);
+  await page.getByRole('tab', { name: 'Schedule' }).tap();
+  await page.evaluate(() => scrollTo(0, 0));
+  const { y = 0 } = (await page.locator('.tg-scroll').boundingBox()) ?? {};
+  await swipe(page, page.locator('.tg-scroll'), 0, -120);
+  await expect.poll(async () => (await page.locator('.tg-scroll').boundingBox())?.y).toBeLessThan(y - 60);
+
+  await page.getByRole('button', { name: 'Calendar', exact: true }).tap();
+  const day = page.locator('.cal-page').getByRole('group', { name: /^All day on/ });
+  const today = await day.getAttribute('aria-label');
+  await page.evaluate(() => scrollTo(0, 0));
+  await page.locator(':root:not(.pbar-away)').waitFor();
+  await swipe(page, page.locator('.cal-page .tg-days'), 0, -200);
+  await page.locator(':root.pbar-away').waitFor();
+  await page.getByRole('button', { name: 'Next day' }).tap();
+  await expect.poll(() => day.getAttribute('aria-label')).not.toBe(today);
+
+  await page.goto('/?demo#newboard');
+  await page.getByLabel('Name').fill('Move house');
+  await page.getByRole('button', { name: 'Kanban' }).tap();
+  await page.getByLabel('Name').press('Enter');
+  await page.getByRole('radio', { name: 'Columns' }).tap();
+  await swipe(page, page.locator('.bcol-body').first(), -120);
+  await expect.poll(() => scrolled('.strip-box', 'scrollLeft')).toBeGreaterThan(60);
 });

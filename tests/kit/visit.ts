@@ -113,8 +113,8 @@ export async function dragTo(page: Page, source: Locator, target: Locator): Prom
   await page.mouse.up();
 }
 
-/** Moves a finger across something, to the right or, by less than nothing, to the left. */
-export async function swipe(page: Page, target: Locator, across: number): Promise<void> {
+/** Moves a finger over something, to the right and down or, by less than nothing, to the left and up. */
+export async function swipe(page: Page, target: Locator, across: number, down = 0): Promise<void> {
   // Clear of the bar and the toasts at the foot of the page.
   await target.evaluate((element) => element.scrollIntoView({ block: 'center' }));
   const box = await target.boundingBox();
@@ -124,6 +124,8 @@ export async function swipe(page: Page, target: Locator, across: number): Promis
   const tell = (event: 'touchStart' | 'touchMove' | 'touchEnd', points: { x: number; y: number }[]) =>
     finger.send('Input.dispatchTouchEvent', { type: event, touchPoints: points });
   await tell('touchStart', [{ x, y }]);
-  for (const part of [0.2, 0.6, 1]) await tell('touchMove', [{ x: x + across * part, y }]);
+  for (const part of [0.2, 0.6, 1]) {
+    await tell('touchMove', [{ x: x + across * part, y: y + down * part }]);
+  }
   await tell('touchEnd', []);
 }

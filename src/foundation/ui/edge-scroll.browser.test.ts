@@ -16,3 +16,16 @@ test('the page moves fast at the very edge only, so that what lies near it can b
   box.remove();
   expect(steps).toEqual([0, 1, 5, 18]);
 });
+
+test('columns scroll on while a finger rests in the margin beside them', () => {
+  const box = makeDiv('', makeDiv(''));
+  Object.assign(box.style, { position: 'fixed', inset: '0 16px auto', height: '400px', overflowX: 'auto' });
+  if (box.firstElementChild instanceof HTMLElement) {
+    Object.assign(box.firstElementChild.style, { width: '3000px', height: '100%' });
+  }
+  document.body.append(box);
+  scrollAtEdge({ x: innerWidth - 3, y: 50 });
+  const scrolled = box.scrollLeft;
+  box.remove();
+  expect(scrolled).toBeGreaterThan(0);
+});

@@ -1,6 +1,8 @@
 const edgePx = 56;
 const fastestPx = 18;
 const atColumnMs = 800;
+// As wide as the margin around a page: what ends there is meant by a finger that has gone on to the edge of the window.
+const marginPx = 20;
 
 /** A place in the window. */
 export interface Point {
@@ -40,7 +42,8 @@ function scrollAcross(scroller: Element, step: number): void {
  * whether anything has moved.
  */
 export function scrollAtEdge({ x, y }: Point): boolean {
-  for (let at = document.elementFromPoint(x, y); at; at = at.parentElement) {
+  const inPage = Math.max(marginPx, Math.min(x, innerWidth - marginPx));
+  for (let at = document.elementFromPoint(inPage, y); at; at = at.parentElement) {
     const isPage = at === document.documentElement;
     const { overflowX, overflowY } = getComputedStyle(at);
     const { left, right, top, bottom } = isPage
