@@ -184,7 +184,8 @@ test('one press adds to the plan and to a calendar elsewhere, and another takes 
   expect([results(), store.data.tasks]).toEqual([[], []]);
   await vi.waitFor(() => expect(google.told.map(({ what }) => what)).toEqual(['saved', 'deleted']));
 
-  // Taken back once it shows in the plan.
+  // Taken back once it shows in the plan, and nothing else with it.
+  store.addTask('Own');
   press('Add it', document.querySelectorAll('.coach-offer')[1]);
   await vi.waitFor(() => expect(google.events.size).toBe(1));
   const [id = ''] = google.events.keys();
@@ -195,6 +196,7 @@ test('one press adds to the plan and to a calendar elsewhere, and another takes 
   press('Undo');
   await vi.waitFor(() => expect(toastText()).toMatch(/“Tea” is still in your calendar/));
   expect(store.events).toMatchObject([{ title: 'Tea' }]);
+  expect(store.data.tasks).toMatchObject([{ title: 'Own' }]);
 });
 
 test('what an answer says is shown as text, whatever it is, and can be pressed', () => {

@@ -164,12 +164,12 @@ class OfferCards {
     });
     const done = items.filter((item) => this.#isDone(item));
     for (const item of done) this.#agreed.add(item);
-    this.#follow();
     const [first] = done;
     if (first) {
       const verb = first.type === 'change' ? 'Changed' : offerWords(first).result;
       const what =
         done.length > 1 ? `Added ${plural(done.length, 'suggestion')}` : `${verb} “${first.title}”`;
+      // Before anything is drawn, which may tidy the plan up: a press that changed nothing in it has no step for long.
       undoToast(store, what, () => {
         // No undo of the plan reaches the calendars elsewhere.
         for (const item of done) {
@@ -181,6 +181,7 @@ class OfferCards {
     } else if (store.data.pillars.length === 0 && items.some(({ type }) => type === 'goal')) {
       showPlainToast('A goal needs a pillar, and there is none yet. Add a pillar first.');
     }
+    this.#follow();
   }
 
   /** Shows what the plan has become, here and wherever else. */
