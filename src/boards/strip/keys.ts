@@ -21,8 +21,8 @@ export const boardKeys = `Alt+ArrowUp Alt+ArrowDown ${columnKeys}`;
 export function bindBoardKeys(strip: HTMLElement): void {
   strip.addEventListener('keydown', (event) => {
     if (!event.altKey || event.ctrlKey || event.metaKey || !(event.target instanceof Element)) return;
-    const row = event.target.closest<HTMLElement>('[data-task]');
-    const id = row?.dataset.task;
+    const row = event.target.closest<HTMLElement>('[data-task], [data-shared-task]');
+    const id = row?.dataset.task ?? row?.dataset.sharedTask;
     if (!row || !id || event.target.matches('input, textarea')) return;
 
     if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {

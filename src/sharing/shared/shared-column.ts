@@ -1,6 +1,7 @@
 import '#boards/board-column.css';
 import '#boards/strip/list-columns.css';
 import { headAddButton, headButton, ruleChip } from '#boards/board-column.ts';
+import { takeByKeys } from '#boards/strip/keys.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
@@ -84,7 +85,7 @@ export function renderSharedColumn(column: SharedColumn): HTMLElement {
   );
 }
 
-/** Lets tasks of the share be dropped on a column; `take` answers no when the person may not do what it asks for. */
+/** Lets tasks of the share be dropped on a column, or be taken there by keys; `take` answers no when the person may not do what it asks for. */
 export function sharedDropTarget(
   column: HTMLElement,
   take: (recordId: string) => boolean,
@@ -96,4 +97,5 @@ export function sharedDropTarget(
       if (!take(id)) showLightToast(`Only people who can edit can move a task to ${label}.`, refusalMs);
     },
   });
+  takeByKeys(column, ({ id }) => take(id));
 }

@@ -97,6 +97,19 @@ test('a task that was deleted by a slip comes back, by the toast as by key', asy
   expect(toast).toHaveBeenCalledWith('Undone — marked done.');
 });
 
+test('a task goes from column to column by keys, past those that would ask for more than the person may do', async () => {
+  const { find } = await openList({}, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
+  const go = (key: string) =>
+    button('Tent').dispatchEvent(new KeyboardEvent('keydown', { key, altKey: true, bubbles: true }));
+  button('Tent').focus();
+  go('ArrowRight');
+  await expect.poll(() => column('Done').textContent).toContain('Tent');
+  expect(find('Tent')).toMatchObject({ status: 'done', laneId: 'done' });
+  expect(document.activeElement).toBe(button('Tent'));
+  go('ArrowLeft');
+  await expect.poll(() => column('To buy').textContent).toContain('Tent');
+});
+
 test('a co-owner arranges the list for everybody', async () => {
   const { engine, find } = await openList({ role: 'coowner' }, [
     makeRecord('s', 'Tent', { laneId: 'buy', scheduledFor: nextMonth }),

@@ -1,5 +1,6 @@
 import '#boards/strip/lane-strip.css';
 import './shared-strip.css';
+import { bindBoardKeys } from '#boards/strip/keys.ts';
 import { restoreColumnScroll, saveColumnScroll } from '#boards/strip/scroll.ts';
 import { renderStripBox } from '#boards/strip/strip-box.ts';
 import { buildElement } from '#foundation/ui/element.ts';
@@ -19,6 +20,7 @@ export function sharedStrip(
     { class: `strip shared-strip is-${shape}`, dataset: { board: key, width, flow: 'down' } },
     renderStripBox(columns),
   );
+  bindBoardKeys(strip);
   // It stands on the page by then.
   if (places) queueMicrotask(() => restoreColumnScroll(strip, places));
   return strip;

@@ -1,4 +1,5 @@
 import '#tasks/row/task-row.css';
+import { columnKeys } from '#boards/strip/keys.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { clockText, relativeDay, todayKey } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
@@ -91,6 +92,8 @@ function drawSharedTaskRow(
     canDelete && makeDiv('task-actions', remove),
     pinButton(engine, shareId, record, canEdit),
   );
+  Object.assign(row.dataset, { sharedTask: id, record: `shared-task:${id}` });
+  if (canDone) titleButton.setAttribute('aria-keyshortcuts', columnKeys);
   wholeCardOpener(row, open);
   return canDone ? makeDraggable(row, id, sharedTaskDrag) : row;
 }
