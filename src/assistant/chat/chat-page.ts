@@ -11,6 +11,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { renderComposer, showDraft } from './composer.ts';
 import { applyFollowupDraft } from './followup-draft.ts';
 import { beginWhere, followPlan, renderThread } from './thread.ts';
+import { typeOnIn } from './type-on.ts';
 
 interface ShownPage {
   readonly store: PlanStore;
@@ -41,6 +42,7 @@ export function renderChatPage(store: PlanStore): HTMLElement {
     thread,
     renderComposer(),
   );
+  typeOnIn(page);
   draw();
   if (isOpening || !assistantChat.loaded) void assistantChat.refresh();
   return page;

@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { sessionKey } from '#cloud/session.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
@@ -102,6 +102,20 @@ test('what is typed stands wherever one can write, and stays while an answer is 
   coming.resolve(Response.json({}));
 });
 
+test('whoever types on after pressing something in the conversation writes to the Assistant', async () => {
+  // There letters open things, unless they come from a field.
+  const opened: string[] = [];
+  const onPage = ({ target, key }: KeyboardEvent) => {
+    if (target !== field('Message Assistant')) opened.push(key);
+  };
+  document.addEventListener('keydown', onPage);
+  onTestFinished(() => document.removeEventListener('keydown', onPage));
+  openChatPage();
+  document.querySelector<HTMLElement>('.coach-thread')?.focus();
+  await userEvent.keyboard('test');
+  expect([field('Message Assistant').value, opened]).toEqual(['test', []]);
+});
+
 test('what could not be sent stands where it was written, to be sent again', async () => {
   openChatPage();
   await vi.waitFor(() => expect(assistantChat.state).toBe('idle'));
@@ -144,6 +158,10 @@ test('the panel in the corner shows today, and says when an answer came while it
   expect(dockUnread()).toBe(true);
   openDock(true);
   expect(dockUnread()).toBe(false);
+  await vi.waitFor(() => expect(document.activeElement).toBe(field('Message Assistant')));
+  await userEvent.keyboard('{Escape}');
+  expect(dock.dataset.open).toBe('false');
+  openDock(true);
   press('Full screen');
   expect([layers.at, dock.dataset.open]).toEqual(['chat?', 'false']);
   expect(buttonsNamed('Minimize')).toContain(button('Minimize'));

@@ -14,6 +14,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { renderComposer } from './composer.ts';
 import { dockUnread, markDockUnread } from './dock-unread.ts';
 import { beginAtEnd, followPlan, renderThread } from './thread.ts';
+import { typeOnIn } from './type-on.ts';
 
 const stateKey = 'orvane.coach.dock';
 /** The panel has come in by then. */
@@ -120,6 +121,12 @@ export function mountDock(store: PlanStore, go: (page: string) => void): void {
     thread,
     renderComposer(),
   );
+  typeOnIn(element);
+  element.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape' || event.isComposing) return;
+    event.stopPropagation();
+    openDock(false);
+  });
   document.body.append(element);
   const mounted: Dock = {
     ...{ element, thread, name, store },
