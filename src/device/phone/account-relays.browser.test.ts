@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openOnPhone } from '#kit/phone-bridge.ts';
-import { makeTask } from '#kit/plans.ts';
+import { makePlan, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import { claimReminderPresses, registerPressRelay, startAccountRelays } from './account-relays.ts';
@@ -50,9 +50,10 @@ test('whoever signs out takes along what the phone does for them', async () => {
   const remindAt = new Date(Date.now() + 86_400_000).toISOString().slice(0, 16);
   const store = makeStore({
     settings: { reminders: { ...reminderDefaults, enabled: true } },
-    tasks: [makeTask('Milk', { remindAt })],
+    tasks: ['Milk', 'Bread'].map((title) => makeTask(title, { remindAt })),
   });
   await syncNativeAlarms(store);
+  phone.shown = phone.alarms.splice(1);
   const account = makeAccount({ 'rpc/register_press_device': token });
   startAccountRelays(store, account, () => {}, backend);
   await vi.waitFor(() => expect([phone.relay?.token, phone.alarms.length]).toEqual([token, 1]));
@@ -63,6 +64,6 @@ test('whoever signs out takes along what the phone does for them', async () => {
     }),
   );
   account.storedUserId = undefined;
-  store.updateSettings({ reminders: undefined });
-  await vi.waitFor(() => expect([phone.relay, phone.alarms]).toEqual([undefined, []]));
+  store.replaceAll(makePlan());
+  await vi.waitFor(() => expect([phone.relay, phone.alarms, phone.shown]).toEqual([undefined, [], []]));
 });

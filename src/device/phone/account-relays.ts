@@ -5,6 +5,7 @@ import { syncNativeAlarms } from './alarms.ts';
 import { applyNotificationActions } from './presses.ts';
 import { nativePushToken } from './push-token.ts';
 import { type PressRelay, remindersPlugin } from './reminders-plugin.ts';
+import { clearStaleShownReminders } from './shown-notifications.ts';
 
 /** What the phone's relays ask of the account. */
 interface Account {
@@ -148,8 +149,8 @@ export function startAccountRelays(
     if (userId === account.storedUserId) return;
     userId = account.storedUserId;
     register();
-    // The phone does not go on ringing for whoever has left.
-    void syncNativeAlarms(store);
+    // The phone neither goes on ringing for whoever has left, nor shows what it has rung.
+    void syncNativeAlarms(store).then(() => clearStaleShownReminders(store));
   };
   const comeBack = async () => {
     if (document.hidden) return;
