@@ -1,4 +1,6 @@
+import '#foundation/theme.css';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { openOnPhone } from '#kit/phone-bridge.ts';
 import { makeTask } from '#kit/plans.ts';
 import { press, toastText } from '#kit/screen.ts';
@@ -50,6 +52,7 @@ test('the phone follows the plan, and the page what is tapped and pressed there'
 });
 
 test('whoever wants reminders is asked for notifications once, and then told what keeps them', async () => {
+  await page.viewport(360, 740);
   const phone = openOnPhone({ permission: 'prompt', answer: 'denied' });
   const store = makeStore({ settings: { reminders: reminderDefaults } });
   await askForNotifications(store);
@@ -57,6 +60,8 @@ test('whoever wants reminders is asked for notifications once, and then told wha
   store.setReminders({ enabled: true });
   await askForNotifications(store);
   expect([phone.permission, toastText()]).toEqual(['denied', 'Notifications are off']);
+  const answers = [...document.querySelectorAll('.toast button')].map((each) => each.getBoundingClientRect());
+  expect(answers.filter(({ right }) => right <= innerWidth)).toHaveLength(3);
   press('Later');
   await askForNotifications(store);
   expect(toastText()).toBeUndefined();

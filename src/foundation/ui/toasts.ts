@@ -92,7 +92,12 @@ export function choicesToast(
       label,
     ),
   );
-  const toast = showToast('', ms, text, ...buttons);
+  const toast = showToast(
+    choices.length > 1 ? 'toast-choices' : '',
+    ms,
+    text,
+    makeSpan('toast-acts', ...buttons),
+  );
   toast.addEventListener('focusin', ({ relatedTarget }) => {
     if (relatedTarget instanceof Element && !toast.contains(relatedTarget)) left = noteOpener(relatedTarget);
   });

@@ -1,4 +1,3 @@
-import './time-zone-question.css';
 import { deviceTimeZone, zoneCityName, zonesDiffer } from '#foundation/dates.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -54,10 +53,9 @@ export function askAboutTimeZone(store: PlanStore, rerender: () => void): void {
       label,
     );
   const bar = makeDiv(
-    'toast zone-ask',
+    'toast toast-choices zone-ask',
     makeSpan('toast-text', `This device is on ${here} time; Orvane is using ${there} time.`),
-    answer(`Use ${here}`, true),
-    answer(`Keep ${there}`, false),
+    makeSpan('toast-acts', answer(`Use ${here}`, true), answer(`Keep ${there}`, false)),
   );
   bar.role = 'status';
   document.body.append(bar);
