@@ -312,6 +312,15 @@ const durationInWords: PhrasePass = ({ last, second, third }, reading) => {
   return /^(mins?|minutes?|hrs?|hours?)$/.test(last) ? durationPhrase(reading, 2, second, last) : null;
 };
 
+// "for 2h 30m", "1 hour 30 minutes"
+const hoursAndMinutes: PhrasePass = ({ words }, reading) => {
+  const pattern = /(?:^| )(\d+) ?(?:h|hrs?|hours?) ?(\d\d?) ?(?:m|mins?|minutes?)$/;
+  const [phrase = '', hourCount = '', minuteCount = ''] = pattern.exec(words.slice(-5).join(' ')) ?? [];
+  const n = phrase.trim().split(' ').length;
+  if (reading.estimateMin !== null || !phrase || words.at(-n - 1) === 'in') return null;
+  return durationPhrase(reading, n, String(Number(hourCount) * 60 + Number(minuteCount)), 'm');
+};
+
 // The first that reads something has the word: "2nd tue" is more than "tue".
 const passes: readonly PhrasePass[] = [
   ordinalWeekday,
@@ -327,6 +336,7 @@ const passes: readonly PhrasePass[] = [
   thisOrNext,
   weekend,
   dayWord,
+  hoursAndMinutes,
   duration,
   durationInWords,
 ];
