@@ -114,6 +114,25 @@ describe('a new event', () => {
     expect(store.events).toMatchObject([{ start: '22:00', end: '23:59' }]);
   });
 
+  test('can last several days, until it repeats', async () => {
+    const store = openNew({ title: 'Trip', date: monday, start: null });
+    const lastDay = write('Last day', '2026-01-07');
+    lastDay.dispatchEvent(new Event('change'));
+    press('Save');
+    await closed();
+    expect(store.events.map(({ date }) => date)).toEqual([monday, '2026-01-06', '2026-01-07']);
+    await openEvent(store, store.events[1]);
+    expect(field('Last day').value).toBe('2026-01-07');
+    choose('Repeat', 'Weekly on Monday');
+    expect(document.querySelector('[aria-label="Last day"]')).toBeNull();
+    press('Save');
+    await closed();
+    expect(store.localSeries).toMatchObject([{ title: 'Trip', date: monday }]);
+    store.undo();
+    store.undo();
+    expect(store.events).toEqual([]);
+  });
+
   test('by a rule of one’s own falls on the picked days until its last one', async () => {
     const store = openNew();
     choose('Repeat', 'Custom…');

@@ -19,7 +19,7 @@ import { repeatRow } from './repeat-fields.ts';
 
 function timesRow({ draft, change }: EventFieldsView): HTMLElement {
   const { form, calendarId } = draft;
-  const { allDay, startDate, startTime, endDate, endTime } = form;
+  const { allDay, startDate, startTime, endDate, endTime, freq } = form;
   const endDay = () =>
     settledField('date', endDate, 'Last day', (day) => {
       if (day) change({ endDate: laterDay(draft.form.startDate, day) });
@@ -27,10 +27,12 @@ function timesRow({ draft, change }: EventFieldsView): HTMLElement {
   const whole = namedCheck('All day', allDay, (on) =>
     change(withOwnLimits({ ...draft.form, allDay: on }, calendarId)),
   );
-  // The plan's own calendar has whole days only one by one, and ends the others with their day.
+  // In the plan's own calendar nothing that repeats is longer than a day, and what has a time ends with its day.
   const isOwn = isLocalCalendarId(calendarId);
-  if (allDay)
-    return windowRow('Time', makeDiv('ev-times', !isOwn && [makeSpan('', 'Ends'), endDay()], whole));
+  if (allDay) {
+    const isOneDay = isOwn && freq !== '';
+    return windowRow('Time', makeDiv('ev-times', !isOneDay && [makeSpan('', 'Ends'), endDay()], whole));
+  }
   const endsLater = endDate !== startDate;
   return windowRow('Time', [
     makeDiv(

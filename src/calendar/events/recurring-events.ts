@@ -123,7 +123,7 @@ export async function moveRecurringEvent(
   const client = googleClient();
   const { sourceId } = event;
   const eventId = calendarEventId(event);
-  const isPart = !isLocalCalendarId(sourceId) && isShownInPart(event);
+  const isPart = isLocalCalendarId(sourceId) ? eventId !== event.id : isShownInPart(event);
   if (scope === 'this' && !isPart) {
     const { date, start = null, end = null } = time;
     await client.updateEvent(sourceId, eventId, { date, start, end });

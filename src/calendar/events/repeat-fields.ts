@@ -2,6 +2,7 @@ import { addDays } from '#foundation/dates.ts';
 import { type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { numberField, selectControl } from '#foundation/ui/setting-rows.ts';
+import { withOwnLimits } from '#plan/calendar/event-draft.ts';
 import { asCustomRepeat, type RepeatForm, type RepeatUnit, rruleDays } from '#plan/calendar/repeat-lines.ts';
 import { monthModes, type RepeatMenuChoice, repeatMenu } from '#plan/calendar/repeat-menu.ts';
 import { ownWeekOrder, weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
@@ -84,7 +85,8 @@ function endParts({ draft }: EventFieldsView, change: Change): Child {
 export function repeatRow(view: EventFieldsView): HTMLElement {
   const { draft, set } = view;
   const { form } = draft;
-  const change: Change = (changes) => set({ form: { ...draft.form, ...changes }, hasNewRepeat: true });
+  const change: Change = (changes) =>
+    set({ form: withOwnLimits({ ...draft.form, ...changes }, draft.calendarId), hasNewRepeat: true });
   const pick = (choice: RepeatMenuChoice) =>
     change(
       choice === 'CUSTOM_NEW'

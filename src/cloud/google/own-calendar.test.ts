@@ -110,13 +110,46 @@ test('a time with an offset is taken at its moment on this device', async () => 
   expect(store.events[0]).toMatchObject({ date: '2026-03-05', start: '09:00', end: '10:00' });
 });
 
-test('an all-day event of several days is refused before anything is written or deleted', async () => {
+const days = (first: string, last: string) => ({ start: { date: first }, end: { date: last } });
+
+test('a trip is on each of its days, and is one event when it is changed, moved, shortened or deleted', async () => {
   const { store, client } = open();
-  const source = makeLocalCalendarSource(store);
-  const trip = { id: 'trip', start: { date: '2026-03-02' }, end: { date: '2026-03-05' } };
-  client.useLocal({ ...source, get: () => trip, remove: () => expect.unreachable() });
-  await expect(client.moveEvent(own, 'trip', own)).rejects.toThrow('one day');
+  const shown = () => store.events.map(({ title, date }) => `${title} ${date.slice(8)}`);
+  const { id } = await client.saveRaw(own, null, {
+    summary: 'Trip',
+    ...days('2026-03-06', '2026-03-09'),
+    reminders: { useDefault: true },
+  });
+  expect(shown()).toEqual(['Trip 06', 'Trip 07', 'Trip 08']);
+  expect(store.events.map(({ reminders }) => reminders)).toEqual([[10], undefined, undefined]);
+  expect(await client.getEvent(own, id)).toMatchObject({ id, ...days('2026-03-06', '2026-03-09') });
+  const first = store.events[0]?.id ?? '';
+  store.data.tasks.push(makeTask('Pack', { eventId: first, scheduledFor: '2026-03-06' }));
+
+  await client.saveRaw(own, id, { summary: 'Ski trip' });
+  await client.updateEvent(own, id, { date: '2026-03-07' });
+  expect(shown()).toEqual(['Ski trip 07', 'Ski trip 08', 'Ski trip 09']);
+  expect(store.data.tasks[0]?.eventId).toBe(store.events[0]?.id);
+  await client.saveRaw(own, id, { end: { date: '2026-03-09' } });
+  expect(shown()).toEqual(['Ski trip 07', 'Ski trip 08']);
+  await client.saveRaw(own, id, { end: { date: '2026-03-08' } });
+  expect(store.events).toMatchObject([{ id, date: '2026-03-07' }]);
+  expect(store.data.tasks[0]?.eventId).toBe(id);
+  await client.saveRaw(own, id, days('2026-03-30', '2026-04-02'));
+  expect(shown()).toEqual(['Ski trip 30', 'Ski trip 31', 'Ski trip 01']);
+  await client.deleteEvent(own, id);
   expect(store.events).toEqual([]);
+});
+
+test('what repeats is refused when it lasts several days, before anything is written', async () => {
+  const { store, client } = open();
+  const trip = days('2026-03-02', '2026-03-05');
+  await expect(client.saveRaw(own, null, { ...trip, recurrence: weekly })).rejects.toThrow('one day');
+  const { id } = await client.saveRaw(own, null, { ...days('2026-03-02', '2026-03-03'), recurrence: weekly });
+  const before = structuredClone(store.events);
+  await expect(client.saveRaw(own, id, trip)).rejects.toThrow('one day');
+  await expect(client.saveRaw(own, `${id}_20260302`, trip)).rejects.toThrow('one day');
+  expect(store.events).toEqual(before);
 });
 
 test('an event begins to repeat, one time is changed or skipped, and it ends as a single event', async () => {

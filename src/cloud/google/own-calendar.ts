@@ -1,17 +1,18 @@
-import { deviceTimeZone } from '#foundation/dates.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, daysBetween, deviceTimeZone } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { eventSays } from '#plan/calendar/calendar-events.ts';
+import { calendarEventId, eachEventOnce, eventSays } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import type { EventFields } from '#plan/calendar/google-event-body.ts';
 import {
   eventFieldsFromGoogle,
   googleTimesOf,
-  lastsSeveralDays,
+  lastOfSeveralDays,
   seriesToGoogleEvent,
   toGoogleEvent,
 } from '#plan/calendar/own-event-form.ts';
-import type { OwnEventFields } from '#plan/calendar/own-events.ts';
+import { daysOfOwnEvent, type OwnEventFields } from '#plan/calendar/own-events.ts';
 import { hasRRule } from '#plan/calendar/recurrence-lines.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId } from '#plan/document/ids.ts';
@@ -22,27 +23,52 @@ function goneError(): Error {
   return new Error('That event is no longer in Orvane.');
 }
 
+function longSeriesError(): Error {
+  return new Error('In Orvane’s own calendar, what repeats lasts one day at most.');
+}
+
 /** The application's own calendar, which lies in the plan. It answers as Google's calendars do. */
 export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
+  /** An event, which may last several days, on its first one. */
   const eventOf = (id: string): CalendarEvent | undefined => {
-    const event = recordById(store.events, id);
+    const event = recordById(store.events, id) ?? daysOfOwnEvent(store.events, id)[0];
     return isLocalCalendarId(event?.sourceId) ? event : undefined;
+  };
+  const lastDayOf = (event: CalendarEvent): DayKey => {
+    const id = calendarEventId(event);
+    return id === event.id ? event.date : (daysOfOwnEvent(store.events, id).at(-1)?.date ?? event.date);
   };
   const formOf = (record: CalendarEvent | LocalSeries | undefined): SavedEvent => {
     if (!record) throw goneError();
     const zone = deviceTimeZone();
-    return 'recurrence' in record ? seriesToGoogleEvent(record, zone) : toGoogleEvent(record, zone);
+    if ('recurrence' in record) return seriesToGoogleEvent(record, zone);
+    const form = { ...toGoogleEvent(record, zone), id: calendarEventId(record) };
+    const lastDay = lastDayOf(record);
+    return lastDay > record.date ? { ...form, end: { date: addDays(lastDay, 1) } } : form;
   };
-  const change = (id: string, fields: OwnEventFields, recurrence?: string[]): SavedEvent => {
+  const change = (
+    id: string,
+    fields: OwnEventFields,
+    { recurrence, lastDay }: { recurrence?: string[] | undefined; lastDay?: DayKey | undefined } = {},
+  ): SavedEvent => {
+    const event = eventOf(id);
+    const repeats = recurrence && hasRRule(recurrence);
+    const isLong = lastDay !== undefined && fields.date !== undefined && lastDay > fields.date;
+    if (isLong && (repeats || event?.seriesId || recordById(store.localSeries, id))) throw longSeriesError();
     if (recordById(store.localSeries, id)) {
       return formOf(store.updateLocalSeries(id, { ...fields, ...(recurrence && { recurrence }) }));
     }
-    const event = eventOf(id);
     if (event?.seriesId) return formOf(store.updateLocalCopy(id, fields));
-    if (event && recurrence && hasRRule(recurrence)) {
-      return formOf(store.makeLocalSeries(id, recurrence, fields));
+    if (!event) throw goneError();
+    const length = daysBetween(event.date, lastDayOf(event));
+    if (repeats) {
+      const single = length ? store.spreadLocalEvent(event.id, event.date) : event;
+      return formOf(store.makeLocalSeries(single?.id ?? id, recurrence, fields));
     }
-    return formOf(store.updateLocalEvent(id, fields));
+    const changed = store.updateLocalEvent(event.id, fields);
+    if (!changed || !(length || isLong)) return formOf(changed);
+    const last = changed.allDay ? (lastDay ?? addDays(changed.date, length)) : changed.date;
+    return formOf(store.spreadLocalEvent(changed.id, last));
   };
   const get = (id: string): SavedEvent => {
     const known = recordById(store.localSeries, id) ?? eventOf(id);
@@ -75,27 +101,33 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
     remove(id) {
       if (recordById(store.localSeries, id)) store.deleteLocalSeries(id);
       else if (store.seriesOf(id)) store.skipLocalCopy(id);
-      else store.deleteLocalEvent(id);
+      else for (const day of daysOfOwnEvent(store.events, id)) store.deleteLocalEvent(day.id);
     },
 
     saveRaw(id, body: GoogleEvent) {
-      if (lastsSeveralDays(body)) {
-        throw new Error('Orvane’s own calendar has all-day events of one day only.');
-      }
-      const { date, ...fields } = eventFieldsFromGoogle(id ? withBothEnds(id, body) : body);
+      const whole = id ? withBothEnds(id, body) : body;
+      const lastDay = lastOfSeveralDays(whole);
+      const { date, ...fields } = eventFieldsFromGoogle(whole);
       const { recurrence } = body;
-      if (id) return change(id, { ...fields, ...(date && { date }) }, recurrence);
+      if (id) {
+        // Told when it takes place, it lasts no longer than that.
+        const told = date && { lastDay: lastDay ?? date };
+        return change(id, { ...fields, ...(date && { date }) }, { recurrence, ...told });
+      }
       if (!date) throw new Error('An event needs a day.');
       if (recurrence && hasRRule(recurrence)) {
+        if (lastDay) throw longSeriesError();
         return formOf(store.addLocalSeries({ ...fields, date, recurrence: [...recurrence] }));
       }
-      return formOf(store.addLocalEvent({ ...fields, date }));
+      const event = store.addLocalEvent({ ...fields, date });
+      return formOf(lastDay ? store.spreadLocalEvent(event.id, lastDay) : event);
     },
 
     search(text) {
-      return store.events
-        .filter((event) => isLocalCalendarId(event.sourceId) && eventSays(event, text))
-        .map(formOf);
+      const found = store.events.filter(
+        (event) => isLocalCalendarId(event.sourceId) && eventSays(event, text),
+      );
+      return eachEventOnce(found).map((event) => formOf(eventOf(calendarEventId(event))));
     },
   };
 }

@@ -75,10 +75,10 @@ export function draftOfSeed(seed: EventSeed, calendarId: string, today: DayKey):
   };
 }
 
-/** A form as a calendar can hold it: the plan's own has no default notices, and whole days only one by one. */
+/** A form as a calendar can hold it: the plan's own has no default notices, and what repeats there is no longer than a day. */
 export function withOwnLimits(form: EventForm, calendarId: string): EventForm {
   if (!isLocalCalendarId(calendarId)) return form;
-  const endDate = form.allDay ? form.startDate : form.endDate;
+  const endDate = form.allDay && form.freq ? form.startDate : form.endDate;
   return { ...form, endDate, remindDefault: false };
 }
 

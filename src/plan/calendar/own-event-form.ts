@@ -79,9 +79,9 @@ function wallTimeOf({ date, dateTime }: GoogleEventTime = {}): { day?: DayKey; c
   return { day: dateTime.slice(0, 10), clock: dateTime.slice(11, 16) };
 }
 
-/** Whether an event lasts all day on more than one day; an own event has only one. */
-export function lastsSeveralDays({ start, end }: GoogleEvent): boolean {
-  return Boolean(start?.date && end?.date && end.date > addDays(start.date, 1));
+/** The last day of an event that lasts all day on more than one. */
+export function lastOfSeveralDays({ start, end }: GoogleEvent): DayKey | undefined {
+  return start?.date && end?.date && end.date > addDays(start.date, 1) ? addDays(end.date, -1) : undefined;
 }
 
 function timesFrom(body: GoogleEvent): OwnEventFields {

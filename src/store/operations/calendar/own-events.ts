@@ -1,7 +1,9 @@
-import { todayKey } from '#foundation/dates.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { makeOwnEvent, type OwnEventFields } from '#plan/calendar/own-events.ts';
+import { daysOfOwnEvent, makeOwnEvent, type OwnEventFields } from '#plan/calendar/own-events.ts';
 import { addHistoryEntries, fieldChanges } from '#plan/changes/history.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { assignChanges } from '#plan/document/record-fields.ts';
@@ -40,6 +42,36 @@ export const ownEventOperations = {
     this.commit();
     this.followLinkedEvents();
     return event;
+  },
+
+  /**
+   * Lets an own event last from its day to another one. As with those of other calendars, the plan holds every day of a
+   * longer one by itself; what belongs to the event goes on with its first day, which alone is announced.
+   */
+  spreadLocalEvent(this: PlanStore, id: string, lastDay: DayKey): CalendarEvent | undefined {
+    const event = recordById(this.events, id);
+    if (!event || !isLocalCalendarId(event.sourceId)) return undefined;
+    const shared = calendarEventId(event);
+    const before = daysOfOwnEvent(this.events, shared);
+    const length = Math.max(0, daysBetween(event.date, lastDay));
+    const idOn = (day: DayKey) => (length ? `${shared}::${day}` : shared);
+    const first = { ...event, id: idOn(event.date) };
+    const rest = Array.from({ length }, (_, at) => {
+      const { reminders: _reminders, ...fields } = first;
+      const date = addDays(event.date, at + 1);
+      return { ...fields, id: idOn(date), date };
+    });
+    const days = [first, ...rest];
+    this.data.events = [...this.events.filter((other) => !before.includes(other)), ...days];
+    for (const day of days) delete this.data.tombs?.[day.id];
+    for (const gone of before) {
+      if (recordById(this.events, gone.id)) continue;
+      this.bury(gone.id);
+      this.succeedEvent(gone.id, first.id);
+    }
+    this.commit();
+    this.followLinkedEvents();
+    return first;
   },
 
   deleteLocalEvent(this: PlanStore, id: string): void {
