@@ -60,3 +60,16 @@ test('an answer that was cut off is whole when the conversation is opened again'
   await page.reload();
   await thread.getByText('what is on today.').waitFor();
 });
+
+test('the Assistant knows at once what was just added to the plan', async () => {
+  const page = await visit('/#chat', { stored: await signedIn('assistant-news@example.com') });
+  const thread = page.getByRole('log', { name: 'Conversation', exact: true });
+  await thread.getByText('Nothing here yet.').waitFor();
+  await page.getByRole('main').getByRole('textbox', { name: 'Message Assistant' }).click();
+  await page.keyboard.type('Add a task to water the roses today');
+  await page.keyboard.press('Enter');
+  await thread.getByRole('button', { name: 'Add it' }).click();
+  await page.keyboard.type('What is on today?');
+  await page.keyboard.press('Enter');
+  await thread.getByText('• Water the roses').waitFor();
+});

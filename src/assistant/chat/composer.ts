@@ -1,4 +1,5 @@
 import './composer.css';
+import './plan-news.ts';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 

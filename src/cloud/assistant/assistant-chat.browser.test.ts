@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { meetAssistant, openStream, said } from '#kit/assistant.ts';
 import { assistantChat } from './assistant-chat.ts';
 
@@ -95,6 +95,26 @@ test('a conversation that was asked for before does not take the place of a newe
   late.resolve(Response.json({ messages: [said('in', 'Yesterday')] }));
   await loading;
   expect([bodies(), assistantChat.fresh]).toEqual([['Hello', 'Hi'], 'Hi']);
+});
+
+test('the Assistant is asked once it can know what has just changed in the plan', async () => {
+  const news = Promise.withResolvers<void>();
+  assistantChat.sendNews = () => news.promise;
+  onTestFinished(() => {
+    assistantChat.sendNews = undefined;
+  });
+  const sent = assistantChat.send('What is on today?');
+  await Promise.resolve();
+  expect(service).not.toHaveBeenCalled();
+  news.resolve();
+  await sent;
+  expect(service).toHaveBeenCalledOnce();
+
+  // Nothing of it is sent for whoever signs in meanwhile.
+  const late = assistantChat.send('A secret');
+  assistantChat.forget();
+  await late;
+  expect(service).toHaveBeenCalledOnce();
 });
 
 test('an answer that comes for somebody who has left is not shown to the next one', async () => {

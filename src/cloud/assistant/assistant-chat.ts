@@ -17,6 +17,10 @@ export type ChatState = 'idle' | 'loading' | 'sending' | 'error' | 'signed-out';
 const notAnswering = 'Assistant is not answering right now. Try again in a minute.';
 /** A page that is left has its requests cut off, and lasts no longer than that. */
 const leavingMs = 250;
+/** How long the Assistant is kept waiting for what has just changed in the plan. */
+const newsMs = 3_000;
+
+const after = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms));
 
 /** The zone of the device, whatever zone the plan goes by; empty when it can't tell. */
 function deviceZone(): string {
@@ -35,9 +39,7 @@ async function ask({ url, anonKey }: BackendSettings, token: string, message: st
     body: JSON.stringify({ message, tz: deviceZone(), ...(message && { stream: true }) }),
   };
   // Whoever leaves the page in the middle of it has not asked twice.
-  const answer = await fetch(`${url}/functions/v1/assistant-chat`, request).catch(
-    () => new Promise<undefined>((resolve) => setTimeout(resolve, leavingMs)),
-  );
+  const answer = await fetch(`${url}/functions/v1/assistant-chat`, request).catch(() => after(leavingMs));
   return answer && answer.status !== 404 ? answer : fetch(`${url}/functions/v1/coach-chat`, request);
 }
 
@@ -86,6 +88,8 @@ export class AssistantChat {
   looked: LookedAt = {};
   /** The answer that came whole and is still to be typed out. */
   fresh: string | undefined;
+  /** Brings what has changed in the plan to the account, where the Assistant reads it. */
+  sendNews: (() => Promise<unknown>) | undefined;
 
   readonly #listeners = new Set<() => void>();
   #inFlight: Promise<void> | undefined;
@@ -195,6 +199,11 @@ export class AssistantChat {
   async #call(message: string, turn: number): Promise<void> {
     const settings = backendSettings();
     if (!settings) return this.#end(turn, 'error', 'Sync is not switched on in this build.');
+    if (message && this.sendNews) {
+      await Promise.race([this.sendNews(), after(newsMs)]);
+      // Somebody else may sit here by now.
+      if (turn !== this.#turn) return;
+    }
     const token = this.#token;
     if (!token) return this.#end(turn, 'signed-out');
     const answer = await ask(settings, token, message);
