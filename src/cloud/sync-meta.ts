@@ -32,6 +32,7 @@ export const syncMetaKey = 'orvane.sync.v1';
 const personalKeys: readonly string[] = [
   'orvane.account.ending',
   'orvane.announcement.draft',
+  'orvane.assistant.draft',
   'orvane.capture.draft',
   'orvane.event.draft',
   'orvane.feedback.draft',

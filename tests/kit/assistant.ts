@@ -41,9 +41,13 @@ export function meetAssistant() {
   localStorage.setItem(sessionKey, JSON.stringify({ accessToken: 'token', userId: 'ann' }));
   const service = vi.fn<typeof fetch>(async () => Response.json({ messages: [] }));
   vi.stubGlobal('fetch', service);
-  assistantChat.forget();
-  onTestFinished(() => {
+  const forget = () => {
+    assistantChat.draft = '';
     assistantChat.forget();
+  };
+  forget();
+  onTestFinished(() => {
+    forget();
     vi.unstubAllGlobals();
     localStorage.removeItem(sessionKey);
     Object.assign(buildConfig, before);

@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { sessionKey } from '#cloud/session.ts';
 import { meetAssistant, openStream, said } from '#kit/assistant.ts';
-import { assistantChat } from './assistant-chat.ts';
+import { AssistantChat, assistantChat } from './assistant-chat.ts';
 
 let service: ReturnType<typeof meetAssistant>;
 beforeEach(() => {
@@ -115,6 +116,28 @@ test('the Assistant is asked once it can know what has just changed in the plan'
   assistantChat.forget();
   await late;
   expect(service).toHaveBeenCalledOnce();
+});
+
+test('what was begun is there on the next visit of the same person, until the Assistant has it', async () => {
+  const nextVisit = () => new AssistantChat();
+  assistantChat.draft = 'Half a thought';
+  expect(nextVisit().draft).toBe('Half a thought');
+  const coming = Promise.withResolvers<Response>();
+  service.mockReturnValueOnce(coming.promise);
+  const sent = assistantChat.send('Half a thought');
+  expect([assistantChat.draft, nextVisit().draft]).toEqual(['', 'Half a thought']);
+
+  // It had come through, though nobody was there for the answer.
+  const next = nextVisit();
+  service.mockResolvedValue(Response.json({ messages: [said('in', 'Half a thought')] }));
+  await next.refresh();
+  expect(next.draft).toBe('');
+
+  coming.resolve(Response.json({ messages: [] }));
+  await sent;
+  assistantChat.draft = 'Another';
+  localStorage.setItem(sessionKey, JSON.stringify({ accessToken: 'other', userId: 'ben' }));
+  expect(nextVisit().draft).toBe('');
 });
 
 test('an answer that comes for somebody who has left is not shown to the next one', async () => {

@@ -2,6 +2,7 @@ import { type BackendSettings, backendSettings } from '#cloud/backend-settings.t
 import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
 import { storedSession } from '#cloud/session.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
+import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
 import { visibleStreamText } from '#plan/assistant/proposal-block.ts';
 import {
   type AssistantMessage,
@@ -19,6 +20,14 @@ const notAnswering = 'Assistant is not answering right now. Try again in a minut
 const leavingMs = 250;
 /** How long the Assistant is kept waiting for what has just changed in the plan. */
 const newsMs = 3_000;
+
+const draftKey = 'orvane.assistant.draft';
+
+/** What the person who is signed in had begun to write when the page was closed. */
+function keptDraft(): string {
+  const kept = readStoredJson<{ userId?: unknown; text?: unknown }>(draftKey);
+  return typeof kept?.text === 'string' && kept.userId === storedSession()?.userId ? kept.text : '';
+}
 
 const after = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms));
 
@@ -80,8 +89,6 @@ export class AssistantChat {
   state: ChatState = 'idle';
   /** What went wrong, in the state "error". */
   error = '';
-  /** What the person has typed and not yet sent, wherever that was. */
-  draft = '';
   /** Whether the conversation has ever come. */
   loaded = false;
   /** What the Assistant has looked at for its last answer. */
@@ -91,10 +98,22 @@ export class AssistantChat {
   /** Brings what has changed in the plan to the account, where the Assistant reads it. */
   sendNews: (() => Promise<unknown>) | undefined;
 
+  #draft = keptDraft();
   readonly #listeners = new Set<() => void>();
   #inFlight: Promise<void> | undefined;
   /** Counts what makes a conversation out of date that is still on its way. */
   #turn = 0;
+
+  /** What the person has typed and not yet sent, wherever that was. It outlasts the page. */
+  get draft(): string {
+    return this.#draft;
+  }
+
+  set draft(text: string) {
+    this.#draft = text;
+    if (text) writeStoredJson(draftKey, { userId: storedSession()?.userId, text });
+    else removeStoredKey(draftKey);
+  }
 
   /** Whether there is a backend to talk to. */
   get available(): boolean {
@@ -138,7 +157,7 @@ export class AssistantChat {
     this.#turn += 1;
     this.#inFlight = undefined;
     this.messages = [];
-    this.draft = '';
+    this.#draft = keptDraft();
     this.loaded = false;
     this.looked = {};
     this.fresh = undefined;
@@ -166,7 +185,8 @@ export class AssistantChat {
       ...this.messages.filter((message) => message.body !== body || !message.id.startsWith('pending-')),
       { id: `pending-${now.getTime()}`, direction: 'in', body, created_at: now.toISOString() },
     ];
-    this.draft = '';
+    // The device keeps it until the service has it: the page may be closed before.
+    if (this.#draft.trim() === body) this.#draft = '';
     this.looked = {};
     this.#turn += 1;
     this.#set('sending');
@@ -209,6 +229,7 @@ export class AssistantChat {
     const answer = await ask(settings, token, message);
     if (answer.status === 401) return this.#end(turn, 'signed-out');
     if (!answer.ok) return this.#end(turn, 'error', await refusalText(answer));
+    if (message && turn === this.#turn) this.draft = this.#draft;
     const isStreamed = answer.headers.get('content-type')?.includes('ndjson');
     if (message && answer.body && isStreamed) return this.#readStream(answer.body, turn);
     const conversation = readConversation(await answer.json());
@@ -221,6 +242,9 @@ export class AssistantChat {
   }
 
   #take({ messages, looked }: Conversation): void {
+    const lastSaid = messages.findLast(({ direction }) => direction === 'in')?.body;
+    // It had come through when the page was closed.
+    if (!this.loaded && lastSaid === this.#draft.trim()) this.draft = '';
     this.messages = messages;
     this.looked = looked ?? this.looked;
     this.loaded = true;
