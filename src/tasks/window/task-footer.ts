@@ -12,6 +12,8 @@ export interface TaskFooterHooks {
   deleted: () => void;
   /** The task was marked done, or not done. */
   toggled: (isDone: boolean) => void;
+  /** The task had been set aside, and is open again. */
+  broughtBack: () => void;
   /** The person pressed Save. */
   close: () => void;
   /** The task was made for this window: there is nothing to delete yet. */
@@ -20,8 +22,9 @@ export interface TaskFooterHooks {
 
 /** The buttons at the foot of a task's window. */
 export function taskWindowFooter(store: PlanStore, task: Task, hooks: TaskFooterHooks): HTMLDivElement {
-  const { flush, deleted, toggled, close, isNew } = hooks;
+  const { flush, deleted, toggled, broughtBack, close, isNew } = hooks;
   const isDone = task.status === 'done';
+  const isSetAside = task.status === 'released';
   const afterFlush = (run: () => void) => () => {
     flush();
     run();
@@ -35,16 +38,24 @@ export function taskWindowFooter(store: PlanStore, task: Task, hooks: TaskFooter
     store.toggleTaskDone(task.id);
     toggled(!isDone);
   };
+  // It may have been deleted by somebody else, on a shared list.
+  const bringBack = () => {
+    const open = { status: 'open', releasedAt: null, releasedReason: null } as const;
+    store.batch('Brought the task back', () => store.updateTask(task.id, open));
+    broughtBack();
+  };
   return makeDiv(
     'tw-foot',
     !isNew && makeButton('mini-btn tw-delete', afterFlush(deleteTask), 'Delete'),
     keepsFocus(
-      makeButton(
-        'mini-btn',
-        afterFlush(toggle),
-        !isDone && buildIcon(iconPaths.check, 14),
-        isDone ? 'Mark not done' : 'Mark done',
-      ),
+      isSetAside
+        ? makeButton('mini-btn', afterFlush(bringBack), 'Bring back')
+        : makeButton(
+            'mini-btn',
+            afterFlush(toggle),
+            !isDone && buildIcon(iconPaths.check, 14),
+            isDone ? 'Mark not done' : 'Mark done',
+          ),
     ),
     keepsFocus(makeButton('mini-btn is-main tw-save', afterFlush(close), 'Save')),
   );

@@ -186,6 +186,10 @@ function footer({ store, task, options, changed }: TaskView): HTMLElement {
       else if (layout === 'narrow') redraw();
       undoToast(store, isDone ? 'Marked done' : 'Marked not done', isDone ? rerender : changed);
     },
+    broughtBack: () => {
+      changed();
+      undoToast(store, 'Brought back', changed);
+    },
   });
   return foot;
 }

@@ -187,6 +187,16 @@ test('marking done closes the window, marking not done leaves it open', () => {
   expect([milk(store)?.status, buttonsNamed('Mark done').length]).toEqual(['open', 1]);
 });
 
+test('a task that was set aside, as by somebody who deleted it on a shared list, can be brought back', () => {
+  const store = open({ status: 'released', releasedReason: 'Deleted on a shared list' });
+  expect(buttonsNamed('Mark done')).toEqual([]);
+  press('Bring back');
+  expect([milk(store)?.status, milk(store)?.releasedReason]).toEqual(['open', null]);
+  expect(buttonsNamed('Mark done')).toHaveLength(1);
+  press('Undo');
+  expect([milk(store)?.status, buttonsNamed('Bring back').length]).toEqual(['released', 1]);
+});
+
 describe('the dedicated zone', () => {
   const hours = (from: string, to: string) => ({ days: [1 as const], from, to });
   const zone = () => field<HTMLSelectElement>('Dedicated zone');
