@@ -244,6 +244,29 @@ test('how a co-owner arranges a list is taken over by the owner', async () => {
   expect(bob.engine.share(id)?.meta.look).not.toHaveProperty('by');
 });
 
+test('columns that the owner made and a co-owner did not know of stay when the co-owner arranges the list', async () => {
+  const { id } = await share('coowner');
+  const names = () => ann.store.lanes('list', 'l-trip').map(({ name }) => name);
+  ann.store.addLane('list', 'l-trip', 'Waiting');
+  const [first, done] = bob.engine.share(id)?.meta.lanes ?? [];
+  if (!first || !done) throw new Error('The list has no columns.');
+  await bob.engine.setLook(id, {
+    lanes: [done, { ...first, name: 'Now' }].map((lane, order) => ({ ...lane, order })),
+  });
+  await passes(ann, bob);
+  expect(names()).toEqual(['Done', 'Now', 'Waiting']);
+
+  const lanes = bob.engine.share(id)?.meta.lanes?.filter(({ name }) => name !== 'Now');
+  await bob.engine.setLook(id, { ...(lanes && { lanes }) });
+  await passes(ann, bob);
+  expect(names()).toEqual(['Done', 'Waiting']);
+  await bob.engine.setLook(id, { look: { sort: 'title' } });
+  await passes(ann, bob);
+  expect(bob.engine.undoThis(bob.engine.lastUndo)).toBe('Changed how it is shown');
+  await passes(ann, bob);
+  expect(bob.engine.share(id)?.meta.look?.sort).toBe('manual');
+});
+
 test('pages of a shared notebook come back without anything that could do harm', async () => {
   const notebook = {
     id: 'nb-1',

@@ -2,6 +2,7 @@ import { recordById } from '#foundation/records.ts';
 import { isCustomAssigneeRef } from '#plan/document/assignees.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { mergeSharedLanes } from '#plan/sharing/merge-lanes.ts';
 import { stableHash } from '#plan/sharing/stable-hash.ts';
 import { type PushedRecord, type Share, type SharedRecord, shareLookPart } from '#plan/sync/share-state.ts';
 import type { LocalRecord, LocalRecords } from './plan-records.ts';
@@ -99,7 +100,9 @@ export class ShareMirror {
     const { lanes, look } = shareLookPart(meta ?? {});
     const isOfOther = look.by !== undefined && look.by !== me;
     if (isOfOther && stableHash({ lanes, look }) !== st.metaBase?.[this.#id]) {
-      store.applySharedLook(listId, lanes, look);
+      const base = st.lanesBase?.[this.#id];
+      const own = this.#engine.metaFor('list', listId).lanes ?? [];
+      store.applySharedLook(listId, base ? mergeSharedLanes(base, own, lanes) : lanes, look);
     }
   }
 
@@ -111,7 +114,9 @@ export class ShareMirror {
       await this.#ask('PATCH', sharePath(this.#id), { name, meta });
       engine.changeShare(this.#id, { name, meta });
     }
-    engine.st.metaBase = { ...engine.st.metaBase, [this.#id]: stableHash(shareLookPart(meta)) };
+    const look = shareLookPart(meta);
+    engine.st.metaBase = { ...engine.st.metaBase, [this.#id]: stableHash(look) };
+    engine.st.lanesBase = { ...engine.st.lanesBase, [this.#id]: look.lanes };
   }
 
   /** Takes in what has changed, and tells whether the plan has. */

@@ -56,7 +56,7 @@ export abstract class RecordOperations extends ShareBook {
   onRefused: ((unsent: UnsentChange) => void) | undefined;
   /** What this page is sending, by the ids under which the device keeps it. */
   readonly #sending = new Set<string>();
-  readonly #steps = new SharedSteps();
+  protected readonly steps = new SharedSteps();
 
   /** Has the account looked at again in a while. */
   abstract schedule(delayMs?: number): void;
@@ -100,29 +100,27 @@ export abstract class RecordOperations extends ShareBook {
   async #step(label: string, shareId: string, recordId: string, change: RecordChange): Promise<boolean> {
     const { data } = change;
     const before = this.#fieldsOf(shareId, recordId, change);
-    const takeBack = (): RecordChange | undefined => {
-      if (!data) return { deletedAt: null };
+    const takeBack = () => {
       const task = this.#task(shareId, recordId);
-      const back = task && changesSince(data, before, { ...task.data });
-      return back && { data: back };
+      const back = data && task && changesSince(data, before, { ...task.data });
+      if (data && !back) return false;
+      void this.#change(shareId, recordId, back ? { data: back } : { deletedAt: null });
+      return true;
     };
-    const step = this.#steps.add({ label, userId: this.me, shareId, recordId, takeBack });
+    const step = this.steps.add({ label, userId: this.me, takeBack });
     const isWritten = await this.#change(shareId, recordId, change);
-    if (!isWritten) this.#steps.drop(step);
+    if (!isWritten) this.steps.drop(step);
     return isWritten;
   }
 
-  /** What the person did last to a task of a share and can take back. */
+  /** What the person did last to what others share. */
   get lastUndo(): SharedStep | undefined {
-    return this.#steps.lastOf(this.me);
+    return this.steps.lastOf(this.me);
   }
 
   /** Takes back what the person did, and tells what that was; nothing when others have changed the same since. */
   undoThis(step: SharedStep | undefined): string | undefined {
-    const back = step && this.#steps.drop(step) ? step.takeBack() : undefined;
-    if (!step || !back) return undefined;
-    void this.#change(step.shareId, step.recordId, back);
-    return step.label;
+    return step && this.steps.drop(step) && step.takeBack() ? step.label : undefined;
   }
 
   /** Gives back what somebody wrote where it can't be, or can't be any more. */
@@ -310,10 +308,13 @@ export abstract class RecordOperations extends ShareBook {
       updated_by: this.me,
       deleted_at: null,
     } as SharedRecord;
-    const canGo = () => kind === 'task' && this.can(shareId, 'delete');
-    const takeBack = () => (canGo() ? { deletedAt: now() } : undefined);
     const { me: userId } = this;
-    this.#steps.add({ label: `Added the ${kind}`, userId, shareId, recordId, takeBack });
+    const takeBack = () => {
+      const canGo = kind === 'task' && this.can(shareId, 'delete');
+      if (canGo) void this.#change(shareId, recordId, { deletedAt: now() });
+      return canGo;
+    };
+    this.steps.add({ label: `Added the ${kind}`, userId, takeBack });
     await this.#send({ userId, shareId, recordId, change: {}, over: {}, added });
   }
 

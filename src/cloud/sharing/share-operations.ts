@@ -1,6 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import type { CustomAssignee } from '#plan/document/settings-types.ts';
 import type { MemberRole } from '#plan/sharing/rights.ts';
+import { stableHash } from '#plan/sharing/stable-hash.ts';
 import type {
   LaneSummary,
   Share,
@@ -18,6 +19,9 @@ const wantsRows = 'return=representation';
 
 export const sharePath = (id: string): string => `shares?id=eq.${encodeURIComponent(id)}`;
 const memberPath = (id: string): string => `share_members?id=eq.${encodeURIComponent(id)}`;
+
+/** How a list is shown of which nothing else is said. */
+const plainLook: SharedLook = { group: 'column', sort: 'manual', dir: 'asc' };
 
 /** Making shares, inviting people to them, and how they are arranged. */
 export abstract class ShareOperations extends RecordOperations {
@@ -141,7 +145,25 @@ export abstract class ShareOperations extends RecordOperations {
   }
 
   /** Changes the columns or the look of a shared list; false when that may not be or failed. */
-  async setLook(
+  async setLook(shareId: string, changes: { lanes?: LaneSummary[]; look?: SharedLook }): Promise<boolean> {
+    const { lanes: before = [], look: lookBefore = {} } = this.share(shareId)?.meta ?? {};
+    const { lanes, look = {} } = changes;
+    const takeBack = () => {
+      const now = this.share(shareId)?.meta?.lanes;
+      if (lanes && stableHash(now) !== stableHash(lanes)) return false;
+      const fields = Object.keys(look) as (keyof SharedLook)[];
+      const back = Object.fromEntries(fields.map((field) => [field, lookBefore[field] ?? plainLook[field]]));
+      void this.#setLook(shareId, { ...(lanes && { lanes: before }), look: back });
+      return true;
+    };
+    const label = lanes ? 'Changed the columns' : 'Changed how it is shown';
+    const step = this.steps.add({ label, userId: this.me, takeBack });
+    const isSet = await this.#setLook(shareId, changes);
+    if (!isSet) this.steps.drop(step);
+    return isSet;
+  }
+
+  async #setLook(
     shareId: string,
     { lanes, look }: { lanes?: LaneSummary[]; look?: SharedLook },
   ): Promise<boolean> {

@@ -1,20 +1,16 @@
-import type { RecordChange } from './record-writes.ts';
-
-/** Something that a person did to a task of a share. */
+/** Something that a person did to a share. */
 export interface SharedStep {
   readonly label: string;
   /** When it was done, in milliseconds since the page was opened. */
   readonly at: number;
   readonly userId: string | null;
-  readonly shareId: string;
-  readonly recordId: string;
-  /** Gives the change that takes it back; nothing when others have changed the same since. */
-  readonly takeBack: () => RecordChange | undefined;
+  /** Takes it back; false when that can't be, as others have changed the same since. */
+  readonly takeBack: () => boolean;
 }
 
 const limit = 12;
 
-/** What was done last on this page to tasks of shares, and can be taken back. */
+/** What was done last on this page to what others share. */
 export class SharedSteps {
   #steps: readonly SharedStep[] = [];
 

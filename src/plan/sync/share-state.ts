@@ -150,6 +150,8 @@ export interface ShareState {
   base: Record<string, Record<string, SharedRecord['data']>>;
   /** Fingerprint of a share's columns and look as the owner left them. */
   metaBase?: Record<string, string>;
+  /** These columns themselves, from which a co-owner went on. */
+  lanesBase?: Record<string, LaneSummary[]>;
   prefs?: EmailPrefs;
   /** Whether news of the product come by e-mail; null when the account cannot say. */
   updates?: boolean | null;
