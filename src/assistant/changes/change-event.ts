@@ -62,7 +62,10 @@ const changeable = ({ title, date, start, end, location, allDay }: CalendarEvent
 function changeAtGoogle(store: PlanStore, event: CalendarEvent, patch: Patch): void {
   const changes: EventChanges = patch;
   const { id, sourceId: calendarId } = event;
-  const { promise: stored, resolve: noteStored } = Promise.withResolvers<GoogleEvent | undefined>();
+  let noteStored = (_event: GoogleEvent | undefined): void => {};
+  const stored = new Promise<GoogleEvent | undefined>((resolve) => {
+    noteStored = resolve;
+  });
   changedElsewhere.set(patch, { event, stored });
   aboutToShow.add(patch);
   // No part of the step that is open now: undone, it would be back with the next look into the calendar.

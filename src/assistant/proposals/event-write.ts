@@ -49,7 +49,10 @@ async function sendEvent(store: PlanStore, item: EventProposal, fields: EventFie
   const { calendarId } = item;
   const key = keyOfProposal(item);
   const newId = newIds.get(key) ?? newGoogleEventId();
-  const { promise: made, resolve: noteMade } = Promise.withResolvers<string | undefined>();
+  let noteMade = (_id: string | undefined): void => {};
+  const made = new Promise<string | undefined>((resolve) => {
+    noteMade = resolve;
+  });
   newIds.set(key, newId);
   sent.set(key, made);
   setUnderWay(key, true);
