@@ -23,10 +23,16 @@ const newsMs = 3_000;
 
 const draftKey = 'orvane.assistant.draft';
 
-/** What the person who is signed in had begun to write when the page was closed. */
+/** Whose words are kept; nothing is in the demo. */
+function writer(): string | undefined {
+  return isDemoHost() ? undefined : storedSession()?.userId;
+}
+
+/** What the person had begun to write when the page was closed. */
 function keptDraft(): string {
-  const kept = readStoredJson<{ userId?: unknown; text?: unknown }>(draftKey);
-  return typeof kept?.text === 'string' && kept.userId === storedSession()?.userId ? kept.text : '';
+  const userId = writer();
+  const kept = userId ? readStoredJson<{ userId?: unknown; text?: unknown }>(draftKey) : undefined;
+  return typeof kept?.text === 'string' && kept.userId === userId ? kept.text : '';
 }
 
 const after = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms));
@@ -111,8 +117,9 @@ export class AssistantChat {
 
   set draft(text: string) {
     this.#draft = text;
-    if (text) writeStoredJson(draftKey, { userId: storedSession()?.userId, text });
-    else removeStoredKey(draftKey);
+    const userId = writer();
+    if (userId && text) writeStoredJson(draftKey, { userId, text });
+    else if (userId) removeStoredKey(draftKey);
   }
 
   /** Whether there is a backend to talk to. */
