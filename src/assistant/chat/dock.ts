@@ -82,7 +82,11 @@ export function openDock(open: boolean): void {
   if (open && !hadFocus) dock.opener = noteOpener();
   show(dock, open);
   if (open) setTimeout(() => element.querySelector<HTMLElement>('.coach-input')?.focus(), focusAfterMs);
-  else if (hadFocus) giveFocusBack(opener);
+  else if (hadFocus) {
+    // What is only hidden keeps the focus for a while.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    giveFocusBack(opener);
+  }
 }
 
 /** Brings the conversation before the eyes of the person; a phone has a page for it. */
