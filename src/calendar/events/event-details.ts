@@ -1,4 +1,5 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
+import { dateRangeLabel } from '#foundation/dates.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
@@ -7,6 +8,7 @@ import { calendarEventId, eventTypeKey, eventTypeWhy } from '#plan/calendar/cale
 import { calendarName, isLocalCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
 import { plainDescriptionText } from '#plan/calendar/event-form.ts';
 import { noticeText } from '#plan/calendar/notice-units.ts';
+import { lastOfSeveralDays } from '#plan/calendar/own-event-form.ts';
 import { rruleSummary } from '#plan/calendar/repeat-lines.ts';
 import type { CalendarEvent, EventType } from '#plan/document/calendar-types.ts';
 import { eventTypeOptions } from '#plan/document/plan-constants.ts';
@@ -100,24 +102,31 @@ function typeChoice({ store, event, rerender, leave }: EventView): HTMLElement {
 }
 
 /**
- * How an event repeats and when it is announced. Only its calendar knows: both show as soon as it has answered, and stay
- * away when it does not.
+ * From when to when an event of several days lasts, how it repeats and when it is announced. Only its calendar knows:
+ * they show as soon as it has answered, and stay away when it does not.
  */
 export function fetchedDetails({ store, event, isOpen }: EventView): {
+  daysLine: HTMLElement;
   repeatLine: HTMLElement;
   noticesRow: HTMLElement;
 } {
   const { sourceId, date } = event;
+  const daysLine = makeDiv('ep-soft');
   const repeatLine = makeDiv('ep-soft');
   const notices = makeDiv('');
   const noticesRow = detailRow('Notifications', iconPaths.bell, notices);
-  repeatLine.hidden = noticesRow.hidden = true;
+  daysLine.hidden = repeatLine.hidden = noticesRow.hidden = true;
 
   const fetchThem = async () => {
     const client = googleClient();
     const stored = await client.getEvent(sourceId, calendarEventId(event), false);
     if (!isOpen()) return;
-    const { recurringEventId, reminders } = stored;
+    const { start, recurringEventId, reminders } = stored;
+    const lastDay = lastOfSeveralDays(stored);
+    if (start?.date && lastDay) {
+      daysLine.textContent = dateRangeLabel(start.date, lastDay);
+      daysLine.hidden = false;
+    }
     const ofCalendar = sourceById(store.data, sourceId)?.defaultReminders ?? [];
     const all =
       reminders?.useDefault === false
@@ -136,7 +145,7 @@ export function fetchedDetails({ store, event, isOpen }: EventView): {
     repeatLine.hidden = !repeatLine.textContent;
   };
   fetchThem().catch(() => {});
-  return { repeatLine, noticesRow };
+  return { daysLine, repeatLine, noticesRow };
 }
 
 /** Everything to know of an event beside its time. */

@@ -73,12 +73,14 @@ describe('outside words', () => {
 });
 
 test('what only the calendar knows comes a moment later', async () => {
+  const days = { start: { date: '2026-01-04' }, end: { date: '2026-01-08' } };
   standInForGoogle(
-    { id: 'talk', recurringEventId: 'talks', reminders: { useDefault: true } },
+    { id: 'talk', ...days, recurringEventId: 'talks', reminders: { useDefault: true } },
     { id: 'talks', recurrence: ['RRULE:FREQ=DAILY'] },
   );
   open();
   await vi.waitFor(() => expect(says('Notifications')).toBe('30 minutes before'));
+  expect(popover()?.textContent).toContain('Jan 4–7');
   await vi.waitFor(() => expect(popover()?.textContent).toContain('Daily'));
 });
 

@@ -138,7 +138,7 @@ function content(view: EventView): Child {
   const { store, event } = view;
   const { title, date, start, end, allDay, sourceId } = event;
   const isTimed = !allDay && start;
-  const { repeatLine, noticesRow } = fetchedDetails(view);
+  const { daysLine, repeatLine, noticesRow } = fetchedDetails(view);
   const when = isTimed ? `${dayTitle(date)} · ${clockRange(start, end ?? start)}` : dayTitle(date);
   return [
     actionBar(view),
@@ -146,6 +146,7 @@ function content(view: EventView): Child {
       'ep-body',
       buildElement('h2', { class: 'ep-title' }, title.trim() || '(No title)'),
       makeDiv('ep-when', when),
+      daysLine,
       repeatLine,
       !isBusyTimed(store.data, event) && makeDiv('ep-soft', 'Shown as free'),
       eventDetails(view, noticesRow),
