@@ -9,8 +9,8 @@ import { openAssigneeEditor } from './assignee-editor.ts';
 import {
   assigneesToAdd,
   customAssigneeOptions,
-  findAssigneeOption,
   planTaskAssigneeOption,
+  sharedAssigneeOption,
   sharePeopleOptions,
   workingShare,
 } from './assignee-options.ts';
@@ -48,11 +48,18 @@ export function planTaskAssigneeField(store: PlanStore, task: Task, redraw: () =
   };
   return assigneeField({
     value: planTaskAssigneeOption(store.data, task),
-    people: share ? sharePeopleOptions(share.engine, share.id) : [],
-    customs: customAssigneeOptions(
-      share ? share.engine.assigneesOf(share.id) : store.data.settings.assignees,
-    ),
-    others: share ? assigneesToAdd(share.engine, share.id) : [],
+    // As they are when the person looks: somebody may have joined since the window was opened.
+    get people() {
+      return share ? sharePeopleOptions(share.engine, share.id) : [];
+    },
+    get customs() {
+      return customAssigneeOptions(
+        share ? share.engine.assigneesOf(share.id) : store.data.settings.assignees,
+      );
+    },
+    get others() {
+      return share ? assigneesToAdd(share.engine, share.id) : [];
+    },
     canCreate: true,
     editable: true,
     set,
@@ -66,17 +73,21 @@ export function sharedTaskAssigneeField(
   shareId: string,
   { ref, editable, set }: { ref: string | null | undefined; editable: boolean; set: (ref?: string) => void },
 ): HTMLElement {
-  const people = sharePeopleOptions(engine, shareId);
-  const customs = customAssigneeOptions(engine.assigneesOf(shareId));
   const manages = engine.manages(shareId);
   const choose = async (picked?: string, adds?: CustomAssignee) => {
     if (!adds || (await addToShare(engine, shareId, adds))) set(picked);
   };
   return assigneeField({
-    value: findAssigneeOption(ref, people, customs),
-    people,
-    customs,
-    others: manages ? assigneesToAdd(engine, shareId) : [],
+    value: sharedAssigneeOption(engine, shareId, ref),
+    get people() {
+      return sharePeopleOptions(engine, shareId);
+    },
+    get customs() {
+      return customAssigneeOptions(engine.assigneesOf(shareId));
+    },
+    get others() {
+      return manages ? assigneesToAdd(engine, shareId) : [];
+    },
     canCreate: manages,
     editable,
     set: choose,

@@ -90,9 +90,11 @@ export function openAssigneePicker(anchor: HTMLElement, picker: AssigneePicker):
     );
   };
   const group = ([label, options]: ReturnType<typeof groupsOf>[number], typed: string): Child => {
-    const found = options.filter(({ name, sub = '' }) =>
-      [name, sub].some((words) => words.toLowerCase().includes(typed)),
-    );
+    // “me” is also somewhere in many an address: whose name begins with it comes first.
+    const isMeant = ({ name }: AssigneeOption) => name.toLowerCase().startsWith(typed);
+    const found = options
+      .filter(({ name, sub = '' }) => [name, sub].some((words) => words.toLowerCase().includes(typed)))
+      .toSorted((one, other) => Number(isMeant(other)) - Number(isMeant(one)));
     return found.length > 0 && [buildElement('h3', { class: 'as-group' }, label), found.map(row)];
   };
   const refresh = () => {

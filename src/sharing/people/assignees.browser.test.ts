@@ -77,11 +77,14 @@ test('on a shared list a task goes to its people, and to a custom assignee once 
     [makeMember('s', 'ben@example.org', { user_id: ben, role: 'coowner' })],
   );
   showField(store);
+  // She joins while the window of the task is open.
+  engine.st.members.push(makeMember('s', 'dora@example.org', { user_id: 'u-dora' }));
   press('Assigned to: Aunt May');
   expect(offered()).toEqual([
     'People on this list',
     'MeOwner',
     'ben@example.orgCo-owner',
+    'dora@example.org',
     'Custom assignees',
     'Cleo',
     'Yours, adds it to this list',
@@ -115,7 +118,7 @@ test('a task that belongs to a shared goal goes to the people of the goal, whate
 });
 
 test('what others share is assigned by its own people; only who manages it brings in custom assignees', async () => {
-  const theirs = { owner_id: ben, owner_email: 'ben@example.org' };
+  const theirs = { owner_id: ben, owner_email: 'ben@home.example' };
   const { engine } = await startSharing(
     makePlanStore(),
     [makeShare('s', 'l', theirs), makeShare('c', 'l', theirs)],
@@ -131,10 +134,11 @@ test('what others share is assigned by its own people; only who manages it bring
     field.click();
     return offered();
   };
-  const people = ['People on this list', 'ben@example.orgOwner'];
+  const people = ['People on this list', 'ben@home.exampleOwner'];
   expect(open('s')).toEqual([...people, 'Me']);
   expect(buttonsNamed('+ New custom assignee')).toEqual([]);
-  press('Me');
+  write('Type a name', 'me');
+  pressKey('Enter');
   expect(set).toHaveBeenLastCalledWith('u-me');
   expect(open('c')).toContain('Yours, adds it to this list');
 });
