@@ -141,8 +141,9 @@ test('a trip is on each of its days, and is one event when it is changed, moved,
   expect(store.events).toEqual([]);
 });
 
-test('what repeats is refused when it lasts several days, before anything is written', async () => {
+test('what repeats is refused when it lasts several days, and all else after a year, before anything is written', async () => {
   const { store, client } = open();
+  await expect(client.saveRaw(own, null, days('2026-03-02', '2062-03-05'))).rejects.toThrow('a year');
   const trip = days('2026-03-02', '2026-03-05');
   await expect(client.saveRaw(own, null, { ...trip, recurrence: weekly })).rejects.toThrow('one day');
   const { id } = await client.saveRaw(own, null, { ...days('2026-03-02', '2026-03-03'), recurrence: weekly });

@@ -27,6 +27,9 @@ function longSeriesError(): Error {
   return new Error('In Orvane’s own calendar, what repeats lasts one day at most.');
 }
 
+/** The plan holds each day by itself: a slip in the year must not fill it. */
+const mostDays = 366;
+
 /** The application's own calendar, which lies in the plan. It answers as Google's calendars do. */
 export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
   /** An event, which may last several days, on its first one. */
@@ -108,6 +111,9 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
       const whole = id ? withBothEnds(id, body) : body;
       const lastDay = lastOfSeveralDays(whole);
       const { date, ...fields } = eventFieldsFromGoogle(whole);
+      if (date && lastDay && daysBetween(date, lastDay) >= mostDays) {
+        throw new Error('In Orvane’s own calendar, an event lasts a year at most.');
+      }
       const { recurrence } = body;
       if (id) {
         // Told when it takes place, it lasts no longer than that.

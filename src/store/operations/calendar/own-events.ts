@@ -55,7 +55,8 @@ export const ownEventOperations = {
     const before = daysOfOwnEvent(this.events, shared);
     const length = Math.max(0, daysBetween(event.date, lastDay));
     const idOn = (day: DayKey) => (length ? `${shared}::${day}` : shared);
-    const first = { ...event, id: idOn(event.date) };
+    // An id may come back after its day was given up, and is then newer than its tomb.
+    const first = { ...event, id: idOn(event.date), syncedAt: new Date().toISOString() };
     const rest = Array.from({ length }, (_, at) => {
       const { reminders: _reminders, ...fields } = first;
       const date = addDays(event.date, at + 1);
