@@ -3,7 +3,7 @@ import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { showLightToast } from '#foundation/ui/toasts.ts';
+import { actionToast, showLightToast } from '#foundation/ui/toasts.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
 import { sharedTaskDetails } from './shared-task-fields.ts';
 import { openSharedTaskSheet } from './shared-task-window.ts';
@@ -24,16 +24,21 @@ function detailsToSend(typed: NewSharedTask): NewSharedTask {
   };
 }
 
-/** Opens the sheet that adds a task to a column; on a shared view, to a column of the board that is given. */
+/**
+ * Opens the sheet that adds a task to a column; on a shared view, to a column of the board that is given. `begun` is
+ * what was typed in it before.
+ */
 export function openNewSharedTask(
   engine: ShareEngine,
   shareId: string,
   laneId: string | null,
   board: string | undefined,
-  { canEdit }: SharedBoardFlags,
+  flags: SharedBoardFlags,
+  begun: NewSharedTask & { title?: string } = {},
 ): void {
-  const typed: NewSharedTask = {};
-  const name = textInput('Task name');
+  const { title: begunTitle = '', ...typed } = begun;
+  let isSaved = false;
+  const name = textInput('Task name', begunTitle);
   name.ariaLabel = 'Name';
   const problem = buildElement('p', { class: 'shared-task-problem', role: 'alert' });
   const save = () => {
@@ -43,6 +48,7 @@ export function openNewSharedTask(
       name.focus();
       return;
     }
+    isSaved = true;
     close();
     showLightToast('Task added', addedMs);
     // When it can't be, that is said in its place.
@@ -57,13 +63,16 @@ export function openNewSharedTask(
     save();
   });
   const details = sharedTaskDetails(engine, shareId, {
-    data: {},
-    showsAssignee: canEdit,
+    data: typed,
+    showsAssignee: flags.canEdit,
     set: (changes) => Object.assign(typed, changes),
   });
-  const close = openSharedTaskSheet('New task', [name], name, [
-    details,
-    problem,
-    makeDiv('key-sheet-foot', makeButton('mini-btn is-main', save, 'Save')),
-  ]);
+  const closed = () => {
+    const title = name.value.trim();
+    if (isSaved || !(title || typed.note?.trim())) return;
+    const reopen = () => openNewSharedTask(engine, shareId, laneId, board, flags, { ...typed, title });
+    actionToast('Discarded', 'Undo', reopen);
+  };
+  const foot = makeDiv('key-sheet-foot', makeButton('mini-btn is-main', save, 'Save'));
+  const close = openSharedTaskSheet('New task', [name], name, [details, problem, foot], closed);
 }

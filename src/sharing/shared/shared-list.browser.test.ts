@@ -75,6 +75,9 @@ test('a participant ticks, moves and adds tasks, and learns what takes more than
   expect(document.querySelector('[aria-label^="Assigned to"]')).toBeNull();
   write('Name', ' Ferry ');
   write('Start time', '09:30');
+  // Closed by a slip.
+  press('Close');
+  press('Undo');
   press('Save');
   await expect.poll(() => column('To buy').textContent).toContain('Ferry');
   expect(find('Ferry')).toMatchObject({ laneId: 'buy', scheduledFor: todayKey(), scheduledStart: '09:30' });

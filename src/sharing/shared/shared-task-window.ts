@@ -13,12 +13,19 @@ import { sharedMentionNames, sharedTaskThread } from './shared-comments.ts';
 import { sharedTaskDetails } from './shared-task-fields.ts';
 
 /** Opens a sheet about one shared task, in the place of another such sheet; the name has the focus. */
-export function openSharedTaskSheet(label: string, head: readonly Child[], name: HTMLElement, body: Child) {
+export function openSharedTaskSheet(
+  label: string,
+  head: readonly Child[],
+  name: HTMLElement,
+  body: Child,
+  onClose?: () => void,
+): () => void {
   const close = openSheet({
     kind: 'shared-task-back',
     head: makeDiv('shared-task-head', head),
     body,
     focus: name,
+    ...(onClose && { onClose }),
   });
   const sheet = name.closest<HTMLElement>('[role="dialog"]');
   if (sheet) sheet.ariaLabel = label;
