@@ -176,6 +176,17 @@ test('a finger scrolls the page wherever it lies, and reaches what stands where 
   await swipe(page, page.locator('.tg-scroll'), 0, -120);
   await expect.poll(async () => (await page.locator('.tg-scroll').boundingBox())?.y).toBeLessThan(y - 60);
 
+  // What is done on the way leaves the page where it is.
+  await page.getByRole('tab', { name: 'Tasks' }).tap();
+  const first = page.locator('main .task').first();
+  await page.evaluate(() => scrollTo(0, 9999));
+  await first.evaluate((row) => row.scrollIntoView({ block: 'center' }));
+  const place = await scrolled('html', 'scrollTop');
+  expect(place).toBeGreaterThan(100);
+  await swipe(page, first, 170);
+  await page.getByText('Marked done').waitFor();
+  expect(await scrolled('html', 'scrollTop')).toBe(place);
+
   await page.getByRole('button', { name: 'Calendar', exact: true }).tap();
   const day = page.locator('.cal-page').getByRole('group', { name: /^All day on/ });
   const today = await day.getAttribute('aria-label');

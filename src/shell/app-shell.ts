@@ -5,7 +5,7 @@ import { todayKey } from '#foundation/dates.ts';
 import { removeStoredKey } from '#foundation/device-storage.ts';
 import { surroundings } from '#foundation/reads.ts';
 import { foldSpaces } from '#foundation/text.ts';
-import { buildElement, setChildren } from '#foundation/ui/element.ts';
+import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { Screen } from '#foundation/ui/parts.ts';
 import { afterPointerUp, isLeavingField } from '#foundation/ui/pointer-press.ts';
@@ -225,7 +225,14 @@ export class AppShell extends ShellCore {
     page.classList.toggle('is-phone', isPhone);
     if (this.#isFrameDue || !this.#frame.refresh()) this.#drawFrame();
     renderCaptureFab(this);
-    if (isAnew || !this.#page.refresh()) this.#drawPage(scrolled);
+    // Parts leave the old screen for the new one: a layout in the middle of that would have the page jump to its top.
+    const prop = makeDiv('page-prop');
+    if (scrolled.length > 0) this.main.append(prop);
+    try {
+      if (isAnew || !this.#page.refresh()) this.#drawPage(scrolled);
+    } finally {
+      prop.remove();
+    }
     drawLayers(this);
   }
 
