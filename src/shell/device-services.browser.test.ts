@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { undoToast } from '#foundation/ui/toasts.ts';
+import { makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { offerReminders } from './start/reminders-offer.ts';
 import { askAboutTimeZone } from './start/time-zone-question.ts';
 import { trackVisualViewport } from './viewport.ts';
 
@@ -36,13 +38,18 @@ test('a traveller is asked once by which clock the plan should go', async () => 
   expect(question()).toBeNull();
 });
 
-test('the question leaves another toast alone until that has gone', async () => {
-  const step = { lastUndo: undefined, undoThis: vi.fn() };
-  undoToast(step, 'Moved 2 tasks');
-  askWith('America/New_York', 'Europe/London');
-  expect(question()).toBeNull();
+test('whoever sets a reminder while reminders are off is told so, once what can be undone has gone', async () => {
+  const store = makeStore({ tasks: [makeTask('Milk'), makeTask('Bread')] });
+  offerReminders(store, () => {});
+  store.updateTask('t-milk', { title: 'Oat milk' });
+  undoToast(store, 'Renamed');
+  store.updateTask('t-bread', { remindAt: '2030-01-01T09:00' });
+  const offer = page.getByText('Reminders are off: nothing will ring.');
+  expect(offer.query()).toBeNull();
   await page.getByRole('button', { name: 'Undo' }).click();
-  await expect.poll(question).not.toBeNull();
+  await expect.element(offer).toBeVisible();
+  await page.getByRole('button', { name: 'Turn on' }).click();
+  expect(store.data.settings.reminders?.enabled).toBe(true);
 });
 
 test('the style sheets know what the keyboard covers, and a zoom is no keyboard', () => {

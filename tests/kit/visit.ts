@@ -23,7 +23,9 @@ export async function visit(
 ): Promise<Page> {
   browser ??= await chromium.launch({ executablePath: findChromium() ?? 'chromium' });
   const { origin } = new URL(device.baseURL ?? inject('address'));
-  const localStorage = Object.entries(stored).map(([name, value]) => ({ name, value }));
+  // Somebody who wants no reminders is not asked about them in the middle of something.
+  const known = { 'orvane.remindersOff.v1': 'yes', ...stored };
+  const localStorage = Object.entries(known).map(([name, value]) => ({ name, value }));
   const context = await browser.newContext({
     baseURL: origin,
     storageState: { cookies: [], origins: [{ origin, localStorage }] },

@@ -58,6 +58,14 @@ export function removeToasts(): void {
   }
 }
 
+const lookAgainMs = 1_000;
+
+/** Shows something by itself once no toast stands over the page: it would cover what that still offers to take back. */
+export function afterToasts(show: () => void): void {
+  if (document.querySelector('.toast')) setTimeout(() => afterToasts(show), lookAgainMs);
+  else show();
+}
+
 function showToast(className: string, ms: number, ...children: Child[]): HTMLElement {
   removeToasts();
   const toast = makeDiv(`toast ${className}`.trim());

@@ -13,7 +13,7 @@ import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
-import { showLightToast } from '#foundation/ui/toasts.ts';
+import { afterToasts, showLightToast } from '#foundation/ui/toasts.ts';
 import { emptyPlan } from '#plan/document/empty-plan.ts';
 import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
 import { AppShell, appElement } from '#shell/app-shell.ts';
@@ -30,6 +30,7 @@ import { RecentDatabase } from '#store/recent-list.ts';
 import { captureConnectAsk } from './connect-ask.ts';
 import { openGoogle } from './google.ts';
 import { showRecoveryScreen } from './recovery-screen.ts';
+import { offerReminders } from './reminders-offer.ts';
 import { openSharing } from './sharing.ts';
 import { askAboutTimeZone } from './time-zone-question.ts';
 
@@ -135,9 +136,10 @@ export async function startApp(): Promise<void> {
   const google = aheadOfUse(() => openGoogle(started, follow));
   const sharing = aheadOfUse(() => openSharing(store, sync, follow));
   setGoogleSyncLoading(google);
-  const askForZone = () => askAboutTimeZone(store, rerender);
+  const askForZone = () => afterToasts(() => askAboutTimeZone(store, rerender));
   setTimeout(askForZone, zoneQuestionAfterMs);
   addEventListener('focus', askForZone);
+  offerReminders(store, rerender);
 
   const photoAuth = { userId: () => sync.userId, token: () => sync.accessToken() };
   startImageStore(photoAuth, () => collectImageIdsInUse(store.data));

@@ -21,9 +21,6 @@ function rememberZoneAsked(pair: string): void {
   }
 }
 
-const askAgainMs = 2_000;
-let waiting: ReturnType<typeof setTimeout> | undefined;
-
 /** Asks a person who has travelled whether the plan should go by the clocks around them. */
 export function askAboutTimeZone(store: PlanStore, rerender: () => void): void {
   const planZone = store.data.settings.timeZone;
@@ -31,12 +28,6 @@ export function askAboutTimeZone(store: PlanStore, rerender: () => void): void {
   if (!planZone || !zonesDiffer(planZone, deviceZone)) return;
   const pair = `${planZone}|${deviceZone}`;
   if (zoneAlreadyAsked(pair) || document.querySelector('.zone-ask')) return;
-  // It would cover what another toast still offers to take back.
-  if (document.querySelector('.toast')) {
-    clearTimeout(waiting);
-    waiting = setTimeout(() => askAboutTimeZone(store, rerender), askAgainMs);
-    return;
-  }
 
   const here = zoneCityName(deviceZone);
   const there = zoneCityName(planZone);
