@@ -14,6 +14,7 @@ import { clearTaskSelection, toggleTaskPicked } from './row/task-selection.ts';
 const today = '2026-03-02';
 
 afterEach(() => {
+  vi.restoreAllMocks();
   clearTaskSelection();
   setChildren(document.body);
   document.documentElement.classList.remove('is-selecting');
@@ -55,6 +56,16 @@ test.for([
   expect(Boolean(bar())).toBe(name !== 'Delete');
   store.undo();
   expect(fields(store.data.tasks)).toEqual(before);
+});
+
+test('whoever works with a finger takes back what was done to all by the toast', async () => {
+  vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
+  const store = pick(makeTask('Call', timed), makeTask('Write'));
+  expect(button('Delete')?.textContent).toBe('Delete');
+  await userEvent.click(button('Delete') ?? document.body);
+  expect(store.data.tasks).toEqual([]);
+  await userEvent.click(page.getByRole('button', { name: 'Undo' }));
+  expect(store.data.tasks.map(({ title }) => title)).toEqual(['Call', 'Write']);
 });
 
 test('the bar tells beforehand what an action will change, and offers none that changes nothing', () => {

@@ -11,7 +11,8 @@ import {
   setChildren,
 } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
-import { phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
+import { isTouchScreen, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import {
   type BulkActionId,
@@ -100,9 +101,11 @@ function bulkOrderButtons(ids: readonly string[]): Child {
 }
 
 function actionButtons(store: PlanStore, ids: readonly string[], redraw: () => void): HTMLElement[] {
-  return bulkActions.map(({ id, label, hint, tone }) => {
+  // A finger has no keys to take a step back with.
+  const isTouched = isTouchScreen();
+  return bulkActions.map(({ id, label, hint, tone, step }) => {
     const isDead = bulkActionDead(store.data, ids, id);
-    const note = bulkActionNote(store.data, ids, id);
+    const note = isTouched && id === 'release' ? undefined : bulkActionNote(store.data, ids, id);
     return buildElement(
       'button',
       {
@@ -112,6 +115,7 @@ function actionButtons(store: PlanStore, ids: readonly string[], redraw: () => v
         title: isDead ? `Nothing to do — ${note ?? 'they are already like that'}` : hint,
         onClick: () => {
           applyBulkAction(store, ids, id);
+          if (isTouched) undoToast(store, step(ids.length), redraw);
           redraw();
         },
       },

@@ -12,7 +12,8 @@ import {
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
-import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { isPhoneWidth, isTouchScreen } from '#foundation/ui/screen-mode.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { derived } from '#plan/document/derived.ts';
 import type { SavedFilter } from '#plan/document/layout-types.ts';
@@ -74,10 +75,13 @@ export function renderAllTasksSection(
   rerender: () => void,
 ): HTMLElement {
   const draw = (some: readonly Task[]) => some.map((task) => taskRow(store, task, rerender));
+  // A finger has no keys to bring them back with.
+  const isTouched = isTouchScreen();
   const deleteAll = () => {
     store.batch(`Deleted ${tasks.length}`, () => {
       for (const task of tasks) store.deleteTask(task.id);
     });
+    if (isTouched) undoToast(store, `Deleted ${tasks.length}`, rerender);
     rerender();
   };
   return buildElement(
@@ -90,7 +94,7 @@ export function renderAllTasksSection(
       makeDiv(
         'at-sweep',
         makeButton('mini-btn is-danger', deleteAll, `Delete all ${tasks.length}`),
-        makeSpan('at-quiet', '⌘Z brings them back.'),
+        !isTouched && makeSpan('at-quiet', '⌘Z brings them back.'),
       ),
   );
 }

@@ -34,6 +34,17 @@ function watchScrollForPhoneBar(): void {
   window.addEventListener('scroll', onScroll, { passive: true });
 }
 
+/** The day behind the name; a small phone leaves out the end of the weekday. */
+function dateAfterName(date: string): HTMLElement {
+  const weekdayEnd = date.indexOf(' ');
+  return makeSpan(
+    'pbar-date',
+    ` - ${date.slice(0, 3)}`,
+    makeSpan('pbar-weekday-rest', date.slice(3, weekdayEnd)),
+    date.slice(weekdayEnd),
+  );
+}
+
 const sheetNames: Readonly<Record<PhoneSheet, string>> = {
   nav: 'Go to',
   page: 'This page',
@@ -115,7 +126,7 @@ function buildPhoneTopBar(shell: ShellCore): HTMLElement {
     'pbar-title',
     undefined,
     buildIcon(iconPaths.week, 20),
-    makeSpan('pbar-name', phoneName(shell), date && makeSpan('pbar-date', ` - ${date}`)),
+    makeSpan('pbar-name', phoneName(shell), date && dateAfterName(date)),
   );
   title.title = sheetNames.nav;
   const thisPage = pageSheet(shell);
