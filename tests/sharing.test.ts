@@ -53,6 +53,8 @@ test('two people keep a list together, each seeing what the other does, until on
   await ben.getByText('ann@sharing.example wants to share “Groceries” with you').waitFor();
   await press(ben, 'Accept');
   await waitForBell(ben, 'nothing new');
+  // The notices lie over the sidebar, beside their bell.
+  await ben.keyboard.press('Escape');
   await press(ben, 'Groceries');
   await ben.getByText('Shared by ann@sharing.example').waitFor();
   await waitToSee(ben, 'Milk');
