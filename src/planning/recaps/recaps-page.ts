@@ -12,11 +12,11 @@ import type { PlanningContext } from '#planning/planning-context.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { renderRecapRun, startRecap } from './recap-screen.ts';
 
-function recapRow(context: PlanningContext, recap: Recap): HTMLElement {
+function recapRow(context: PlanningContext, recap: Recap, isNext: boolean): HTMLElement {
   const { name, lastRunAt } = recap;
   const isDue = isRecapDue(recap);
   const start = makeButton(
-    isDue ? 'mini-btn is-main' : 'mini-btn',
+    isNext ? 'mini-btn is-main' : 'mini-btn',
     () => startRecap(context, recap),
     'Start',
   );
@@ -42,13 +42,14 @@ function recapRow(context: PlanningContext, recap: Recap): HTMLElement {
 
 function renderList(context: PlanningContext): Child {
   const recaps = context.store.recaps.filter(({ enabled }) => enabled).toSorted((a, b) => a.order - b.order);
+  const next = recaps.find((recap) => isRecapDue(recap));
   return [
     buildElement('h1', { class: 'page-title' }, 'Recaps'),
     recaps.length
       ? buildElement(
           'ul',
           { class: 'recap-list' },
-          recaps.map((recap) => recapRow(context, recap)),
+          recaps.map((recap) => recapRow(context, recap, recap === next)),
         )
       : emptyText('No recaps yet. Add one in Global Settings, under Scheduling.'),
     quietButton('Change the recaps', () => context.go('settings', 'plan')),
