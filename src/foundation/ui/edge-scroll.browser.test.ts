@@ -29,3 +29,19 @@ test('columns scroll on while a finger rests in the margin beside them', () => {
   box.remove();
   expect(scrolled).toBeGreaterThan(0);
 });
+
+test('over a bar that stays at the top, the page scrolls as it does at its edge', () => {
+  const bar = makeDiv('');
+  Object.assign(bar.style, { position: 'sticky', top: '0', height: '150px' });
+  const rest = makeDiv('');
+  rest.style.height = '5000px';
+  document.body.append(bar, rest);
+  const steps = [200, 140, 90].map((y) => {
+    scrollTo(0, 1000);
+    scrollAtEdge({ x: 100, y });
+    return 1000 - scrollY;
+  });
+  bar.remove();
+  rest.remove();
+  expect(steps).toEqual([0, 6, 18]);
+});

@@ -43,12 +43,17 @@ function scrollAcross(scroller: Element, step: number): void {
  */
 export function scrollAtEdge({ x, y }: Point): boolean {
   const inPage = Math.max(marginPx, Math.min(x, innerWidth - marginPx));
+  let pageTop = 0;
   for (let at = document.elementFromPoint(inPage, y); at; at = at.parentElement) {
     const isPage = at === document.documentElement;
-    const { overflowX, overflowY } = getComputedStyle(at);
+    const { overflowX, overflowY, position, top: pinnedAt } = getComputedStyle(at);
     const { left, right, top, bottom } = isPage
-      ? new DOMRect(0, 0, innerWidth, innerHeight)
+      ? new DOMRect(0, pageTop, innerWidth, innerHeight - pageTop)
       : at.getBoundingClientRect();
+    // Under a bar that stays at the top, the page goes on: whoever is over the bar wants to get there.
+    if (position === 'sticky' && pinnedAt !== 'auto' && bottom < innerHeight / 2) {
+      pageTop = Math.max(pageTop, bottom - edgePx / 2);
+    }
     const scrolls = (overflow: string) => isPage || overflow === 'auto' || overflow === 'scroll';
     const before = [at.scrollLeft, at.scrollTop].join();
     if (scrolls(overflowX) && at.scrollWidth > at.clientWidth) scrollAcross(at, stepAt(x, left, right));
