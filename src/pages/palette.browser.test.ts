@@ -60,6 +60,17 @@ test('blocks are found by what they are like, and the search stays until arrangi
   expect(field('Find a block').value).toBe('quote');
 });
 
+test('Enter in the search takes the first block that it found, and none before anything was typed', () => {
+  const open = openPalette();
+  write('Find a block', '');
+  pressKey('Enter');
+  expect(cards()).not.toEqual([]);
+  write('Find a block', 'affirmations');
+  pressKey('Enter');
+  expect(cards()).toEqual([]);
+  expect(JSON.stringify(open.store.dashboards[0]?.rows)).toContain('"quotes"');
+});
+
 test('a list on a view is picked first, or made right there', () => {
   const open = openPalette();
   const blocks = () => open.store.dashboards[0]?.rows[0]?.columns[0]?.blocks;

@@ -194,6 +194,12 @@ function openPalette(
     filter();
   });
   filter();
+  search.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.isComposing || !search.value.trim()) return;
+    event.preventDefault();
+    const found = shown.flatMap(({ buttons }) => buttons).find(({ button }) => !button.hidden);
+    found?.button.click();
+  });
 
   const close = openSheet({
     kind: 'pal-back',

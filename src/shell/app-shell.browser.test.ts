@@ -62,6 +62,7 @@ test('a redraw keeps the place on the page and the focus; another page begins at
   shell.go('notes');
   expect([heading(), shell.main.scrollTop]).toEqual(['notes ', 0]);
   expect(document.activeElement).toBe(shell.main);
+  await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe('notes');
 });
 
 test('what a field does when it is left is drawn once, with the field’s change in it', () => {

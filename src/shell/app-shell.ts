@@ -11,6 +11,7 @@ import { Screen } from '#foundation/ui/parts.ts';
 import { afterPointerUp, isLeavingField } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
+import { sayAloud } from '#foundation/ui/spoken.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
 import { returnHereAfterSignIn, takeReturnPage } from './after-sign-in.ts';
 import { closeAllOverPage } from './cells.ts';
@@ -340,5 +341,6 @@ export class AppShell extends ShellCore {
     // What led here is gone; reading goes on at the new page.
     const isFocusFree = !this.#isLedByFrame && document.activeElement === document.body;
     if (isArriving && !isFirst && isFocusFree) main.focus({ preventScroll: true });
+    if (isArriving && !isFirst) sayAloud(() => main.querySelector('h1')?.textContent?.trim());
   }
 }

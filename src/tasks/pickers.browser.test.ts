@@ -39,13 +39,13 @@ test('a date is chosen by keys, and only what was kept is told', async () => {
   await userEvent.keyboard('{ArrowRight}{ArrowDown}{Enter}');
   expect(onSave.mock.lastCall).toEqual(['2026-01-14', '09:30']);
   open();
-  await press('2026-01-20');
+  await press('Tuesday Jan 20th, 2026');
   await userEvent.keyboard('{Escape}');
   expect(onSave).toHaveBeenCalledTimes(1);
   // A press elsewhere keeps what was changed.
   open();
   await press('Next month');
-  await press('2026-02-03');
+  await press('Tuesday Feb 3rd, 2026');
   await press('No time');
   await userEvent.click(document.documentElement);
   await vi.waitFor(() => expect(onSave.mock.lastCall).toEqual(['2026-02-03', null]));

@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { setChildren } from '#foundation/ui/element.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeTask } from '#kit/plans.ts';
-import { button, press, write } from '#kit/screen.ts';
+import { button, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { deadlineField, durationSelect, impactSegments } from './task-controls.ts';
 import { taskPeekCard } from './window/task-peek-card.ts';
@@ -28,6 +28,16 @@ test('the chosen impact is marked at once and told once', () => {
   ]);
 });
 
+test('the arrow keys choose an impact, round the end', () => {
+  const told: string[] = [];
+  const group = impactSegments('low', (impact) => told.push(impact));
+  document.body.append(group);
+  button('Low').focus();
+  for (const key of ['ArrowRight', 'ArrowLeft', 'ArrowLeft']) pressKey(key);
+  expect(told).toEqual(['medium', 'low', 'high']);
+  expect(document.activeElement).toBe(button('High'));
+});
+
 test('a deadline is set, typed without a redraw at every digit, and taken off with its time', () => {
   setClock('2026-03-04T10:00:00Z');
   const store = makeStore({ tasks: [makeTask('Milk')] });
@@ -36,6 +46,7 @@ test('a deadline is set, typed without a redraw at every digit, and taken off wi
   draw();
   press('+ Deadline');
   expect(task.deadline).toBe('2026-03-04');
+  expect(document.activeElement?.ariaLabel).toBe('Deadline date');
 
   const field = write('Deadline date', '0002-03-04');
   field.dispatchEvent(new KeyboardEvent('keydown', { key: '2', bubbles: true }));

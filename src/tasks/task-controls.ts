@@ -3,6 +3,7 @@ import './tri-buttons.css';
 import type { Impact } from '#foundation/basic-types.ts';
 import { durationLabel, todayKey } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { bindRadioKeys } from '#foundation/ui/focus.ts';
 import { impactCube } from '#foundation/ui/impact.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { impactLevels } from '#plan/tasks/impact.ts';
@@ -53,6 +54,7 @@ export function impactSegments(
   );
   group.role = 'radiogroup';
   group.ariaLabel = 'Impact';
+  bindRadioKeys(group);
   return group;
 }
 
@@ -83,7 +85,18 @@ export function deadlineField(store: PlanStore, task: Task, redraw: () => void):
     changeDeadline(store, id, day);
     redraw();
   };
-  if (!deadline) return makeButton('mini-btn', () => set(task.scheduledFor ?? todayKey()), '+ Deadline');
+  if (!deadline) {
+    const add = makeButton(
+      'mini-btn',
+      () => {
+        const place = add.closest('[role="dialog"]') ?? document;
+        set(task.scheduledFor ?? todayKey());
+        place.querySelector<HTMLElement>('.deadline-field input')?.focus();
+      },
+      '+ Deadline',
+    );
+    return add;
+  }
 
   const time = settledField('time', deadlineTime, 'Deadline time (optional)', (clock) => {
     changeTask(store, id, 'Changed the deadline', { deadlineTime: clock });

@@ -1,5 +1,6 @@
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { sortableMove } from '#foundation/ui/drop-targets.ts';
+import { placeAmong, sayAloud } from '#foundation/ui/spoken.ts';
 
 const columnTakes = new WeakMap<Element, (item: DragItem) => boolean>();
 
@@ -14,6 +15,19 @@ export const columnKeys = 'Alt+ArrowLeft Alt+ArrowRight';
 /** The keys that move it within its column as well. */
 export const boardKeys = `Alt+ArrowUp Alt+ArrowDown ${columnKeys}`;
 
+const rowSelector = '[data-task], [data-shared-task]';
+
+/** Says where the task stands that was moved; the focus has gone with it. */
+function sayPlace(): void {
+  sayAloud(() => {
+    const row = document.activeElement?.closest(rowSelector);
+    const column = row?.closest('.bcol');
+    return row && column
+      ? `${column.ariaLabel}, ${placeAmong([...column.querySelectorAll(rowSelector)], row)}`
+      : undefined;
+  });
+}
+
 /**
  * Moves tasks about a board by keys: with Alt and the arrow keys the task that has the focus goes up or down in its
  * column, or on to the next column that takes it.
@@ -21,13 +35,15 @@ export const boardKeys = `Alt+ArrowUp Alt+ArrowDown ${columnKeys}`;
 export function bindBoardKeys(strip: HTMLElement): void {
   strip.addEventListener('keydown', (event) => {
     if (!event.altKey || event.ctrlKey || event.metaKey || !(event.target instanceof Element)) return;
-    const row = event.target.closest<HTMLElement>('[data-task], [data-shared-task]');
+    const row = event.target.closest<HTMLElement>(rowSelector);
     const id = row?.dataset.task ?? row?.dataset.sharedTask;
     if (!row || !id || event.target.matches('input, textarea')) return;
 
     if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
       event.preventDefault();
-      sortableMove(row, { kind: 'task', id }, event.key === 'ArrowUp' ? 'up' : 'down')?.();
+      const move = sortableMove(row, { kind: 'task', id }, event.key === 'ArrowUp' ? 'up' : 'down');
+      move?.();
+      if (move) sayPlace();
       return;
     }
     if (event.key !== 'ArrowLeft' && event.key !== 'ArrowRight') return;
@@ -35,6 +51,6 @@ export function bindBoardKeys(strip: HTMLElement): void {
     const columns = [...strip.querySelectorAll('.bcol')];
     const at = columns.findIndex((column) => column.contains(row));
     const ahead = event.key === 'ArrowRight' ? columns.slice(at + 1) : columns.slice(0, at).reverse();
-    ahead.some((column) => columnTakes.get(column)?.({ kind: 'task', id }));
+    if (ahead.some((column) => columnTakes.get(column)?.({ kind: 'task', id }))) sayPlace();
   });
 }

@@ -174,6 +174,7 @@ describe('a list with columns', () => {
     pressKey('ArrowRight', { altKey: true });
     expect(columns().Doing).toEqual(['Paint', 'Sweep']);
     await expect.poll(focused).toBe('Paint');
+    await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe('Doing, 1 of 2');
     pressKey('ArrowRight', { altKey: true });
     expect(store.data.tasks[0]?.status, 'past the column that takes none').toBe('done');
   });

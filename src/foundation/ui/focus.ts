@@ -218,3 +218,23 @@ export function bindTabKeys(strip: HTMLElement): HTMLElement {
   });
   return strip;
 }
+
+const radioSteps: Readonly<Record<string, -1 | 1>> = {
+  ArrowLeft: -1,
+  ArrowUp: -1,
+  ArrowRight: 1,
+  ArrowDown: 1,
+};
+
+/** Lets the arrow keys choose among buttons of which one is chosen, as they do among such fields. */
+export function bindRadioKeys(group: HTMLElement): void {
+  group.addEventListener('keydown', (event) => {
+    const step = radioSteps[event.key];
+    if (!step || event.altKey || event.ctrlKey || event.metaKey) return;
+    const radios = [...group.querySelectorAll<HTMLElement>('[role="radio"]')];
+    const next = radios.at((radios.indexOf(document.activeElement as HTMLElement) + step) % radios.length);
+    event.preventDefault();
+    next?.focus();
+    next?.click();
+  });
+}

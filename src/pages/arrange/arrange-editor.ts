@@ -1,6 +1,8 @@
 import './arrange-editor.css';
 import { recordById } from '#foundation/records.ts';
 import { appendChildren, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { sayAloud } from '#foundation/ui/spoken.ts';
+import { kindLabel } from '#pages/engine/block-title.ts';
 import { type ArrangeHooks, registerPageTools } from '#pages/page-state.ts';
 import type { BlockConfig, Dashboard, DashboardRow } from '#plan/document/layout-types.ts';
 import {
@@ -92,6 +94,7 @@ function addButton(page: ArrangedPage, where: 'top' | 'bottom'): HTMLElement | u
       store.addBlock(layout.id, columnId, kind, -1, config);
     });
     rerender();
+    sayAloud(() => `${kindLabel({ kind })} added at the ${where}`);
   });
 }
 

@@ -96,13 +96,14 @@ test('what is saved stays, each move a step to take back', () => {
   expect(standing(open)).toEqual(['A|B', 'C']);
 });
 
-test('with the arrow keys on its grip a block goes anywhere, and the focus goes with it', () => {
+test('with the arrow keys on its grip a block goes anywhere, the focus goes with it, and its place is told', async () => {
   const open = arrange();
   button('Move C').focus();
   pressKey('ArrowUp');
   pressKey('ArrowLeft');
   expect(standing(open)).toEqual(['A|C|B']);
   expect(document.activeElement).toBe(button('Move C'));
+  await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe('2 of 3');
 });
 
 test('a block dragged with the mouse stands at the side where it was dropped', async () => {

@@ -1,4 +1,5 @@
 import { recordById } from '#foundation/records.ts';
+import { placeAmong, sayAloud } from '#foundation/ui/spoken.ts';
 import { kindLabel } from '#pages/engine/block-title.ts';
 import type { ArrangeHooks } from '#pages/page-state.ts';
 import type { Block, Dashboard } from '#plan/document/layout-types.ts';
@@ -35,13 +36,23 @@ export function changeLayout(
 const tileOf = (blockId: string) =>
   document.querySelector<HTMLElement>(`[data-arrange-block="${CSS.escape(blockId)}"]`);
 
-/** Changes the layout from a control of a block; the focus goes with the block to where that stands afterwards. */
-export function changeFromBlock(page: ArrangedPage, blockId: string, label: string, edit: LayoutEdit): void {
+/**
+ * Changes the layout from a control of a block; the focus goes with the block to where that stands afterwards. Gives
+ * whether it changed something.
+ */
+export function changeFromBlock(
+  page: ArrangedPage,
+  blockId: string,
+  label: string,
+  edit: LayoutEdit,
+): boolean {
   const held = document.activeElement?.getAttribute('name');
-  if (!changeLayout(page, label, edit) || !held) return;
+  if (!changeLayout(page, label, edit)) return false;
+  if (!held) return true;
   const find = (name: string) =>
     tileOf(blockId)?.querySelector<HTMLElement>(`[name="${name}"]:not(:disabled)`);
   (find(held) ?? find('edit'))?.focus();
+  return true;
 }
 
 /** What a block is called while it is arranged. */
@@ -51,8 +62,13 @@ export function arrangedName(block: Block): string {
 
 /** Moves a block by one place, from one of its controls. */
 export function stepBlock(page: ArrangedPage, blockId: string, step: BlockStep): void {
-  changeFromBlock(page, blockId, 'Moved a block', (layout) => {
+  const isMoved = changeFromBlock(page, blockId, 'Moved a block', (layout) => {
     const to = neighbourOfStep(layout, blockId, step);
     return to !== undefined && moveBlockBeside(layout, blockId, to.targetId, to.side);
+  });
+  if (!isMoved) return;
+  sayAloud(() => {
+    const tile = tileOf(blockId);
+    return tile ? placeAmong([...document.querySelectorAll('[data-arrange-block]')], tile) : undefined;
   });
 }

@@ -163,6 +163,9 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
     makeDiv('task-actions', deleteButton),
     pin,
   );
+  // Its buttons are called alike in every row.
+  row.role = 'group';
+  row.ariaLabel = title;
   row.dataset.task = id;
   row.dataset.record = `task:${id}`;
 

@@ -1,6 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import { isFocusSeen, keepFocus, showFocus } from '#foundation/ui/focus.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
+import { sayAloud } from '#foundation/ui/spoken.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { makeTickMark } from './task-marks.ts';
 
@@ -116,8 +117,10 @@ export async function tickTaskAnimated(
   if (row.classList.contains('is-ticking')) return;
   playSound('complete', store.data.settings);
   const finish = () => {
-    markTaskDone(store, taskId);
+    const isMarked = markTaskDone(store, taskId);
     after();
+    // The row leaves, or the focus goes on to the next.
+    if (isMarked) sayAloud(() => `Marked done: ${recordById(store.data.tasks, taskId)?.title ?? ''}`);
   };
   row.querySelector('.tick')?.replaceChildren(makeTickMark());
   row.classList.add('is-ticking');

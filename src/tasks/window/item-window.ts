@@ -206,9 +206,12 @@ export function descriptionField(
 
 /** One field of an item: its name, and what changes it. */
 export function windowRow(name: string, control: Child, isWide = false): HTMLDivElement {
-  return makeDiv(
+  const row = makeDiv(
     isWide ? 'tw-row is-wide' : 'tw-row',
     makeSpan('tw-name', name),
     makeDiv('tw-value', control),
   );
+  // What was chosen may bring rows or take them away; the focus stays in this one.
+  row.dataset.record = `field:${name}`;
+  return row;
 }

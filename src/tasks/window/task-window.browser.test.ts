@@ -152,6 +152,14 @@ describe('what is being typed', () => {
     ]);
   });
 
+  test('keeps the focus on the day that was picked, although rows come with it', async () => {
+    open();
+    button('Pick').focus();
+    await userEvent.keyboard('{Enter}{ArrowRight}{ArrowRight}{Enter}');
+    await expect.poll(() => document.activeElement?.closest('.tw-row')?.textContent).toMatch(/^Day/);
+    expect([document.activeElement?.ariaPressed, buttonsNamed('9am').length]).toEqual(['true', 1]);
+  });
+
   test('Escape leaves the field first, then the window', () => {
     const store = open();
     write('Description', 'Two litres');
