@@ -3,6 +3,7 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { textInput } from '#foundation/ui/fields.ts';
 import { closeRowMenu, openRowMenu } from '#foundation/ui/row-menu.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
+import { sayAloud } from '#foundation/ui/spoken.ts';
 import { blockGroups } from '#plan/boards/display-options.ts';
 import type { BlockConfig, Dashboard } from '#plan/document/layout-types.ts';
 import { boardHeader } from '#plan/lists/board-identity.ts';
@@ -189,16 +190,18 @@ function openPalette(
     }
     nothing.hidden = shown.some(({ element }) => !element.hidden);
   };
+  const firstFound = () =>
+    shown.flatMap(({ buttons }) => buttons).find(({ button }) => !button.hidden)?.button;
   search.addEventListener('input', () => {
     arrangeState.paletteQuery = search.value;
     filter();
+    sayAloud(() => firstFound()?.querySelector('.pal-name')?.textContent);
   });
   filter();
   search.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing || !search.value.trim()) return;
     event.preventDefault();
-    const found = shown.flatMap(({ buttons }) => buttons).find(({ button }) => !button.hidden);
-    found?.button.click();
+    firstFound()?.click();
   });
 
   const close = openSheet({

@@ -188,6 +188,7 @@ test('the hours begin at the present time also after a view that was scrolled el
   // A step through time leaves the hours where they are.
   await new Promise((resolve) => setTimeout(resolve));
   expect(main.scrollTop).toBe(0);
+  await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe(title());
 });
 
 test('a narrow phone shows a day in place of the week, unless the week was chosen there', async () => {

@@ -145,6 +145,8 @@ function drawDayCell(store: PlanStore, content: DayCell, rerender: () => void): 
         `+${more} more`,
       ),
   );
+  cell.role = 'group';
+  cell.ariaLabel = dayTitle(day);
   cell.dataset.date = day;
   cell.addEventListener('click', (event) => {
     if (event.target !== cell) return;

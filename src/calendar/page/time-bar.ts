@@ -11,6 +11,7 @@ import { answer } from '#foundation/reads.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { kept, part, standingDiv } from '#foundation/ui/parts.ts';
+import { sayAloud } from '#foundation/ui/spoken.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderEventSearch } from './event-search.ts';
 import { noteViewChosen } from './fit-view.ts';
@@ -62,12 +63,17 @@ function noteHeight(bar: HTMLElement): void {
 const renderSteps = kept(
   () => 'steps',
   (view: CalendarView, rerender: () => void): HTMLElement => {
+    const redraw = () => {
+      rerender();
+      // The focus stays on the button while the title beside it changes.
+      sayAloud(() => bar.closest('.cal-page')?.querySelector('h1')?.textContent);
+    };
     const step = (direction: 1 | -1, mark: string, label: string) => {
       const button = makeButton(
         'cal-step icon-btn',
         () => {
           setCalendarCursor(stepFrom(view, calendarCursorDay(), direction));
-          rerender();
+          redraw();
         },
         mark,
       );
@@ -78,14 +84,15 @@ const renderSteps = kept(
     const toToday = () => {
       resetCalendarCursor();
       endLeafing();
-      rerender();
+      redraw();
     };
-    return makeDiv(
+    const bar = makeDiv(
       'cal-steps',
       step(-1, '‹', `Previous ${steps[view]}`),
       makeButton('mini-btn cal-today', toToday, 'Today'),
       step(1, '›', `Next ${steps[view]}`),
     );
+    return bar;
   },
 );
 

@@ -11,7 +11,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
  * Tells those who have the page read out what others see at a glance. `wordsOf` is asked once the change is drawn; the
  * newest word takes the place of one that was not said yet.
  */
-export function sayAloud(wordsOf: () => string | undefined): void {
+export function sayAloud(wordsOf: () => string | null | undefined): void {
   if (!place?.isConnected) {
     place = buildElement('div', { class: 'spoken', role: 'status' });
     document.body.append(place);

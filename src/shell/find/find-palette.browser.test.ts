@@ -60,7 +60,11 @@ test('a typed word finds, and Enter opens the first or the chosen one', async ()
   registerOpeners({ openTaskWindow });
   const store = makeStore({ tasks: [makeTask('Buy milk'), makeTask('Call about the milk bill')] });
   const { went, reopen } = open(store);
-  await userEvent.keyboard('milk{Enter}');
+  await userEvent.keyboard('milk');
+  await expect
+    .poll(() => document.querySelector('.spoken')?.textContent)
+    .toBe(`${titles().length} found: Task ${titles()[0]}`);
+  await userEvent.keyboard('{Enter}');
   expect([went, openTaskWindow.mock.calls[0]?.[1]]).toEqual([['tasks'], 't-buy-milk']);
   reopen();
   await userEvent.keyboard('milk{ArrowDown}{ArrowDown}{ArrowDown}{ArrowUp}{ArrowDown}{Enter}');

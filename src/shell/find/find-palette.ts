@@ -13,6 +13,7 @@ import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { onPressBeside } from '#foundation/ui/pointer-press.ts';
+import { sayAloud } from '#foundation/ui/spoken.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import {
   describeSearchFilters,
@@ -136,6 +137,7 @@ class FindPalette {
     this.#highlight(-1);
     this.refresh();
     this.#results.scrollTop = 0;
+    sayAloud(() => this.#found());
   }
 
   /** Looks again for what is typed, in the plan as it is now. */
@@ -150,6 +152,15 @@ class FindPalette {
     this.#drawRows();
     this.#drawSuggestions(typed);
     this.#drawHint(text ? 'nothing matches' : filters.filtered && 'nothing is in that state');
+  }
+
+  /** What those hear who don't see the results: Enter opens the first. */
+  #found(): string | undefined {
+    const [first] = this.#items;
+    if (!this.overlay.isConnected || !this.#input.value.trim()) return undefined;
+    return first
+      ? `${this.#items.length} found: ${paletteKindLabels[first.kind]} ${first.title}`
+      : 'Nothing found';
   }
 
   #find(filters: SearchFilters, text: string): readonly SearchResult[] {
