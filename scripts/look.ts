@@ -12,8 +12,11 @@ const settings = [
   ...['spaces', 'tabs', 'connections', 'mobile', 'about'],
 ];
 
-/** What is pictured: a name for the file, and the address. The demo shows the sample plan. */
-const pages = new Map([
+// `npm run look calendar goal` takes only the pages that have one of these words in their name.
+const wanted = process.argv.slice(3);
+
+/** What there is to picture: a name for the file, and the address. The demo shows the sample plan. */
+const allPages: [string, string][] = [
   ['welcome', '/'],
   ['terms', '/terms.html'],
   ['privacy', '/privacy.html'],
@@ -27,7 +30,10 @@ const pages = new Map([
     '/?demo#calendar',
   ]),
   ...settings.map((id): [string, string] => [`settings-${id}`, `/?demo#settings?q=${id}`]),
-]);
+];
+const pages = new Map(
+  allPages.filter(([name]) => wanted.length === 0 || wanted.some((word) => name.includes(word))),
+);
 
 // Pages that the application refuses, since nothing leads to them yet; it goes to Today instead.
 const refused = new Set<string>();
