@@ -54,6 +54,19 @@ test('keys and presses go to what they are meant for, also when the page was dra
   expect(await links.allTextContents()).toEqual([second]);
 });
 
+test('the settings of a block give the focus back, also when they are the first change to its page', async () => {
+  const page = await visit('/?demo#today', { reducedMotion: 'reduce' });
+  const gear = page.getByRole('button', { name: 'Block Settings' }).nth(1);
+  await gear.focus();
+  const place = await gear.boundingBox();
+  await page.keyboard.press('Enter');
+  await page.getByRole('dialog').waitFor();
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(await page.locator(':focus').getAttribute('aria-label')).toBe('Block Settings');
+  expect(await page.locator(':focus').boundingBox()).toEqual(place);
+});
+
 test('on a phone all of a window can be reached beside the keyboard, and what was added is in sight', async () => {
   const page = await visit('/?demo#today', {
     viewport: { width: 390, height: 844 },

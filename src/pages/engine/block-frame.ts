@@ -31,7 +31,12 @@ const itemSelector = '[data-task], [data-habit], [data-note], [data-feed-item], 
 export function openSettingsOf(page: DrawnPage, blockId: string): void {
   const { store, rerender, host } = page;
   const target = editableBlockTarget(page, blockId);
-  if (target.layout !== page.layout) rerender();
+  if (target.layout !== page.layout) {
+    rerender();
+    // The block is known by another id from now on; its settings give the focus back to what they were opened from.
+    const stored = document.querySelector(`.dash [data-block-id="${CSS.escape(target.blockId)}"]`);
+    stored?.querySelector<HTMLElement>('.dash-gear')?.focus({ preventScroll: true });
+  }
   pageTools.openBlockSettings?.(store, target.layout, target.blockId, rerender, host);
 }
 

@@ -83,8 +83,16 @@ function newNotebook({ store, go, rerender }: ShellCore): HTMLElement {
     label: 'Notebook name',
     onDone: (name) => {
       cells.namingNotebook = false;
-      if (name) go(...notebookRoute(store.batch('Added a notebook', () => store.addNotepad(name))));
-      else rerender();
+      if (!name) {
+        rerender();
+        return;
+      }
+      go(...notebookRoute(store.batch('Added a notebook', () => store.addNotepad(name))));
+      // The field has gone; whoever went on to something else by a press stays there.
+      setTimeout(() => {
+        const sidebar = document.activeElement?.closest('.sidebar');
+        sidebar?.querySelector<HTMLElement>('.notebook-row [aria-current="page"]')?.focus();
+      });
     },
   });
   return makeDiv('side-new', field);

@@ -140,6 +140,11 @@ test('a notebook moves past the ones of other spaces to the place that it was dr
   pressKey('Escape');
   expect(store.notepads).toHaveLength(5);
   setCurrentSpace(store.data, 'all');
+
+  press('New notebook');
+  write('Notebook name', 'Diary');
+  pressKey('Enter');
+  await expect.poll(() => document.activeElement?.textContent).toBe('Diary');
 });
 
 test('the records under a page are shown up to a dozen, and the rest on the page itself', () => {
