@@ -4,9 +4,6 @@ import { registerScrollKeeper } from '#shell/layers.ts';
 /** What scrolls a grid of hours within a page; whoever puts a grid into a box that scrolls names it so. */
 const scrollers = '.tg-scroll';
 
-/** How much of a phone's screen is free of the bar at its foot. */
-const seenOnPhone = 0.8;
-
 /** The places to which the grids in an element are scrolled, in their order. */
 export function saveGridScrolls(container: HTMLElement): number[] {
   return [...container.querySelectorAll(scrollers)].map(({ scrollTop }) => scrollTop);
@@ -19,9 +16,7 @@ export function nowScrollTop(scroller: HTMLElement, lead?: number): number | und
   const hour = scroller.querySelector('.tg-hour:not(.is-night)') ?? scroller.querySelector('.tg-hour');
   const room = lead ?? hour?.getBoundingClientRect().height ?? 44;
   const covered = scroller.querySelector('.tg-top')?.getBoundingClientRect().height ?? 0;
-  // The document is scrolled against the window, others against the page.
-  const edge = scroller === document.documentElement ? 0 : scroller.getBoundingClientRect().top;
-  const offset = line.getBoundingClientRect().top - edge + scroller.scrollTop;
+  const offset = line.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop;
   return Math.max(0, Math.round(offset - room - covered));
 }
 
@@ -50,8 +45,8 @@ export function scrollingGrid(grid: HTMLElement): HTMLElement {
 }
 
 /**
- * Scrolls the grids in an element to where they were, or to the present time when the person has just come to them. The
- * page itself then goes there too if its own grid is taller than it.
+ * Scrolls the grids in an element to where they were, or to the present time when the person has just come to them. On a
+ * wide screen the page itself then goes there too if its own grid is taller than it.
  */
 export function placeGridScrolls(
   container: HTMLElement,
@@ -63,12 +58,10 @@ export function placeGridScrolls(
     const place = toNow ? undefined : saved[index];
     scroller.scrollTop = place ?? nowScrollTop(scroller) ?? scroller.scrollTop;
   });
+  // On a phone a page begins at its top: the bar there goes out of sight with scrolling.
+  if (!toNow || page === document.documentElement) return;
   const isOwnGrid = container.querySelector(`.tg:not(${scrollers} *)`) !== null;
-  if (!toNow || !isOwnGrid || page.scrollHeight <= page.clientHeight + 4) return;
-  // On a phone the bar above the page goes away with scrolling: that is worth it only for what is out of sight.
-  const isPhone = page === document.documentElement;
-  const now = container.querySelector('.tg-now')?.getBoundingClientRect();
-  if (isPhone && now && now.bottom < page.clientHeight * seenOnPhone) return;
+  if (!isOwnGrid || page.scrollHeight <= page.clientHeight + 4) return;
   page.scrollTop = nowScrollTop(page, page.clientHeight * 0.4) ?? page.scrollTop;
 }
 

@@ -190,6 +190,21 @@ test('a grid in a box begins at the present time, and stays where it was scrolle
   expect(next.scrollTop).toBe(100);
 });
 
+test('a page of hours begins at the present time, but on a phone at its top', () => {
+  const screen = makeDiv(
+    '',
+    renderTimeGrid(makeWeek({}), wednesday, 15, () => {}, { row: 100 }),
+  );
+  main.replaceChildren(screen);
+  const { documentElement: phone } = document;
+  expect(phone.scrollHeight).toBeGreaterThan(phone.clientHeight + 100);
+  placeGridScrolls(screen, phone, true);
+  expect(phone.scrollTop).toBe(0);
+  screen.style.cssText = 'height: 500px; overflow: auto';
+  placeGridScrolls(screen, screen, true);
+  expect(screen.scrollTop).toBeGreaterThan(500);
+});
+
 describe('making something on an empty stretch', () => {
   const asked = () => openNew.mock.calls.map(([, { kind, slot }]) => [kind, slot]);
 
